@@ -1,0 +1,29 @@
+// Builds the main window's page into dist/ui; `npm run dev:ui` serves it to a plain browser with a stand-in core.
+import { resolve } from 'node:path';
+import tailwindcss from '@tailwindcss/vite';
+import { defineConfig, type Plugin } from 'vite';
+
+// Only the development server puts the stand-in before the page's own script, so no built page can hold it.
+const standInCore: Plugin = {
+  name: 'stand-in-core',
+  apply: 'serve',
+  transformIndexHtml: () => [
+    { tag: 'script', attrs: { type: 'module', src: '/dev/install-stand-in.ts' }, injectTo: 'head-prepend' },
+  ],
+};
+
+export default defineConfig({
+  root: import.meta.dirname,
+  base: './',
+  plugins: [tailwindcss(), standInCore],
+  esbuild: { jsx: 'automatic' },
+  build: {
+    outDir: resolve(import.meta.dirname, '../../dist/ui'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    // The browser knows module preloads itself, and the page's content policy allows no inline script.
+    modulePreload: { polyfill: false },
+    assetsInlineLimit: 0,
+  },
+  server: { host: '127.0.0.1' },
+});
