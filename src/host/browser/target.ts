@@ -1,0 +1,39 @@
+// The seams inside the host: what the parts that drive the browser hand to each other.
+import type { Frame, Page, ResourceType, Unsubscribe } from '../api';
+
+export type ProtocolEvent = { method: string; params: Record<string, unknown> };
+
+/** One debugging session: a view's page, a cross-site frame, a worker, the shell page or the browser itself. */
+export type Target = {
+  readonly id: string;
+  readonly kind: 'browser' | 'shell' | 'page' | 'frame' | 'worker' | 'other';
+  readonly isGone: boolean;
+  /** Fails when the target is gone. Commands of one target start in the order of the calls. */
+  send<Result = Record<string, unknown>>(method: string, params?: object): Promise<Result>;
+  on(method: string, listener: (params: never) => void): Unsubscribe;
+  onGone(listener: () => void): Unsubscribe;
+};
+
+/** Who stands behind a target, as far as it is known when a request or question arrives. */
+export type TargetOwner = {
+  page: Page | null;
+  /** By the browser's own frame id. */
+  frame(frameId: string): Frame | null;
+};
+
+/** What a storage partition does with each target that belongs to it, before the target may run. */
+export type PartitionSetup = {
+  prepare(target: Target, owner: TargetOwner): Promise<void>;
+};
+
+/** What a storage partition needs from the browser. */
+export type PartitionBrowser = {
+  /** Starts a blank page in that partition and keeps it: the protocol's cookie commands need a live page. */
+  openKeeper(partition: string): Promise<{ target: Target; close(): Promise<void> }>;
+  /** All targets of that partition that live now. */
+  targets(partition: string): readonly Target[];
+  /** Sends the shell page the data rules (headers, blocking) of a partition's requests. */
+  whenReady(): Promise<void>;
+};
+
+export type { ResourceType };

@@ -1,0 +1,28 @@
+// Two sets of tests: `unit` needs only Node, `browser` drives the installed Chromium.
+import { defineConfig } from 'vitest/config';
+
+const BROWSER_TESTS = 'src/**/*.browser.test.{ts,tsx}';
+
+export default defineConfig({
+  esbuild: { jsx: 'automatic' },
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', include: ['src/**/*.test.{ts,tsx}'], exclude: [BROWSER_TESTS], testTimeout: 20_000 },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: [BROWSER_TESTS],
+          globalSetup: ['scripts/build-once.mjs'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          pool: 'forks',
+          poolOptions: { forks: { maxForks: 3 } },
+        },
+      },
+    ],
+  },
+});
