@@ -1,0 +1,50 @@
+// Names, id patterns and limits that the core, the page and the vendor's servers must agree on, with the text checks
+// that the records between them are built from.
+export const APP_NAME = 'Halvana';
+
+// The vendor's servers. Development builds may point elsewhere; `.example` never resolves, so a build without a vendor
+// stays offline instead of talking to a stranger.
+export const PRODUCTION_HUB_URL = 'https://hub.halvana.example';
+export const PRODUCTION_API_URL = 'https://api.halvana.example';
+
+/** What may be shown to the hub as a name: a service's id or its type. */
+export const HUB_NAME_PATTERN = /^[A-Za-z0-9][A-Za-z0-9._:+-]{0,127}$/;
+
+/** The id of one of the user's services. It also names folders on disk, so never build a path from anything else. */
+export const INSTANCE_ID_PATTERN = /^[a-z0-9][a-z0-9-]{1,56}-[0-9a-f]{6}$/;
+
+export const APP_VERSION_PATTERN = /^[0-9]{1,4}\.[0-9]{1,4}\.[0-9]{1,6}(?:-[0-9A-Za-z.-]{1,16})?$/;
+
+export const UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+export const LOWER_UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+export const UUID_V4_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
+
+/** Limits of one command that the hub sends. */
+export const LIMITS = {
+  commandTimeoutMs: 90_000,
+  /** Waking a sleeping service is included. */
+  serviceReadyTimeoutMs: 45_000,
+  eventPreviewChars: 1_024,
+  eventChatChars: 256,
+} as const;
+
+// Control characters, line separators, and the invisible marks that can turn a name around or hide text in it.
+const NOT_PRINTABLE = /[\p{Cc}\u2028\u2029\u202A-\u202E\u2066-\u2069\u{E0000}-\u{E007F}]/u;
+const EDGE_SPACE = /^\p{White_Space}|\p{White_Space}$/u;
+const DECIMAL_DIGITS = /\p{Nd}/gu;
+
+export const isPrintableText = (text: string) => !NOT_PRINTABLE.test(text);
+export const hasEdgeSpace = (text: string) => EDGE_SPACE.test(text);
+
+/** Digits of any script count. */
+export const countDecimalDigits = (text: string) => text.match(DECIMAL_DIGITS)?.length ?? 0;
+
+/** The number of whole characters; `length` would count an emoji twice. */
+export function codePointLength(text: string): number {
+  let length = 0;
+  for (const _ of text) length++;
+  return length;
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
