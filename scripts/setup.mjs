@@ -1,0 +1,58 @@
+// Makes sure that what the application stands on is there: npm packages, a browser, and a screen.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
+
+export const root = resolve(import.meta.dirname, '..');
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
+
+const isOnPath = (program) =>
+  (process.env.PATH ?? '').split(delimiter).some((folder) => folder && existsSync(join(folder, program)));
+
+export function ensurePackages() {
+  const installed = join(root, 'node_modules/.package-lock.json');
+  const lock = join(root, 'package-lock.json');
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return;
+  console.log('Installing npm packages…');
+  const { status } = spawnSync('npm', ['ci', '--no-fund', '--no-audit'], { cwd: root, stdio: 'inherit' });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Installs missing Debian packages as root; otherwise says which command does it, and ends. */
+export function ensurePrograms(wanted) {
+  const missing = wanted.filter(({ programs }) => !programs.some(isOnPath)).map(({ debianPackage }) => debianPackage);
+  if (missing.length === 0) return;
+  const isDebian = isOnPath('apt-get');
+  if (!isDebian || process.getuid?.() !== 0) {
+    console.error(`Missing: ${missing.join(', ')}. Install with:\n  sudo apt-get install ${missing.join(' ')}`);
+    process.exit(1);
+  }
+  console.log(`Installing ${missing.join(', ')}…`);
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const run = (...words) => spawnSync('apt-get', words, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] });
+  run('update', '-q');
+  const { status } = run('install', '-y', '-q', '--no-install-recommends', ...missing);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+const browserProgram = () => {
+  const named = process.env.HV_BROWSER;
+  return { programs: named && existsSync(named) ? ['sh'] : BROWSERS, debianPackage: 'chromium' };
+};
+const virtualScreen = { programs: ['Xvfb'], debianPackage: 'xvfb' };
+
+export function ensureDesktop() {
+  if (process.platform !== 'linux') return;
+  ensurePrograms([browserProgram(), ...(hasDisplay() ? [] : [virtualScreen])]);
+}
+
+/** For the tests: also the small desktop services that they talk to. */
+export function ensureTestDesktop() {
+  if (process.platform !== 'linux') return;
+  ensurePrograms([browserProgram(), virtualScreen, ...TEST_PROGRAMS]);
+}
+const TEST_PROGRAMS = JSON.parse(readFileSync(join(root, 'scripts/test-programs.json'), 'utf8'));
+
+export { hasDisplay };
