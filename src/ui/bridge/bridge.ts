@@ -1,18 +1,11 @@
-// The page's only way to the core: the object that the first script of the main window puts on the page.
-export type UiBridge = {
-  invoke(channel: string, ...args: unknown[]): Promise<unknown>;
-  send(channel: string, ...args: unknown[]): void;
-  on(channel: string, listener: (payload: never) => void): () => void;
-};
+// The page's only way to the core: the object that the main window's first script puts on the page.
+import type { UiBridge } from '../../shared/ui-records/ui-bridge';
 
 declare global {
   var hv: UiBridge | undefined;
 }
 
-export function hasBridge(): boolean {
-  return typeof window !== 'undefined' && typeof window.hv === 'object' && window.hv !== null;
-}
+/** False in a page that was opened without its first script. */
+export const hasBridge = () => typeof window !== 'undefined' && typeof window.hv === 'object' && window.hv !== null;
 
-export function getBridge(): UiBridge {
-  return window.hv as UiBridge;
-}
+export const getBridge = () => window.hv as UiBridge;

@@ -4,8 +4,8 @@ const answers: Record<string, unknown> = {
 };
 
 window.hv = {
-  invoke: async (channel) => {
-    if (channel in answers) return structuredClone(answers[channel]);
+  invoke: async <Answer>(channel: string) => {
+    if (channel in answers) return structuredClone(answers[channel]) as Answer;
     throw new Error(`no answer for ${channel}`);
   },
   send() {},

@@ -1,0 +1,40 @@
+// The vendor account on this computer.
+export type AccountPhase = 'signing_in' | 'signed_in' | 'signed_out';
+
+export type AccountSummary = {
+  readonly id: string;
+  readonly email: string;
+  readonly name: string;
+  readonly locale: string;
+  readonly status: 'active' | 'suspended' | 'pending_deletion' | 'deleted';
+};
+
+type BothLanguages = { readonly id: string; readonly en: string };
+export type AccountNotice = {
+  readonly code: string;
+  readonly severity: 'info' | 'warning' | 'critical';
+  readonly title: BothLanguages;
+  readonly body: BothLanguages;
+  readonly action: { readonly kind: string; readonly path: string | null } | null;
+  readonly expires_at: string | null;
+};
+
+export type AccountState = {
+  readonly phase: AccountPhase;
+  /** The application may only be used signed in. */
+  readonly required: boolean;
+  readonly account: AccountSummary | null;
+  readonly notices: readonly AccountNotice[];
+  /** The running sign-in: its code and where to enter it. */
+  readonly login: unknown;
+  /** The code "secure_storage" means that the sign-in is kept in memory only. */
+  readonly error: { readonly code: string; readonly message?: string } | null;
+  readonly offline: boolean;
+  readonly lastSyncedAt: string | null;
+  readonly minSupportedVersion: string | null;
+  readonly updateRequired: boolean;
+  readonly desktopClientId: string | null;
+  readonly hubDeviceId: string | null;
+  readonly hubSuspended: boolean;
+  readonly webControl: { readonly enabled: boolean; readonly initialized: boolean; readonly hubSupported: boolean };
+};

@@ -1,0 +1,21 @@
+// Facts about the running application, answered to "app:info".
+export type Platform = 'win32' | 'darwin' | 'linux';
+
+export type AppInfo = {
+  readonly name: string;
+  readonly version: string;
+  readonly platform: Platform;
+  readonly arch: string;
+  /** Version of the program that hosts the web pages. */
+  readonly hostVersion: string;
+  /** Version of its browser engine. */
+  readonly chrome: string;
+  readonly isPackaged: boolean;
+  readonly locale: string;
+  /** Shown to somebody who has forgotten the PIN. */
+  readonly lockFilePath?: string;
+  /** Whether the system can keep secrets. */
+  readonly secureStorage?: boolean;
+  /** True while hardware acceleration is off: the page then leaves out costly effects. */
+  readonly effectsLite?: boolean;
+};

@@ -1,0 +1,45 @@
+// Changes to the services slice: list, catalog, runtime states and the active service.
+import type { PublicCatalogEntry } from '../../shared/catalog';
+import type { ServiceRuntimeStates } from '../../shared/runtime-state';
+import type { ServiceInstance } from '../../shared/service';
+import { applyServicePatch } from '../../shared/service-options';
+import type { AppState, ServiceChange } from './app-state';
+import { useAppStore } from './app-store';
+import { applyListChange } from './list-changes';
+import { foldPending, withoutPending } from './pending';
+import { mergeServiceStates } from './service-states';
+
+type ServiceList = readonly ServiceInstance[];
+
+const shown = ({ servicesBase, servicesPending }: Pick<AppState, 'servicesBase' | 'servicesPending'>) => ({
+  servicesBase,
+  servicesPending,
+  services: foldPending(servicesBase, servicesPending, (list, change) =>
+    applyListChange(list, change, applyServicePatch),
+  ),
+});
+
+export const setCatalog = (catalog: readonly PublicCatalogEntry[]) => useAppStore.setState({ catalog });
+
+export const setServicesBase = (servicesBase: ServiceList) =>
+  useAppStore.setState(({ servicesPending }) => shown({ servicesBase, servicesPending }));
+
+export const pushServiceChange = (seq: number, change: ServiceChange) =>
+  useAppStore.setState(({ servicesBase, servicesPending }) =>
+    shown({ servicesBase, servicesPending: [...servicesPending, { seq, change }] }),
+  );
+
+/** Without an update of the confirmed list the change disappears again. */
+export const resolveServiceChange = (seq: number, updateBase: (list: ServiceList) => ServiceList = (list) => list) =>
+  useAppStore.setState(({ servicesBase, servicesPending }) =>
+    shown({ servicesBase: updateBase(servicesBase), servicesPending: withoutPending(servicesPending, seq) }),
+  );
+
+export const setStates = (next: ServiceRuntimeStates) =>
+  useAppStore.setState((state) => {
+    const states = mergeServiceStates(state.states, next);
+    return states === state.states ? state : { states };
+  });
+
+export const setActiveBase = (id: string | null) => useAppStore.setState({ activeBase: id, activeId: id });
+export const setActiveOptimistic = (activeId: string | null) => useAppStore.setState({ activeId });
