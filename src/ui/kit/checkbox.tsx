@@ -1,0 +1,23 @@
+// A box with a check mark.
+import { Check } from 'lucide-react';
+import { Checkbox as Kit } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from './class-names';
+
+export function Checkbox({ className, ...rest }: ComponentProps<typeof Kit.Root>) {
+  return (
+    <Kit.Root
+      className={cn(
+        'no-drag inline-flex size-4 shrink-0 items-center justify-center rounded-xs border-[1.5px] border-control bg-surface text-white',
+        'transition-colors duration-150 hover:border-muted disabled:opacity-45',
+        'data-[state=checked]:border-accent-fill data-[state=checked]:bg-accent-fill',
+        className,
+      )}
+      {...rest}
+    >
+      <Kit.Indicator className="animate-fade-in">
+        <Check className="size-3" strokeWidth={3.2} aria-hidden />
+      </Kit.Indicator>
+    </Kit.Root>
+  );
+}

@@ -1,0 +1,131 @@
+// One choice out of a list.
+import { Check, ChevronDown } from 'lucide-react';
+import { Select } from 'radix-ui';
+import { Fragment, type ReactNode } from 'react';
+import { cn } from './class-names';
+import { MENU_ITEM, MENU_SEPARATOR } from './menu-look';
+import { FIELD_CLASS } from './text-input';
+
+export type SelectOption<Value extends string = string> = {
+  value: Value;
+  label: string;
+  icon?: ReactNode;
+  hint?: ReactNode;
+  disabled?: boolean;
+};
+export type SelectGroup<Value extends string = string> = {
+  label?: string;
+  options: ReadonlyArray<SelectOption<Value>>;
+};
+
+export type SelectFieldProps<Value extends string = string> = {
+  value: Value | null;
+  onChange: (value: Value) => void;
+  options?: ReadonlyArray<SelectOption<Value>>;
+  /** Instead of `options`. */
+  groups?: ReadonlyArray<SelectGroup<Value>>;
+  id?: string;
+  placeholder?: string;
+  ariaLabel?: string;
+  ariaLabelledBy?: string;
+  ariaDescribedBy?: string;
+  invalid?: boolean;
+  disabled?: boolean;
+  testId?: string;
+  size?: 'sm' | 'md';
+  open?: boolean;
+  onOpenChange?: (isOpen: boolean) => void;
+  className?: string;
+};
+
+// The kit knows no empty value; an option may well have one ("the system's network").
+const toKit = (value: string) => `=${value}`;
+const fromKit = (value: string) => value.slice(1);
+
+export function SelectField<Value extends string = string>({
+  value,
+  onChange,
+  options = [],
+  groups = [{ options }],
+  size = 'md',
+  className,
+  ...props
+}: SelectFieldProps<Value>) {
+  const chosen = groups.flatMap((group) => group.options).find((option) => option.value === value);
+  return (
+    <Select.Root
+      value={chosen ? toKit(chosen.value) : ''}
+      onValueChange={(next) => next !== '' && onChange(fromKit(next) as Value)}
+      disabled={props.disabled}
+      open={props.open}
+      onOpenChange={props.onOpenChange}
+    >
+      <Select.Trigger
+        id={props.id}
+        aria-label={props.ariaLabel}
+        aria-labelledby={props.ariaLabelledBy}
+        aria-describedby={props.ariaDescribedBy}
+        aria-invalid={props.invalid || undefined}
+        data-testid={props.testId}
+        title={chosen?.label}
+        className={cn(
+          FIELD_CLASS,
+          'flex w-full items-center gap-2 pr-2.5 pl-3 text-left text-body-sm data-[state=open]:border-ring [&_svg]:size-4 [&_svg]:shrink-0',
+          size === 'sm' ? 'h-8' : 'h-9',
+          className,
+        )}
+      >
+        {chosen?.icon && <span className="shrink-0 text-muted">{chosen.icon}</span>}
+        <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}>
+          <Select.Value placeholder={props.placeholder}>{chosen?.label}</Select.Value>
+        </span>
+        <ChevronDown aria-hidden className="text-subtle" />
+      </Select.Trigger>
+      <Select.Portal>
+        <Select.Content
+          position="popper"
+          sideOffset={6}
+          collisionPadding={10}
+          className={cn(
+            'z-60 max-h-[min(360px,var(--radix-select-content-available-height))] min-w-(--radix-select-trigger-width)',
+            'animate-menu-in overflow-hidden rounded-lg bg-raised p-1 shadow-menu',
+          )}
+        >
+          <Select.Viewport>
+            {groups.map((group, index) => (
+              <Fragment key={index}>
+                {index > 0 && <Select.Separator className={MENU_SEPARATOR} />}
+                <Select.Group>
+                  {group.label && (
+                    <Select.Label className="px-2 pt-2 pb-1 font-semibold text-micro text-subtle uppercase tracking-wider">
+                      {group.label}
+                    </Select.Label>
+                  )}
+                  {group.options.map((option) => (
+                    <Select.Item
+                      key={option.value}
+                      value={toKit(option.value)}
+                      disabled={option.disabled}
+                      className={cn(MENU_ITEM, 'data-[state=checked]:font-medium')}
+                    >
+                      {option.icon && <span className="shrink-0 text-muted">{option.icon}</span>}
+                      <span className="min-w-0 flex-1 truncate">
+                        <Select.ItemText>{option.label}</Select.ItemText>
+                      </span>
+                      {option.hint && <span className="shrink-0 text-micro text-subtle">{option.hint}</span>}
+                      <span className="size-4 shrink-0">
+                        <Select.ItemIndicator>
+                          <Check aria-hidden className="text-accent-text" />
+                        </Select.ItemIndicator>
+                      </span>
+                    </Select.Item>
+                  ))}
+                </Select.Group>
+              </Fragment>
+            ))}
+          </Select.Viewport>
+        </Select.Content>
+      </Select.Portal>
+    </Select.Root>
+  );
+}

@@ -1,0 +1,128 @@
+// The page's one overlay: who may draw over the active service, and the pictures shown in its place.
+import { useEffect, useRef, useState } from 'react';
+import { create } from 'zustand';
+import {
+  CLOSED_OVERLAY,
+  createOverlayCoordinator,
+  type OverlayCoordinator,
+  type OverlayMode,
+  type OverlayState,
+} from './overlay-coordinator';
+import { createSnapshotCache } from './snapshot-cache';
+
+/**
+ * How long a dialog keeps its lease after it closed: longer than it takes to fade out, so that the page of the
+ * service never comes up through a dialog that is still visible.
+ */
+export const OVERLAY_LINGER_MS = 240;
+/** The same for menus and tips. */
+export const MENU_LINGER_MS = 160;
+
+const READY_WAIT_MS = 260;
+const PREFETCH_EVERY_MS = 300;
+
+export type OverlayWiring = {
+  setOverlay: (open: boolean, mode?: OverlayMode) => Promise<{ snapshot: unknown }>;
+  /** Whose page lies in the content area: a service, or the open team panel. */
+  activeId: () => string | null;
+  /** Asks the core to take a picture ahead of time. */
+  prefetch: () => void;
+  onError: (error: Error, open: boolean) => void;
+};
+
+export const snapshots = createSnapshotCache();
+
+/** The overlay's current state: `useOverlayState((overlay) => overlay.mode)`. */
+export const useOverlayState = create<OverlayState>(() => CLOSED_OVERLAY);
+
+let coordinator: OverlayCoordinator | null = null;
+let stopFollowing = () => {};
+let prefetch: (() => void) | null = null;
+let lastPrefetchAt = Number.NEGATIVE_INFINITY;
+let owner: string | null = null;
+
+/** Whose page the overlay's current picture shows. */
+export const snapshotOwner = () => owner;
+
+function follow(next: OverlayCoordinator, activeId: () => string | null) {
+  let previous = next.getState();
+  let captureToken = snapshots.token();
+
+  stopFollowing();
+  stopFollowing = next.subscribe((state) => {
+    if (previous.captured === null && state.captured !== null) captureToken = snapshots.token();
+    if (state.snapshot !== previous.snapshot) {
+      owner = state.snapshot === null ? null : activeId();
+      // A blurred picture is of no use to a menu or to the switch from one service to another.
+      if (state.snapshot !== null && owner !== null && state.captured !== 'blur') {
+        snapshots.remember(owner, state.snapshot, captureToken);
+      }
+    }
+    previous = state;
+    document.documentElement.toggleAttribute('data-modal-open', state.mode === 'blur');
+    useOverlayState.setState(state, true);
+  });
+  coordinator = next;
+  return next;
+}
+
+/** Called once while the page starts. */
+export function installOverlayCoordinator({ setOverlay, onError, activeId, ...wiring }: OverlayWiring) {
+  prefetch = wiring.prefetch;
+  return follow(createOverlayCoordinator({ setOverlay, onError }), activeId);
+}
+
+/** Before the page is wired to the core, leases are granted at once and nothing is hidden. */
+export const getOverlayCoordinator = (): OverlayCoordinator =>
+  coordinator ?? follow(createOverlayCoordinator({ setOverlay: async () => ({ snapshot: null }) }), () => null);
+
+/**
+ * Has the picture of the active service taken before it is needed, as soon as the pointer comes near a control that
+ * will cover it. Answers whether the core was asked.
+ */
+export function prefetchSwitchSnapshot(nowMs = performance.now()): boolean {
+  if (!prefetch || useOverlayState.getState().open || nowMs - lastPrefetchAt < PREFETCH_EVERY_MS) return false;
+  lastPrefetchAt = nowMs;
+  try {
+    prefetch();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Holds a lease while `isActive`. It is given back `releaseDelayMs` later, so that what was drawn can fade out first,
+ * unless `mustReleaseNow` says otherwise at that moment.
+ */
+export function useOverlayLease(
+  isActive: boolean,
+  mode: OverlayMode,
+  releaseDelayMs = 0,
+  mustReleaseNow?: () => boolean,
+) {
+  const isHurried = useRef(mustReleaseNow);
+  isHurried.current = mustReleaseNow;
+
+  useEffect(() => {
+    if (!isActive) return;
+    const release = getOverlayCoordinator().acquire(mode);
+    return () => {
+      if (releaseDelayMs > 0 && !isHurried.current?.()) setTimeout(release, releaseDelayMs);
+      else release();
+    };
+  }, [isActive, mode, releaseDelayMs]);
+}
+
+/** Whether something over the service may become visible. It never waits longer than `waitMs` from its first render. */
+export function useOverlayReady(isNeeded: boolean, waitMs = READY_WAIT_MS): boolean {
+  const isReady = useOverlayState((overlay) => overlay.ready);
+  const [hasWaited, setHasWaited] = useState(false);
+
+  useEffect(() => {
+    const timer = setTimeout(() => setHasWaited(true), waitMs);
+    return () => clearTimeout(timer);
+  }, [waitMs]);
+
+  return !isNeeded || isReady || hasWaited;
+}
