@@ -1,5 +1,5 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
-import type { Frame, Page, ResourceType, Unsubscribe } from '../api';
+import type { Frame, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
 
 export type ProtocolEvent = { method: string; params: Record<string, unknown> };
 
@@ -34,6 +34,34 @@ export type PartitionBrowser = {
   targets(partition: string): readonly Target[];
   /** Sends the shell page the data rules (headers, blocking) of a partition's requests. */
   whenReady(): Promise<void>;
+};
+
+/** All storage partitions together: what the browser's side needs of them (src/host/partition). */
+export type Partitions = {
+  /** The router listens from now on; the browser gets this as its one proxy. */
+  start(): Promise<{ proxyServer: string }>;
+  /** Always the same object for one name. */
+  session(partition: string): Session;
+  setup(partition: string): PartitionSetup;
+  stop(): Promise<void>;
+};
+
+/** The files of the shell app, which the router serves at `address` to the browser alone, without a login. */
+export type ShellFiles = {
+  address: string; // "http://localhost:45123": nothing listens there
+  read(path: string): { type: string; body: Uint8Array } | null;
+};
+
+/** The page that draws a window and holds its views. Its functions stand in src/host/in-page: see desktop-functions.ts. */
+export type ShellPage = {
+  /** Waits until the page is there; arguments and answer are copied as JSON. */
+  call<Result = void>(name: string, ...args: readonly unknown[]): Promise<Result>;
+  on(event: string, listener: (payload: never) => void): Unsubscribe;
+};
+export type ShellPages = {
+  /** Lives as long as the browser, also while the main window is hidden. */
+  readonly main: ShellPage;
+  of(window: Window): ShellPage;
 };
 
 export type { ResourceType };

@@ -1,0 +1,8 @@
+// What the shell page draws or reads for the desktop's side of the host: menus, message boxes, displays, idle state.
+// Each function can be called by its name through `ShellPage.call`; `tell` reaches the listeners of `ShellPage.on`.
+export type Tell = (event: string, payload?: unknown) => void;
+export type ShellFunctions = Record<string, (...args: never[]) => unknown>;
+
+export function createDesktopFunctions(_tell: Tell): ShellFunctions {
+  return {};
+}
