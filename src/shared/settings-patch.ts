@@ -1,6 +1,7 @@
 // How a partial record changes a whole one, and how the rules for a partial record follow from the
 // rules for the whole.
 import * as v from 'valibot';
+import { isRecord } from './identifiers';
 
 /** Every field may be missing, at any depth; a list is one value. */
 export type DeepPartial<T> = T extends readonly unknown[]
@@ -9,12 +10,9 @@ export type DeepPartial<T> = T extends readonly unknown[]
     ? { [K in keyof T]?: DeepPartial<T[K]> | undefined }
     : T;
 
-const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Records merge field by field; any other value of the patch replaces, and an absent one keeps. */
 export function deepMerge(base: unknown, patch: unknown): unknown {
-  if (!isPlainRecord(base) || !isPlainRecord(patch)) return patch === undefined ? base : patch;
+  if (!isRecord(base) || !isRecord(patch)) return patch === undefined ? base : patch;
   // A map, since a field may be named like something every object has ("__proto__").
   const merged = new Map(Object.entries(base));
   for (const [field, value] of Object.entries(patch)) {

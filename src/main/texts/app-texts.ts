@@ -1,0 +1,97 @@
+// What the core says about the application itself: failures, the lock, the global shortcut, quitting.
+import type { TextTable } from './text-lookup';
+
+export const appTexts = {
+  'fatal.title': { id: 'Halvana tidak bisa dibuka', en: 'Halvana could not start' },
+  'fatal.body': {
+    id: 'Terjadi kesalahan saat memulai aplikasi. Coba buka ulang. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',
+    en: 'Something went wrong while starting the app. Please try again. If it keeps happening, send the log files in {logs} to support.',
+  },
+
+  'uiFailure.title': { id: 'Antarmuka Halvana berhenti', en: "Halvana's interface stopped" },
+  'uiFailure.body': {
+    id: 'Antarmuka gagal dimuat beberapa kali. Layanan Anda tetap berjalan di latar. Muat ulang antarmuka atau keluar dari aplikasi.',
+    en: 'The interface failed to load several times. Your services keep running in the background. Reload the interface or quit the app.',
+  },
+  'uiFailure.reload': { id: 'Muat ulang', en: 'Reload' },
+  'uiFailure.quit': { id: 'Keluar', en: 'Quit' },
+  'uiFailure.neutralTitle': { id: 'Tampilan berhenti', en: 'The display stopped' },
+  'uiFailure.neutralBody': {
+    id: 'Tampilan gagal dimuat beberapa kali. Muat ulang atau keluar.',
+    en: 'The display failed to load several times. Reload it or quit.',
+  },
+
+  'uiHang.title': { id: 'Antarmuka tidak merespons', en: "The interface isn't responding" },
+  'uiHang.body': {
+    id: 'Antarmuka Halvana tidak merespons lebih dari 10 detik. Tunggu sebentar atau muat ulang antarmuka.',
+    en: "Halvana's interface hasn't responded for more than 10 seconds. Wait a moment or reload the interface.",
+  },
+  'uiHang.reload': { id: 'Muat ulang', en: 'Reload' },
+  'uiHang.wait': { id: 'Tunggu', en: 'Wait' },
+  'uiHang.neutralTitle': { id: 'Tampilan tidak merespons', en: "The display isn't responding" },
+  'uiHang.neutralBody': {
+    id: 'Tampilan tidak merespons lebih dari 10 detik. Tunggu sebentar atau muat ulang.',
+    en: "The display hasn't responded for more than 10 seconds. Wait a moment or reload it.",
+  },
+
+  'gpu.fallbackTitle': { id: 'Akselerasi grafis dimatikan', en: 'Graphics acceleration turned off' },
+  'gpu.fallbackBody': {
+    id: 'Proses grafis berhenti berulang kali, jadi Halvana beralih ke mode efek ringan. Mulai ulang aplikasi untuk menerapkannya.',
+    en: 'The graphics process stopped repeatedly, so Halvana switched to light effects mode. Restart the app to apply it.',
+  },
+  'gpu.restartNow': { id: 'Mulai ulang sekarang', en: 'Restart now' },
+  'gpu.later': { id: 'Nanti', en: 'Later' },
+
+  'lock.pinFormat': { id: 'PIN harus 6–12 angka.', en: 'The PIN must be 6–12 digits.' },
+  'lock.pinWeak': {
+    id: 'PIN terlalu mudah ditebak (angka sama semua atau berurutan).',
+    en: 'The PIN is too easy to guess (all the same or sequential digits).',
+  },
+  'lock.passwordShort': { id: 'Kata sandi minimal 8 karakter.', en: 'The password must be at least 8 characters.' },
+  'lock.passwordWeak': { id: 'Kata sandi terlalu mudah ditebak.', en: 'The password is too easy to guess.' },
+  'lock.wrongCurrent': { id: 'PIN/kata sandi sekarang salah.', en: 'The current PIN/password is wrong.' },
+  'lock.throttled': {
+    id: 'Terlalu banyak percobaan salah. Coba lagi sebentar lagi.',
+    en: 'Too many wrong attempts. Try again shortly.',
+  },
+
+  'shortcut.globalConflict': {
+    id: 'Pintasan global {accelerator} sudah dipakai aplikasi lain. Pilih kombinasi lain di Pengaturan.',
+    en: 'The global shortcut {accelerator} is already used by another app. Choose another combination in Settings.',
+  },
+  'shortcut.globalInvalid': {
+    id: 'Pintasan global "{accelerator}" tidak valid. Gunakan Ctrl/Alt/Shift plus satu tombol.',
+    en: 'The global shortcut "{accelerator}" is not valid. Use Ctrl/Alt/Shift plus one key.',
+  },
+
+  'hvchatQuit.title': { id: 'Pesan HV Chat belum terkirim', en: 'HV Chat messages not sent' },
+  'hvchatQuit.message': {
+    id: 'Ada pesan HV Chat yang belum terkirim.',
+    en: 'Some HV Chat messages have not been sent.',
+  },
+  'hvchatQuit.confirming': {
+    id: '{count} pesan sedang dipastikan terkirim.',
+    en: '{count} still being confirmed as sent.',
+  },
+  'hvchatQuit.held': {
+    id: '{count} pesan ditahan sampai server pulih.',
+    en: '{count} on hold until the server recovers.',
+  },
+  'hvchatQuit.failed': { id: '{count} pesan gagal terkirim.', en: '{count} failed to send.' },
+  'hvchatQuit.detail': {
+    id: 'Bila Anda keluar sekarang, perangkat ini berhenti mencoba mengirimnya dan pesan itu mungkin tidak sampai. Pilih Tunggu supaya HV Chat terus mencoba.',
+    en: 'If you quit now, this device stops trying to send them and they may never arrive. Choose Wait to let HV Chat keep trying.',
+  },
+  'hvchatQuit.wait': { id: 'Tunggu', en: 'Wait' },
+  'hvchatQuit.quit': { id: 'Tetap keluar', en: 'Quit anyway' },
+  'hvchatQuit.restartTitle': { id: 'Mulai ulang Halvana?', en: 'Restart Halvana?' },
+  'hvchatQuit.restartMessage': {
+    id: 'Jendela Halvana perlu dimulai ulang, tetapi ada pesan HV Chat yang belum terkirim.',
+    en: 'The Halvana window needs a restart, but some HV Chat messages have not been sent.',
+  },
+  'hvchatQuit.restartDetail': {
+    id: 'Bila dimulai ulang sekarang, perangkat ini berhenti mencoba mengirimnya dan pesan itu mungkin tidak sampai. Pilih Tunggu: aplikasi dimulai ulang sendiri begitu kiriman selesai.',
+    en: 'If you restart now, this device stops trying to send them and they may never arrive. Choose Wait: the app restarts by itself once they are sent.',
+  },
+  'hvchatQuit.restartNow': { id: 'Mulai ulang sekarang', en: 'Restart now' },
+} satisfies TextTable;
