@@ -21,8 +21,6 @@ export const TEAM_NOTICE_EVENTS = [
 
 /** Ids of teams, members and devices. */
 export const TEAM_UUID_PATTERN = LOWER_UUID_PATTERN;
-/** Only the form: the numbers themselves may still be no date. */
-export const RFC3339 = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?(?:Z|[+-]\d{2}:\d{2})$/;
 
 export const TEAM_PANEL_PARTITION = 'persist:hv-team-panel';
 /** Tells the dashboard that it is shown inside the application. */
