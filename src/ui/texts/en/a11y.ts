@@ -1,0 +1,11 @@
+import type { a11y as twin } from '../id/a11y';
+
+export const a11y: typeof twin = {
+  serviceItem: '{name}, {status}',
+  unreadBadge: { one: '{count} unread message', other: '{count} unread messages' },
+  closeDialog: 'Close dialog',
+  notifications: 'Notifications',
+  homeActive: 'Home (active)',
+  serviceIcon: '{name} icon',
+  progress: 'Progress {value}%',
+};

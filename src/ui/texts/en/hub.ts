@@ -1,0 +1,26 @@
+import type { hub as twin } from '../id/hub';
+
+export const hub: typeof twin = {
+  short: {
+    unpaired: 'Not connected',
+    disconnected: 'Disconnected',
+    connecting: 'Connecting…',
+    connected: 'Connected',
+    replaced: 'In use elsewhere',
+    revoked: 'Revoked',
+    paused: 'Paused',
+  },
+  long: {
+    unpaired: 'Connect your AI server to read and reply to chats from one place.',
+    disconnected: 'Lost connection to the Halvana server. The app will reconnect automatically.',
+    connecting: 'Connecting to the Halvana server…',
+    connected: 'Your AI server can send commands to this app.',
+    replaced:
+      'Halvana in another window or on another computer is using this AI connection. Choose “Take over here” to use it here.',
+    revoked: 'This device was revoked by your AI server. Pair again to continue.',
+    paused:
+      'AI control is paused. Every command from the AI is rejected, and the AI doesn’t receive your service list, unread counts, or incoming messages until you resume it.',
+  },
+  retryIn: 'Retrying {time}',
+  retryNow: 'Trying to connect…',
+};

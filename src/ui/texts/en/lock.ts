@@ -1,0 +1,16 @@
+import type { lock as twin } from '../id/lock';
+
+export const lock: typeof twin = {
+  problemToast: 'App lock is off because its file is damaged — set it up again.',
+  problemAction: 'Set up again',
+  checking: 'Checking the lock status…',
+  checkingBody: 'The app’s content stays hidden until the lock status is known.',
+  notConfigured: 'App lock isn’t set up yet',
+  notConfiguredBody: 'Set a PIN or password first in Settings → Privacy & security.',
+  setUp: 'Set up',
+  lockFailed: 'Couldn’t lock the app',
+  now: {
+    servicesLocked: { one: '{count} service locked', other: '{count} services locked' },
+    servicesNone: 'No open services to lock',
+  },
+};

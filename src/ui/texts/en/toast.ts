@@ -1,0 +1,27 @@
+import type { toastLane as laneTwin, toast as toastTwin } from '../id/toast';
+
+export const toast: typeof toastTwin = {
+  error: 'Something went wrong',
+  settingsFailed: 'Couldn’t save settings',
+  serviceFailed: 'Couldn’t save service changes',
+  actionFailed: 'Action failed: {detail}',
+  reorderFailed: 'Couldn’t save the service order',
+  activateFailed: 'Couldn’t open the service',
+  hubRevoked: 'This device was revoked by your AI server. Pair again to continue.',
+  hubReplaced: 'Halvana in another window or on another computer took over the AI connection.',
+  hubConnected: 'AI control connected',
+  updateDownloaded: 'Update {version} is ready to install',
+  copyFailed: 'Couldn’t copy to the clipboard',
+  dndOn: 'Do Not Disturb is on',
+  dndOff: 'Do Not Disturb is off',
+  aiPaused: 'AI control paused',
+  aiResumed: 'AI control resumed',
+  view: 'View',
+};
+
+export const toastLane: typeof laneTwin = {
+  dismiss: 'Dismiss notification',
+  copy: 'Copy',
+  copied: 'Copied',
+  more: { one: '{count} more notification', other: '{count} more notifications' },
+};

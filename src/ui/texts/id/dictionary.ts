@@ -1,0 +1,42 @@
+// All Indonesian texts, which are always there. To add a group: write its file here and its twin in ../en, then list it
+// in both dictionaries. Texts with placeholders write them as {name}; a text that counts has the forms `one` and `other`.
+import { a11y } from './a11y';
+import { account } from './account';
+import { activity, capability } from './activity';
+import { boot } from './boot';
+import { common } from './common';
+import { downloads } from './downloads';
+import { hub } from './hub';
+import { lock } from './lock';
+import { sendguard } from './sendguard';
+import { addService, serviceSettings, workspaces } from './services';
+import { appearance, settings } from './settings';
+import { shortcuts } from './shortcuts';
+import { status } from './status';
+import { time } from './time';
+import { toast, toastLane } from './toast';
+
+export const id = {
+  common,
+  boot,
+  status,
+  hub,
+  addService,
+  capability,
+  serviceSettings,
+  settings,
+  activity,
+  time,
+  toast,
+  toastLane,
+  a11y,
+  workspaces,
+  lock,
+  downloads,
+  shortcuts,
+  appearance,
+  account,
+  sendguard,
+};
+
+export type Dictionary = typeof id;

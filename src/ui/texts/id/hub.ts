@@ -1,0 +1,25 @@
+// The state of the link to the hub: a word for small places, a sentence for large ones.
+export const hub = {
+  short: {
+    unpaired: 'Belum terhubung',
+    disconnected: 'Terputus',
+    connecting: 'Menyambungkan…',
+    connected: 'Terhubung',
+    replaced: 'Dipakai di tempat lain',
+    revoked: 'Dicabut',
+    paused: 'Dijeda',
+  },
+  long: {
+    unpaired: 'Hubungkan server AI Anda untuk membaca dan membalas chat dari satu tempat.',
+    disconnected: 'Koneksi ke server Halvana terputus. Aplikasi akan menyambung ulang otomatis.',
+    connecting: 'Menyambungkan ke server Halvana…',
+    connected: 'Server AI Anda dapat mengirim perintah ke aplikasi ini.',
+    replaced:
+      'Halvana di jendela atau komputer lain sedang memakai koneksi AI ini. Pilih “Ambil alih di sini” untuk memakainya di sini.',
+    revoked: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
+    paused:
+      'Kendali AI dijeda. Semua perintah dari AI ditolak, dan AI tidak menerima daftar layanan, jumlah belum dibaca, maupun pesan masuk sampai Anda melanjutkannya.',
+  },
+  retryIn: 'Mencoba lagi {time}',
+  retryNow: 'Mencoba menyambung…',
+};

@@ -1,0 +1,33 @@
+// The help that lists all keyboard shortcuts.
+export const shortcuts = {
+  groups: {
+    general: 'Umum',
+    navigation: 'Navigasi',
+    service: 'Layanan yang dibuka',
+    tools: 'Alat',
+  },
+  items: {
+    palette: 'Palet perintah',
+    paletteUi: 'Palet perintah (pintasan pendek)',
+    help: 'Bantuan pintasan',
+    settings: 'Pengaturan',
+    lock: 'Kunci aplikasi',
+    sidebar: 'Ubah ukuran sidebar',
+    global: 'Tampilkan atau sembunyikan Halvana dari aplikasi lain',
+    nextService: 'Layanan berikutnya',
+    prevService: 'Layanan sebelumnya',
+    switchService: 'Buka layanan ke-1 sampai ke-9',
+    switchWorkspace: 'Buka workspace ke-1 sampai ke-9',
+    allWorkspaces: 'Tampilkan semua layanan',
+    find: 'Cari di halaman',
+    findNext: 'Hasil pencarian berikutnya',
+    findPrev: 'Hasil pencarian sebelumnya',
+    reload: 'Muat ulang layanan',
+    zoomIn: 'Perbesar halaman',
+    zoomOut: 'Perkecil halaman',
+    zoomReset: 'Kembalikan ukuran halaman',
+    tasks: 'Pengelola tugas',
+    downloads: 'Unduhan',
+    close: 'Tutup dialog, palet, atau pencarian',
+  },
+};

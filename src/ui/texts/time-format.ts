@@ -1,0 +1,94 @@
+// Dates, times and durations in the user's language. An invalid date gives an empty text.
+import type { Lang } from '../../shared/language';
+import { translatorFor } from './dictionaries';
+import { localeOf } from './translator';
+
+const SECOND = 1_000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Milliseconds since 1970, or a date as text. */
+export type Instant = number | string | null | undefined;
+
+const timeOf = (instant: Instant) =>
+  typeof instant === 'string' ? Date.parse(instant) : typeof instant === 'number' ? instant : Number.NaN;
+
+/** Making a formatter is slow, so each language keeps its own. */
+function formatterOf<Formatter>(make: (locale: string) => Formatter) {
+  const made = new Map<Lang, Formatter>();
+  return (lang: Lang) => {
+    const formatter = made.get(lang) ?? make(localeOf(lang));
+    made.set(lang, formatter);
+    return formatter;
+  };
+}
+
+const clockTime = { hour: '2-digit', minute: '2-digit' } as const;
+const shortDate = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+const timeFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, clockTime));
+const dateFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, shortDate));
+const dateTimeFormat = formatterOf((locale) => new Intl.DateTimeFormat(locale, { ...shortDate, ...clockTime }));
+const longDateFormat = formatterOf(
+  (locale) => new Intl.DateTimeFormat(locale, { weekday: 'long', day: 'numeric', month: 'long' }),
+);
+const relativeFormat = formatterOf((locale) => new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }));
+
+const format = (formatter: Intl.DateTimeFormat, time: number) => (Number.isNaN(time) ? '' : formatter.format(time));
+
+export const formatDate = (instant: Instant, lang: Lang, withTime = false) =>
+  format(withTime ? dateTimeFormat(lang) : dateFormat(lang), timeOf(instant));
+
+export const formatLongDate = (instant: Instant, lang: Lang) => format(longDateFormat(lang), timeOf(instant));
+
+/** Today's times need no date. */
+export function formatTimeOrDate(instant: Instant, now: number, lang: Lang): string {
+  const time = timeOf(instant);
+  const isToday = new Date(time).toDateString() === new Date(now).toDateString();
+  return isToday ? format(timeFormat(lang), time) : formatDate(time, lang, true);
+}
+
+function relativeText(distance: number, time: number, lang: Lang): string {
+  const size = Math.abs(distance);
+  if (size >= 7 * DAY) return formatDate(time, lang);
+  if (size >= DAY) return relativeFormat(lang).format(Math.round(distance / DAY), 'day');
+  if (size >= HOUR) return relativeFormat(lang).format(Math.round(distance / HOUR), 'hour');
+  return relativeFormat(lang).format(Math.round(distance / MINUTE), 'minute');
+}
+
+export function formatRelative(instant: Instant, now: number, lang: Lang, justNow: string): string {
+  const time = timeOf(instant);
+  if (Number.isNaN(time)) return '';
+  const distance = time - now;
+  return distance > -45 * SECOND && distance < MINUTE ? justNow : relativeText(distance, time, lang);
+}
+
+export function formatCountdown(instant: Instant, now: number, lang: Lang): string {
+  const time = timeOf(instant);
+  if (Number.isNaN(time)) return '';
+  const distance = time - now;
+  const { t } = translatorFor(lang);
+  if (distance < SECOND) return t('time.soon');
+  if (distance < MINUTE) return t('time.inSeconds', { n: Math.ceil(distance / SECOND) });
+  return relativeText(distance, time, lang);
+}
+
+export function secondsUntil(instant: Instant, now: number): number | null {
+  const time = timeOf(instant);
+  return Number.isNaN(time) ? null : Math.max(0, Math.ceil((time - now) / SECOND));
+}
+
+export function formatDuration(seconds: number, lang: Lang): string {
+  const whole = Math.max(0, Math.floor(seconds));
+  const { t } = translatorFor(lang);
+  const [m, s] = [Math.floor(whole / 60), whole % 60];
+  if (m === 0) return t('time.seconds', { s });
+  return s === 0 ? t('time.minutes', { m }) : t('time.minutesSeconds', { m, s });
+}
+
+/** For run times, from milliseconds up to minutes. */
+export function splitDuration(ms: number): { value: number; unit: 'ms' | 's' | 'min' } {
+  if (ms < SECOND) return { value: Math.max(0, Math.round(ms)), unit: 'ms' };
+  if (ms < MINUTE) return { value: Math.round(ms / 100) / 10, unit: 's' };
+  return { value: Math.round(ms / MINUTE), unit: 'min' };
+}
