@@ -19,6 +19,8 @@ export type TargetOwner = {
   page: Page | null;
   /** By the browser's own frame id. */
   frame(frameId: string): Frame | null;
+  /** Asked first for each paused request of a document. False: fail it with "Aborted", which leaves the old page as it is. */
+  mayLoadDocument(request: { frameId: string; url: string; isRedirect: boolean }): boolean;
 };
 
 /** What a storage partition does with each target that belongs to it, before the target may run. */
@@ -65,3 +67,13 @@ export type ShellPages = {
 };
 
 export type { ResourceType };
+
+/**
+ * A service worker's target does not say whose it is, but its cookies do: the browser's side keeps this one in each
+ * partition, in memory. It is nobody's cookie: leave it out wherever cookies are listed, changed or cleared.
+ */
+export const MARKER_COOKIE = {
+  name: 'partition',
+  url: 'https://partition-marker.invalid/',
+  domain: 'partition-marker.invalid',
+};
