@@ -1,0 +1,142 @@
+// Whatever opens: menus, dialogs, tooltips and toasts.
+import { Bell, Copy, LogOut, Moon, Pencil, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { ConfirmDialog } from '../dialogs/confirm-dialog';
+import {
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogRoot,
+  DialogTitle,
+} from '../dialogs/dialog';
+import { Button } from '../kit/button';
+import {
+  ContextMenu,
+  ContextMenuCheckItem,
+  ContextMenuSub,
+  MenuItem,
+  MenuLabel,
+  MenuSeparator,
+} from '../kit/context-menu';
+import {
+  DropdownMenu,
+  DropdownMenuCheckItem,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+} from '../kit/dropdown-menu';
+import { InfoTip } from '../kit/info-tip';
+import { TextInput } from '../kit/text-input';
+import { Tooltip } from '../kit/tooltip';
+import { TitleBarToastSlot } from '../toasts/title-bar-toast';
+import { ToastLane } from '../toasts/toast-lane';
+import { toast } from '../toasts/toast-queue';
+import { Row } from './row';
+
+export function OverlaySection() {
+  const [open, setOpen] = useState<'dialog' | 'confirm' | null>(null);
+  const close = (isOpen: boolean) => !isOpen && setOpen(null);
+  return (
+    <>
+      <div className="fixed inset-x-0 top-0 flex h-titlebar justify-center px-40">
+        <TitleBarToastSlot />
+      </div>
+      <div className="flex h-topbar items-center rounded-lg border border-line bg-surface px-4">
+        <span className="font-medium">Bilah atas</span>
+        <ToastLane className="flex-1" />
+      </div>
+      <Row label="toasts">
+        <Button onClick={() => toast.success('Pengaturan disimpan')}>success</Button>
+        <Button
+          onClick={() =>
+            toast.error('Layanan gagal dibuka', 'Server tidak menjawab dalam 30 detik.', {
+              action: { label: 'Coba lagi', onClick() {} },
+            })
+          }
+        >
+          error
+        </Button>
+        <Button onClick={() => toast.progress('Memindahkan sesi…', { duration: 0 })}>progress</Button>
+      </Row>
+      <Row label="menus">
+        <DropdownMenu trigger={<Button>Menu</Button>} testId="menu">
+          <DropdownMenuLabel>Toko Sari Rasa</DropdownMenuLabel>
+          <DropdownMenuItem icon={<Pencil aria-hidden />} hint="F2">
+            Ubah nama
+          </DropdownMenuItem>
+          <DropdownMenuItem icon={<Copy aria-hidden />} disabled>
+            Salin alamat
+          </DropdownMenuItem>
+          <DropdownMenuCheckItem icon={<Bell aria-hidden />} checked>
+            Notifikasi
+          </DropdownMenuCheckItem>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem icon={<Trash2 aria-hidden />} destructive>
+            Hapus layanan
+          </DropdownMenuItem>
+        </DropdownMenu>
+        <ContextMenu
+          content={
+            <>
+              <MenuLabel>Toko Sari Rasa</MenuLabel>
+              <MenuItem icon={<Pencil aria-hidden />}>Ubah nama</MenuItem>
+              <ContextMenuCheckItem icon={<Bell aria-hidden />} checked>
+                Notifikasi
+              </ContextMenuCheckItem>
+              <ContextMenuSub icon={<Moon aria-hidden />} label="Tunda notifikasi">
+                <MenuItem>1 jam</MenuItem>
+                <MenuItem>Sampai besok</MenuItem>
+              </ContextMenuSub>
+              <MenuSeparator />
+              <MenuItem icon={<LogOut aria-hidden />} destructive>
+                Keluar
+              </MenuItem>
+            </>
+          }
+        >
+          <div className="rounded-lg border border-line-strong border-dashed px-6 py-3 text-muted">klik kanan</div>
+        </ContextMenu>
+        <Tooltip content="Muat ulang" keys={['Ctrl', 'R']}>
+          <Button>Tooltip</Button>
+        </Tooltip>
+      </Row>
+      <Row label="dialogs">
+        <Button onClick={() => setOpen('dialog')}>Dialog</Button>
+        <Button variant="danger-soft" onClick={() => setOpen('confirm')}>
+          Hapus…
+        </Button>
+      </Row>
+      <DialogRoot open={open === 'dialog'} onOpenChange={close}>
+        <DialogContent>
+          <DialogHeader>
+            <DialogTitle>Ubah layanan</DialogTitle>
+            <DialogDescription>Nama ini hanya terlihat di komputer Anda.</DialogDescription>
+          </DialogHeader>
+          <DialogBody className="flex flex-col gap-3">
+            <TextInput aria-label="Nama" defaultValue="Toko Sari Rasa" />
+            <p className="flex items-center gap-1 text-caption text-muted">
+              Nama untuk bilah samping{' '}
+              <InfoTip label="Nama" content="Paling banyak 128 karakter." testId="dialog-tip" />
+            </p>
+          </DialogBody>
+          <DialogFooter>
+            <Button onClick={() => setOpen(null)}>Batal</Button>
+            <Button variant="primary" onClick={() => toast.success('Pengaturan disimpan')}>
+              Simpan
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </DialogRoot>
+      <ConfirmDialog
+        open={open === 'confirm'}
+        onOpenChange={close}
+        title="Hapus Toko Sari Rasa?"
+        description="Anda keluar dari akunnya, dan datanya di komputer ini dihapus."
+        confirmLabel="Hapus layanan"
+        onConfirm={() => new Promise((resolve) => setTimeout(resolve, 800))}
+      />
+    </>
+  );
+}
