@@ -148,7 +148,8 @@ export class Bus {
         handshake(stream, { authMethods: ['EXTERNAL'] }, (error) => (error ? reject(error) : resolve()));
       });
       stream.on('close', () => this.#end(new BusError('not_connected', 'The message bus is gone')));
-      wire.unmarshalMessages(stream, (message) => this.#receive(message), {});
+      // One message a turn: whoever waits for an answer goes on before the signal behind it is delivered.
+      wire.unmarshalMessages(stream, (message) => setImmediate(() => this.#receive(message)), {});
 
       this.#name = String((await this.#send({ ...DAEMON, member: 'Hello' }))[0]);
       const changes = { ...DAEMON, member: 'NameOwnerChanged' };
@@ -215,7 +216,6 @@ export class Bus {
   }
 
   #receive(message: WireMessage) {
-    // An error here would end the whole process: the library reads inside a stream event.
     try {
       const args = (message.body ?? []).map(toPlain);
       if (message.type === CALL) void this.#answer(message, args);

@@ -1,8 +1,8 @@
 // For tests: a message bus of its own with nothing on it, and the small desktop programs that a test adds.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { Bus } from './bus';
 
@@ -22,7 +22,12 @@ export async function startPrivateDesktop() {
   });
   children.push(daemon);
   const address = await firstLine(daemon);
-  const environment = { ...process.env, DBUS_SESSION_BUS_ADDRESS: address, HOME: folder, XDG_RUNTIME_DIR: folder };
+  const environment: NodeJS.ProcessEnv = {
+    ...process.env,
+    DBUS_SESSION_BUS_ADDRESS: address,
+    HOME: folder,
+    XDG_RUNTIME_DIR: folder,
+  };
 
   const connect = async () => {
     const bus = new Bus({ address, onError: (error) => errors.push(error) });
@@ -42,6 +47,14 @@ export async function startPrivateDesktop() {
       const child = spawn(program, args, { env: { ...environment, ...more }, stdio: ['pipe', 'pipe', 'ignore'] });
       children.push(child);
       return child;
+    },
+    /** A screen that nobody sees, for programs that need one. */
+    async startScreen() {
+      const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '800x600x24', '-nolisten', 'tcp'], {
+        stdio: ['ignore', 'pipe', 'ignore'],
+      });
+      children.push(screen);
+      environment['DISPLAY'] = `:${await firstLine(screen)}`;
     },
     /** A service that the test plays itself, under a well-known name. */
     async own(name: string) {
@@ -67,6 +80,10 @@ export function firstLine(child: ChildProcess): Promise<string> {
     createInterface({ input: child.stdout! }).once('line', resolve);
   });
 }
+
+/** For tests that need a program which this machine may lack. */
+export const hasProgram = (name: string) =>
+  (process.env['PATH'] ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
 
 /** Waits until the answer is neither false nor empty. */
 export async function until<T>(ask: () => T | Promise<T>, what: string, limitMs = 5_000): Promise<NonNullable<T>> {
