@@ -1,5 +1,6 @@
 // The user's record of one configured service, and the shapes in which changes to it arrive.
 import * as v from 'valibot';
+import { DateTimeSchema } from './date-time';
 import { codePointLength, INSTANCE_ID_PATTERN } from './identifiers';
 import { normalizeName } from './names';
 import { OPEN_LINKS_MODES, PAGE_VISIBILITY_MODES, SERVICE_SLEEP_POLICIES } from './service-options';
@@ -163,7 +164,7 @@ export const ServicePatchSchema = v.partial(
     badgeStyle: v.picklist(BADGE_STYLES),
     notificationPreview: v.picklist(NOTIFICATION_PREVIEWS),
     appearance: v.partial(v.strictObject(appearanceEntries)),
-    snoozeUntil: v.nullable(v.pipe(v.string(), v.isoTimestamp())),
+    snoozeUntil: v.nullable(DateTimeSchema),
     iconDataUrl: v.nullable(IconDataUrlSchema),
     sleep: v.picklist(SERVICE_SLEEP_POLICIES),
     openLinks: v.picklist(OPEN_LINKS_MODES),

@@ -64,8 +64,8 @@ export function createServiceRuntime({
   minIntervalMs = MIN_INTERVAL_MS,
 }: ServiceRuntimeDeps): ServiceRuntime {
   const states = new Map<string, ServiceRuntimeState>();
-  const changed = createEvent<ServiceRuntimeStates>((error) => log.error('listener runtime gagal', { error }));
-  const transferMarked = createEvent<string>((error) => log.error('listener tanda transfer gagal', { error }));
+  const changed = createEvent<ServiceRuntimeStates>((error) => log.error('listener runtime gagal', { err: error }));
+  const transferMarked = createEvent<string>((error) => log.error('listener tanda transfer gagal', { err: error }));
   let cancelTimer: CancelTimer | null = null;
   let announcedAtMs = Number.NEGATIVE_INFINITY;
   let isDirty = false;
