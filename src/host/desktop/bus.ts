@@ -47,6 +47,7 @@ export class Bus {
   readonly #followers = new Set<Follower>();
   readonly #objects = new Map<string, Map<string, BusObject>>();
   readonly #owners = new Map<string, string>(); // running services and who they are on the bus, "" when not asked yet
+  readonly #ownerFollowers = new Set<{ name: string; listener(isRunning: boolean): void }>();
   readonly #startable = new Set<string>(); // the bus starts them at the first call
   #stream: Socket | null = null;
   #opening: Promise<boolean> | null = null;
@@ -105,6 +106,18 @@ export class Bus {
     return () => {
       if (this.#followers.delete(follower)) tellDaemon('RemoveMatch').catch(report);
     };
+  }
+
+  /** Tells when a service starts, ends, or is taken over by another program. */
+  followService(name: string, listener: (isRunning: boolean) => void): Unsubscribe {
+    const follower = { name, listener };
+    this.#ownerFollowers.add(follower);
+    return () => this.#ownerFollowers.delete(follower);
+  }
+
+  /** Others find us under that name from now on. */
+  async takeName(name: string): Promise<void> {
+    await this.call({ ...DAEMON, member: 'RequestName', signature: 'su', args: [name, 0] });
   }
 
   /** Lets others on the bus call an object of ours. */
@@ -173,6 +186,7 @@ export class Bus {
   #noteOwner([name, , owner]: [string, string, string]) {
     if (owner) this.#owners.set(name, owner);
     else this.#owners.delete(name);
+    for (const follower of [...this.#ownerFollowers]) if (follower.name === name) follower.listener(Boolean(owner));
   }
 
   async #learnOwner(service: string) {

@@ -59,8 +59,7 @@ export async function startPrivateDesktop() {
     /** A service that the test plays itself, under a well-known name. */
     async own(name: string) {
       const bus = await connect();
-      const daemonCall = { service: 'org.freedesktop.DBus', path: '/', interface: 'org.freedesktop.DBus' };
-      await bus.call({ ...daemonCall, member: 'RequestName', signature: 'su', args: [name, 0] });
+      await bus.takeName(name);
       return bus;
     },
     async stop() {
