@@ -1,0 +1,91 @@
+// Seals texts with a key that the desktop's keyring keeps. Without a keyring nothing is sealed, and callers are told.
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Secrets } from '../api';
+import type { Bus } from './bus';
+import { fetchKey, hasKeyring } from './keyring';
+
+export type SecretsDeps = {
+  bus: Bus;
+  appName: string;
+  userDataFolder: () => string;
+  onError: (error: unknown) => void;
+};
+
+const KEY_BYTES = 32;
+const NONCE_BYTES = 12;
+const TAG_BYTES = 16;
+const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed, from others
+const ATTRIBUTES = { application: 'halvana', use: 'storage' };
+
+export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
+  let key: Buffer | null = null;
+  let isTestKey = false;
+
+  const requireKey = () => {
+    if (!key) throw new Error('This desktop has no open keyring');
+    return key;
+  };
+
+  const secrets: Secrets = Object.freeze({
+    isAvailable: () => key !== null,
+    encrypt: (text: string) => seal(requireKey(), text),
+    decrypt: (bytes: Uint8Array) => unseal(requireKey(), bytes),
+    get backend() {
+      return key && !isTestKey ? 'gnome_libsecret' : 'basic_text';
+    },
+    useTestKey() {
+      key = readOrMakeKeyFile(join(userDataFolder(), 'test-secret-key'));
+      isTestKey = true;
+    },
+    touchId: null,
+  });
+
+  return Object.freeze({
+    secrets,
+    /** Waits for the user when the keyring is locked. Ends before the browser starts, which must know its own store. */
+    async start() {
+      if (isTestKey || !hasKeyring(bus)) return;
+      try {
+        const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES }, () => randomBytes(KEY_BYTES));
+        if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
+        key = kept;
+      } catch (error) {
+        onError(error);
+      }
+    },
+    /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */
+    browserPasswordStore: () => (secrets.backend === 'basic_text' ? 'basic' : 'gnome-libsecret'),
+  });
+}
+
+export function seal(key: Buffer, text: string): Uint8Array {
+  const nonce = randomBytes(NONCE_BYTES);
+  const cipher = createCipheriv('aes-256-gcm', key, nonce).setAAD(MARK);
+  const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+  return new Uint8Array(Buffer.concat([MARK, nonce, cipher.getAuthTag(), sealed]));
+}
+
+/** Throws unless these very bytes were sealed with this key. */
+export function unseal(key: Buffer, bytes: Uint8Array): string {
+  const all = Buffer.from(bytes);
+  const [nonceAt, tagAt] = [MARK.length, MARK.length + NONCE_BYTES];
+  const textAt = tagAt + TAG_BYTES;
+  if (all.length < textAt || !all.subarray(0, nonceAt).equals(MARK))
+    throw new Error('These bytes were not sealed here');
+  const decipher = createDecipheriv('aes-256-gcm', key, all.subarray(nonceAt, tagAt), { authTagLength: TAG_BYTES });
+  decipher.setAAD(MARK).setAuthTag(all.subarray(tagAt, textAt));
+  return Buffer.concat([decipher.update(all.subarray(textAt)), decipher.final()]).toString('utf8');
+}
+
+function readOrMakeKeyFile(path: string): Buffer {
+  try {
+    writeFileSync(path, randomBytes(KEY_BYTES), { mode: 0o600, flag: 'wx' });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+  const key = readFileSync(path);
+  if (key.length !== KEY_BYTES) throw new Error('The test key is damaged');
+  return key;
+}
