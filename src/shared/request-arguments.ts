@@ -12,6 +12,7 @@ import { serviceArguments } from './requests/services';
 import { transferArguments } from './requests/transfer';
 import { wholeNumber } from './schema-rules';
 import type { InvokeChannel, SendChannel } from './ui-messages';
+import { UI_ERROR_LIMITS, UI_ERROR_SOURCES } from './ui-records/ui-error-report';
 
 export const INVOKE_ARG_SCHEMAS = {
   ...applicationArguments,
@@ -31,12 +32,11 @@ const pixels = v.pipe(v.number(), v.minValue(0), v.maxValue(100_000));
 /** Where the content area lies in the window. */
 export const RectSchema = v.strictObject({ x: pixels, y: pixels, width: pixels, height: pixels });
 
-export const UiErrorReportSchema = v.strictObject({
-  source: v.picklist(['boundary', 'window', 'promise']),
-  message: v.pipe(v.string(), v.maxLength(500)),
-  stack: v.optional(v.pipe(v.string(), v.maxLength(4_000))),
+const uiErrorReport = v.strictObject({
+  source: v.picklist(UI_ERROR_SOURCES),
+  message: v.pipe(v.string(), v.maxLength(UI_ERROR_LIMITS.messageMax)),
+  stack: v.optional(v.pipe(v.string(), v.maxLength(UI_ERROR_LIMITS.stackMax))),
 });
-export type UiErrorReport = v.InferOutput<typeof UiErrorReportSchema>;
 
 const pictureUrl = v.pipe(v.string(), v.maxLength(100_000), v.startsWith('data:image/'));
 
@@ -45,7 +45,7 @@ export const SEND_ARG_SCHEMAS = {
   /** The picture on the taskbar button, and the unread total that it shows. */
   'badge:overlay': v.strictTuple([v.nullable(pictureUrl), wholeNumber(0, 1_000_000)]),
   'view:prefetchSnapshot': v.strictTuple([]),
-  'ui:logError': v.strictTuple([UiErrorReportSchema]),
+  'ui:logError': v.strictTuple([uiErrorReport]),
 } satisfies Record<SendChannel, ArgumentsSchema>;
 
 export type SendArguments<Channel extends SendChannel> = v.InferOutput<(typeof SEND_ARG_SCHEMAS)[Channel]>;
