@@ -1,4 +1,5 @@
 // Changes to the activity log: newest first, with an end.
+import { createEvent } from '../../shared/event';
 import type { ActivityEntry } from '../../shared/ui-records/activity-entry';
 import { useAppStore } from './app-store';
 
@@ -16,5 +17,15 @@ export const setActivity = (list: readonly ActivityEntry[]) => {
   useAppStore.setState({ activity: newestFirst.slice(0, MAX_ENTRIES) });
 };
 
-export const addActivity = (entry: ActivityEntry) =>
-  useAppStore.setState(({ activity }) => ({ activity: mergeActivityEntry(activity, entry) }));
+const entryArrived = createEvent<{ entry: ActivityEntry; previous: ActivityEntry | undefined }>((error) =>
+  console.error('[activity] pendengar gagal', error),
+);
+/** For what follows commands while they run; `previous` is the entry that this one replaced. */
+export const onActivityEntry = entryArrived.on;
+
+export function addActivity(entry: ActivityEntry) {
+  const { activity } = useAppStore.getState();
+  const previous = activity.find(({ commandId }) => commandId === entry.commandId);
+  useAppStore.setState({ activity: mergeActivityEntry(activity, entry) });
+  entryArrived.emit({ entry, previous });
+}

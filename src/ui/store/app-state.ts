@@ -4,8 +4,7 @@
 import type { PublicCatalogEntry } from '../../shared/catalog';
 import { APP_NAME } from '../../shared/identifiers';
 import type { ServiceRuntimeStates } from '../../shared/runtime-state';
-import type { ServiceInstance } from '../../shared/service';
-import type { ServiceChanges } from '../../shared/service-options';
+import type { ServiceInstance, ServicePatch } from '../../shared/service';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
 import type { ActivityEntry } from '../../shared/ui-records/activity-entry';
 import type { AppInfo, Platform } from '../../shared/ui-records/app-info';
@@ -29,7 +28,7 @@ type SettingsSlice = {
   hwAccelAtBoot: boolean | null;
 };
 
-export type ServiceChange = ListChange<ServiceInstance, ServiceChanges>;
+export type ServiceChange = ListChange<ServiceInstance, ServicePatch>;
 type ServicesSlice = {
   catalog: readonly PublicCatalogEntry[];
   services: readonly ServiceInstance[];

@@ -1,8 +1,8 @@
 // Changes to the services slice: list, catalog, runtime states and the active service.
 import type { PublicCatalogEntry } from '../../shared/catalog';
 import type { ServiceRuntimeStates } from '../../shared/runtime-state';
-import type { ServiceInstance } from '../../shared/service';
-import { applyServicePatch } from '../../shared/service-options';
+import type { AiPermissions, ServiceInstance, ServicePatch } from '../../shared/service';
+import { applyServicePatch, resolveWebPermissions } from '../../shared/service-options';
 import type { AppState, ServiceChange } from './app-state';
 import { useAppStore } from './app-store';
 import { applyListChange } from './list-changes';
@@ -11,12 +11,21 @@ import { mergeServiceStates } from './service-states';
 
 type ServiceList = readonly ServiceInstance[];
 
+const overPermissions = (current: AiPermissions, patch: ServicePatch['ai']) =>
+  patch && { read: patch.read ?? current.read, send: patch.send ?? current.send };
+
+/** What the core will make of the patch: a permission that it does not name stays as it is. */
+const applyPatch = (service: ServiceInstance, { ai, web, ...patch }: ServicePatch) =>
+  applyServicePatch(service, {
+    ...patch,
+    ai: overPermissions(service.ai, ai),
+    web: overPermissions(resolveWebPermissions(service), web),
+  });
+
 const shown = ({ servicesBase, servicesPending }: Pick<AppState, 'servicesBase' | 'servicesPending'>) => ({
   servicesBase,
   servicesPending,
-  services: foldPending(servicesBase, servicesPending, (list, change) =>
-    applyListChange(list, change, applyServicePatch),
-  ),
+  services: foldPending(servicesBase, servicesPending, (list, change) => applyListChange(list, change, applyPatch)),
 });
 
 export const setCatalog = (catalog: readonly PublicCatalogEntry[]) => useAppStore.setState({ catalog });
