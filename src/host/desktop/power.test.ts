@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPower } from './power';
+import { startPrivateDesktop, until } from './private-desktop';
+
+const LOGIN = 'org.freedesktop.login1';
+let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
+beforeEach(async () => {
+  desktop = await startPrivateDesktop();
+});
+afterEach(() => desktop.stop());
+
+async function setup(now = () => Date.now()) {
+  const bus = await desktop.connect();
+  const onError = (error: unknown) => desktop.errors.push(error);
+  const parts = createPower({ systemBus: bus, sessionBus: bus, now, onError });
+  const heard: string[] = [];
+  parts.power.onSuspended(() => heard.push('suspended'));
+  parts.power.onResumed(() => heard.push('resumed'));
+  parts.power.onScreenLocked(() => heard.push(`locked, reads ${parts.power.idleState(60)}`));
+  parts.power.onScreenUnlocked(() => heard.push('unlocked'));
+  parts.power.onShuttingDown(() => heard.push('shutting down'));
+  return { ...parts, bus, heard };
+}
+
+test('sleep, shutdown and screen lock are heard from the system', async () => {
+  const login = await desktop.own(LOGIN);
+  const saver = await desktop.own('org.gnome.ScreenSaver');
+  const { start, stop, bus, heard, updatePresence } = await setup();
+  start();
+  await bus.call({ service: 'org.freedesktop.DBus', path: '/', interface: 'org.freedesktop.DBus', member: 'GetId' });
+
+  const tell = (member: string, value: boolean) =>
+    login.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, member, 'b', [value]);
+  tell('PrepareForSleep', true);
+  tell('PrepareForSleep', false);
+  tell('PrepareForShutdown', false); // called off
+  tell('PrepareForShutdown', true);
+  await until(() => heard.length === 3, 'the news of the system');
+  saver.emit('/org/gnome/ScreenSaver', 'org.gnome.ScreenSaver', 'ActiveChanged', 'b', [true]);
+  await until(() => heard.length === 4, 'the lock');
+  updatePresence({ isIdle: false, isLocked: true }); // the same lock, told twice
+  updatePresence({ isIdle: false, isLocked: false });
+  saver.emit('/org/gnome/ScreenSaver', 'org.gnome.ScreenSaver', 'ActiveChanged', 'b', [false]);
+  await until(() => heard.length === 5, 'the unlock');
+  expect(heard).toEqual(['suspended', 'resumed', 'shutting down', 'locked, reads locked', 'unlocked']);
+  stop();
+});
+
+test('idle time counts from the last input, and is not made up', async () => {
+  let now = 1_000_000;
+  const { power, updatePresence } = await setup(() => now);
+  expect(() => power.idleSeconds()).toThrow();
+  updatePresence({ isIdle: false, isLocked: false });
+  expect(power.idleSeconds()).toBe(0);
+  updatePresence({ isIdle: true, isLocked: false }); // told after a minute without input
+  now += 240_000;
+  expect(power.idleSeconds()).toBe(300);
+  expect([power.idleState(301), power.idleState(300)]).toEqual(['active', 'idle']);
+});
+
+test('without the system service a jump of the clock means that the computer slept', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  let now = 0;
+  const { start, stop, heard } = await setup(() => now);
+  start();
+  for (const passedMs of [10_000, 10_000, 3_600_000, 10_000]) {
+    now += passedMs;
+    vi.advanceTimersByTime(10_000);
+  }
+  stop();
+  vi.useRealTimers();
+  expect(heard).toEqual(['resumed']);
+});

@@ -1,0 +1,99 @@
+// Sleep, shutdown, screen lock and the user's presence.
+import type { Power } from '../api';
+import { createEventSource } from '../events';
+import type { PresenceFact } from '../in-page/system-facts';
+import type { Bus } from './bus';
+
+export type PowerDeps = {
+  systemBus: Bus;
+  sessionBus: Bus;
+  now: () => number;
+  onError: (error: unknown) => void;
+};
+
+const LOGIN = {
+  service: 'org.freedesktop.login1',
+  path: '/org/freedesktop/login1',
+  interface: 'org.freedesktop.login1.Manager',
+};
+const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
+const IDLE_IS_TOLD_AFTER_MS = 60_000;
+/** Our timers stand still while the computer sleeps: a gap this long between two of them was a sleep. */
+const CLOCK_CHECK_MS = 10_000;
+const CLOCK_JUMP_MS = 60_000;
+
+export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) {
+  const suspended = createEventSource(onError);
+  const resumed = createEventSource(onError);
+  const locked = createEventSource(onError);
+  const unlocked = createEventSource(onError);
+  const shuttingDown = createEventSource(onError);
+  const undo: Array<() => void> = [];
+  const lockReports = new Map<string, boolean>(); // several sources may know; one is enough
+  let isLocked = false;
+  let idleSince: number | null = null;
+  let isPresenceKnown = false;
+
+  function noteLock(source: string, value: boolean) {
+    lockReports.set(source, value);
+    const next = [...lockReports.values()].some(Boolean);
+    if (next === isLocked) return;
+    isLocked = next;
+    (isLocked ? locked : unlocked).emit();
+  }
+
+  function idleSeconds() {
+    if (!isPresenceKnown) throw new Error('This system does not tell whether somebody is there');
+    return idleSince === null ? 0 : Math.max(0, Math.floor((now() - idleSince) / 1000));
+  }
+
+  const power: Power = Object.freeze({
+    onSuspended: suspended.listen,
+    onResumed: resumed.listen,
+    onScreenLocked: locked.listen,
+    onScreenUnlocked: unlocked.listen,
+    onShuttingDown: shuttingDown.listen,
+    idleSeconds,
+    idleState(idleAfterSeconds: number) {
+      if (isLocked) return 'locked';
+      return idleSeconds() >= idleAfterSeconds ? 'idle' : 'active';
+    },
+  });
+
+  function watchClock() {
+    let lastAt = now();
+    const timer = setInterval(() => {
+      const at = now();
+      if (at - lastAt > CLOCK_JUMP_MS) resumed.emit();
+      lastAt = at;
+    }, CLOCK_CHECK_MS).unref();
+    undo.push(() => clearInterval(timer));
+  }
+
+  return Object.freeze({
+    power,
+    start() {
+      for (const name of SCREEN_SAVERS) {
+        const source = { service: name, interface: name, member: 'ActiveChanged' };
+        undo.push(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
+      }
+      if (!systemBus.hasService(LOGIN.service)) return watchClock();
+      const follow = (member: string, tell: (isBefore: boolean) => void) =>
+        undo.push(systemBus.follow({ ...LOGIN, member }, ({ args }) => tell(args[0] === true)));
+      follow('PrepareForSleep', (isBefore) => (isBefore ? suspended : resumed).emit());
+      follow('PrepareForShutdown', (isBefore) => {
+        if (isBefore) shuttingDown.emit();
+      });
+    },
+    stop() {
+      for (const end of undo.splice(0)) end();
+    },
+    updatePresence(fact: PresenceFact | null) {
+      isPresenceKnown = fact !== null;
+      if (!fact) return;
+      if (!fact.isIdle) idleSince = null;
+      else idleSince ??= now() - IDLE_IS_TOLD_AFTER_MS;
+      noteLock('browser', fact.isLocked);
+    },
+  });
+}

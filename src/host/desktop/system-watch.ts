@@ -1,0 +1,33 @@
+// Carries what the shell page sees of the system to the objects that answer for it.
+import type { Point, Unsubscribe } from '../api';
+import type { ShellPage } from '../browser/target';
+import type { DisplayFact, LookFact, PresenceFact, SystemFacts } from '../in-page/system-facts';
+
+export type SystemWatchDeps = {
+  shell: ShellPage;
+  displays: { update(facts: readonly DisplayFact[]): void; notePointer(point: Point): void };
+  power: { updatePresence(fact: PresenceFact | null): void };
+  theme: { updateLook(fact: LookFact): void };
+};
+
+export function createSystemWatch({ shell, displays, power, theme }: SystemWatchDeps) {
+  const undo: Unsubscribe[] = [];
+  return Object.freeze({
+    /** The first facts are there when it answers. */
+    async start() {
+      undo.push(
+        shell.on('displays', displays.update),
+        shell.on('pointer', displays.notePointer),
+        shell.on('presence', power.updatePresence),
+        shell.on('look', theme.updateLook),
+      );
+      const facts = await shell.call<SystemFacts>('watchSystem');
+      displays.update(facts.displays);
+      power.updatePresence(facts.presence);
+      theme.updateLook(facts.look);
+    },
+    stop() {
+      for (const end of undo.splice(0)) end();
+    },
+  });
+}

@@ -1,0 +1,32 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startPrivateDesktop, until } from './private-desktop';
+import { createTheme } from './theme';
+
+const PORTAL = 'org.freedesktop.portal.Desktop';
+const PATH = '/org/freedesktop/portal/desktop';
+const SETTINGS = 'org.freedesktop.portal.Settings';
+let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
+beforeEach(async () => {
+  desktop = await startPrivateDesktop();
+});
+afterEach(() => desktop.stop());
+
+test('follows the desktop until the user chooses for the application', async () => {
+  const portal = await desktop.own(PORTAL);
+  const run = () => [['v', ['u', 1]]]; // real portals wrap the value twice
+  portal.serve(PATH, SETTINGS, { methods: { Read: { takes: 'ss', gives: 'v', run } } });
+
+  const { theme, start, updateLook } = createTheme({ bus: await desktop.connect(), onError: () => {} });
+  const heard: boolean[] = [];
+  theme.onChanged(() => heard.push(theme.prefersDark));
+  await start();
+  updateLook({ prefersDark: false, prefersReducedMotion: true }); // the browser may know less than the desktop
+  expect([theme.prefersDark, theme.animation?.prefersReducedMotion]).toEqual([true, true]);
+
+  theme.setSource('light');
+  theme.setSource('system');
+  const change = ['org.freedesktop.appearance', 'color-scheme', ['u', 2]];
+  portal.emit(PATH, SETTINGS, 'SettingChanged', 'ssv', change);
+  await until(() => heard.length === 5, 'the desktop turning light');
+  expect(heard).toEqual([true, true, false, true, false]);
+});

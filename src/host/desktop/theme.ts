@@ -1,0 +1,82 @@
+// Light or dark: what the user chose for the application, else what the desktop wishes.
+import type { Theme, ThemeSource } from '../api';
+import { createEventSource } from '../events';
+import type { LookFact } from '../in-page/system-facts';
+import type { Bus } from './bus';
+
+export type ThemeDeps = {
+  bus: Bus;
+  onError: (error: unknown) => void;
+};
+
+const SETTINGS = {
+  service: 'org.freedesktop.portal.Desktop',
+  path: '/org/freedesktop/portal/desktop',
+  interface: 'org.freedesktop.portal.Settings',
+};
+const COLOUR_SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
+const DARK = 1; // 2 is light, 0 no wish
+
+export function createTheme({ bus, onError }: ThemeDeps) {
+  const changed = createEventSource(onError);
+  let source: ThemeSource = 'system';
+  let systemPrefersDark = false;
+  let isToldByDesktop = false;
+  let animation: Theme['animation'] = null;
+
+  const prefersDark = () => (source === 'system' ? systemPrefersDark : source === 'dark');
+
+  function change(apply: () => void) {
+    const describe = () => JSON.stringify([source, prefersDark(), animation]);
+    const before = describe();
+    apply();
+    if (describe() !== before) changed.emit();
+  }
+
+  const theme: Theme = Object.freeze({
+    get source() {
+      return source;
+    },
+    setSource(next: ThemeSource) {
+      change(() => {
+        source = next;
+      });
+    },
+    get prefersDark() {
+      return prefersDark();
+    },
+    get animation() {
+      return animation;
+    },
+    onChanged: changed.listen,
+  });
+
+  return Object.freeze({
+    theme,
+    /** Asks the desktop before the browser runs, so that the first window has the right colours. */
+    async start() {
+      if (!bus.hasService(SETTINGS.service)) return;
+      const apply = (scheme: unknown) => {
+        isToldByDesktop = true;
+        change(() => {
+          systemPrefersDark = scheme === DARK;
+        });
+      };
+      bus.follow({ ...SETTINGS, member: 'SettingChanged' }, ({ args: [namespace, key, value] }) => {
+        if (namespace === COLOUR_SCHEME[0] && key === COLOUR_SCHEME[1]) apply(value);
+      });
+      const ask = { ...SETTINGS, member: 'Read', signature: 'ss', args: COLOUR_SCHEME, timeoutMs: 1_000 };
+      await bus.call(ask).then(
+        ([scheme]) => apply(scheme),
+        () => {},
+      ); // a desktop without that setting
+    },
+    /** What the browser found out; the desktop's own word counts more. */
+    updateLook({ prefersDark: isDark, prefersReducedMotion }: LookFact) {
+      change(() => {
+        if (!isToldByDesktop) systemPrefersDark = isDark;
+        animation = Object.freeze({ prefersReducedMotion, richAnimation: !prefersReducedMotion });
+      });
+    },
+  });
+}
