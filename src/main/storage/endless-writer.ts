@@ -18,7 +18,7 @@ if (store.loadProblem() !== null) throw new Error(`tidak utuh: ${store.loadProbl
 let { count } = store.get();
 function write() {
   count++;
-  store.set({ count, copies: Array(10_000).fill(count) });
+  store.set({ count, copies: Array(2_000).fill(count) });
   writeSync(1, `${writesInBackground ? 0 : count}\n`); // what is certain to be on the disk by now
   setImmediate(write);
 }

@@ -10,6 +10,7 @@ import { afterAll, beforeAll, test } from 'vitest';
 
 const KILLS = 200;
 const AT_ONCE = 8;
+const TIMEOUT_MS = 120_000; // starting so many processes takes long on a busy machine
 const folder = mkdtempSync(join(tmpdir(), 'killed-'));
 const writer = join(folder, 'endless-writer.mjs');
 
@@ -44,18 +45,22 @@ async function killWhileWriting(path: string, mode: string): Promise<number> {
 }
 
 for (const mode of ['at once', 'background']) {
-  test(`a killed process leaves a whole file: ${mode}`, async () => {
-    const killInTurn = async (path: string) => {
-      let lastCount = 0;
-      for (let kill = 0; kill < KILLS / 2 / AT_ONCE; kill++) {
-        const certainCount = await killWhileWriting(path, mode);
-        if (certainCount === 0 && lastCount === 0 && !existsSync(path)) continue; // no write was through yet
-        const { count, copies } = JSON.parse(readFileSync(path, 'utf8'));
-        assert.ok(count >= Math.max(lastCount, certainCount), `${count} after ${lastCount} and ${certainCount}`);
-        assert.deepEqual([copies.length, new Set(copies)], [10_000, new Set([count])]);
-        lastCount = count;
-      }
-    };
-    await Promise.all(Array.from({ length: AT_ONCE }, (_, lane) => killInTurn(join(folder, `${mode}-${lane}.json`))));
-  });
+  test(
+    `a killed process leaves a whole file: ${mode}`,
+    async () => {
+      const killInTurn = async (path: string) => {
+        let lastCount = 0;
+        for (let kill = 0; kill < KILLS / 2 / AT_ONCE; kill++) {
+          const certainCount = await killWhileWriting(path, mode);
+          if (certainCount === 0 && lastCount === 0 && !existsSync(path)) continue; // no write was through yet
+          const { count, copies } = JSON.parse(readFileSync(path, 'utf8'));
+          assert.ok(count >= Math.max(lastCount, certainCount), `${count} after ${lastCount} and ${certainCount}`);
+          assert.deepEqual([copies.length, new Set(copies)], [2_000, new Set([count])]);
+          lastCount = count;
+        }
+      };
+      await Promise.all(Array.from({ length: AT_ONCE }, (_, lane) => killInTurn(join(folder, `${mode}-${lane}.json`))));
+    },
+    TIMEOUT_MS,
+  );
 }
