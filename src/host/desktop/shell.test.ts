@@ -1,0 +1,83 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createBadge } from './badge';
+import { startPrivateDesktop, until } from './private-desktop';
+import { createShell } from './shell';
+
+let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
+beforeEach(async () => {
+  desktop = await startPrivateDesktop();
+});
+afterEach(() => desktop.stop());
+
+/** An opener that writes down what it gets and ends with a given status. */
+async function setup(status = 0) {
+  const programs = join(desktop.folder, 'programs');
+  const opened = join(desktop.folder, 'opened');
+  mkdirSync(programs);
+  writeFileSync(
+    join(programs, 'xdg-open'),
+    `#!/bin/sh\nprintf '%s' "$1" > '${opened}.part'\nmv '${opened}.part' '${opened}'\nexit ${status}\n`,
+  );
+  chmodSync(join(programs, 'xdg-open'), 0o755);
+  const environment = { ...desktop.environment, PATH: `${programs}:${process.env['PATH']}` };
+  const onError = (error: unknown) => desktop.errors.push(error);
+  const readOpened = () => (existsSync(opened) ? readFileSync(opened, 'utf8') : '');
+  return { shell: createShell({ bus: await desktop.connect(), environment, onError }), readOpened };
+}
+
+test('addresses open as they are, and only those of the web and of mail', async () => {
+  const { shell, readOpened } = await setup();
+  for (const address of ['file:///etc/passwd', 'javascript:alert(1)', 'ssh://host', '--help', '']) {
+    await expect(shell.openExternal(address)).rejects.toThrow();
+  }
+  expect(readOpened()).toBe('');
+  await shell.openExternal('https://example.com/a?b=$(id)&c="d"');
+  expect(readOpened()).toBe('https://example.com/a?b=$(id)&c=%22d%22');
+});
+
+test('a failure is reported as one', async () => {
+  const { shell } = await setup(3);
+  await expect(shell.openExternal('mailto:a@example.com')).rejects.toThrow('No program');
+  expect(await shell.openPath(desktop.folder)).toContain('No program');
+  expect(await shell.openPath(join(desktop.folder, 'missing'))).toContain('not exist');
+});
+
+test('a file is shown by the file manager, else its folder opens', async () => {
+  const { shell, readOpened } = await setup();
+  shell.showInFolder('/tmp/some folder/file #1.txt');
+  await until(readOpened, 'the folder');
+  expect(readOpened()).toBe('/tmp/some folder');
+
+  const shown: unknown[] = [];
+  const manager = await desktop.own('org.freedesktop.FileManager1');
+  const run = (files: string[]) => void shown.push(...files);
+  manager.serve('/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1', {
+    methods: { ShowItems: { takes: 'ass', gives: '', run } },
+  });
+  await until(() => {
+    shell.showInFolder('/tmp/some folder/file #1.txt');
+    return shown.length;
+  }, 'the file manager');
+  expect(shown[0]).toBe('file:///tmp/some%20folder/file%20%231.txt');
+});
+
+test('the number on the icon reaches a dock, and is refused without one', async () => {
+  const badge = createBadge({ bus: await desktop.connect(), desktopEntry: 'halvana' });
+  expect(badge.setCount(3)).toBe(false);
+
+  const dock = await desktop.own('com.canonical.Unity');
+  const heard: unknown[][] = [];
+  dock.follow({ interface: 'com.canonical.Unity.LauncherEntry', member: 'Update' }, ({ args }) =>
+    heard.push([...args]),
+  );
+  await until(() => badge.setCount(12) && heard.length, 'the number');
+  expect(heard[0]).toEqual([
+    'application://halvana.desktop',
+    [
+      ['count', 12],
+      ['count-visible', true],
+    ],
+  ]);
+});

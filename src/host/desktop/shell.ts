@@ -1,0 +1,63 @@
+// Hands addresses and files to the desktop's other programs.
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { dirname, isAbsolute } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Shell } from '../api';
+import type { Bus } from './bus';
+
+export type ShellDeps = { bus: Bus; environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
+
+const OPENER = 'xdg-open';
+const FILE_MANAGER = {
+  service: 'org.freedesktop.FileManager1',
+  path: '/org/freedesktop/FileManager1',
+  interface: 'org.freedesktop.FileManager1',
+};
+const EXTERNAL_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
+/** On simple desktops the opener stays until the opened program ends: still there means that it worked. */
+const OPENER_TIMEOUT_MS = 3_000;
+const PROBLEMS: Record<number, string> = {
+  2: 'The file does not exist',
+  3: 'No program for it was found',
+  4: 'The program could not open it',
+};
+
+export function createShell({ bus, environment, onError }: ShellDeps): Shell {
+  /** The problem's text; "" when it opened. */
+  function open(target: string): Promise<string> {
+    return new Promise((resolve) => {
+      const child = spawn(OPENER, [target], { env: environment, stdio: 'ignore', detached: true });
+      const timer = setTimeout(() => resolve(''), OPENER_TIMEOUT_MS).unref();
+      const finish = (problem: string) => {
+        clearTimeout(timer);
+        resolve(problem);
+      };
+      child.once('error', () => finish(`The program ${OPENER} is missing`));
+      child.once('exit', (status) => finish(status === 0 ? '' : (PROBLEMS[status ?? 0] ?? 'It could not be opened')));
+      child.unref();
+    });
+  }
+
+  return Object.freeze({
+    async openExternal(address: string) {
+      const { href, protocol } = new URL(address);
+      if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
+      const problem = await open(href);
+      if (problem) throw new Error(problem);
+    },
+    async openPath(path: string) {
+      if (!isAbsolute(path) || !existsSync(path)) return 'The file does not exist';
+      return open(path);
+    },
+    showInFolder(file: string) {
+      const show = { ...FILE_MANAGER, member: 'ShowItems', signature: 'ass', args: [[pathToFileURL(file).href], ''] };
+      const openFolder = async () => {
+        const problem = await open(dirname(file));
+        if (problem) onError(new Error(problem));
+      };
+      if (bus.hasService(FILE_MANAGER.service)) bus.call(show).catch(openFolder);
+      else void openFolder();
+    },
+  });
+}
