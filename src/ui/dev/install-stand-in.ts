@@ -1,13 +1,20 @@
-// Gives the page a core to talk to when a plain browser shows it.
-const answers: Record<string, unknown> = {
-  'app:info': { name: 'Halvana', version: '0.1.0', platform: 'linux', locale: 'id-ID' },
-};
+// Gives the page a core to talk to when a plain browser shows it. The address chooses the situation, for example
+// ?scene=locked&theme=light&lang=en; scenes.ts lists them. In the console, and in scripts that take pictures,
+// `standIn.push('toast', {kind: 'info', message: 'Halo'})` plays an event of the core.
+import type { Settings } from '../../shared/settings';
+import { SCENES, type Scene } from './scenes';
+import { createStandInCore } from './stand-in-core';
 
-window.hv = {
-  invoke: async <Answer>(channel: string) => {
-    if (channel in answers) return structuredClone(answers[channel]) as Answer;
-    throw new Error(`no answer for ${channel}`);
+const wanted = new URLSearchParams(location.search);
+const name = wanted.get('scene') ?? 'everyday';
+const scene: Scene = name in SCENES ? SCENES[name as keyof typeof SCENES] : SCENES.everyday;
+
+const core = createStandInCore({
+  ...scene,
+  settings: {
+    ...scene.settings,
+    language: (wanted.get('lang') ?? 'id') as Settings['language'],
+    theme: (wanted.get('theme') ?? 'dark') as Settings['theme'],
   },
-  send() {},
-  on: () => () => {},
-};
+});
+Object.assign(window, { hv: core.bridge, standIn: core });

@@ -1,0 +1,165 @@
+// The situations in which a plain browser can show the page: open it with ?scene=NAME. Add one for whatever you build.
+import {
+  siDiscord,
+  siGmail,
+  siGooglecalendar,
+  siInstagram,
+  siNotion,
+  siTelegram,
+  siTrello,
+  siWhatsapp,
+} from 'simple-icons';
+import type { PublicCatalogEntry } from '../../shared/catalog';
+import type { ServiceRuntimeState, ServiceRuntimeStates } from '../../shared/runtime-state';
+import type { ServiceInstance } from '../../shared/service';
+import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/service-options';
+import type { SettingsPatch } from '../../shared/settings';
+import type { InvokeChannel } from '../../shared/ui-messages';
+import type { LockStatus } from '../../shared/ui-records/lock-status';
+import type { Workspace } from '../../shared/workspace';
+
+export type Scene = {
+  services: readonly ServiceInstance[];
+  states: ServiceRuntimeStates;
+  workspaces: readonly Workspace[];
+  activeId: string | null;
+  settings: SettingsPatch;
+  lock: Partial<LockStatus>;
+  /** Answers to further requests; a function gets the arguments of the request. */
+  answers: Partial<Record<InvokeChannel, unknown>>;
+};
+
+type Brand = { title: string; path: string; hex: string };
+const entry = (
+  id: string,
+  { title, path, hex }: Brand,
+  category: PublicCatalogEntry['category'],
+  changes: Partial<PublicCatalogEntry> = {},
+): PublicCatalogEntry => ({
+  id,
+  name: title,
+  url: `https://${id}.example/`,
+  category,
+  icon: `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="#${hex}"><path d="${path}"/></svg>`,
+  color: `#${hex.toLowerCase()}`,
+  description: { id: `${title} di Halvana`, en: `${title} in Halvana` },
+  capabilities: id === 'whatsapp' ? ['message.send', 'conversation.read', 'unread.list'] : ['unread.list'],
+  allowCustomUrl: false,
+  keywords: [],
+  lifecycle: category === 'messaging' ? 'chat' : 'ondemand',
+  ...changes,
+});
+
+export const CATALOG: readonly PublicCatalogEntry[] = [
+  entry('whatsapp', siWhatsapp, 'messaging'),
+  entry('telegram', siTelegram, 'messaging'),
+  entry('discord', siDiscord, 'messaging'),
+  entry('instagram', siInstagram, 'social'),
+  entry('gmail', siGmail, 'email'),
+  entry('google-calendar', siGooglecalendar, 'work', { shortName: 'Calendar' }),
+  entry('notion', { ...siNotion, hex: '7d7d7d' }, 'work'),
+  entry('trello', siTrello, 'work'),
+];
+
+const CREATED = '2026-01-05T08:00:00.000Z';
+
+/** The id ends in six hexadecimal digits, as in the real application. */
+export const service = (type: string, number: number, changes: Partial<ServiceInstance> = {}): ServiceInstance => {
+  const known = CATALOG.find(({ id }) => id === type);
+  return {
+    id: `${type}-${number.toString(16).padStart(6, '0')}`,
+    type,
+    name: known?.name ?? type,
+    url: known?.url ?? 'https://example.com/',
+    enabled: true,
+    muted: false,
+    showBadge: true,
+    zoom: 1,
+    ai: { read: false, send: false },
+    customUnreadRegex: null,
+    createdAt: CREATED,
+    workspaceId: null,
+    networkProfileId: null,
+    adblock: 'default',
+    appearance: DEFAULT_SERVICE_APPEARANCE,
+    badgeStyle: 'count',
+    notificationPreview: 'default',
+    snoozeUntil: null,
+    iconDataUrl: null,
+    ...changes,
+  };
+};
+
+export const runtime = (id: string, changes: Partial<ServiceRuntimeState> = {}): ServiceRuntimeState => ({
+  id,
+  status: 'ready',
+  unread: 0,
+  title: null,
+  loggedIn: true,
+  canGoBack: true,
+  canGoForward: false,
+  url: null,
+  error: null,
+  ...changes,
+});
+
+const statesOf = (states: readonly ServiceRuntimeState[]) =>
+  Object.fromEntries(states.map((state) => [state.id, state]));
+
+const WORK = 'ws-000001';
+const workspaces: readonly Workspace[] = [
+  { id: WORK, name: 'Toko', icon: 'shopping-bag', color: '#10b981', muted: false, createdAt: CREATED },
+  { id: 'ws-000002', name: 'Pribadi', icon: '🌿', color: '#f59e0b', muted: true, createdAt: CREATED },
+];
+
+const everydayServices = [
+  service('whatsapp', 1, { ai: { read: true, send: true } }),
+  service('whatsapp', 2, { name: 'WhatsApp Toko', workspaceId: WORK }),
+  service('telegram', 3),
+  service('instagram', 4, { workspaceId: WORK }),
+  service('gmail', 5),
+  service('google-calendar', 6, { muted: true }),
+  service('notion', 7),
+  service('trello', 8, { enabled: false }),
+];
+
+const everyday: Scene = {
+  services: everydayServices,
+  states: statesOf([
+    runtime('whatsapp-000001', { unread: 3 }),
+    runtime('whatsapp-000002', { unread: 128 }),
+    runtime('telegram-000003', { unread: 1 }),
+    runtime('instagram-000004', { loggedIn: false }),
+    runtime('gmail-000005', { status: 'loading' }),
+    runtime('google-calendar-000006', { status: 'hibernated', sleepReason: 'idle' }),
+    runtime('notion-000007', {
+      status: 'error',
+      error: { code: 'ERR_INTERNET_DISCONNECTED', message: 'Tidak ada internet', kind: 'offline', retryAt: null },
+    }),
+  ]),
+  workspaces,
+  activeId: 'whatsapp-000001',
+  settings: {},
+  lock: {},
+  answers: {},
+};
+
+const many = Array.from({ length: 60 }, (_, number) =>
+  service(CATALOG[number % CATALOG.length]!.id, number + 1, { name: `Layanan ${number + 1}` }),
+);
+
+export const SCENES = {
+  everyday,
+  /** Just installed. */
+  empty: { ...everyday, services: [], states: {}, workspaces: [], activeId: null },
+  home: { ...everyday, activeId: null },
+  many: {
+    ...everyday,
+    services: many,
+    states: statesOf(many.map(({ id }, n) => runtime(id, { unread: n % 7 }))),
+    activeId: many[0]!.id,
+  },
+  locked: { ...everyday, lock: { configured: true, locked: true, method: 'pin', pinLength: 6 } },
+  /** The core does not tell whether it is locked. */
+  unreadableLock: { ...everyday, answers: { 'lock:status': new Error('berkas rusak') } },
+} satisfies Record<string, Scene>;

@@ -1,0 +1,227 @@
+// A core for a plain browser. It keeps one scene in memory, answers the requests of the shell, carries changes out and
+// tells of them, as the real one does. What it does not know fails, as in a build without that feature.
+import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/service';
+import { applyServicePatch } from '../../shared/service-options';
+import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
+import { deepMerge } from '../../shared/settings-patch';
+import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
+import type { LockStatus } from '../../shared/ui-records/lock-status';
+import type { UiBridge } from '../../shared/ui-records/ui-bridge';
+import type { Workspace } from '../../shared/workspace';
+import { CATALOG, runtime, type Scene, service } from './scenes';
+import { createStandInViews } from './stand-in-views';
+
+const ANSWER_MS = 30;
+const LOAD_MS = 700;
+const PICTURE_MS = 60;
+
+type Bounds = { x: number; y: number; width: number; height: number };
+type Handler = (...args: never[]) => unknown;
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+export function createStandInCore(scene: Scene) {
+  const views = createStandInViews();
+  const listeners = new Map<string, Set<(payload: never) => void>>();
+  let settings = deepMerge(DEFAULT_SETTINGS, scene.settings) as Settings;
+  let { services, states, workspaces, activeId } = scene;
+  let lock: LockStatus = {
+    configured: false,
+    locked: false,
+    method: null,
+    failedAttempts: 0,
+    retryAt: null,
+    ...scene.lock,
+  };
+  let bounds: Bounds | null = null;
+  let isCovered = false;
+  let isHeld = false; // during an animated switch the new page waits unseen
+
+  function push(event: EventChannel, payload: unknown) {
+    for (const listener of [...(listeners.get(event) ?? [])]) listener(structuredClone(payload) as never);
+  }
+
+  const find = (id: string | null) => services.find((known) => known.id === id);
+  const colorOf = (known: ServiceInstance | undefined) =>
+    CATALOG.find(({ id }) => id === known?.type)?.color ?? '#64748b';
+
+  function layOut() {
+    const active = find(activeId);
+    const isLoaded = active?.enabled && states[active.id]?.status === 'ready';
+    const isVisible = isLoaded && !isCovered && !isHeld && !lock.locked;
+    views.show(isVisible ? active : null, colorOf(active), bounds);
+  }
+
+  const picture = () => {
+    const active = find(activeId);
+    const isLoaded = active && bounds && states[active.id]?.status === 'ready';
+    return { snapshot: isLoaded ? views.picture(active, colorOf(active), bounds!) : null };
+  };
+
+  function changeServices(next: readonly ServiceInstance[]) {
+    services = next;
+    push('services:listChanged', services);
+    layOut();
+  }
+
+  function changeState(id: string, changes: Partial<(typeof states)[string]>) {
+    states = { ...states, [id]: { ...(states[id] ?? runtime(id, { status: 'idle' })), ...changes } };
+    push('services:statesChanged', states);
+    layOut();
+  }
+
+  async function loadPage(id: string) {
+    changeState(id, { status: 'loading', error: null, sleepReason: null });
+    await wait(LOAD_MS);
+    changeState(id, { status: 'ready' });
+  }
+
+  function activate(id: string | null, { transition = false }: { transition?: boolean } = {}) {
+    activeId = id;
+    isHeld = transition;
+    push('services:activeChanged', id);
+    const status = id === null ? 'ready' : states[id]?.status;
+    if (id !== null && (status === undefined || status === 'idle')) void loadPage(id);
+    layOut();
+  }
+
+  function changeSettings(patch: SettingsPatch) {
+    settings = deepMerge(settings, patch) as Settings;
+    push('settings:changed', settings);
+    return settings;
+  }
+
+  function changeWorkspaces(next: readonly Workspace[]) {
+    workspaces = next;
+    push('workspaces:changed', workspaces);
+  }
+
+  const changeLock = (changes: Partial<LockStatus>) => {
+    lock = { ...lock, ...changes };
+    push('lock:changed', lock);
+    layOut();
+  };
+
+  const handlers: Partial<Record<InvokeChannel, Handler>> = {
+    'app:info': () => ({
+      name: 'Halvana',
+      version: '0.1.0',
+      platform: 'linux',
+      arch: 'x64',
+      hostVersion: '0.1.0',
+      chrome: '150',
+      isPackaged: false,
+      locale: navigator.language,
+    }),
+    'settings:get': () => settings,
+    'settings:update': changeSettings,
+    'services:catalog': () => CATALOG,
+    'services:list': () => services,
+    'services:states': () => states,
+    'services:active': () => activeId,
+    'services:activate': activate,
+    'services:add'({ type, name }: AddServiceInput) {
+      const added = service(type, services.length + 1_000, name ? { name } : {});
+      changeServices([...services, added]);
+      return added;
+    },
+    'services:update'(id: string, patch: ServicePatch) {
+      changeServices(
+        services.map((known) =>
+          known.id === id ? applyServicePatch(known, patch as Parameters<typeof applyServicePatch>[1]) : known,
+        ),
+      );
+      return find(id);
+    },
+    'services:remove': (id: string) => changeServices(services.filter((known) => known.id !== id)),
+    'services:reorder': (ids: string[]) => changeServices(ids.flatMap((id) => find(id) ?? [])),
+    'services:reload': loadPage,
+    'services:wake': loadPage,
+    'services:hibernate': (id: string) => changeState(id, { status: 'hibernated', sleepReason: 'manual' }),
+    async 'view:setOverlay'(isOpen: boolean) {
+      const answer = isOpen ? picture() : { snapshot: null };
+      await wait(isOpen ? PICTURE_MS : 0);
+      isCovered = isOpen;
+      layOut();
+      return answer;
+    },
+    'view:switchSnapshot': picture,
+    'view:switchTargetSnapshot': picture,
+    'view:switchDone'() {
+      isHeld = false;
+      layOut();
+    },
+    'workspaces:list': () => workspaces,
+    'workspaces:activate'(id: string | null) {
+      changeSettings({ workspaces: { activeId: id } });
+      push('workspaces:activeChanged', id);
+    },
+    'workspaces:add'(input: Pick<Workspace, 'name' | 'icon' | 'color'>) {
+      const id = `ws-${(workspaces.length + 256).toString(16).padStart(6, '0')}`;
+      const added: Workspace = { ...input, id, muted: false, createdAt: new Date().toISOString() };
+      changeWorkspaces([...workspaces, added]);
+      return added;
+    },
+    'workspaces:update'(id: string, patch: Partial<Workspace>) {
+      changeWorkspaces(workspaces.map((known) => (known.id === id ? { ...known, ...patch } : known)));
+      return workspaces.find((known) => known.id === id);
+    },
+    'workspaces:remove': (id: string) => changeWorkspaces(workspaces.filter((known) => known.id !== id)),
+    'lock:status': () => lock,
+    'lock:lockNow': () => changeLock({ locked: true }),
+    'lock:unlock'(secret: string) {
+      if (secret !== '123456') return { ok: false, reason: 'wrong', retryAt: null };
+      changeLock({ locked: false });
+      return { ok: true };
+    },
+    'hub:status': () => ({
+      connection: 'connected',
+      device: null,
+      lastConnectedAt: null,
+      lastError: null,
+      nextRetryAt: null,
+      hubUrl: 'https://hub.example',
+    }),
+    'activity:list': () => [],
+    'updates:status': () => ({ state: 'idle', version: null, progress: null, error: null }),
+    'downloads:list': () => [],
+    'network:list': () => [],
+    'network:statuses': () => ({}),
+    'privacy:stats': () => ({ blockedByService: {}, totalBlocked: 0, listsVersion: null }),
+    'sync:status': () => ({
+      state: 'off',
+      enabled: false,
+      groupFingerprint: null,
+      lastSyncedAt: null,
+      remoteVersion: null,
+      error: null,
+    }),
+    'window:isMaximized': () => false,
+    'account:status': () => ({ phase: 'signed_in', required: false, account: null, notices: [] }),
+    'team:status': () => ({ available: false }),
+  };
+
+  async function answer(channel: InvokeChannel, args: unknown[]): Promise<unknown> {
+    await wait(ANSWER_MS);
+    const chosen = scene.answers[channel];
+    if (chosen instanceof Error) throw chosen;
+    const handler = typeof chosen === 'function' ? chosen : chosen === undefined ? handlers[channel] : () => chosen;
+    if (!handler) throw new Error(`No handler registered for ${channel}`);
+    return structuredClone(await handler(...(args as never[])));
+  }
+
+  const bridge: UiBridge = {
+    invoke: <Answer>(channel: InvokeChannel, ...args: unknown[]) => answer(channel, args) as Promise<Answer>,
+    send(channel, ...args) {
+      if (channel !== 'view:bounds') return;
+      bounds = args[0] as Bounds;
+      layOut();
+    },
+    on(channel, listener) {
+      const set = listeners.get(channel) ?? new Set();
+      listeners.set(channel, set.add(listener as never));
+      return () => set.delete(listener as never);
+    },
+  };
+  return { bridge, push, changeState, changeLock };
+}
