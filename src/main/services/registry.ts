@@ -1,35 +1,15 @@
-// The one owner of the user's services: checks every change, keeps the list in its file and tells who follows it.
+// The one owner of the user's services: keeps the list in its file and tells who follows it.
 //
-// Each operation checks everything before it changes anything, so a refused one leaves no trace.
-import * as v from 'valibot';
-import type { ServiceDefinition } from '../../shared/catalog';
-import { CoreError } from '../../shared/core-error';
+// service-rules.ts decides each change before anything is stored, so a refused one leaves no trace.
 import { createEvent, type Unsubscribe } from '../../shared/event';
 import type { Lang } from '../../shared/language';
-import { normalizeName } from '../../shared/names';
-import { describeProblems } from '../../shared/schema-problems';
-import {
-  type AddServiceInput,
-  AddServiceInputSchema,
-  MAX_ICON_BYTES,
-  MAX_SERVICES,
-  NameSchema,
-  type ServiceInstance,
-  type ServiceLocalFieldsPatch,
-  ServiceLocalFieldsPatchSchema,
-  type ServicePatch,
-  ServicePatchSchema,
-} from '../../shared/service';
-import { applyServicePatch, resolveServiceGuard, resolveWebPermissions } from '../../shared/service-options';
-import { checkServiceUrl } from '../catalog/address-policy';
+import type { AddServiceInput, ServiceInstance, ServiceLocalFieldsPatch, ServicePatch } from '../../shared/service';
 import type { Logger } from '../logging/log';
 import { JsonStore, type JsonStoreOptions } from '../storage/json-store';
-import { type TextKey, t } from '../texts/texts';
-import { fitToCatalog, isSameAddress } from './catalog-fit';
-import { defaultName } from './default-name';
+import { fitToCatalog } from './catalog-fit';
 import { newInstanceId } from './new-instance-id';
+import { createRefusal } from './refusal';
 import {
-  dataUrlBytes,
   MAX_PURGE_IDS,
   parseService,
   type ServicesFile,
@@ -38,42 +18,32 @@ import {
   salvageServicesFile,
   sameInstance,
 } from './service-record';
-
-const MAX_SNOOZE_MS = 366 * 24 * 60 * 60 * 1_000;
+import { createServiceRules, type ServiceRulesDeps } from './service-rules';
 
 export type ServiceRegistryDeps = {
   /** `services.json` */
   path: string;
   log: Logger;
-  getDefinition: (type: string) => ServiceDefinition | undefined;
   lang: () => Lang;
-  /** A lookup that is missing or fails counts as "does not exist". */
-  refs?: {
-    workspaceExists?: (id: string) => boolean;
-    networkProfileExists?: (id: string) => boolean;
-  };
-  /** The time of day in milliseconds. */
-  now?: () => number;
-} & Pick<JsonStoreOptions<ServicesFile>, 'debounceMs' | 'onPersistentFailure' | 'timers'>;
+} & Pick<ServiceRulesDeps, 'getDefinition'> &
+  Partial<Pick<ServiceRulesDeps, 'refs' | 'now'>> &
+  Pick<JsonStoreOptions<ServicesFile>, 'debounceMs' | 'onPersistentFailure' | 'timers'>;
 
 export type RemoveOptions = { clearData: boolean };
 export type RemovalHook = (removed: ServiceInstance, options: RemoveOptions) => void | Promise<void>;
 export type ServiceRegistry = ReturnType<typeof createServiceRegistry>;
 
-/** These belong to this computer; a record from elsewhere never brings them. */
-type LocalOption = 'web' | 'liveView' | 'guard' | 'sleep' | 'keepSignedIn' | 'pageVisibility';
-const pickLocalOptions = ({
-  web,
-  liveView,
-  guard,
-  sleep,
-  keepSignedIn,
-  pageVisibility,
-}: Pick<ServiceInstance, LocalOption>) => ({ web, liveView, guard, sleep, keepSignedIn, pageVisibility });
-const NO_LOCAL_OPTIONS = pickLocalOptions({});
+/** Choices that belong to this computer; a record from elsewhere never brings them. */
+type LocalChoice = 'web' | 'liveView' | 'guard' | 'sleep' | 'keepSignedIn' | 'pageVisibility';
+const localChoicesOf = (service: Pick<ServiceInstance, LocalChoice>): Pick<ServiceInstance, LocalChoice> => {
+  const { web, liveView, guard, sleep, keepSignedIn, pageVisibility } = service;
+  return { web, liveView, guard, sleep, keepSignedIn, pageVisibility };
+};
 
 export function createServiceRegistry(deps: ServiceRegistryDeps) {
   const { path, log, getDefinition, lang, refs = {}, now = Date.now, ...storeOptions } = deps;
+  const refuse = createRefusal(lang);
+  const rules = createServiceRules({ getDefinition, refuse, refs, now });
   const store = new JsonStore<ServicesFile>({
     ...storeOptions,
     path,
@@ -90,69 +60,10 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
 
   const services = () => store.get().services;
   const find = (id: string) => services().find((service) => service.id === id);
+  const need = (id: string): ServiceInstance => find(id) ?? refuse('not_found', 'err.notFound');
 
   function commit(changes: Partial<ServicesFile>) {
     store.set({ ...store.get(), ...changes });
-  }
-
-  function refuse(code: string, key: TextKey, params?: Record<string, string | number>): never {
-    throw new CoreError(code, t(lang(), key, params));
-  }
-
-  function refuseArgument(detail: string): never {
-    return refuse('invalid_argument', 'err.invalidArgument', { detail });
-  }
-
-  function need(id: string): ServiceInstance {
-    return find(id) ?? refuse('not_found', 'err.notFound');
-  }
-
-  function needDefinition(type: string): ServiceDefinition {
-    return getDefinition(type) ?? refuse('unknown_type', 'err.unknownType', { type });
-  }
-
-  function needRoom() {
-    if (services().length >= MAX_SERVICES) refuse('max_services', 'err.maxServices', { max: MAX_SERVICES });
-  }
-
-  function checkAddress(address: string): string {
-    const checked = checkServiceUrl(address);
-    if (checked.ok) return checked.url;
-    if (checked.problem === 'credentials') return refuse('url_credentials', 'err.urlCredentials');
-    return refuse('url_invalid', 'err.urlInvalid');
-  }
-
-  function exists(lookUp: ((id: string) => boolean) | undefined, id: string | null | undefined): boolean {
-    if (id === null || id === undefined) return true; // nothing to look for
-    try {
-      return lookUp?.(id) === true;
-    } catch {
-      return false;
-    }
-  }
-
-  function checkReferences({ workspaceId, networkProfileId }: Pick<ServicePatch, 'workspaceId' | 'networkProfileId'>) {
-    if (!exists(refs.workspaceExists, workspaceId)) refuse('invalid_argument', 'err.workspaceNotFound');
-    if (!exists(refs.networkProfileExists, networkProfileId)) {
-      refuse('invalid_argument', 'err.networkProfileNotFound');
-    }
-  }
-
-  function addressOfNew({ url, allowCustomUrl }: ServiceDefinition, wanted: string): string {
-    if (wanted === '') return url === '' ? refuse('url_required', 'err.urlRequired') : checkAddress(url);
-    if (allowCustomUrl) return checkAddress(wanted);
-    return isSameAddress(wanted, url) ? checkAddress(url) : refuse('url_locked', 'err.urlLocked');
-  }
-
-  function nameOfNew(wanted: string, definition: ServiceDefinition): string {
-    if (normalizeName(wanted) === '') {
-      return defaultName(
-        definition.name,
-        services().map(({ name }) => name),
-      );
-    }
-    const checked = v.safeParse(NameSchema, wanted);
-    return checked.success ? checked.output : refuse('invalid_name', 'err.invalidName');
   }
 
   /** An id in the purge list still has the storage, and so the sign-in, of a removed service. */
@@ -162,11 +73,13 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
     return id;
   }
 
-  function append(service: ServiceInstance): ServiceInstance {
+  function append(raw: unknown): ServiceInstance {
+    const service = parseService(raw);
     commit({ services: [...services(), service] });
     return service;
   }
 
+  /** Answers the previous record, and stores nothing, when the next one is equal. */
   function replace(previous: ServiceInstance, next: ServiceInstance): ServiceInstance {
     const stored = parseService(next);
     if (sameInstance(stored, previous)) return previous;
@@ -175,53 +88,10 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
   }
 
   function announce(stored: ServiceInstance, previous: ServiceInstance): ServiceInstance {
-    if (stored !== previous) {
-      updated.emit({ stored, previous });
-      changed.emit();
-    }
+    if (stored === previous) return stored;
+    updated.emit({ stored, previous });
+    changed.emit();
     return stored;
-  }
-
-  function refusePatch({ issues }: v.SafeParseResult<typeof ServicePatchSchema> & { success: false }): never {
-    const problemOf = (field: string) => issues.find((issue) => issue.path?.[0].key === field);
-    if (problemOf('name')) return refuse('invalid_name', 'err.invalidName');
-    const unreadProblem = problemOf('customUnreadRegex');
-    if (unreadProblem) return refuse('invalid_regex', 'err.invalidRegex', { detail: unreadProblem.message });
-    return refuseArgument(describeProblems({ issues }));
-  }
-
-  function changedAddress(service: ServiceInstance, address: string): string {
-    if (getDefinition(service.type)?.allowCustomUrl) return checkAddress(address);
-    return isSameAddress(address, service.url) ? service.url : refuse('url_locked', 'err.urlLocked');
-  }
-
-  function changedSnooze(until: string): string | null {
-    const untilMs = Date.parse(until);
-    return untilMs <= now() ? null : new Date(Math.min(untilMs, now() + MAX_SNOOZE_MS)).toISOString();
-  }
-
-  function changedService(current: ServiceInstance, patch: ServicePatch): ServiceInstance {
-    const { url, zoom, ai, web, customUnreadRegex, snoozeUntil, iconDataUrl } = patch;
-    const changes = {
-      ...patch,
-      url: url === undefined ? undefined : changedAddress(current, url),
-      zoom: zoom === undefined ? undefined : Math.round(zoom * 100) / 100,
-      ai: ai && { read: ai.read ?? current.ai.read, send: ai.send ?? current.ai.send },
-      web: web && {
-        read: web.read ?? resolveWebPermissions(current).read,
-        send: web.send ?? resolveWebPermissions(current).send,
-      },
-      snoozeUntil: snoozeUntil ? changedSnooze(snoozeUntil) : snoozeUntil,
-    };
-    if (customUnreadRegex && current.type !== 'custom') refuse('regex_not_custom', 'err.regexNotCustom');
-    checkReferences(patch);
-    if (iconDataUrl && dataUrlBytes(iconDataUrl) > MAX_ICON_BYTES) refuse('invalid_argument', 'err.iconTooLarge');
-
-    const next = applyServicePatch(current, changes);
-    // A service with a bad address was switched off when it was loaded; it stays off until the address is right.
-    const isTurnedOn = next.enabled && !current.enabled;
-    if (isTurnedOn && getDefinition(next.type)?.allowCustomUrl) checkAddress(next.url);
-    return next;
   }
 
   const loaded = services();
@@ -232,84 +102,55 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
     list: (): ServiceInstance[] => [...services()],
     get: find,
 
-    /** Never grants permissions to the assistant. */
     add(input: AddServiceInput): ServiceInstance {
-      const checked = v.safeParse(AddServiceInputSchema, input);
-      if (!checked.success) return refuseArgument(describeProblems(checked));
-      const { type, name = '', url = '', networkProfileId } = checked.output;
-      const definition = needDefinition(type);
-      needRoom();
-      const address = addressOfNew(definition, url.trim());
-      const ownName = nameOfNew(name, definition);
-      checkReferences({ networkProfileId });
-
-      const service = append(
-        parseService({
-          id: freeId(type),
-          type,
-          name: ownName,
-          url: address,
-          networkProfileId,
-          createdAt: new Date(now()).toISOString(),
-        }),
-      );
-      log.info('layanan ditambahkan', { id: service.id, type, withProfile: service.networkProfileId !== null });
+      const fields = rules.newService(input, services());
+      const service = append({ ...fields, id: freeId(fields.type) });
+      const { id, type, networkProfileId } = service;
+      log.info('layanan ditambahkan', { id, type, withProfile: networkProfileId !== null });
       changed.emit();
       return service;
     },
 
     /** Answers the current record, and announces nothing, when the patch changes nothing. */
     update(id: string, patch: ServicePatch): ServiceInstance {
-      const checked = v.safeParse(ServicePatchSchema, patch);
-      if (!checked.success) return refusePatch(checked);
       const current = need(id);
-      return announce(replace(current, changedService(current, checked.output)), current);
+      return announce(replace(current, rules.changedService(current, patch)), current);
     },
 
     /** Takes over a record from sync or a backup, except for what belongs to this computer. */
     upsert(record: unknown): ServiceInstance {
-      const salvaged = salvageInstance(record) ?? refuseArgument('instance');
-      const definition = needDefinition(salvaged.type);
-      const fittedRecord = fitToCatalog(salvaged, definition, log);
-      const workspaceId = exists(refs.workspaceExists, fittedRecord.workspaceId) ? fittedRecord.workspaceId : null;
-      const incoming = { ...fittedRecord, workspaceId };
+      const salvaged = salvageInstance(record) ?? rules.refuseArgument('instance');
+      const fittedRecord = fitToCatalog(salvaged, rules.needDefinition(salvaged.type), log);
+      const { id, type, workspaceId } = fittedRecord;
+      const isInWorkspace = workspaceId !== null && rules.workspaceExists(workspaceId);
+      const incoming = { ...fittedRecord, workspaceId: isInWorkspace ? workspaceId : null };
 
-      const current = find(incoming.id);
+      const current = find(id);
       if (current) {
-        if (current.type !== incoming.type) return refuseArgument('type');
+        if (current.type !== type) return rules.refuseArgument('type');
         const { ai, snoozeUntil, createdAt } = current;
-        const next = { ...incoming, ...pickLocalOptions(current), ai, snoozeUntil, createdAt };
+        const next = { ...incoming, ...localChoicesOf(current), ai, snoozeUntil, createdAt };
         return announce(replace(current, next), current);
       }
 
-      needRoom();
-      const ai = { read: false, send: false };
-      const service = append(parseService({ ...incoming, ...NO_LOCAL_OPTIONS, ai, snoozeUntil: null }));
-      log.info('layanan ditambahkan dari sinkron/cadangan', { id: service.id, type: service.type });
+      rules.needRoom(services());
+      const service = append({ ...incoming, ...localChoicesOf({}), ai: {}, snoozeUntil: null });
+      log.info('layanan ditambahkan dari sinkron/cadangan', { id, type });
       changed.emit();
       return service;
     },
 
     /** The only way to what live view may do here and to the guard of the assistant's messages. */
     setLocalFields(id: string, patch: ServiceLocalFieldsPatch): ServiceInstance {
-      const checked = v.safeParse(ServiceLocalFieldsPatchSchema, patch);
-      if (!checked.success) return refuseArgument(describeProblems(checked));
-      const { liveView, guard } = checked.output;
       const current = need(id);
-      const currentGuard = resolveServiceGuard(current);
-      const next = applyServicePatch(current, {
-        liveView,
-        guard: guard && {
-          approve: guard.approve ?? currentGuard.approve,
-          newContacts: guard.newContacts ?? currentGuard.newContacts,
-        },
-      });
-      const stored = replace(current, next);
-      if (stored !== current) log.info('field lokal layanan diubah', { id, liveView, guard: guard && true });
+      const stored = replace(current, rules.changedLocalFields(current, patch));
+      if (stored !== current) {
+        log.info('field lokal layanan diubah', { id, liveView: patch.liveView, guard: patch.guard && true });
+      }
       return announce(stored, current);
     },
 
-    /** The service is gone at once; the answer comes when every removal hook has run, and fails with the first of them. */
+    /** The service is gone at once; the answer waits for every removal hook and fails with the first that failed. */
     async remove(id: string, options: RemoveOptions): Promise<void> {
       const removed = find(id);
       if (!removed) return;
@@ -334,10 +175,9 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
     /** Takes the ids of all services. */
     reorder(ids: readonly string[]): void {
       const current = services();
-      const byId = new Map(current.map((service) => [service.id, service]));
-      const ordered = [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);
-      if (ids.length !== current.length || ordered.length !== current.length)
-        refuse('invalid_order', 'err.invalidOrder');
+      const ordered = [...new Set(ids)].flatMap((id) => find(id) ?? []);
+      const isWhole = ids.length === current.length && ordered.length === current.length;
+      if (!isWhole) refuse('invalid_order', 'err.invalidOrder');
       if (ordered.every((service, position) => service === current[position])) return;
       commit({ services: ordered });
       changed.emit();
@@ -366,7 +206,7 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
       if (left.length < purge.length) commit({ purge: left });
     },
 
-    /** False holds back whatever deletes data that the list does not name. */
+    /** Delete nothing because the list does not name it while this is false. */
     loadedCleanly: () => store.loadProblem() === null,
     loadProblem: () => store.loadProblem(),
     flush: () => store.flush(),

@@ -1,7 +1,6 @@
 // The one owner of the user's workspaces. Which one is active stands in the settings.
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { CoreError } from '../../shared/core-error';
 import { createEvent, type Unsubscribe } from '../../shared/event';
 import { codePointLength } from '../../shared/identifiers';
 import type { Lang } from '../../shared/language';
@@ -17,10 +16,10 @@ import {
   WorkspaceIdSchema,
 } from '../../shared/workspace';
 import type { Logger } from '../logging/log';
+import { createRefusal } from '../services/refusal';
 import type { ServiceRegistry } from '../services/registry';
 import type { SettingsService } from '../settings/settings-service';
 import { JsonStore, type JsonStoreOptions } from '../storage/json-store';
-import { type TextKey, t } from '../texts/texts';
 import { pickServiceForWorkspace } from './service-choice';
 import { parseWorkspace, salvageWorkspacesFile, type WorkspacesFile, WorkspacesFileSchema } from './workspaces-file';
 
@@ -61,15 +60,13 @@ export function createWorkspaceService(deps: WorkspaceServiceDeps) {
   const changed = createEvent<void>((err) => log.error('listener workspace gagal', { err }));
   const activeChanged = createEvent<string | null>((err) => log.error('listener workspace aktif gagal', { err }));
 
+  const refuse = createRefusal(lang);
+
   const workspaces = () => store.get().workspaces;
   const find = (id: string) => workspaces().find((workspace) => workspace.id === id);
 
   function commit(next: readonly Workspace[]) {
     store.set({ version: 1, workspaces: [...next] });
-  }
-
-  function refuse(code: string, key: TextKey, params?: Record<string, string | number>): never {
-    throw new CoreError(code, t(lang(), key, params));
   }
 
   function need(id: string): Workspace {
