@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { MessageBox, Window } from '../api';
+import type { MessageBoxAnswer, MessageBoxRequest } from '../in-page/message-box-layer';
+import { createMessageBoxes } from './message-boxes';
+
+const BOX: MessageBox = {
+  type: 'question',
+  message: 'Allow?',
+  buttons: ['Allow', 'Deny'],
+  defaultButton: 1,
+  cancelButton: 1,
+};
+const shown = { isVisible: true, isMinimized: false, isDestroyed: false } as Window;
+
+/** The user answers through `press`; `lose` takes the window away. */
+function setup() {
+  const heard: string[] = [];
+  let answer: (answer: MessageBoxAnswer) => void = () => {};
+  let lose: (error: Error) => void = () => {};
+  const page = (place: string) => ({
+    on: () => () => {},
+    call(name: string, request: MessageBoxRequest) {
+      heard.push(name === 'showMessageBox' ? `shown in ${place}${request.isAlone ? ', alone' : ''}` : name);
+      if (name !== 'showMessageBox') return Promise.resolve();
+      return new Promise((resolve, reject) => {
+        answer = resolve;
+        lose = reject;
+      });
+    },
+  });
+  const messageBox = createMessageBoxes({
+    shells: { of: () => page('its window') as never },
+    theme: { prefersDark: false },
+    openBoxWindow: async () => ({ page: page('a new window') as never, close: () => heard.push('closed') }),
+    onError: () => {},
+  });
+  const settle = () => new Promise(setImmediate);
+  return {
+    messageBox,
+    heard,
+    settle,
+    press: (button: number) => answer({ button, isChecked: true }),
+    lose: () => lose(new Error('gone')),
+  };
+}
+
+test('asks in the window it belongs to, or alone while that is hidden', async () => {
+  const { messageBox, heard, settle, press } = setup();
+  for (const parent of [shown, { ...shown, isVisible: false }, undefined]) {
+    const answer = messageBox(BOX, parent);
+    await settle();
+    press(0);
+    expect(await answer).toEqual({ button: 0, isChecked: true });
+  }
+  const alone = ['shown in a new window, alone', 'closed'];
+  expect(heard).toEqual(['shown in its window', ...alone, ...alone]);
+});
+
+test('the signal closes it at once with no answer, also before it is shown', async () => {
+  const { messageBox, heard, settle } = setup();
+  const abort = new AbortController();
+  const answers = [messageBox({ ...BOX, signal: abort.signal }, shown), messageBox({ ...BOX, signal: abort.signal })];
+  await settle();
+  abort.abort();
+  expect(await Promise.all(answers)).toEqual([null, null]);
+  expect(heard.filter((entry) => entry === 'closeMessageBox')).toHaveLength(2);
+  expect(await messageBox({ ...BOX, signal: abort.signal }, shown)).toBeNull();
+});
+
+test('a box whose window goes away counts as cancelled', async () => {
+  const { messageBox, settle, lose } = setup();
+  const answer = messageBox(BOX, shown);
+  await settle();
+  lose();
+  expect(await answer).toEqual({ button: 1, isChecked: false });
+});

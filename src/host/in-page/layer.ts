@@ -1,0 +1,75 @@
+// A layer of the shell page above all views, for menus and boxes. Its colours are those of the application's own page.
+const STYLE = `
+:host { all: initial; position: fixed; inset: 0; z-index: 2147483000; color-scheme: dark; -webkit-app-region: no-drag; app-region: no-drag;
+  --raised: light-dark(#ffffff, #22222e); --text: light-dark(#16161d, #f2f2f7); --muted: light-dark(#4d4d5c, #b4b4c4);
+  --subtle: light-dark(#606070, #9494a8); --line: light-dark(rgb(22 22 45 / .1), rgb(235 235 255 / .09));
+  --line-strong: light-dark(rgb(22 22 45 / .2), rgb(235 235 255 / .18)); --hover: light-dark(rgb(22 22 45 / .06), rgb(235 235 255 / .08));
+  --accent: #7a42ec; --accent-text: light-dark(#6d28d9, #ab91fb); --warning: light-dark(#8a4406, #fbbf24);
+  --warning-soft: light-dark(rgb(245 158 11 / .15), rgb(251 191 36 / .12)); --accent-soft: rgb(139 92 246 / .14);
+  --edge: light-dark(rgb(22 22 45 / .09), rgb(235 235 255 / .1)); --shade: light-dark(rgb(22 22 45 / .2), rgb(0 0 0 / .6));
+  --control: light-dark(#84849a, #74748c);
+  font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, -apple-system, "Noto Sans", sans-serif; color: var(--text);
+  -webkit-font-smoothing: antialiased; user-select: none; }
+:host([data-theme="light"]) { color-scheme: light; }
+* { box-sizing: border-box; }
+@keyframes appear { from { opacity: 0; scale: .97; } }
+@keyframes fade { from { opacity: 0; } }
+@media (prefers-reduced-motion: reduce) { * { animation-duration: .01ms !important; } }
+`;
+
+export type LayerTheme = 'light' | 'dark';
+export type Layer = {
+  root: ShadowRoot;
+  /** Takes the layer away; who had the focus before has it again. */
+  close(): void;
+};
+
+export function openLayer(theme: LayerTheme, style: string): Layer {
+  const focusedBefore = document.activeElement;
+  const host = document.createElement('div');
+  host.dataset['theme'] = theme;
+  const root = host.attachShadow({ mode: 'open' });
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(STYLE + style);
+  root.adoptedStyleSheets = [sheet];
+  document.body.append(host);
+  return {
+    root,
+    close() {
+      host.remove();
+      if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+    },
+  };
+}
+
+type Attributes = Readonly<Record<string, string | number | boolean | null | undefined>>;
+
+/** Attributes that are null, false or missing are left out. Children that are texts stay plain text. */
+export function make(tag: string, attributes: Attributes = {}, ...children: ReadonlyArray<Node | string>): HTMLElement {
+  const element = document.createElement(tag);
+  for (const [name, value] of Object.entries(attributes)) {
+    if (value === null || value === undefined || value === false) continue;
+    element.setAttribute(name, value === true ? '' : String(value));
+  }
+  element.append(...children);
+  return element;
+}
+
+/** A line drawing of 24 x 24. */
+export function drawIcon(...paths: readonly string[]): SVGElement {
+  const create = (tag: string, attributes: Record<string, string>) => {
+    const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+    return element as SVGElement;
+  };
+  const line = {
+    fill: 'none',
+    stroke: 'currentColor',
+    'stroke-width': '2',
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+  };
+  const icon = create('svg', { viewBox: '0 0 24 24', 'aria-hidden': 'true', ...line });
+  icon.append(...paths.map((d) => create('path', { d })));
+  return icon;
+}

@@ -1,0 +1,126 @@
+// Draws a question or a warning above the views and answers with the button that was pressed.
+import { drawIcon, type LayerTheme, make, openLayer } from './layer';
+
+export type MessageBoxRequest = {
+  id: number;
+  type: 'none' | 'question' | 'warning';
+  title: string;
+  message: string;
+  detail: string;
+  buttons: readonly string[];
+  defaultButton: number;
+  cancelButton: number;
+  checkbox: { label: string; isChecked: boolean } | null;
+  theme: LayerTheme;
+  /** In a small window of its own, which takes the size of the box. */
+  isAlone: boolean;
+};
+export type MessageBoxAnswer = { button: number; isChecked: boolean } | null; // null: closed by the application
+
+const ICONS = {
+  question: ['M9.1 9a3 3 0 0 1 5.8 1c0 2-3 3-3 3', 'M12 17h.01', 'M12 2a10 10 0 1 0 0 20 10 10 0 0 0 0-20'],
+  warning: ['m21.7 18-8-14a2 2 0 0 0-3.5 0l-8 14A2 2 0 0 0 4 21h16a2 2 0 0 0 1.7-3', 'M12 9v4', 'M12 17h.01'],
+} as const;
+
+const STYLE = `
+.scrim { position: absolute; inset: 0; display: grid; place-items: center; padding: 24px; background: light-dark(rgb(28 28 44 / .32), rgb(4 4 8 / .58)); animation: fade .16s; }
+.box { display: flex; flex-direction: column; width: min(440px, 100%); max-height: 100%; border-radius: 14px; background: var(--raised); outline: none;
+  animation: appear .2s cubic-bezier(.2,.8,.2,1); box-shadow: 0 0 0 1px var(--edge), 0 8px 20px -6px rgb(0 0 0 / .25), 0 32px 72px -16px var(--shade); }
+.alone { padding: 0; background: var(--raised); animation: none; }
+.alone .box { width: 100%; border-radius: 0; box-shadow: none; animation: none; app-region: drag; }
+.alone button, .alone label, .alone .text { app-region: no-drag; }
+.content { display: flex; gap: 14px; min-height: 0; padding: 20px 20px 4px; }
+.icon { flex: none; display: grid; place-items: center; width: 36px; height: 36px; border-radius: 10px; background: var(--accent-soft); color: var(--accent-text); }
+.icon.warning { background: var(--warning-soft); color: var(--warning); }
+.icon svg { width: 20px; height: 20px; }
+.text { flex: 1; min-width: 0; overflow-y: auto; overflow-wrap: anywhere; white-space: pre-wrap; user-select: text; }
+.title { margin: 0 0 2px; color: var(--subtle); font-size: 12px; line-height: 17px; }
+.message { margin: 0; font-size: 15px; line-height: 22px; font-weight: 600; letter-spacing: -.006em; }
+.detail { margin: 6px 0 0; color: var(--muted); }
+label { display: flex; align-items: center; gap: 8px; padding: 12px 20px 0; }
+.icon-beside { padding-left: 70px; }
+.icon + .text { align-self: center; }
+input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
+.buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; padding: 20px; }
+button { min-width: 76px; min-height: 34px; padding: 6px 14px; border: 1px solid var(--line-strong); border-radius: 8px; background: transparent;
+  color: inherit; font: inherit; font-weight: 500; cursor: default; overflow-wrap: anywhere; }
+button:hover { background: var(--hover); }
+button.default { border-color: transparent; background: var(--accent); color: #fff; }
+button.default:hover { background: color-mix(in oklab, var(--accent), white 8%); }
+button:focus-visible, input:focus-visible { outline: 2px solid var(--accent-text); outline-offset: 2px; }
+`;
+
+export function createMessageBoxLayer() {
+  const open = new Map<number, (answer: MessageBoxAnswer) => void>();
+
+  function showMessageBox(request: MessageBoxRequest): Promise<MessageBoxAnswer> {
+    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme, isAlone } =
+      request;
+    return new Promise((resolve) => {
+      const layer = openLayer(theme, STYLE);
+      const check = make('input', { type: 'checkbox', checked: checkbox?.isChecked }) as HTMLInputElement;
+
+      const finish = (answer: MessageBoxAnswer) => {
+        if (!open.delete(id)) return;
+        layer.close();
+        resolve(answer);
+      };
+      const press = (button: number) => finish({ button, isChecked: check.checked });
+
+      const text = make('div', { class: 'text' });
+      if (title && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
+      text.append(make('h2', { class: 'message', id: 'message' }, message));
+      if (detail) text.append(make('p', { class: 'detail', id: 'detail' }, detail));
+
+      const content = make('div', { class: 'content' });
+      if (type !== 'none') content.append(make('span', { class: `icon ${type}` }, drawIcon(...ICONS[type])));
+      content.append(text);
+
+      const controls = buttons.map((label, index) => {
+        const button = make('button', { type: 'button', class: index === defaultButton ? 'default' : null }, label);
+        button.addEventListener('click', () => press(index));
+        return button;
+      });
+      const box = make(
+        'div',
+        {
+          class: 'box',
+          role: 'alertdialog',
+          tabindex: -1,
+          'aria-modal': 'true',
+          'aria-labelledby': 'message',
+          'aria-describedby': detail ? 'detail' : null,
+        },
+        content,
+        ...(checkbox ? [make('label', { class: type === 'none' ? null : 'icon-beside' }, check, checkbox.label)] : []),
+        make('div', { class: 'buttons' }, ...controls),
+      );
+      const scrim = make('div', { class: isAlone ? 'scrim alone' : 'scrim' }, box);
+      scrim.addEventListener('contextmenu', (event) => event.preventDefault());
+
+      layer.root.addEventListener('keydown', (raw) => {
+        const event = raw as KeyboardEvent;
+        event.stopPropagation();
+        if (event.key === 'Escape') press(cancelButton);
+        if (event.key === 'Enter' && layer.root.activeElement?.tagName !== 'BUTTON') press(defaultButton);
+        if (event.key === 'Tab') {
+          event.preventDefault(); // the views below must not be reached
+          const stops = [...(checkbox ? [check] : []), ...controls];
+          const current = stops.indexOf(layer.root.activeElement as HTMLElement);
+          stops[(current + (event.shiftKey ? -1 : 1) + stops.length) % stops.length]!.focus();
+        }
+      });
+
+      open.set(id, finish);
+      layer.root.append(scrim);
+      (controls[defaultButton] ?? box).focus();
+      if (isAlone) resizeTo(outerWidth, box.offsetHeight + (outerHeight - innerHeight));
+    });
+  }
+
+  return {
+    showMessageBox,
+    /** The question no longer matters: its answer is null. */
+    closeMessageBox: (id: number) => open.get(id)?.(null),
+  };
+}
