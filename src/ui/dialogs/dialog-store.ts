@@ -98,6 +98,10 @@ function openAlone(kind: DialogKind, change: Change) {
 const openOnTop = (kind: DialogKind, change: Change) =>
   useDialogStore.setState((state) => ({ ...change(state), loaded: marked(state, kind) }));
 
+/** Its screen broke or never came: the next opening loads it again. */
+export const forgetDialog = (kind: DialogKind) =>
+  useDialogStore.setState(({ loaded: { [kind]: _, ...loaded } }) => ({ loaded }));
+
 export const closeAllDialogs = () => useDialogStore.setState(allClosed);
 
 export const openPalette = () => openAlone('palette', () => ({ palette: true }));

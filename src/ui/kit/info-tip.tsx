@@ -2,10 +2,10 @@
 import { Info } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useServiceViewShowing } from '../actions/selectors';
 import { createUiStore } from '../store/ui-store';
 import { useTranslator } from '../texts/ui-translator';
 import { MENU_LINGER_MS, useOverlayLease, useOverlayState } from '../view-host/overlay';
-import { useServiceViewShowing } from '../view-host/view-showing';
 import { cn } from './class-names';
 import { type Box, resolveInfoTipPlace, resolveInfoTipWidth } from './info-tip-placement';
 

@@ -1,8 +1,8 @@
 // What the two kinds of menu share: their look, and the wait until the service below them is covered.
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useServiceViewShowing } from '../actions/selectors';
 import { MENU_LINGER_MS, useOverlayLease, useOverlayReady } from '../view-host/overlay';
-import { useServiceViewShowing } from '../view-host/view-showing';
 import { cn } from './class-names';
 
 export const MENU_PANEL = cn(

@@ -1,9 +1,9 @@
 // A short explanation that appears beside a control. Over a service's page it first has that page covered.
 import { Tooltip as Kit } from 'radix-ui';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useServiceViewShowing } from '../actions/selectors';
 import { MENU_LINGER_MS, prefetchSwitchSnapshot, useOverlayLease, useOverlayState } from '../view-host/overlay';
 import { isFocusedQuietly } from '../view-host/quiet-focus';
-import { useServiceViewShowing } from '../view-host/view-showing';
 import { cn } from './class-names';
 import { KeyCaps } from './key-caps';
 

@@ -103,7 +103,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
       {...holding}
       className={cn(
         'no-drag pointer-events-auto relative flex w-full max-w-[460px] items-center gap-2 overflow-hidden rounded-lg border border-line bg-raised pl-3 shadow-mid',
-        isTitleBar ? 'h-8 pr-1' : 'min-h-9 py-1 pr-1.5',
+        isTitleBar ? 'h-[34px] pr-1' : 'min-h-9 py-1 pr-1.5',
         item.kind === 'error' && 'border-danger-line',
         motion,
       )}
@@ -114,7 +114,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
           <p
             className={cn(
               'font-medium text-foreground',
-              isTitleBar ? 'text-micro leading-3.5' : 'text-caption leading-4',
+              isTitleBar ? 'text-micro leading-[14px]' : 'text-caption leading-4',
               hasOwnLine || mode === 'compact' ? 'truncate' : 'line-clamp-2',
             )}
           >

@@ -1,0 +1,47 @@
+// Draws every large dialog that has been opened once, open or not: a second opening is then instant.
+import { type ComponentType, useEffect, useState } from 'react';
+import { ErrorBoundary } from '../boot/error-boundary';
+import { reportUiError } from '../boot/error-report';
+import { getTranslator } from '../texts/ui-translator';
+import { toast } from '../toasts/toast-queue';
+import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
+import { loadDialog, prefetchDialogs } from './dialog-loaders';
+import { closeAllDialogs, forgetDialog, useDialogStore } from './dialog-store';
+
+export function DialogHost() {
+  const loaded = useDialogStore((state) => state.loaded);
+  useEffect(prefetchDialogs, []);
+  return DIALOG_KINDS.filter((kind) => loaded[kind]).map((kind) => <DialogMount key={kind} kind={kind} />);
+}
+
+/** The dialog is gone from the page and from the store, so its next opening starts afresh. */
+function giveUp(kind: DialogKind) {
+  toast.error(getTranslator().t('boot.chunkFailed'));
+  closeAllDialogs();
+  forgetDialog(kind);
+}
+
+function DialogMount({ kind }: { kind: DialogKind }) {
+  const [screen, setScreen] = useState<{ Screen: ComponentType | undefined } | null>(null);
+
+  useEffect(() => {
+    let isWanted = true;
+    loadDialog(kind).then(
+      (Screen) => isWanted && setScreen({ Screen }),
+      (error: unknown) => {
+        reportUiError('promise', error);
+        if (isWanted) giveUp(kind);
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [kind]);
+
+  if (!screen?.Screen) return null;
+  return (
+    <ErrorBoundary onError={() => giveUp(kind)}>
+      <screen.Screen />
+    </ErrorBoundary>
+  );
+}

@@ -1,0 +1,28 @@
+// Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened. Add yours:
+//   palette: async () => (await import('../command-palette/command-palette')).CommandPalette,
+import type { ComponentType } from 'react';
+import { loadDictionary } from '../texts/dictionaries';
+import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
+
+/** The screen reads from the dialog store whether it is open. */
+export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {};
+
+// These search or show texts of both languages.
+const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];
+
+export async function loadDialog(kind: DialogKind): Promise<ComponentType | undefined> {
+  const [screen] = await Promise.all([
+    DIALOG_LOADERS[kind]?.(),
+    NEEDS_ENGLISH.includes(kind) && loadDictionary('en'), // never fails; without it the dialog still opens
+  ]);
+  return screen;
+}
+
+/** Fetches every dialog's code once the page has nothing else to do. */
+export function prefetchDialogs() {
+  const fetchAll = () => {
+    for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind]?.().catch(() => {}); // it is loaded again when it is opened
+  };
+  if (typeof requestIdleCallback === 'function') requestIdleCallback(fetchAll, { timeout: 3_000 });
+  else setTimeout(fetchAll, 1_200);
+}
