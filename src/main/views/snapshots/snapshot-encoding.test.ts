@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { looksEmpty, resolveSnapshotEncoding } from './snapshot-encoding';
+
+test('never enlarges a picture and limits it by its use', () => {
+  expect(resolveSnapshotEncoding('plain', 5_120)).toEqual({ width: 3_840, quality: 86 });
+  expect(resolveSnapshotEncoding('blur', 300)).toEqual({ width: 300, quality: 60 });
+  expect(resolveSnapshotEncoding(null, Number.NaN).width).toBe(1);
+});
+
+const pixels = (...colours: number[][]) => new Uint8Array(colours.flatMap((colour) => [...colour, 255]));
+const WHITE = [255, 255, 255];
+const pictures: Array<[string, Uint8Array, boolean]> = [
+  ['no pixel', new Uint8Array(3), true],
+  ['one colour', pixels(WHITE, WHITE), true],
+  ['one black pixel', pixels(WHITE, WHITE, [0, 0, 0]), false],
+  ['noise within the tolerance', pixels(WHITE, [249, 255, 255]), true],
+  ['a shade more', pixels(WHITE, [255, 248, 255]), false],
+  ['half a pixel at the end', new Uint8Array([...pixels(WHITE), 0, 0]), true],
+];
+for (const [name, picture, isEmpty] of pictures) {
+  test(`empty picture: ${name}`, () => expect(looksEmpty(picture)).toBe(isEmpty));
+}

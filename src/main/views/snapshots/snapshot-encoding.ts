@@ -1,0 +1,36 @@
+// How large and how good the pictures are that stand in for a hidden service view.
+
+/** "plain" stands behind tooltips, menus and animated switches, "blur" behind dialogs. */
+export type SnapshotMode = 'plain' | 'blur';
+export type SnapshotEncoding = { width: number; quality: number };
+
+const LARGEST: Readonly<Record<SnapshotMode | 'other', SnapshotEncoding>> = {
+  plain: { width: 3_840, quality: 86 },
+  blur: { width: 480, quality: 60 },
+  other: { width: 1_280, quality: 80 },
+};
+
+export function resolveSnapshotEncoding(mode: SnapshotMode | null, capturedWidth: number): SnapshotEncoding {
+  const { width, quality } = LARGEST[mode ?? 'other'];
+  const captured = Number.isFinite(capturedWidth) ? Math.max(1, Math.round(capturedWidth)) : 1;
+  return { width: Math.min(captured, width), quality };
+}
+
+/** Pictures are scaled to this width before `looksEmpty` reads them. */
+export const EMPTY_TEST_WIDTH = 48;
+/** How far the values of one colour may lie apart in a picture of nothing. */
+const EMPTY_RANGE_MAX = 6;
+
+/** Whether the page has painted nothing yet. `pixels` holds four bytes for each pixel; the fourth does not count. */
+export function looksEmpty(pixels: Uint8Array, tolerance = EMPTY_RANGE_MAX): boolean {
+  const lowest = [255, 255, 255];
+  const highest = [0, 0, 0];
+  for (let start = 0; start + 4 <= pixels.length; start += 4) {
+    for (let colour = 0; colour < 3; colour++) {
+      const value = pixels[start + colour]!;
+      if (value < lowest[colour]!) lowest[colour] = value;
+      if (value > highest[colour]!) highest[colour] = value;
+    }
+  }
+  return highest.every((high, colour) => high - lowest[colour]! <= tolerance);
+}
