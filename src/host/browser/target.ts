@@ -30,12 +30,16 @@ export type PartitionSetup = {
 
 /** What a storage partition needs from the browser. */
 export type PartitionBrowser = {
-  /** Starts a blank page in that partition and keeps it: the protocol's cookie commands need a live page. */
+  /** A blank page in that partition, not prepared: the protocol's cookie commands need a live page. */
   openKeeper(partition: string): Promise<{ target: Target; close(): Promise<void> }>;
   /** All targets of that partition that live now. */
   targets(partition: string): readonly Target[];
-  /** Sends the shell page the data rules (headers, blocking) of a partition's requests. */
+  /** Settles when views can be opened. */
   whenReady(): Promise<void>;
+  /** The browser's own session: it reports all downloads. Only after `whenReady`. */
+  root(): Target;
+  /** Through `clearData` of an embedding element: the protocol reaches the HTTP cache of the wrong partition. */
+  clearData(partition: string, kinds: readonly string[]): Promise<void>;
 };
 
 /** All storage partitions together: what the browser's side needs of them (src/host/partition). */
@@ -45,6 +49,17 @@ export type Partitions = {
   /** Always the same object for one name. */
   session(partition: string): Session;
   setup(partition: string): PartitionSetup;
+  /** Right before an embedding element is made: readies the partition's folder, answers the element's `partition` attribute. */
+  openStorage(partition: string): string;
+  /** Once the shell app is installed and before any view exists: puts the partitions' files where the core looks for them. */
+  placeStorage(shell: { origin: string; profileFolder: string }): void;
+  /** Why an address really failed, since the browser only saw its proxy close a connection. */
+  loadFailure(partition: string, address: string): { code: number; description: string } | null;
+  /** From the embedding element's `permissionrequest`; may take minutes. "download" is always yes: it is asked when it begins. */
+  askPermission(
+    partition: string,
+    request: { page: Page | null; permission: string; url: string; isMainFrame: boolean },
+  ): Promise<boolean>;
   stop(): Promise<void>;
 };
 

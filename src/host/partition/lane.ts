@@ -82,10 +82,10 @@ export function createLane({ systemProxy, askProxyLogin }: LaneDeps) {
     },
     decide,
     describe: async (address: string) => describeWay(await decide(targetOf(address))),
-    async open(target: WayTarget): Promise<Socket> {
+    async open(target: WayTarget, ownLogins: ProxyLogins = logins): Promise<Socket> {
       const isCurrent = watchRoute();
       try {
-        const socket = await openTunnel(await decide(target), target.host, target.port, logins);
+        const socket = await openTunnel(await decide(target), target.host, target.port, ownLogins);
         if (!isCurrent()) {
           socket.destroy();
           throw new RouteError('ERR_NETWORK_CHANGED');

@@ -1,0 +1,162 @@
+// The cookies of one partition. The browser announces no changes, so lists are compared after whatever may change them.
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Cookie, CookieDetails, Cookies } from '../api';
+import { MARKER_COOKIE, type Target } from '../browser/target';
+import { createEventSource, type ReportError } from '../events';
+import {
+  type CookieChange,
+  compareCookies,
+  cookieKey,
+  type ProtocolCookie,
+  parseCookie,
+  toProtocolCookie,
+} from './cookie-changes';
+import type { LivePage } from './live-page';
+
+export type CookieJarDeps = { livePage: LivePage; storagePath: string | null; report: ReportError };
+export type CookieJar = ReturnType<typeof createCookieJar>;
+
+const LOOK_SOON_MS = 1_000;
+const LOOK_ANYWAY_MS = 30_000;
+const FLUSH_DOMAIN = /^cookie-flush-\d\.invalid$/;
+const FLUSH_COUNT = 512; // so many waiting changes make the browser write its cookie file at once
+const FLUSH_WAIT_MS = 1_000;
+
+export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps) {
+  const changed = createEventSource<CookieChange>(report);
+  /** What the last comparison saw; null before the first. */
+  let known: Map<string, Cookie> | null = null;
+  /** While no page runs, only the core can change cookies. */
+  let isKnownExact = false;
+  let nextLook: { timer: NodeJS.Timeout; at: number } | null = null;
+  let ownRemoval: (cookie: Cookie) => boolean = () => false;
+
+  const isVisible = ({ domain, partitionKey }: ProtocolCookie) =>
+    partitionKey === undefined && domain !== MARKER_COOKIE.domain && !FLUSH_DOMAIN.test(domain);
+
+  async function read(page: Target, url?: string): Promise<Cookie[]> {
+    const { cookies } = await page.send<{ cookies: ProtocolCookie[] }>(
+      url === undefined ? 'Network.getAllCookies' : 'Network.getCookies',
+      url === undefined ? {} : { urls: [url] },
+    );
+    return cookies.filter(isVisible).map(parseCookie);
+  }
+
+  async function look(): Promise<readonly Cookie[]> {
+    const wasInUse = livePage.isInUse();
+    const cookies = await livePage.use((page) => read(page));
+    const before = known;
+    known = new Map(cookies.map((cookie) => [cookieKey(cookie), cookie]));
+    isKnownExact = !wasInUse && !livePage.isInUse();
+    if (before) {
+      const facts = { nowMs: Date.now(), isOwnRemoval: ownRemoval };
+      for (const change of compareCookies(before, known, facts)) changed.emit(change);
+    }
+    return cookies;
+  }
+
+  function lookLater(delayMs: number) {
+    const at = Date.now() + delayMs;
+    if (nextLook && nextLook.at <= at) return;
+    clearTimeout(nextLook?.timer);
+    const timer = setTimeout(() => {
+      nextLook = null;
+      if (!livePage.isInUse()) return;
+      look()
+        .catch(() => {}) // the page closed; the next one compares again
+        .finally(() => lookLater(LOOK_ANYWAY_MS));
+    }, delayMs);
+    nextLook = { timer: timer.unref(), at };
+  }
+
+  /** Runs a removal of the core's own, so that what disappears is reported as such. */
+  async function removing(isRemoved: (cookie: Cookie) => boolean, work: (page: Target) => Promise<unknown>) {
+    if (!known) await look();
+    await livePage.use(work);
+    ownRemoval = isRemoved;
+    try {
+      await look();
+    } finally {
+      ownRemoval = () => false;
+    }
+  }
+
+  const cookies: Cookies = Object.freeze({
+    async list({ isSession, url, name }: { isSession?: boolean; url?: string; name?: string } = {}) {
+      const isAsleep = isKnownExact && !livePage.isInUse();
+      const found =
+        url !== undefined
+          ? await livePage.use((page) => read(page, url))
+          : isAsleep && known
+            ? [...known.values()].filter(
+                ({ expirationDate = Number.POSITIVE_INFINITY }) => expirationDate * 1000 > Date.now(),
+              )
+            : await look();
+      return found.filter(
+        (cookie) =>
+          (isSession === undefined || cookie.session === isSession) && (name === undefined || cookie.name === name),
+      );
+    },
+    async set(details: CookieDetails) {
+      isKnownExact = false;
+      const { success } = await livePage.use((page) => {
+        return page.send<{ success: boolean }>('Network.setCookie', toProtocolCookie(details));
+      });
+      if (!success) throw new Error('the browser did not take the cookie');
+      if (livePage.isInUse()) lookLater(50);
+      else await look();
+    },
+    remove: (url: string, name: string) =>
+      removing(
+        (cookie) => cookie.name === name,
+        (page) => page.send('Network.deleteCookies', { url, name }),
+      ),
+    async flush() {
+      // Without a page the browser has closed the file, with everything in it.
+      if (storagePath === null || !livePage.isInUse()) return;
+      const file = join(storagePath, 'Cookies');
+      const writtenAt = () => statSync(file, { throwIfNoEntry: false })?.mtimeMs;
+      const before = writtenAt();
+      const expires = Date.now() / 1000 + 5;
+      const fillers = Array.from({ length: FLUSH_COUNT }, (_, index) => {
+        return { url: `https://cookie-flush-${index % 4}.invalid/`, name: String(index), value: '', expires };
+      });
+      await livePage.use((page) => page.send('Network.setCookies', { cookies: fillers }));
+      for (const end = Date.now() + FLUSH_WAIT_MS; writtenAt() === before; ) {
+        if (Date.now() > end) throw new Error('the browser did not write its cookies');
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+    },
+    onChanged: changed.listen,
+  });
+
+  return Object.freeze({
+    cookies,
+    /** Before the first document of a page: what comes later is a change. */
+    async begin() {
+      isKnownExact = false;
+      if (!known) await look();
+      lookLater(LOOK_ANYWAY_MS);
+    },
+    /** A request was made, which may bring cookies. */
+    noteActivity: () => lookLater(LOOK_SOON_MS),
+    clear: (work: (page: Target) => Promise<unknown>) =>
+      removing(
+        () => true,
+        async (page) => {
+          const marker = await page.send<{ cookies: ProtocolCookie[] }>('Network.getCookies', {
+            urls: [MARKER_COOKIE.url],
+          });
+          await work(page);
+          for (const { name, value } of marker.cookies) {
+            await page.send('Network.setCookie', { url: MARKER_COOKIE.url, name, value });
+          }
+        },
+      ),
+    stop() {
+      clearTimeout(nextLook?.timer);
+      nextLook = null;
+    },
+  });
+}

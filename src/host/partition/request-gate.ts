@@ -1,0 +1,184 @@
+// Holds back a partition's requests at the browser: for its proxy login, the application's own pages,
+// the rules of navigation, and the questions that the core wants to be asked.
+import type { Headers, Login, LoginQuestion, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
+import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
+import type { Target, TargetOwner } from '../browser/target';
+import { createQuestion, type ReportError } from '../events';
+import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
+
+export type RequestGateDeps = {
+  routerLogin: Login;
+  askSiteLogin: (question: LoginQuestion) => Promise<Login | null>;
+  onRequest: () => void;
+  report: ReportError;
+};
+type SchemeHandler = (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse;
+type AuthChallenge = { requestId: string; authChallenge: { source?: string; origin: string } };
+type BeforeRequest = { cancel?: boolean; redirectUrl?: string };
+type ChangedHeaders = { cancel?: boolean; headers?: Headers };
+
+const NO_CHANGE = Object.freeze({});
+
+export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report }: RequestGateDeps) {
+  const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
+  const beforeSendHeaders = createQuestion<
+    RequestFacts & { headers: Headers },
+    ChangedHeaders | Promise<ChangedHeaders>
+  >(NO_CHANGE, report);
+  const headersReceived = createQuestion<
+    RequestFacts & { status: number; headers: Headers },
+    ChangedHeaders | Promise<ChangedHeaders>
+  >(NO_CHANGE, report);
+  const schemes = new Map<string, SchemeHandler>();
+  const targets = new Set<Target>();
+
+  function enable(target: Target) {
+    const asksAll = beforeRequest.hasHandler() || beforeSendHeaders.hasHandler();
+    return target.send('Fetch.enable', {
+      // Only requests that match are asked for a login. Each partition begins with a document, and the browser
+      // keeps the login for everything after it.
+      handleAuthRequests: true,
+      patterns: [
+        ...(asksAll
+          ? [{ urlPattern: '*' }]
+          : [{ urlPattern: '*', resourceType: 'Document' }, { urlPattern: OWN_PAGES_PATTERN }]),
+        ...(headersReceived.hasHandler() ? [{ urlPattern: '*', requestStage: 'Response' }] : []),
+      ],
+    });
+  }
+
+  function enableAll() {
+    for (const target of targets) enable(target).catch(() => {}); // it may just have gone
+  }
+
+  async function answer(target: Target, owner: TargetOwner, paused: PausedRequest): Promise<unknown> {
+    const { requestId, request } = paused;
+    const fail = (errorReason: string) => target.send('Fetch.failRequest', { requestId, errorReason });
+    if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
+    if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
+
+    const isRedirect = paused.redirectedRequestId !== undefined;
+    if (paused.resourceType === 'Document') {
+      const url = toCoreAddress(request.url);
+      if (!owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect })) return fail('Aborted');
+    }
+    if (isOwnPage(request.url)) return serveOwnPage(target, paused);
+    onRequest();
+
+    const facts = resolveRequestFacts(paused, owner);
+    const { cancel, redirectUrl } = await beforeRequest.putSlowly(facts);
+    if (cancel) return fail('BlockedByClient');
+    if (redirectUrl !== undefined) {
+      return target.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 307,
+        responseHeaders: [{ name: 'Location', value: redirectUrl }, ...sharingHeaders(request.headers)],
+      });
+    }
+    if (!beforeSendHeaders.hasHandler()) return target.send('Fetch.continueRequest', { requestId });
+    const change = await beforeSendHeaders.putSlowly({ ...facts, headers: toHeaderList(request.headers) });
+    if (change.cancel) return fail('BlockedByClient');
+    return target.send('Fetch.continueRequest', {
+      requestId,
+      ...(change.headers && { headers: toProtocolHeaders(change.headers) }),
+    });
+  }
+
+  async function answerResponse(target: Target, owner: TargetOwner, paused: PausedRequest) {
+    const { requestId, responseStatusCode: status = 200, responseHeaders = [] } = paused;
+    const headers = responseHeaders.map(({ name, value }) => [name, value] as const);
+    const change = await headersReceived.putSlowly({ ...resolveRequestFacts(paused, owner), status, headers });
+    if (change.cancel) return target.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+    return target.send('Fetch.continueResponse', {
+      requestId,
+      ...(change.headers && { responseCode: status, responseHeaders: toProtocolHeaders(change.headers) }),
+    });
+  }
+
+  async function serveOwnPage(target: Target, { requestId, request }: PausedRequest) {
+    const url = toCoreAddress(request.url);
+    const handler = schemes.get(url.slice(0, url.indexOf(':')));
+    if (!handler) return target.send('Fetch.failRequest', { requestId, errorReason: 'AddressUnreachable' });
+    const { status, headers, body } = await handler({
+      method: request.method,
+      url,
+      headers: toHeaderList(request.headers),
+    });
+    return target.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: toProtocolHeaders(headers),
+      body: Buffer.from(body.buffer, body.byteOffset, body.byteLength).toString('base64'),
+    });
+  }
+
+  async function answerLogin(target: Target, owner: TargetOwner, challenge: AuthChallenge, isFirstAttempt: boolean) {
+    const { source, origin } = challenge.authChallenge;
+    let login: Login | null = null;
+    if (source === 'Proxy') login = isFirstAttempt ? routerLogin : null;
+    else {
+      const { hostname, port, protocol } = new URL(origin);
+      login = await askSiteLogin({
+        page: owner.page,
+        isProxy: false,
+        host: hostname,
+        port: Number(port) || (protocol === 'https:' ? 443 : 80),
+        isFirstAttempt,
+      });
+    }
+    await target.send('Fetch.continueWithAuth', {
+      requestId: challenge.requestId,
+      authChallengeResponse: login
+        ? { response: 'ProvideCredentials', username: login.user, password: login.password }
+        : { response: 'CancelAuth' },
+    });
+  }
+
+  /** A handler that comes or goes changes which requests have to wait. */
+  const watched =
+    <Handler>(ask: (handler: Handler | null) => void) =>
+    (handler: Handler | null) => {
+      ask(handler);
+      enableAll();
+    };
+
+  const questions: Pick<Session, 'beforeRequest' | 'beforeSendHeaders' | 'headersReceived' | 'handleScheme'> = {
+    beforeRequest: watched(beforeRequest.ask),
+    beforeSendHeaders: watched(beforeSendHeaders.ask),
+    headersReceived: watched(headersReceived.ask),
+    handleScheme: (scheme, handler) => void schemes.set(scheme, handler),
+  };
+
+  return Object.freeze({
+    questions,
+    async prepare(target: Target, owner: TargetOwner) {
+      const challenged = new Set<string>();
+      target.on('Fetch.requestPaused', (paused: PausedRequest) => {
+        answer(target, owner, paused).catch((error) => {
+          if (target.isGone) return;
+          report(error);
+          // A held request that nobody answers would hang for good.
+          target.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }).catch(() => {});
+        });
+      });
+      target.on('Fetch.authRequired', (challenge: AuthChallenge) => {
+        const isFirstAttempt = !challenged.has(challenge.requestId);
+        challenged.add(challenge.requestId);
+        answerLogin(target, owner, challenge, isFirstAttempt).catch((error) => target.isGone || report(error));
+      });
+      targets.add(target);
+      target.onGone(() => targets.delete(target));
+      await enable(target);
+    },
+  });
+}
+
+// A redirect that a page's script follows must itself allow the script to read it.
+function sharingHeaders(headers: Record<string, string>) {
+  const origin = findHeader(headers, 'origin');
+  if (origin === undefined) return [];
+  return [
+    { name: 'Access-Control-Allow-Origin', value: origin },
+    { name: 'Access-Control-Allow-Credentials', value: 'true' },
+  ];
+}

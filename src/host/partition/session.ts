@@ -1,0 +1,168 @@
+// One storage partition as the core sees it. The parts behind it each keep one side of it.
+import type {
+  Answer,
+  CaptureChoice,
+  CaptureQuestion,
+  Download,
+  Login,
+  LoginQuestion,
+  Page,
+  PermissionQuestion,
+  Session,
+} from '../api';
+import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
+import { createQuestion, type ReportError } from '../events';
+import { createCookieJar } from './cookies';
+import { createLane } from './lane';
+import { createLivePage } from './live-page';
+import { createMediaKinds } from './media-kinds';
+import { createRequestGate } from './request-gate';
+import { createSessionFetch } from './session-fetch';
+import { isLasting } from './storage-folders';
+import type { SystemProxy } from './system-proxy';
+
+export type PartitionDeps = {
+  partition: string;
+  storagePath: string | null;
+  browser: PartitionBrowser;
+  systemProxy: SystemProxy;
+  register: (lane: ReturnType<typeof createLane>) => Login;
+  askLogin: (question: LoginQuestion) => Promise<Login | null>;
+  /** For every partition that sets none. */
+  commonUserAgent: () => string;
+  report: ReportError;
+};
+export type Partition = ReturnType<typeof createPartition>;
+
+// Page storage is written 5 s after a change, and at once when its last page has gone.
+const WRITTEN_AFTER_MS = 5_500;
+const WRITTEN_AFTER_CLOSE_MS = 200;
+
+export function createPartition(deps: PartitionDeps) {
+  const { partition, storagePath, browser, systemProxy, register, askLogin, commonUserAgent, report } = deps;
+  const owners = new Map<Target, TargetOwner>();
+  const somePage = () => [...owners.values()].find(({ page }) => page && !page.isDestroyed)?.page ?? null;
+
+  const lane = createLane({
+    systemProxy,
+    askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
+  });
+  const livePage = createLivePage({ partition, browser });
+  const jar = createCookieJar({ livePage, storagePath, report });
+  const gate = createRequestGate({
+    routerLogin: register(lane),
+    askSiteLogin: askLogin,
+    onRequest: jar.noteActivity,
+    report,
+  });
+  const mediaKinds = createMediaKinds();
+
+  const permissionAsked = createQuestion<PermissionQuestion, Answer<boolean>>(false, report);
+  const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
+  const captureAsked = createQuestion<CaptureQuestion, Answer<CaptureChoice | null>>(null, report);
+  let isDownloadAnswered = false;
+  const downloadStarted = createQuestion<{ download: Download; page: Page | null }, void>(undefined, (error) => {
+    isDownloadAnswered = false;
+    report(error);
+  });
+
+  let ownUserAgent: string | null = null;
+  let spellCheckLanguages: readonly string[] = [];
+  const authorities: string[] = [];
+
+  const session: Session = Object.freeze({
+    partition,
+    isPersistent: isLasting(partition),
+    storagePath,
+    get userAgent() {
+      return ownUserAgent ?? commonUserAgent();
+    },
+    setUserAgent(text: string) {
+      ownUserAgent = text;
+    },
+    clearStorage: () =>
+      jar.clear((page) => page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })),
+    clearCache: () => browser.clearData(partition, ['cache']),
+    clearAuthCache: async () => lane.forgetLogins(),
+    closeConnections: async () => lane.closeConnections(),
+    clearHostCache: async () => {}, // names are looked up anew for every connection
+    clearCodeCache: () => browser.clearData(partition, ['cache']),
+    async flushStorage() {
+      if (storagePath === null) return;
+      const waitMs = livePage.isInUse() ? WRITTEN_AFTER_MS : WRITTEN_AFTER_CLOSE_MS;
+      await livePage.closeKeeper();
+      await new Promise((resolve) => setTimeout(resolve, waitMs).unref());
+    },
+    get spellCheckLanguages() {
+      return spellCheckLanguages;
+    },
+    setSpellCheck() {}, // each view's own setting decides
+    setSpellCheckLanguages(languages: readonly string[]) {
+      spellCheckLanguages = Object.freeze([...languages]);
+    },
+    addWord() {},
+    fetch: createSessionFetch({
+      lane,
+      cookies: jar.cookies,
+      sendsCookies: partition !== '', // the application's own requests belong to no site's login
+      userAgent: () => session.userAgent,
+      authorities: () => authorities,
+    }),
+    trustAuthority: (pem: string) => void authorities.push(pem),
+    cookies: jar.cookies,
+    ...gate.questions,
+    async setProxy(route) {
+      lane.setRoute(route);
+    },
+    resolveProxy: lane.describe,
+    permissionAsked: permissionAsked.ask,
+    permissionChecked: permissionChecked.ask,
+    captureAsked: captureAsked.ask,
+    downloadStarted: downloadStarted.ask,
+  } satisfies Session);
+
+  return Object.freeze({
+    session,
+    loadFailure: (address: string) => lane.failureOf(address),
+    async prepare(target: Target, owner: TargetOwner) {
+      owners.set(target, owner);
+      target.onGone(() => owners.delete(target));
+      if (target.kind === 'page') livePage.add(target);
+      const steps = [gate.prepare(target, owner)];
+      if (target.kind === 'page') steps.push(jar.begin());
+      if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target));
+      if (ownUserAgent !== null) steps.push(setUserAgent(target, ownUserAgent));
+      await Promise.all(steps);
+    },
+    async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {
+      const { page, permission, url, isMainFrame } = request;
+      if (permission === 'download') return true; // the real question comes with its name and size
+      const call = permission === 'media' ? await mediaKinds.take() : null;
+      return permissionAsked.putSlowly({
+        page,
+        permission,
+        mediaKinds: call?.kinds ?? [],
+        requestingUrl: call?.url || url || page?.url || 'about:blank',
+        isMainFrame: call?.isMainFrame ?? isMainFrame,
+      });
+    },
+    /** Null when the frame is none of this partition's. */
+    findDownloadQuestion(frameId: string) {
+      const owner = [...owners.values()].find((candidate) => candidate.frame(frameId) !== null);
+      if (!owner) return null;
+      return (download: Download) => {
+        isDownloadAnswered = downloadStarted.hasHandler();
+        downloadStarted.put({ download, page: owner.page });
+        return isDownloadAnswered;
+      };
+    },
+    stop() {
+      jar.stop();
+      lane.closeConnections();
+    },
+  });
+}
+
+async function setUserAgent(target: Target, userAgent: string) {
+  await target.send('Network.setUserAgentOverride', { userAgent });
+}

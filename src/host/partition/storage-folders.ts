@@ -1,0 +1,68 @@
+// Puts each lasting partition's files into `Partitions/<name>` of the user-data folder. Chromium keeps them in a
+// folder that it names itself, so a link stands there before the partition is first used.
+import { createHash } from 'node:crypto';
+import { lstatSync, mkdirSync, readlinkSync, renameSync, rmdirSync, symlinkSync, unlinkSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+export type ShellPlace = { origin: string; profileFolder: string };
+
+const LASTING = 'persist:';
+const OWN_PARTITION = 'persist:main'; // the application's own pages
+
+export const elementPartition = (partition: string) => (partition === '' ? OWN_PARTITION : partition);
+export const isLasting = (partition: string) => elementPartition(partition).startsWith(LASTING);
+
+export function createStorageFolders({ userDataFolder }: { userDataFolder: string }) {
+  let shell: ShellPlace | null = null;
+
+  function pathOf(partition: string): string | null {
+    if (!isLasting(partition)) return null;
+    const name = elementPartition(partition).slice(LASTING.length);
+    if (!/^[\w-][\w.-]*$/.test(name)) throw new Error('a partition name must be usable as a folder name');
+    return join(userDataFolder, 'Partitions', name);
+  }
+
+  return Object.freeze({
+    pathOf,
+    place(place: ShellPlace) {
+      shell = place;
+    },
+    /** Before every use, since the core may have deleted the folder meanwhile. */
+    open(partition: string) {
+      const path = pathOf(partition);
+      if (path === null) return;
+      if (!shell) throw new Error('the shell app has no place yet');
+      const link = join(
+        shell.profileFolder,
+        resolveBrowserFolder(shell.origin, elementPartition(partition).slice(LASTING.length)),
+      );
+      mkdirSync(dirname(link), { recursive: true });
+      mkdirSync(path, { recursive: true });
+      const found = lstatSync(link, { throwIfNoEntry: false });
+      if (found?.isSymbolicLink()) {
+        if (readlinkSync(link) === path) return;
+        unlinkSync(link); // the user-data folder has moved
+      } else if (found) {
+        rmdirSync(path); // only when empty: two sets of files are not mixed
+        renameSync(link, path);
+      }
+      symlinkSync(path, link, 'junction');
+    },
+  });
+}
+
+/** Where Chromium keeps a partition of an installed app, seen from the profile folder. */
+export function resolveBrowserFolder(shellOrigin: string, name: string): string {
+  const hash = (data: string | Buffer) => createHash('sha256').update(data).digest();
+  const appId = hash(hash(`${shellOrigin}/`))
+    .toString('hex')
+    .slice(0, 32)
+    .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)));
+  // The first name may hold a slash and is then two folders.
+  return join(
+    'Storage',
+    'ext',
+    `i${hash(appId).toString('base64')}`,
+    hash(name).toString('hex').slice(0, 12).toUpperCase(),
+  );
+}
