@@ -1,0 +1,206 @@
+// The browser's control protocol over a pipe: commands out, answers and events back, one stream for all targets.
+import type { Readable, Writable } from 'node:stream';
+import type { Unsubscribe } from '../api';
+import { createEventSource, type ReportError } from '../events';
+import type { Target } from './target';
+
+export type AttachedTarget = {
+  sessionId: string;
+  targetId: string;
+  type: string;
+  url: string;
+  openerId?: string;
+  isWaiting: boolean;
+};
+type Message = {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  sessionId?: string;
+  result?: unknown;
+  error?: { message: string };
+};
+type Waiting = { method: string; resolve(result: unknown): void; reject(error: Error): void };
+type AttachedEvent = {
+  sessionId: string;
+  targetInfo: { targetId: string; type: string; url: string; openerId?: string };
+  waitingForDebugger: boolean;
+};
+
+const END = 0; // a null byte closes each message
+
+export class ProtocolError extends Error {
+  override name = 'ProtocolError';
+}
+
+export class Protocol {
+  readonly root: ProtocolTarget;
+  readonly #out: Writable;
+  readonly #report: ReportError;
+  readonly #targets = new Map<string, ProtocolTarget>();
+  readonly #closed;
+  #chunks: Buffer[] = [];
+  #isClosed = false;
+
+  constructor({ out, back, report }: { out: Writable; back: Readable; report: ReportError }) {
+    this.#out = out;
+    this.#report = report;
+    this.#closed = createEventSource(report);
+    this.root = new ProtocolTarget({ id: 'browser', kind: 'browser', report, write: this.#write });
+    out.on('error', () => this.#close()); // a pipe to a browser that has just ended
+    back.on('data', (chunk: Buffer) => this.#receive(chunk));
+    back.on('error', () => this.#close());
+    back.on('close', () => this.#close());
+  }
+
+  get isClosed() {
+    return this.#isClosed;
+  }
+
+  onClosed(listener: () => void): Unsubscribe {
+    return this.#closed.listen(listener);
+  }
+
+  /** Must be called in the event that tells of the session, so that none of its own events is missed. */
+  adopt(sessionId: string, id: string, kind: Target['kind']): ProtocolTarget {
+    const target = new ProtocolTarget({ id, kind, sessionId, report: this.#report, write: this.#write });
+    this.#targets.set(sessionId, target);
+    return target;
+  }
+
+  async attach(targetId: string, kind: Target['kind']): Promise<ProtocolTarget> {
+    const { sessionId } = await this.root.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    return this.#targets.get(sessionId) ?? this.adopt(sessionId, targetId, kind);
+  }
+
+  /** New targets below `parent`, each still waiting for its set-up. */
+  onAttached(parent: Target, listener: (attached: AttachedTarget) => void): Unsubscribe {
+    return parent.on('Target.attachedToTarget', (event: AttachedEvent) => {
+      const { targetId, type, url, openerId } = event.targetInfo;
+      listener({ sessionId: event.sessionId, targetId, type, url, openerId, isWaiting: event.waitingForDebugger });
+    });
+  }
+
+  readonly #write = (message: object) => {
+    if (!this.#isClosed) this.#out.write(`${JSON.stringify(message)}\0`);
+  };
+
+  #receive(chunk: Buffer) {
+    let rest = chunk;
+    for (let end = rest.indexOf(END); end >= 0; end = rest.indexOf(END)) {
+      this.#chunks.push(rest.subarray(0, end));
+      const text = (this.#chunks.length === 1 ? this.#chunks[0]! : Buffer.concat(this.#chunks)).toString('utf8');
+      this.#chunks = [];
+      rest = rest.subarray(end + 1);
+      this.#deliver(JSON.parse(text) as Message);
+    }
+    if (rest.length > 0) this.#chunks.push(rest);
+  }
+
+  #deliver(message: Message) {
+    const target = message.sessionId === undefined ? this.root : this.#targets.get(message.sessionId);
+    if (message.method === 'Target.detachedFromTarget') {
+      const { sessionId } = message.params as { sessionId: string };
+      const gone = this.#targets.get(sessionId);
+      this.#targets.delete(sessionId);
+      gone?.end();
+    }
+    target?.deliver(message);
+  }
+
+  #close() {
+    if (this.#isClosed) return;
+    this.#isClosed = true;
+    for (const target of [...this.#targets.values(), this.root]) target.end();
+    this.#targets.clear();
+    this.#closed.emit();
+  }
+}
+
+type ProtocolTargetDeps = {
+  id: string;
+  kind: Target['kind'];
+  sessionId?: string;
+  report: ReportError;
+  write: (message: object) => void;
+};
+
+let lastCommand = 0;
+
+export class ProtocolTarget implements Target {
+  readonly id: string;
+  readonly kind: Target['kind'];
+  readonly sessionId: string | undefined;
+  readonly #deps: ProtocolTargetDeps;
+  readonly #waiting = new Map<number, Waiting>();
+  readonly #listeners = new Map<string, Array<(params: never) => void>>();
+  readonly #gone;
+  #isGone = false;
+
+  constructor(deps: ProtocolTargetDeps) {
+    this.id = deps.id;
+    this.kind = deps.kind;
+    this.sessionId = deps.sessionId;
+    this.#deps = deps;
+    this.#gone = createEventSource(deps.report);
+  }
+
+  get isGone() {
+    return this.#isGone;
+  }
+
+  send<Result = Record<string, unknown>>(method: string, params: object = {}): Promise<Result> {
+    const answer = new Promise<Result>((resolve, reject) => {
+      if (this.#isGone) return reject(new ProtocolError(`${method}: the target is gone`));
+      const id = ++lastCommand;
+      this.#waiting.set(id, { method, resolve: resolve as Waiting['resolve'], reject });
+      return this.#deps.write({ id, method, params, sessionId: this.sessionId });
+    });
+    answer.catch(() => {}); // nobody has to wait for a command
+    return answer;
+  }
+
+  on(method: string, listener: (params: never) => void): Unsubscribe {
+    const known = this.#listeners.get(method) ?? [];
+    this.#listeners.set(method, [...known, listener]);
+    return () => {
+      const present = this.#listeners.get(method) ?? [];
+      this.#listeners.set(
+        method,
+        present.filter((other) => other !== listener),
+      );
+    };
+  }
+
+  onGone(listener: () => void): Unsubscribe {
+    return this.#gone.listen(listener);
+  }
+
+  deliver({ id, method, params, result, error }: Message) {
+    if (id !== undefined) {
+      const waiting = this.#waiting.get(id);
+      this.#waiting.delete(id);
+      if (error) waiting?.reject(new ProtocolError(`${waiting.method}: ${error.message}`));
+      else waiting?.resolve(result);
+      return;
+    }
+    for (const listener of this.#listeners.get(method ?? '') ?? []) {
+      try {
+        listener(params as never);
+      } catch (failure) {
+        this.#deps.report(failure);
+      }
+    }
+  }
+
+  end() {
+    if (this.#isGone) return;
+    this.#isGone = true;
+    for (const { method, reject } of this.#waiting.values()) reject(new ProtocolError(`${method}: the target is gone`));
+    this.#waiting.clear();
+    this.#gone.emit();
+  }
+}

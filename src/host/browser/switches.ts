@@ -1,0 +1,66 @@
+// The words the browser is started with: what the host needs, joined with what the core has set.
+export type SwitchFacts = {
+  profileFolder: string;
+  proxyServer: string;
+  /** Where the shell app is installed from; null when it is installed already. */
+  installFrom: string | null;
+  isRoot: boolean;
+  hasX11: boolean;
+  isSandboxed: boolean;
+  hasHardwareAcceleration: boolean;
+  userAgent: string;
+  language: string;
+  passwordStore: string | null;
+  /** The core's own, as it last set them. */
+  own: ReadonlyMap<string, string | undefined>;
+};
+
+const ENABLED_FEATURES = [
+  'IsolatedWebApps',
+  'IsolatedWebAppDevMode',
+  'ControlledFrame',
+  'UnframedIwa',
+  'DesktopPWAsAdditionalWindowingControls',
+];
+const DISABLED_FEATURES = ['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider'];
+const LISTS: ReadonlySet<string> = new Set(['enable-features', 'disable-features', 'blink-settings']);
+
+export function resolveSwitches(facts: SwitchFacts): string[] {
+  const switches = new Map<string, string | undefined>([
+    ['user-data-dir', facts.profileFolder],
+    ['no-startup-window', undefined],
+    ['no-first-run', undefined],
+    ['no-default-browser-check', undefined],
+    ['hide-crash-restore-bubble', undefined],
+    ['remote-debugging-pipe', undefined],
+    ['enable-devtools-pwa-handler', undefined],
+    ['enable-features', ENABLED_FEATURES.join()],
+    ['disable-features', DISABLED_FEATURES.join()],
+    // The router carries all traffic, the computer's own addresses too.
+    ['proxy-server', facts.proxyServer],
+    ['proxy-bypass-list', '<-loopback>'],
+    ['disable-quic', undefined],
+    ['disable-background-networking', undefined],
+    ['disable-component-update', undefined],
+    ['disable-sync', undefined],
+    // Chats go on while nobody looks at them.
+    ['disable-background-timer-throttling', undefined],
+    ['disable-renderer-backgrounding', undefined],
+    ['disable-backgrounding-occluded-windows', undefined],
+  ]);
+  if (facts.installFrom) switches.set('install-isolated-web-app-from-url', facts.installFrom);
+  if (facts.userAgent) switches.set('user-agent', facts.userAgent);
+  if (facts.language) switches.set('lang', facts.language);
+  if (facts.passwordStore) switches.set('password-store', facts.passwordStore);
+  if (facts.hasX11) switches.set('ozone-platform', 'x11'); // a window can be hidden only there
+  if (!facts.hasHardwareAcceleration) switches.set('disable-gpu', undefined);
+  if (facts.isRoot || !facts.isSandboxed) {
+    switches.set('no-sandbox', undefined); // Chromium refuses to start as root with it
+    switches.set('test-type', undefined); // no warning bar about that in our windows
+  }
+  for (const [name, value] of facts.own) {
+    const common = switches.get(name);
+    switches.set(name, LISTS.has(name) ? [common, value].filter(Boolean).join() : value);
+  }
+  return [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`));
+}

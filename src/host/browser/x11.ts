@@ -1,0 +1,224 @@
+// The few words of the X11 protocol that no browser command covers: hiding a window without closing it, and pictures
+// of the window as the screen shows it. One connection, opened at the first use.
+import { readFileSync } from 'node:fs';
+import { createConnection, type Socket } from 'node:net';
+import { homedir, hostname } from 'node:os';
+import { join } from 'node:path';
+import type { Size } from '../api';
+
+export type X11Deps = { environment: Readonly<Record<string, string | undefined>> };
+export type XWindow = number;
+export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
+
+const INTERN_ATOM = 16;
+const GET_PROPERTY = 20;
+const QUERY_TREE = 15;
+const GET_GEOMETRY = 14;
+const MAP_WINDOW = 8;
+const UNMAP_WINDOW = 10;
+const SEND_EVENT = 25;
+const GET_IMAGE = 73;
+const UNMAP_NOTIFY = 18;
+const SUBSTRUCTURE_EVENTS = 0x18_0000;
+const Z_PIXMAP = 2;
+const REPLY = 1;
+const ERROR = 0;
+
+type Waiting = { sequence: number; resolve(reply: Buffer): void; reject(error: Error): void };
+
+export class X11 {
+  readonly #environment: X11Deps['environment'];
+  readonly #waiting: Waiting[] = [];
+  readonly #atoms = new Map<string, Promise<number>>();
+  #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
+  #received: Buffer = Buffer.alloc(0);
+  #sequence = 0;
+
+  constructor({ environment }: X11Deps) {
+    this.#environment = environment;
+  }
+
+  /** The windows of a program that people see: only those have a type. */
+  async findWindows(processId: number): Promise<XWindow[]> {
+    const { root } = await this.#open();
+    const found: XWindow[] = [];
+    // A window manager puts each window into a frame of its own.
+    const visit = async (window: XWindow, depth: number): Promise<void> => {
+      const [owner, name] = await Promise.all([
+        this.#readProperty(window, '_NET_WM_PID'),
+        this.#readProperty(window, '_NET_WM_WINDOW_TYPE'),
+      ]);
+      if (owner.length >= 4 && owner.readUInt32LE(0) === processId && name.length > 0) found.push(window);
+      else if (depth > 0) await Promise.all((await this.#listChildren(window)).map((child) => visit(child, depth - 1)));
+    };
+    await Promise.all((await this.#listChildren(root)).map((child) => visit(child, 2)));
+    return found;
+  }
+
+  async map(window: XWindow): Promise<void> {
+    await this.#send(request(MAP_WINDOW, 0, [window]));
+  }
+
+  async unmap(window: XWindow): Promise<void> {
+    const { root } = await this.#open();
+    await this.#send(request(UNMAP_WINDOW, 0, [window]));
+    // Tells the window manager that the window is withdrawn, not just out of sight.
+    const event = Buffer.alloc(32);
+    event.writeUInt8(UNMAP_NOTIFY, 0);
+    event.writeUInt32LE(root, 4);
+    event.writeUInt32LE(window, 8);
+    const head = request(SEND_EVENT, 0, [root, SUBSTRUCTURE_EVENTS]);
+    head.writeUInt16LE(11, 2);
+    await this.#send(Buffer.concat([head, event]));
+  }
+
+  async takePicture(window: XWindow): Promise<ScreenPicture> {
+    const geometry = await this.#ask(request(GET_GEOMETRY, 0, [window]));
+    const width = geometry.readUInt16LE(16);
+    const height = geometry.readUInt16LE(18);
+    const reply = await this.#ask(request(GET_IMAGE, Z_PIXMAP, [window, 0, width | (height << 16), 0xffff_ffff]));
+    return { width, height, pixels: reply.subarray(32, 32 + width * height * 4) };
+  }
+
+  close() {
+    this.#socket?.then(({ socket }) => socket.destroy()).catch(() => {});
+    this.#socket = null;
+  }
+
+  async #listChildren(window: XWindow): Promise<XWindow[]> {
+    const reply = await this.#ask(request(QUERY_TREE, 0, [window])).catch(() => null); // it may just have gone
+    if (!reply) return [];
+    return Array.from({ length: reply.readUInt16LE(16) }, (_, index) => reply.readUInt32LE(32 + index * 4));
+  }
+
+  async #readProperty(window: XWindow, name: string): Promise<Buffer> {
+    const atom = await this.#readAtom(name);
+    const reply = await this.#ask(request(GET_PROPERTY, 0, [window, atom, 0, 0, 1_024])).catch(() => null);
+    if (!reply) return Buffer.alloc(0);
+    return reply.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
+  }
+
+  #readAtom(name: string): Promise<number> {
+    const known = this.#atoms.get(name);
+    if (known) return known;
+    const text = Buffer.alloc(padded(name.length));
+    text.write(name, 'latin1');
+    const head = request(INTERN_ATOM, 0, [name.length]);
+    head.writeUInt16LE(2 + text.length / 4, 2);
+    const atom = this.#ask(Buffer.concat([head, text])).then((reply) => reply.readUInt32LE(8));
+    this.#atoms.set(name, atom);
+    return atom;
+  }
+
+  #open() {
+    this.#socket ??= this.#connect();
+    return this.#socket;
+  }
+
+  async #connect(): Promise<{ socket: Socket; root: XWindow }> {
+    const display = this.#environment['DISPLAY'] ?? '';
+    const [, host = '', number = '0'] = display.match(/^(?:unix)?([^:]*):(\d+)/) ?? [];
+    const socket = host
+      ? createConnection({ host, port: 6000 + Number(number) })
+      : createConnection({ path: `/tmp/.X11-unix/X${number}` });
+    socket.unref();
+    const { name, data } = readAuthority(this.#environment, number);
+    const hello = Buffer.alloc(12 + padded(name.length) + padded(data.length));
+    hello.write('l', 0);
+    hello.writeUInt16LE(11, 2);
+    hello.writeUInt16LE(name.length, 6);
+    hello.writeUInt16LE(data.length, 8);
+    hello.write(name, 12, 'latin1');
+    data.copy(hello, 12 + padded(name.length));
+    socket.write(hello);
+
+    const root = await new Promise<XWindow>((resolve, reject) => {
+      const fail = (error?: Error) => reject(error ?? new Error('the X display closed the connection'));
+      const hear = (chunk: Buffer) => {
+        this.#received = Buffer.concat([this.#received, chunk]);
+        const size = this.#received.length < 8 ? Number.POSITIVE_INFINITY : 8 + this.#received.readUInt16LE(6) * 4;
+        if (this.#received.length < size) return;
+        socket.off('data', hear);
+        socket.off('close', fail);
+        if (this.#received.readUInt8(0) !== 1) return fail(new Error('the X display refused the connection'));
+        const vendor = padded(this.#received.readUInt16LE(24));
+        const formats = this.#received.readUInt8(29) * 8;
+        const screen = 40 + vendor + formats;
+        const window = this.#received.readUInt32LE(screen);
+        this.#received = this.#received.subarray(size);
+        resolve(window);
+      };
+      socket.on('data', hear);
+      socket.on('error', fail);
+      socket.on('close', fail);
+    });
+    socket.on('data', (chunk: Buffer) => this.#receive(chunk));
+    socket.on('close', () => {
+      this.#socket = null;
+      for (const { reject } of this.#waiting.splice(0)) reject(new Error('the X display closed the connection'));
+    });
+    return { socket, root };
+  }
+
+  async #send(bytes: Buffer): Promise<number> {
+    const { socket } = await this.#open();
+    this.#sequence = (this.#sequence + 1) & 0xffff;
+    socket.write(bytes);
+    return this.#sequence;
+  }
+
+  async #ask(bytes: Buffer): Promise<Buffer> {
+    const sequence = await this.#send(bytes);
+    return new Promise((resolve, reject) => this.#waiting.push({ sequence, resolve, reject }));
+  }
+
+  #receive(chunk: Buffer) {
+    this.#received = Buffer.concat([this.#received, chunk]);
+    while (this.#received.length >= 32) {
+      const kind = this.#received.readUInt8(0);
+      const size = kind === REPLY ? 32 + this.#received.readUInt32LE(4) * 4 : 32;
+      if (this.#received.length < size) return;
+      const message = this.#received.subarray(0, size);
+      this.#received = this.#received.subarray(size);
+      if (kind !== REPLY && kind !== ERROR) continue; // an event that nobody asked for
+      const index = this.#waiting.findIndex(({ sequence }) => sequence === message.readUInt16LE(2));
+      const [waiting] = index < 0 ? [] : this.#waiting.splice(index, 1);
+      if (kind === REPLY) waiting?.resolve(message);
+      else waiting?.reject(new Error(`X error ${message.readUInt8(1)}`));
+    }
+  }
+}
+
+const padded = (length: number) => (length + 3) & ~3;
+
+function request(code: number, detail: number, words: readonly number[]): Buffer {
+  const bytes = Buffer.alloc(4 + words.length * 4);
+  bytes.writeUInt8(code, 0);
+  bytes.writeUInt8(detail, 1);
+  bytes.writeUInt16LE(1 + words.length, 2);
+  for (const [index, word] of words.entries()) bytes.writeUInt32LE(word >>> 0, 4 + index * 4);
+  return bytes;
+}
+
+/** The display lets in whoever knows the cookie in this file. */
+function readAuthority(environment: X11Deps['environment'], display: string): { name: string; data: Buffer } {
+  const none = { name: '', data: Buffer.alloc(0) };
+  let bytes: Buffer;
+  try {
+    bytes = readFileSync(environment['XAUTHORITY'] || join(homedir(), '.Xauthority'));
+  } catch {
+    return none; // displays without one let the user's own programs in
+  }
+  for (let at = 2; at < bytes.length; at += 2) {
+    const fields: Buffer[] = [];
+    for (let field = 0; field < 4; field++) {
+      const length = bytes.readUInt16BE(at);
+      fields.push(bytes.subarray(at + 2, at + 2 + length));
+      at += 2 + length;
+    }
+    const [address, number, name, data] = fields as [Buffer, Buffer, Buffer, Buffer];
+    const isHere = address.length === 0 || address.toString() === hostname();
+    if (isHere && (number.length === 0 || number.toString() === display)) return { name: name.toString(), data };
+  }
+  return none;
+}
