@@ -3,15 +3,19 @@ import type { ReactNode } from 'react';
 import { ACCENT_NAMES } from '../theme/appearance';
 import { ButtonSection } from './buttons';
 import { FieldSection } from './fields';
+import { MarkSection } from './marks';
 import { MessageSection } from './messages';
 import { OverlaySection } from './overlays';
 import { TokenSection } from './tokens';
+import { WidgetSection } from './widgets';
 
 const SECTIONS: Record<string, () => ReactNode> = {
   tokens: TokenSection,
   buttons: ButtonSection,
   fields: FieldSection,
   messages: MessageSection,
+  marks: MarkSection,
+  widgets: WidgetSection,
   overlays: OverlaySection,
 };
 

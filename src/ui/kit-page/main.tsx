@@ -1,6 +1,7 @@
 // A page for development: every control of the kit in every state. `npm run dev:ui`, then open /kit-page/.
 // The address chooses what is shown: ?theme=light&accent=rose&density=compact&lang=en&only=buttons
 import { createRoot } from 'react-dom/client';
+import { CATALOG } from '../dev/scenes';
 import { TooltipProvider } from '../kit/tooltip';
 import { useAppStore } from '../store/app-store';
 import { loadDictionary } from '../texts/dictionaries';
@@ -16,6 +17,7 @@ const density = wanted.get('density') === 'compact' ? 'compact' : 'comfortable';
 
 await loadDictionary(lang);
 useAppStore.setState(({ settings }) => ({
+  catalog: CATALOG,
   settings: { ...settings, theme, language: lang, appearance: { ...settings.appearance, accent, density } },
 }));
 writeThemeAttribute(document.documentElement, theme);

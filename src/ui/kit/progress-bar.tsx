@@ -1,7 +1,12 @@
 // How much of something is done, as a bar.
 import { cn } from './class-names';
 
-const TONES = { accent: 'bg-accent', success: 'bg-success', danger: 'bg-danger-fill', muted: 'bg-subtle' } as const;
+const TONES = {
+  accent: 'bg-accent',
+  success: 'bg-success-mark',
+  danger: 'bg-danger-mark',
+  muted: 'bg-subtle',
+} as const;
 
 export type ProgressBarProps = {
   /** 0 to 1; null while the end is not known. */

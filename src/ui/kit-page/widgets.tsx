@@ -1,0 +1,54 @@
+// The pieces that settings pages share.
+import { Inbox, Pencil, Trash2 } from 'lucide-react';
+import { Button } from '../kit/button';
+import { CopyButton } from '../settings-widgets/copy-button';
+import { EmptyState } from '../settings-widgets/empty-state';
+import { KeyValueList } from '../settings-widgets/key-value-list';
+import { LoadingRows } from '../settings-widgets/loading-rows';
+import { OverflowMenu, OverflowMenuItem, OverflowMenuSeparator } from '../settings-widgets/overflow-menu';
+import { PasswordStrengthMeter } from '../settings-widgets/password-strength-meter';
+import { StatusDot } from '../settings-widgets/status-dot';
+import { Row } from './row';
+
+const SCORES = [0, 1, 2, 3, 4] as const;
+const TONES = ['success', 'warning', 'danger', 'accent', 'muted'] as const;
+
+export const WidgetSection = () => (
+  <>
+    <div className="grid grid-cols-2 items-start gap-4">
+      <div className="rounded-xl border border-line bg-surface">
+        <EmptyState
+          icon={<Inbox aria-hidden />}
+          title="Belum ada profil jaringan"
+          body="Dengan profil, setiap layanan bisa memakai proxy atau VPN sendiri."
+          action={<Button variant="primary">Tambah profil</Button>}
+        />
+      </div>
+      <div className="flex flex-col gap-4 rounded-xl border border-line bg-surface p-card">
+        <LoadingRows />
+        <KeyValueList
+          items={[
+            { label: 'Alamat', value: '10.8.0.2', mono: true },
+            { label: 'Server', value: 'Jakarta' },
+          ]}
+        />
+        {SCORES.map((score) => (
+          <PasswordStrengthMeter key={score} score={score} label={`Kekuatan: ${score}`} />
+        ))}
+      </div>
+    </div>
+    <Row label="dots, copy, more">
+      {TONES.map((tone) => (
+        <StatusDot key={tone} tone={tone} pulse={tone === 'accent'} />
+      ))}
+      <CopyButton text="halvana" />
+      <OverflowMenu label="Lainnya">
+        <OverflowMenuItem icon={<Pencil aria-hidden />}>Ubah</OverflowMenuItem>
+        <OverflowMenuSeparator />
+        <OverflowMenuItem icon={<Trash2 aria-hidden />} destructive>
+          Hapus
+        </OverflowMenuItem>
+      </OverflowMenu>
+    </Row>
+  </>
+);
