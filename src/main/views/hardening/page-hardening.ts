@@ -1,0 +1,18 @@
+// Keeps every page that the application ever makes on the web. The browser itself refuses new windows that nobody
+// allowed and pages embedded as browser tags.
+import type { Host } from '../../../host/api';
+import { isHttpUrl, safeOrigin } from '../../catalog/address-policy';
+import type { Logger } from '../../logging/log';
+
+/** Call it before the first page is made. */
+export function hardenAllPages(app: Pick<Host['app'], 'onPageCreated'>, log: Pick<Logger, 'warn'>) {
+  return app.onPageCreated((page) => {
+    const stayOnWeb = ({ address, prevent }: { address: string; prevent(): void }) => {
+      if (isHttpUrl(address)) return;
+      prevent();
+      log.warn('navigasi non-http(s) ditolak', { target: safeOrigin(address) });
+    };
+    page.mayNavigate(stayOnWeb);
+    page.mayRedirect(stayOnWeb);
+  });
+}

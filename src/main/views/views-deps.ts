@@ -1,0 +1,104 @@
+// What the service views need of the rest of the application. Each piece takes its pick.
+import type {
+  CaptureChoice,
+  CaptureQuestion,
+  ContextMenuFacts,
+  Host,
+  KeyPress,
+  KeyRule,
+  MenuEntry,
+} from '../../host/api';
+import type { ServiceDefinition } from '../../shared/catalog';
+import type { Lang } from '../../shared/language';
+import type { ServiceInstance } from '../../shared/service';
+import type { FindResult, ToastMessage } from '../../shared/ui-messages';
+import type { TestOverrides } from '../development/test-overrides';
+import type { Logger } from '../logging/log';
+import type { ServiceRegistry } from '../services/registry';
+import type { ServiceRuntime } from '../services/runtime';
+import type { SettingsService } from '../settings/settings-service';
+import type { Timers } from '../timing/timers';
+import type { CaptureContext } from './capture/capture-facts';
+import type { HookRunner } from './hooks/hook-runner';
+import type { MediaGrants, MediaKind } from './permissions/permission-decisions';
+
+export type ViewsDeps = {
+  host: Pick<Host, 'app' | 'createView' | 'session' | 'createMenu' | 'dialogs' | 'clipboard'>;
+  log: Logger;
+  timers: Timers;
+  /** The time of day in milliseconds. */
+  now: () => number;
+  /** From 0 up to 1. */
+  random: () => number;
+  settings: Pick<SettingsService, 'get'>;
+  registry: Pick<ServiceRegistry, 'get' | 'update'>;
+  runtime: Pick<ServiceRuntime, 'get' | 'patch'>;
+  getDefinition: (type: string) => ServiceDefinition | undefined;
+  lang: () => Lang;
+  overrides: Pick<TestOverrides, 'serviceUrls'>;
+  hooks: HookRunner;
+  /** Behind pages that have not painted yet. */
+  viewBackground: () => string;
+  /** The complete text for a kind such as "firefox", or for a text of the user's own. */
+  resolveUserAgent: (wanted: string) => string;
+  /** The core's guarded way into the user's browser. */
+  openExternal: (address: string, serviceId: string | null) => void;
+  notifyUser: (toast: ToastMessage) => void;
+  /** The person at the computer did something. */
+  onUserInput: () => void;
+  onFindResult: (result: FindResult) => void;
+  keys: {
+    /** Keys that belong to the application also while a service has the keyboard. */
+    rules: () => readonly KeyRule[];
+    onPressed: (press: KeyPress, serviceId: string) => void;
+  };
+  buildContextMenu: (
+    facts: ContextMenuFacts,
+    actions: ContextMenuActions,
+    options: { lang: Lang; allowInspect: boolean; allowLinks: boolean },
+  ) => readonly MenuEntry[];
+  permissions: {
+    granted: (serviceId: string) => MediaGrants;
+    /** Refused since the application started. */
+    denied: (serviceId: string) => MediaGrants;
+  };
+  askMedia: (
+    service: Pick<ServiceInstance, 'id' | 'name'>,
+    kinds: readonly MediaKind[],
+    isStillWanted: () => boolean,
+  ) => Promise<boolean>;
+  /** Features that join a service's storage session when it is first used. */
+  sessionKeeper: { attach: (serviceId: string, session: ReturnType<Host['session']>) => void };
+  downloads: { attach: (session: ReturnType<Host['session']>) => void };
+  onSessionEvent: (event: ViewSessionEvent) => void;
+  /** Null until screen sharing has started. */
+  screenShare: () => ScreenShare | null;
+};
+
+export type ViewSessionEvent =
+  { kind: 'ua_changed' | 'url_changed'; svc: string } | { kind: 'network_changed'; svc: string; reason: 'profile' };
+
+export type ScreenShare = {
+  status(): { readonly enabled: boolean; readonly shares: ReadonlyArray<{ readonly instanceId: string }> };
+  checkPermission(context: CaptureContext): boolean;
+  /** Decides again with its own facts, and lets the person pick what to share. */
+  handlePermissionRequest(context: CaptureContext, wantsAudio: boolean | null): Promise<boolean>;
+  handleDisplayMediaRequest(serviceId: string, question: CaptureQuestion): Promise<CaptureChoice | null>;
+};
+
+export type ContextMenuActions = {
+  copyImageAt(x: number, y: number): void;
+  downloadUrl(address: string): void;
+  copyText(text: string): void;
+  undo(): void;
+  redo(): void;
+  cut(): void;
+  copy(): void;
+  paste(): void;
+  selectAll(): void;
+  replaceMisspelling(word: string): void;
+  addToDictionary(word: string): void;
+  copyLink(address: string): void;
+  openLink(address: string): void;
+  inspect(x: number, y: number): void;
+};
