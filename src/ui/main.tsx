@@ -1,7 +1,8 @@
-// The entry of the main window's page.
-import { createRoot } from 'react-dom/client';
-import { getBridge, hasBridge } from './bridge/bridge';
+// The entry of the main window's page. The last look is put on before anything is drawn.
+import './theme/page.css';
+import { startUi } from './boot/start-ui';
+import { restoreAppearance, restoreTheme } from './theme/appearance';
 
-const root = createRoot(document.getElementById('root')!);
-const info = hasBridge() ? await getBridge().invoke('app:info') : null;
-root.render(<pre>{JSON.stringify(info, null, 2)}</pre>);
+restoreTheme();
+restoreAppearance();
+void startUi();

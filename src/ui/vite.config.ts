@@ -24,6 +24,12 @@ export default defineConfig({
     // The browser knows module preloads itself, and the page's content policy allows no inline script.
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
+    rollupOptions: {
+      onwarn(warning, warn) {
+        // "use client" speaks to servers that draw pages; here there is none.
+        if (warning.code !== 'MODULE_LEVEL_DIRECTIVE') warn(warning);
+      },
+    },
   },
   server: { host: '127.0.0.1' },
 });

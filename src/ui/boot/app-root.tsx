@@ -1,0 +1,31 @@
+// Everything on the page, with what holds for all of it: theme, look, language and tooltips.
+import { useEffect } from 'react';
+import { TooltipProvider } from '../kit/tooltip';
+import { useAppStore } from '../store/app-store';
+import { selectUiLanguage } from '../texts/ui-translator';
+import { useAppearance, useTheme } from '../theme/use-theme';
+import { RootLayout } from './root-layout';
+
+function useDocumentFacts() {
+  const lang = useAppStore(selectUiLanguage);
+  const isReady = useAppStore((state) => state.phase === 'ready');
+  const hasLiteEffects = useAppStore((state) => state.appInfo.effectsLite === true);
+  useEffect(() => {
+    if (isReady) document.documentElement.lang = lang;
+  }, [isReady, lang]);
+  useEffect(() => {
+    if (hasLiteEffects) document.documentElement.dataset['effects'] = 'lite';
+    else delete document.documentElement.dataset['effects'];
+  }, [hasLiteEffects]);
+}
+
+export function AppRoot() {
+  useTheme();
+  useAppearance();
+  useDocumentFacts();
+  return (
+    <TooltipProvider>
+      <RootLayout />
+    </TooltipProvider>
+  );
+}

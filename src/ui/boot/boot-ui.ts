@@ -1,0 +1,78 @@
+// Connects the page to the core: events first, so that none is missed, then the state they change.
+import type { AccountState } from '../../shared/ui-records/account-state';
+import type { UiBridge } from '../../shared/ui-records/ui-bridge';
+import { followActiveServiceWorkspace } from '../actions/follow-workspace';
+import { activateService, activateServiceNow } from '../actions/services';
+import { openActivity } from '../dialogs/dialog-store';
+import { receiveFindResult } from '../dialogs/find-results';
+import { setBeforeHvChatOpens } from '../hv-chat-shell/hv-chat-shell-store';
+import { watchInputModality } from '../keyboard/input-modality';
+import { runShortcut } from '../keyboard/run-shortcut';
+import { isTeamPanelOpen, TEAM_PANEL_VIEW_ID } from '../live-resources/team-status';
+import { FEATURE_SYNCS } from '../shell/feature-syncs';
+import { useAppStore } from '../store/app-store';
+import { installOverlayCoordinator, snapshots } from '../view-host/overlay';
+import { getSwitchEngine, installSwitchEngine } from '../view-host/switch-engine';
+import { createSwitchHost } from '../view-host/switch-host';
+import { createCoreState } from './core-state';
+import { showCoreToast } from './event-toasts';
+
+function installViewHost(bridge: UiBridge) {
+  installOverlayCoordinator({
+    setOverlay: (open, mode) => bridge.invoke('view:setOverlay', open, ...(open && mode ? [mode] : [])),
+    activeId: () => (isTeamPanelOpen() ? TEAM_PANEL_VIEW_ID : useAppStore.getState().activeId),
+    prefetch: () => {
+      if (!useAppStore.getState().lock.locked && !isTeamPanelOpen()) bridge.send('view:prefetchSnapshot');
+    },
+    onError: () => {}, // then the overlay is drawn without a picture
+  });
+  installSwitchEngine(
+    createSwitchHost({ api: bridge, instant: activateServiceNow, reveal: followActiveServiceWorkspace }),
+  );
+}
+
+/** A picture of a service must not outlive the right to see it. */
+function forgetPictures() {
+  getSwitchEngine().cancel('abort');
+  snapshots.forget();
+}
+
+export function bootUi(bridge: UiBridge) {
+  installViewHost(bridge);
+  const endModality = watchInputModality(window);
+  const core = createCoreState(bridge);
+
+  core.follow('privacyScreen:changed', ({ active }: { active: boolean }) => {
+    if (active) forgetPictures();
+  });
+  let accountId: string | null = null;
+  core.follow('account:changed', ({ phase, account }: AccountState) => {
+    const id = phase === 'signed_in' ? (account?.id ?? null) : null;
+    if (accountId !== null && id !== accountId) forgetPictures();
+    accountId = id;
+  });
+
+  setBeforeHvChatOpens(() => void activateService(null));
+  const endSyncs = FEATURE_SYNCS.map((start) => start(bridge));
+
+  core.start();
+  core.follow('shortcut', (command: Parameters<typeof runShortcut>[0]) => runShortcut(command, 'main'));
+  core.follow('toast', showCoreToast);
+  core.follow('ui:openActivity', ({ commandId }: { commandId: unknown }) => {
+    if (useAppStore.getState().lock.locked) return;
+    openActivity(typeof commandId === 'string' ? commandId : null);
+  });
+  core.follow('find:result', receiveFindResult);
+
+  const { ready, langReady } = core.load();
+  return Object.freeze({
+    ready,
+    langReady,
+    reload: core.load,
+    dispose() {
+      core.stop();
+      endModality();
+      for (const end of endSyncs) end();
+    },
+  });
+}

@@ -1,0 +1,54 @@
+// Toasts about what the core has just told.
+import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/ui-messages';
+import type { DownloadItem } from '../../shared/ui-records/download-item';
+import type { HubStatus } from '../../shared/ui-records/hub-status';
+import { downloadAction, reconnectHub } from '../actions/core-requests';
+import { downloadTransitions } from '../formatters/downloads';
+import { copyToClipboard } from '../kit/clipboard';
+import { cutText } from '../texts/cut-text';
+import { getTranslator } from '../texts/ui-translator';
+import { type ToastAction, toast } from '../toasts/toast-queue';
+
+const copyAction = (text: string): ToastAction => ({
+  label: getTranslator().t('toastLane.copy'),
+  onClick: async () => {
+    const isCopied = await copyToClipboard(cutText(text, TOAST_COPY_TEXT_MAX));
+    if (isCopied) toast.success(getTranslator().t('toastLane.copied'));
+  },
+});
+
+export function showCoreToast({ kind, message, copyText }: ToastMessage) {
+  const options = copyText ? { action: copyAction(copyText) } : {};
+  if (kind === 'error') toast.error(message, undefined, options);
+  else if (kind === 'success') toast.success(message, options);
+  else toast.info(message, options);
+}
+
+export function notifyHubConnection(previous: HubStatus, { connection }: HubStatus) {
+  if (previous.connection === connection) return;
+  const { t } = getTranslator();
+  if (connection === 'connected') toast.dismiss('hub');
+  if (connection === 'revoked') toast.error(t('toast.hubRevoked'), undefined, { id: 'hub' });
+  if (connection === 'replaced') {
+    toast.info(t('toast.hubReplaced'), {
+      id: 'hub',
+      duration: 10_000,
+      action: { label: t('settings.ai.takeOver'), onClick: () => void reconnectHub() },
+    });
+  }
+}
+
+export function notifyDownloadTransitions(previous: readonly DownloadItem[], downloads: readonly DownloadItem[]) {
+  const { t } = getTranslator();
+  const { completed, failed } = downloadTransitions(previous, downloads);
+  for (const { id, filename } of downloads) {
+    if (completed.includes(id)) {
+      toast.success(t('downloads.completedToast', { name: filename }), {
+        id: `dl-${id}`,
+        action: { label: t('downloads.open'), onClick: () => void downloadAction('open', id) },
+      });
+    } else if (failed.includes(id)) {
+      toast.error(t('downloads.failedToast', { name: filename }), undefined, { id: `dl-${id}` });
+    }
+  }
+}

@@ -1,0 +1,96 @@
+// Which parts of the core's state the main store mirrors: the request that reads each part, the event that tells of a
+// change, and what the page does with either.
+import type { ServiceRuntimeStates } from '../../shared/runtime-state';
+import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
+import type { DownloadItem } from '../../shared/ui-records/download-item';
+import type { HubStatus } from '../../shared/ui-records/hub-status';
+import { followActiveServiceWorkspace } from '../actions/follow-workspace';
+import { closeFind } from '../dialogs/dialog-store';
+import { closeHvChat } from '../hv-chat-shell/hv-chat-shell-store';
+import { addActivity, setActivity } from '../store/activity';
+import { useAppStore } from '../store/app-store';
+import {
+  setAppInfo,
+  setDownloads,
+  setHub,
+  setNetworkProfiles,
+  setNetworkStatuses,
+  setPrivacyStats,
+  setSync,
+  setUpdate,
+} from '../store/records';
+import { setActiveBase, setCatalog, setServicesBase, setStates } from '../store/services';
+import { setSettingsBase } from '../store/settings';
+import { setActiveWorkspaceBase, setWorkspacesBase } from '../store/workspaces';
+import { snapshots } from '../view-host/overlay';
+import { rememberReadiness } from '../view-host/switch-plan';
+import { notifyDownloadTransitions, notifyHubConnection } from './event-toasts';
+import { applyLockStatus } from './lock-watch';
+
+export type MirroredPart = {
+  request?: InvokeChannel;
+  event?: EventChannel;
+  /** Takes the answer of the request. */
+  load?: (answer: never) => void;
+  /** Takes the event, where that is not the same as taking a new answer. */
+  push?: (payload: never) => void;
+  /** Nobody is told when it is missing. */
+  isOptional?: true;
+};
+
+function loadStates(states: ServiceRuntimeStates) {
+  setStates(states);
+  rememberReadiness(states);
+}
+
+function pushStates(next: ServiceRuntimeStates) {
+  const { states } = useAppStore.getState();
+  const isReady = (id: string, among: ServiceRuntimeStates) => among[id]?.status === 'ready';
+  const left = Object.keys(states).filter((id) => isReady(id, states) && !isReady(id, next));
+  if (left.length > 0) snapshots.forget(left); // the picture shows a page that is gone
+  loadStates(next);
+}
+
+function pushActive(id: string | null) {
+  if (id !== null) closeHvChat();
+  setActiveBase(id);
+  if (useAppStore.getState().phase === 'ready') followActiveServiceWorkspace();
+  closeFind();
+}
+
+function pushHub(hub: HubStatus) {
+  const previous = useAppStore.getState().hub;
+  setHub(hub);
+  notifyHubConnection(previous, hub);
+}
+
+function pushDownloads(downloads: readonly DownloadItem[]) {
+  const previous = useAppStore.getState().downloads;
+  setDownloads(downloads);
+  notifyDownloadTransitions(previous, downloads);
+}
+
+/** These two decide the language, so they are applied as soon as they are there. */
+export const LANGUAGE_PARTS: readonly MirroredPart[] = [
+  { request: 'app:info', load: setAppInfo },
+  { request: 'settings:get', event: 'settings:changed', load: setSettingsBase },
+];
+
+/** In the order in which their answers are applied. */
+export const OTHER_PARTS: readonly MirroredPart[] = [
+  { request: 'services:catalog', load: setCatalog },
+  { request: 'services:list', event: 'services:listChanged', load: setServicesBase },
+  { request: 'services:states', event: 'services:statesChanged', load: loadStates, push: pushStates },
+  { request: 'services:active', event: 'services:activeChanged', load: setActiveBase, push: pushActive },
+  { request: 'hub:status', event: 'hub:statusChanged', load: setHub, push: pushHub },
+  { request: 'activity:list', event: 'activity:entry', load: setActivity, push: addActivity },
+  { request: 'updates:status', event: 'updates:statusChanged', load: setUpdate },
+  { request: 'workspaces:list', event: 'workspaces:changed', load: setWorkspacesBase },
+  { event: 'workspaces:activeChanged', load: setActiveWorkspaceBase }, // its first value comes with the settings
+  { request: 'lock:status', event: 'lock:changed', load: applyLockStatus },
+  { request: 'downloads:list', event: 'downloads:changed', load: setDownloads, push: pushDownloads },
+  { request: 'network:list', event: 'network:changed', load: setNetworkProfiles },
+  { request: 'network:statuses', event: 'network:statusChanged', load: setNetworkStatuses, isOptional: true },
+  { request: 'privacy:stats', event: 'privacy:statsChanged', load: setPrivacyStats, isOptional: true },
+  { request: 'sync:status', event: 'sync:statusChanged', load: setSync, isOptional: true },
+];

@@ -1,0 +1,31 @@
+// Turns the page's own key presses into commands.
+import { useEffect } from 'react';
+import type { Platform } from '../../shared/ui-records/app-info';
+import { matchKeyShortcut } from './match-shortcut';
+import { runShortcut } from './run-shortcut';
+
+/** While a recorder of shortcuts listens, keys belong to it. */
+export const setRecordingShortcut = (isRecording: boolean) => {
+  if (isRecording) document.documentElement.dataset['recordingShortcut'] = '1';
+  else delete document.documentElement.dataset['recordingShortcut'];
+};
+
+function handleKey(event: KeyboardEvent, platform: Platform) {
+  if (document.documentElement.dataset['recordingShortcut'] === '1') return;
+  const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
+  const altGraph = event.getModifierState('AltGraph');
+  const command = matchKeyShortcut({ key, code, ctrlKey, metaKey, shiftKey, altKey, altGraph }, platform);
+  if (!command) return;
+  event.preventDefault();
+  event.stopPropagation();
+  // A held key goes on through the services, but must not reload a page again and again.
+  if (!event.repeat || command.kind === 'next-service' || command.kind === 'prev-service') runShortcut(command);
+}
+
+export function useShortcutKeys(platform: Platform) {
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event, platform);
+    window.addEventListener('keydown', listener, true);
+    return () => window.removeEventListener('keydown', listener, true);
+  }, [platform]);
+}
