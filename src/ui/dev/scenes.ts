@@ -160,6 +160,8 @@ export const SCENES = {
     activeId: many[0]!.id,
   },
   locked: { ...everyday, lock: { configured: true, locked: true, method: 'pin', pinLength: 6 } },
+  /** Stays at the start screen for the eight seconds that the page waits. */
+  starting: { ...everyday, answers: { 'downloads:list': () => new Promise(() => {}) } },
   /** The core does not tell whether it is locked. */
   unreadableLock: { ...everyday, answers: { 'lock:status': new Error('berkas rusak') } },
 } satisfies Record<string, Scene>;
