@@ -181,13 +181,16 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     return frame;
   }
   let mainFrame: Frame | null = null;
+  /** Also of a load that failed: that is the one to repeat. */
+  let lastAddress = '';
 
-  async function go(url: string, historyMove: 'push' | 'stay'): Promise<void> {
+  async function go(url: string, historyMove: 'push' | 'stay', { isAnnounced = false } = {}): Promise<void> {
     if (state.isDestroyed) return;
     const load = ++latestLoad;
     const isStale = () => load !== latestLoad || state.isDestroyed;
+    lastAddress = url;
     change({ isCrashed: false });
-    events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
+    if (!isAnnounced) events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
     if (!state.isLoading) {
       change({ isLoading: true });
       events.loadingStarted.emit();
@@ -304,7 +307,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
 
     load: (address) => go(address, 'push'),
     reload() {
-      if (state.url || history[historyIndex]) goQuietly(state.url || (history[historyIndex] as string), 'stay');
+      if (lastAddress) goQuietly(lastAddress, history.length > 0 ? 'stay' : 'push');
     },
     stop() {
       if (!state.isLoading) return;
@@ -427,13 +430,14 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
         const isWeb = /^https?:/.test(url);
         if (!mayNavigate.isAllowed({ address: url, isMainFrame: true, initiator: mainFrame }) || !isWeb) return false;
-        await go(url, 'push').catch(() => {});
+        await go(url, 'push', { isAnnounced: true }).catch(() => {});
         return true;
       },
       navigateInPage(url) {
         events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: true });
         history.splice(historyIndex + 1, history.length, url);
         historyIndex = history.length - 1;
+        lastAddress = url;
         change({ url });
         events.navigatedInPage.emit({ url, isMainFrame: true });
       },

@@ -1,6 +1,7 @@
 // What the life of a view asks of the view manager's own operations: falling asleep, remote viewers and the state that
 // a page keeps over its sleep.
 
+import type { FindResult } from '../../host/api';
 import type { LiveViewNoticeKind } from '../../shared/live-view-vocabulary';
 import type { ServiceInstance } from '../../shared/service';
 import type { ServiceView } from './service-view';
@@ -10,6 +11,9 @@ export type ManagerDuties = {
   remote: RemoteDuties;
   sessions: SessionDuties;
   leases: LeaseDuties;
+  /** The view is about to close: whatever waits for it or works in it ends. */
+  viewClosing: (view: ServiceView) => void;
+  findResult: (view: ServiceView, result: FindResult) => void;
   /** Mutes a new page and hides a new popup while the gates want it so. */
   applyGates: (view: ServiceView) => void;
 };
@@ -37,7 +41,6 @@ export type RemoteDuties = {
   viewCreated: (view: ServiceView) => void;
   documentCommitted: (view: ServiceView) => void;
   documentReady: (view: ServiceView) => void;
-  viewClosed: (view: ServiceView) => void;
 };
 
 export type SessionDuties = {

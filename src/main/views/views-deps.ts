@@ -11,7 +11,7 @@ import type {
 import type { ServiceDefinition } from '../../shared/catalog';
 import type { Lang } from '../../shared/language';
 import type { ServiceInstance } from '../../shared/service';
-import type { FindResult, ToastMessage } from '../../shared/ui-messages';
+import type { ToastMessage } from '../../shared/ui-messages';
 import type { TestOverrides } from '../development/test-overrides';
 import type { Logger } from '../logging/log';
 import type { ServiceRegistry } from '../services/registry';
@@ -46,7 +46,6 @@ export type ViewsDeps = {
   notifyUser: (toast: ToastMessage) => void;
   /** The person at the computer did something. */
   onUserInput: () => void;
-  onFindResult: (result: FindResult) => void;
   keys: {
     /** Keys that belong to the application also while a service has the keyboard. */
     rules: () => readonly KeyRule[];

@@ -3,14 +3,16 @@
 import type { Host } from '../../../host/api';
 import { isHttpUrl, safeOrigin } from '../../catalog/address-policy';
 import type { Logger } from '../../logging/log';
+import { createQuietLog } from '../limits/quiet-log';
 
 /** Call it before the first page is made. */
-export function hardenAllPages(app: Pick<Host['app'], 'onPageCreated'>, log: Pick<Logger, 'warn'>) {
+export function hardenAllPages(app: Pick<Host['app'], 'onPageCreated'>, log: Logger) {
+  const quietLog = createQuietLog(log, Date.now);
   return app.onPageCreated((page) => {
     const stayOnWeb = ({ address, prevent }: { address: string; prevent(): void }) => {
       if (isHttpUrl(address)) return;
       prevent();
-      log.warn('navigasi non-http(s) ditolak', { target: safeOrigin(address) });
+      quietLog.warn(String(page.id), 'navigasi non-http(s) ditolak', { target: safeOrigin(address) });
     };
     page.mayNavigate(stayOnWeb);
     page.mayRedirect(stayOnWeb);

@@ -1,0 +1,107 @@
+// What happens when a page's process ends, or when the page is gone without anybody having closed it.
+import { RESTORE_CRASH_WINDOW_MS } from '../../sessions/page-session';
+import { captureText } from '../capture/capture-texts';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { Layout } from '../layout/layout';
+import type { ViewLife } from '../life/view-life';
+import type { ViewWaiters } from '../life/view-waiters';
+import type { ManagerDuties } from '../manager-duties';
+import type { PageRecovery } from '../recovery/page-recovery';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import type { Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { HangWatchdog } from '../watchdog/hang-watchdog';
+import { isRecent } from './activation';
+
+/** A page that was stopped for capturing the screen in secret is not brought back. */
+const VIOLATION_WINDOW_MS = 10_000;
+
+export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'hooks' | 'lang' | 'log' | 'now'> & {
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'homeOf'>;
+  layout: Pick<Layout, 'conceal' | 'update' | 'wantFocusCheck'>;
+  fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
+  waiters: Pick<ViewWaiters, 'reject'>;
+  recovery: Pick<PageRecovery, 'giveUp'>;
+  watchdog: Pick<HangWatchdog, 'reset'>;
+  life: Pick<ViewLife, 'forget'>;
+  sleep: ManagerDuties['sleep'];
+};
+
+export function createProcessEnd(deps: ProcessEndDeps) {
+  const { stage, runtime, registry, log, now, layout } = deps;
+
+  function reload(view: ServiceView) {
+    const { id, page } = view;
+    view.isCrashReloadPending = false;
+    view.hasFailed = false;
+    if (page.isDestroyed) return;
+    const service = registry.get(id);
+    if (service && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
+      view.restoredAt = null;
+      log.warn('layanan kembali ke beranda: URL terakhir membuat halaman berhenti', { id });
+      page.load(deps.addresses.homeOf(service)).catch(() => {});
+      return;
+    }
+    page.reload();
+  }
+
+  function stopViolator(view: ServiceView) {
+    const message = captureText(deps.lang(), 'violation');
+    const error = { code: 'screen_share_violation', message, kind: 'crashed', retryAt: null } as const;
+    runtime.patch(view.id, { status: 'error', error });
+    deps.waiters.reject(view, 'crashed');
+  }
+
+  function processGone(view: ServiceView) {
+    if (view.isClosing) return;
+    const { id, page, forcedCrashBy } = view;
+    deps.sleep.processGone(view);
+    if (stage.activeId === id) layout.wantFocusCheck();
+    deps.watchdog.reset(id);
+    view.isThrottled = null;
+    view.forcedCrashBy = null;
+    if (forcedCrashBy && runtime.get(id)?.error?.kind === 'unresponsive') runtime.patch(id, { error: null });
+    layout.conceal(view);
+    view.snapshot = null;
+    deps.fullscreen.pageGone(page, 'crashed');
+    if (isRecent(view.violationAt, now(), VIOLATION_WINDOW_MS)) {
+      stopViolator(view);
+      return;
+    }
+    const verdict = view.crashes.record(now());
+    if (verdict.action === 'give_up') {
+      view.isHangNoticePending = false;
+      deps.recovery.giveUp(view);
+      return;
+    }
+    if (forcedCrashBy === 'watchdog') view.isHangNoticePending = true;
+    runtime.patch(id, { status: 'loading', error: null });
+    view.isCrashReloadPending = true;
+    view.delays.after(verdict.delayMs, () => reload(view));
+  }
+
+  function pageDestroyed(view: ServiceView) {
+    if (view.isClosing || stage.isDisposed || deps.sleep.pageDestroyed(view)) return;
+    const { id } = view;
+    log.warn('halaman layanan hilang tanpa diminta', { id });
+    const unread = view.titleUnread.flush();
+    view.isClosing = true;
+    deps.waiters.reject(view, 'removed');
+    deps.life.forget(view);
+    deps.hooks.viewDestroyed(id);
+    runtime.patch(id, { status: 'idle', error: null, sleepReason: null, ...(unread !== null && { unread }) });
+    if (stage.activeId === id) layout.update();
+  }
+
+  return Object.freeze({
+    follow(view: ServiceView) {
+      view.page.onProcessGone(({ reason, exitCode }) => {
+        log.warn('proses halaman layanan berhenti', { id: view.id, reason, exitCode });
+        processGone(view);
+      });
+      view.page.onDestroyed(() => pageDestroyed(view));
+    },
+  });
+}

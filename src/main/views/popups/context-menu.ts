@@ -1,0 +1,89 @@
+// The menu that a right click opens in a service's page or popup, and what its entries do.
+import type { ContextMenuFacts, Page, Window } from '../../../host/api';
+import { safeOrigin } from '../../catalog/address-policy';
+import { contextDownloadAllowed } from '../../catalog/context-download';
+import { type TextKey, t } from '../../texts/texts';
+import { isRemoteNewest } from '../events/activation';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceView } from '../service-view';
+import type { ContextMenuActions, ViewsDeps } from '../views-deps';
+
+/** A menu that opens so soon after a remote viewer's click is the viewer's; nobody here could use it. */
+const REMOTE_MENU_MS = 500;
+
+export type ContextMenu = ReturnType<typeof createContextMenu>;
+export type ContextMenuDeps = Pick<
+  ViewsDeps,
+  'host' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
+> & { remote: Pick<ManagerDuties['remote'], 'isControlled' | 'notice'> };
+
+export function createContextMenu(deps: ContextMenuDeps) {
+  const { host, lang, log, now, remote } = deps;
+
+  function actionsOf(page: Page, serviceId: string): ContextMenuActions {
+    const say = (key: TextKey) => deps.notifyUser({ kind: 'info', message: t(lang(), key) });
+    const actions: ContextMenuActions = {
+      copyImageAt(x, y) {
+        page.copyImageAt({ x, y });
+        say('toast.copied');
+      },
+      downloadUrl(address) {
+        if (!contextDownloadAllowed(address, page.url)) {
+          log.warn('unduhan dari menu konteks ditolak', { origin: safeOrigin(address) });
+          return;
+        }
+        page.download(address);
+        say('toast.imageSaving');
+      },
+      copyText(text) {
+        host.clipboard.writeText(text);
+        say('toast.copied');
+      },
+      undo: () => page.edit('undo'),
+      redo: () => page.edit('redo'),
+      cut: () => page.edit('cut'),
+      copy: () => page.edit('copy'),
+      paste: () => page.edit('paste'),
+      selectAll: () => page.edit('selectAll'),
+      replaceMisspelling: (word) => page.replaceMisspelling(word),
+      addToDictionary: (word) => page.session.addWord(word),
+      copyLink: (address) => host.clipboard.writeText(address),
+      openLink: (address) => deps.openExternal(address, serviceId),
+      inspect: (x, y) => page.inspectAt({ x, y }),
+    };
+    return actions;
+  }
+
+  /** The page may close while its menu is open. */
+  function whileAlive(page: Page, actions: ContextMenuActions): ContextMenuActions {
+    const guarded = Object.entries(actions).map(([name, run]) => [
+      name,
+      (...args: never[]) => {
+        if (!page.isDestroyed) (run as (...args: never[]) => void)(...args);
+      },
+    ]);
+    return Object.fromEntries(guarded);
+  }
+
+  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts) {
+    const options = { lang: lang(), allowInspect: !host.app.isPackaged, allowLinks: true };
+    const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
+    if (entries.length > 0) host.createMenu(entries).popup(window, { x: facts.x, y: facts.y });
+  }
+
+  const isRemoteMenu = ({ id, input }: ServiceView) =>
+    remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.localAt, now(), REMOTE_MENU_MS);
+
+  return Object.freeze({
+    followView(view: ServiceView, mainWindow: () => Window | null) {
+      view.page.onContextMenu((facts) => {
+        const window = mainWindow();
+        if (isRemoteMenu(view)) remote.notice(view.id, 'context_menu_blocked');
+        else if (window) open(view.page, window, view.id, facts);
+      });
+    },
+    followPopup(page: Page, window: Window, serviceId: string) {
+      page.onContextMenu((facts) => open(page, window, serviceId, facts));
+    },
+  });
+}
