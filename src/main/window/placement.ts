@@ -7,7 +7,7 @@ import type { Point, Rectangle, Size } from '../../host/api';
 const MINIMUM_SIZE: Size = { width: 720, height: 540 };
 const SMALLEST_SIDE = 200; // a display may be smaller than the minimum size
 const DEFAULT_SIZE: Size = { width: 1280, height: 800 };
-const TITLE_BAR_HEIGHT = 40;
+export const TITLE_BAR_HEIGHT = 40;
 const TITLE_BAR_IN_REACH_AREA = 2_000;
 const PART_OF_SPAN_AREA = 10_000; // a window that only touches a display does not lie on it
 const SIDEBAR_CORNER_INSET = 24;
