@@ -26,6 +26,8 @@ export type MemoryPage = Page & {
     /** The page itself goes somewhere: a link, a form, a script. */
     navigate(url: string): Promise<boolean>;
     navigateInPage(url: string): void;
+    /** The site sends the running navigation elsewhere; false when the core refuses. */
+    redirect(url: string): boolean;
     openWindow(address: string, disposition?: string): Window | null;
     message(name: string, ...words: unknown[]): void;
     request(name: string, ...words: unknown[]): Promise<unknown>;
@@ -441,6 +443,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         change({ url });
         events.navigatedInPage.emit({ url, isMainFrame: true });
       },
+      redirect: (url) => mayRedirect.isAllowed({ address: url, isMainFrame: true }),
       openWindow(address, disposition = 'foreground-tab') {
         const answer = mayOpenWindow.put({ address, disposition });
         if (!answer.isAllowed) return null;
