@@ -9,6 +9,7 @@ const standInCore: Plugin = {
   apply: 'serve',
   transformIndexHtml: () => [
     { tag: 'script', attrs: { type: 'module', src: '/dev/install-stand-in.ts' }, injectTo: 'head-prepend' },
+    { tag: 'link', attrs: { rel: 'icon', href: 'data:,' } }, // a plain browser would ask for one
   ],
 };
 

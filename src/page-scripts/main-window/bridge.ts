@@ -1,18 +1,12 @@
 // The object through which the main window's page talks to the core. Names that the core does not know are refused
 // here, inside the page, and the page never holds the channel that carries the messages.
+import type { PageHost } from '../../shared/page-host';
 import { EVENT_CHANNELS, INVOKE_CHANNELS, ipcChannel, SEND_CHANNELS } from '../../shared/ui-messages';
 import type { UiBridge } from '../../shared/ui-records/ui-bridge';
 
-/** What carries messages between a page's first script and the core. */
-export type PageChannel = {
-  request(name: string, args: readonly unknown[]): Promise<unknown>;
-  send(name: string, args: readonly unknown[]): void;
-  onMessage(name: string, listener: (payload: unknown) => void): () => void;
-};
-
 const unknownChannel = (channel: unknown) => new Error(`saluran tidak dikenal: ${String(channel)}`);
 
-export function createUiBridge(channel: PageChannel): UiBridge {
+export function createUiBridge(host: Pick<PageHost, 'request' | 'send' | 'onMessage'>): UiBridge {
   const requests = new Set<unknown>(INVOKE_CHANNELS);
   const notices = new Set<unknown>(SEND_CHANNELS);
   const events = new Set<unknown>(EVENT_CHANNELS);
@@ -20,16 +14,16 @@ export function createUiBridge(channel: PageChannel): UiBridge {
   return Object.freeze({
     async invoke<Answer>(name: (typeof INVOKE_CHANNELS)[number], ...args: unknown[]) {
       if (!requests.has(name)) throw unknownChannel(name);
-      return (await channel.request(ipcChannel(name), args)) as Answer;
+      return (await host.request(ipcChannel(name), args)) as Answer;
     },
     send(name: (typeof SEND_CHANNELS)[number], ...args: unknown[]) {
       if (!notices.has(name)) throw unknownChannel(name);
-      channel.send(ipcChannel(name), args);
+      host.send(ipcChannel(name), args);
     },
     on<Payload>(name: (typeof EVENT_CHANNELS)[number], listener: (payload: Payload) => void) {
       if (!events.has(name)) throw unknownChannel(name);
       // A function of its own for each call, so that ending one subscription leaves the others.
-      return channel.onMessage(ipcChannel(name), (payload) => listener(payload as Payload));
+      return host.onMessage(ipcChannel(name), (payload) => listener(payload as Payload));
     },
   });
 }

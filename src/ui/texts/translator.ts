@@ -72,8 +72,9 @@ export function createTranslator<Tree extends object>(
   onMissingKey: (key: string) => void = () => {},
 ): Translator<Tree> {
   const locale = localeOf(lang);
-  const numbers = new Intl.NumberFormat(locale);
-  const plurals = new Intl.PluralRules(locale);
+  // Made when a text first needs them: together they would take longer than drawing the start screen.
+  let numbers: Intl.NumberFormat | undefined;
+  let plurals: Intl.PluralRules | undefined;
   const found = new Map<string, string | PluralEntry | undefined>();
 
   function find(key: string) {
@@ -84,7 +85,10 @@ export function createTranslator<Tree extends object>(
     return found.get(key);
   }
 
-  const num = (value: number) => numbers.format(value);
+  function num(value: number) {
+    numbers ??= new Intl.NumberFormat(locale);
+    return numbers.format(value);
+  }
 
   return Object.freeze({
     lang,
@@ -102,6 +106,7 @@ export function createTranslator<Tree extends object>(
         onMissingKey(key);
         return key;
       }
+      plurals ??= new Intl.PluralRules(locale);
       const form = plurals.select(count) === 'one' ? entry.one : entry.other;
       return interpolate(form, { ...values, count }, num);
     },
