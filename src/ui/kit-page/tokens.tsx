@@ -22,10 +22,11 @@ export const TokenSection = () => (
     </div>
     <Row label="accents">
       {ACCENT_NAMES.map((accent) => (
-        <span key={accent} data-accent={accent} className="flex items-center gap-2 rounded-lg bg-accent-soft p-2">
+        <span key={accent} data-accent={accent} className="flex items-center gap-1 text-caption">
           <span className="size-6 rounded-full bg-accent" />
-          <span className="rounded-md bg-accent-fill px-2 py-1 font-medium text-caption text-white">{accent}</span>
-          <span className="text-accent-text text-caption">text</span>
+          <span className="rounded-md bg-accent-fill px-2 py-1 font-medium text-white">{accent}</span>
+          <span className="rounded-md bg-accent-soft px-2 py-1 text-accent-text">soft</span>
+          <span className="rounded-md bg-selected px-2 py-1 text-subtle">selected</span>
         </span>
       ))}
     </Row>

@@ -1,0 +1,45 @@
+// When the window is small enough that parts of it must make room.
+import { useSyncExternalStore } from 'react';
+import { titleBarInsets } from '../model/title-bar-insets';
+import { useAppStore } from '../store/app-store';
+
+const NARROW_WIDTH = 820;
+const SHORT_HEIGHT = 560;
+
+function onResize(listener: () => void) {
+  window.addEventListener('resize', listener);
+  return () => window.removeEventListener('resize', listener);
+}
+
+export const useNarrowWindow = () => useSyncExternalStore(onResize, () => window.innerWidth < NARROW_WIDTH);
+export const useShortWindow = () => useSyncExternalStore(onResize, () => window.innerHeight < SHORT_HEIGHT);
+
+/** Where the system draws the window's own buttons into the page, the browser tells what they leave over. */
+type ControlsOverlay = EventTarget & { visible: boolean; getTitlebarAreaRect(): DOMRect };
+const controlsOverlay = () => (navigator as { windowControlsOverlay?: ControlsOverlay }).windowControlsOverlay;
+
+function onControlsChange(listener: () => void) {
+  const overlay = controlsOverlay();
+  const endResize = onResize(listener);
+  overlay?.addEventListener('geometrychange', listener);
+  return () => {
+    endResize();
+    overlay?.removeEventListener('geometrychange', listener);
+  };
+}
+
+/** How much of the title bar to keep free on each side, in pixels. */
+export function useTitleBarInsets(): { left: number; right: number } {
+  const platform = useAppStore((state) => state.appInfo.platform);
+  const read = () => {
+    const overlay = controlsOverlay();
+    const { left, right } = titleBarInsets(
+      platform,
+      window.innerWidth,
+      overlay?.visible ? overlay.getTitlebarAreaRect() : null,
+    );
+    return `${left} ${right}`; // one value, so that equal answers draw nothing again
+  };
+  const [left = 0, right = 0] = useSyncExternalStore(onControlsChange, read).split(' ').map(Number);
+  return { left, right };
+}

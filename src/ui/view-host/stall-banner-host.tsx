@@ -1,0 +1,30 @@
+// Offers help when the page of the active service has stopped answering; once for each time that happens.
+import { type ComponentType, useState } from 'react';
+import { isActiveServiceShowing } from '../actions/selectors';
+import type { AppState } from '../store/app-state';
+import { useAppStore } from '../store/app-store';
+
+/** Names the service and the moment it stopped; null while it answers. */
+function selectStall(state: AppState): string | null {
+  const { activeId, states } = state;
+  const error = activeId === null ? null : states[activeId]?.error;
+  if (error?.kind !== 'unresponsive' || !isActiveServiceShowing(state)) return null;
+  return `${activeId}|${error.since ?? ''}`;
+}
+
+const dismissed = new Set<string>(); // as long as the page lives
+
+export type StallBannerProps = { serviceId: string; onWait: () => void };
+
+export function StallBannerHost({ Banner }: { Banner: ComponentType<StallBannerProps> }) {
+  const stall = useAppStore(selectStall);
+  const activeId = useAppStore((state) => state.activeId);
+  const [, setDismissals] = useState(0);
+  if (stall === null || activeId === null || dismissed.has(stall)) return null;
+
+  function dismiss(episode: string) {
+    dismissed.add(episode);
+    setDismissals(dismissed.size);
+  }
+  return <Banner key={stall} serviceId={activeId} onWait={() => dismiss(stall)} />;
+}
