@@ -57,7 +57,7 @@ test('a switch to a service that never becomes ready ends too', async () => {
 });
 
 test('a hidden page that takes the keyboard loses it again', async () => {
-  const { views, open, window, timers } = setup();
+  const { views, open, window } = setup();
   const hidden = await open('b');
   const shown = await open('a');
   views.layout.update();
