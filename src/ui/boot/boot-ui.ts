@@ -37,6 +37,17 @@ function forgetPictures() {
   snapshots.forget();
 }
 
+/** A feature that cannot start must not keep the page from starting. */
+const startFeatures = (bridge: UiBridge) =>
+  FEATURE_SYNCS.flatMap((start) => {
+    try {
+      return start(bridge);
+    } catch (error) {
+      console.error('[boot] fitur gagal dimulai', error);
+      return [];
+    }
+  });
+
 export function bootUi(bridge: UiBridge) {
   installViewHost(bridge);
   const endModality = watchInputModality(window);
@@ -53,7 +64,7 @@ export function bootUi(bridge: UiBridge) {
   });
 
   setBeforeHvChatOpens(() => void activateService(null));
-  const endSyncs = FEATURE_SYNCS.map((start) => start(bridge));
+  const endSyncs = startFeatures(bridge);
 
   core.start();
   core.follow('shortcut', (command: Parameters<typeof runShortcut>[0]) => runShortcut(command, 'main'));
