@@ -33,10 +33,6 @@ export function startBrowser(file: string, switches: readonly string[], report: 
   const out = child.stdio[3] as Writable;
   const back = child.stdio[4] as Readable;
   const protocol = new Protocol({ out, back, report });
-  // Nothing of the browser may keep the core alive.
-  child.unref();
-  (out as unknown as { unref?(): void }).unref?.();
-  (back as unknown as { unref?(): void }).unref?.();
 
   const kill = () => {
     try {

@@ -69,10 +69,8 @@ export class Protocol {
   }
 
   async attach(targetId: string, kind: Target['kind']): Promise<ProtocolTarget> {
-    const { sessionId } = await this.root.send<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    });
+    const options = { targetId, flatten: true };
+    const { sessionId } = await this.root.send<{ sessionId: string }>('Target.attachToTarget', options);
     return this.#targets.get(sessionId) ?? this.adopt(sessionId, targetId, kind);
   }
 
@@ -138,6 +136,7 @@ export class ProtocolTarget implements Target {
   readonly #waiting = new Map<number, Waiting>();
   readonly #listeners = new Map<string, Array<(params: never) => void>>();
   readonly #gone;
+  readonly #all;
   #isGone = false;
 
   constructor(deps: ProtocolTargetDeps) {
@@ -146,6 +145,7 @@ export class ProtocolTarget implements Target {
     this.sessionId = deps.sessionId;
     this.#deps = deps;
     this.#gone = createEventSource(deps.report);
+    this.#all = createEventSource<{ method: string; params: unknown }>(deps.report);
   }
 
   get isGone() {
@@ -175,6 +175,11 @@ export class ProtocolTarget implements Target {
     };
   }
 
+  /** Every event of this target, for those who pass them on. */
+  onEvent(listener: (method: string, params: unknown) => void): Unsubscribe {
+    return this.#all.listen(({ method, params }) => listener(method, params));
+  }
+
   onGone(listener: () => void): Unsubscribe {
     return this.#gone.listen(listener);
   }
@@ -194,6 +199,7 @@ export class ProtocolTarget implements Target {
         this.#deps.report(failure);
       }
     }
+    this.#all.emit({ method: method ?? '', params });
   }
 
   end() {

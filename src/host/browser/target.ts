@@ -20,7 +20,7 @@ export type TargetOwner = {
   /** By the browser's own frame id. */
   frame(frameId: string): Frame | null;
   /** Asked first for each paused request of a document. False: fail it with "Aborted", which leaves the old page as it is. */
-  mayLoadDocument(request: { frameId: string; url: string; isRedirect: boolean }): boolean;
+  mayLoadDocument(request: { frameId: string; url: string; isRedirect: boolean }): boolean | Promise<boolean>;
 };
 
 /** What a storage partition does with each target that belongs to it, before the target may run. */

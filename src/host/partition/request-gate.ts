@@ -60,7 +60,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
       const url = toCoreAddress(request.url);
-      if (!owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect })) return fail('Aborted');
+      if (!(await owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect }))) return fail('Aborted');
     }
     if (isOwnPage(request.url)) return serveOwnPage(target, paused);
     onRequest();

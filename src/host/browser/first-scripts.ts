@@ -1,0 +1,51 @@
+// The scripts that run in a view's documents before the page's own code, put together from the built bundles.
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FirstScriptName, PageSettings } from '../api';
+import type { PageHostOptions } from '../in-page/page-wire';
+import { readScript } from './engine';
+
+export type PageScript = { source: string; worldName?: string };
+export type FirstScripts = {
+  /** "" is the page's own world, where the scripts of the application's own pages run. */
+  worldOf(settings: PageSettings): string;
+  listFor(settings: PageSettings, options: Omit<PageHostOptions, 'isOwnPage'>): PageScript[];
+};
+
+const OWN_PAGES: ReadonlySet<FirstScriptName | undefined> = new Set<FirstScriptName>([
+  'main-window',
+  'encoder',
+  'picker',
+]);
+const ISOLATED_WORLD = 'halvana'; // no page can see its name
+
+export function createFirstScripts({ distFolder }: { distFolder: string }): FirstScripts {
+  const sources = new Map<string, string>();
+  const read = (name: string, isOptional = false): string => {
+    const known = sources.get(name);
+    if (known !== undefined) return known;
+    const file = join(distFolder, 'page-scripts', `${name}.js`);
+    const source = isOptional && !existsSync(file) ? '' : readFileSync(file, 'utf8');
+    sources.set(name, source);
+    return source;
+  };
+  const worldOf = ({ firstScript }: PageSettings) => (OWN_PAGES.has(firstScript) ? '' : ISOLATED_WORLD);
+
+  return Object.freeze({
+    worldOf,
+    listFor(settings, options) {
+      const { firstScript } = settings;
+      const worldName = worldOf(settings) || undefined;
+      const start = JSON.stringify({ ...options, isOwnPage: worldName === undefined });
+      const own = firstScript ? read(firstScript) : '';
+      // The bundles set variables at their top: each stays inside a function of its own.
+      const source = `(() => {
+${readScript(join(distFolder, 'host'), 'page-host')}
+;__script.start(${start}).runFirstScript((pageHost) => {
+${own}
+});})()`;
+      const guards = firstScript ? read(`${firstScript}-guards`, true) : '';
+      return guards ? [{ source, worldName }, { source: `(() => {\n${guards}\n})()` }] : [{ source, worldName }];
+    },
+  });
+}

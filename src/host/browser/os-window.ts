@@ -1,0 +1,114 @@
+// The one window that the operating system knows. It holds everything the application shows; which of the host's own
+// windows it stands for at the moment is decided in windows.ts.
+import type { Rectangle } from '../api';
+import { createEventSource, type ReportError } from '../events';
+import type { WindowState } from '../in-page/shell-window';
+import type { Engine } from './engine';
+import { createSerialQueue } from './serial-queue';
+import type { ScreenPicture, X11, XWindow } from './x11';
+
+export type OsWindowDeps = { engine: Engine; x11: X11 | null; report: ReportError };
+export type OsWindow = ReturnType<typeof createOsWindow>;
+
+const FIRST_STATE: WindowState = {
+  state: 'normal',
+  isFocused: false,
+  x: 0,
+  y: 0,
+  width: 1280,
+  height: 800,
+  contentWidth: 1280,
+  contentHeight: 800,
+  scale: 1,
+};
+
+export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
+  const { shell } = engine;
+  const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
+  const closeAsked = createEventSource(report);
+  const queue = createSerialQueue(report);
+  let state = FIRST_STATE;
+  let isMapped = true; // as the browser opens it
+  let isWanted = true; // what the latest command asked for
+  let windowId = 0;
+  let xWindow: XWindow | null = null;
+
+  const command = (job: () => Promise<unknown>) =>
+    shell.whenThere(() =>
+      queue.push(async () => {
+        if (engine.isRunning) await job();
+      }),
+    );
+  const setBounds = (bounds: object) => engine.protocol.root.send('Browser.setWindowBounds', { windowId, bounds });
+
+  shell.on('windowState', (now: WindowState) => {
+    const before = state;
+    state = Object.freeze(now);
+    changed.emit({ now: state, before });
+  });
+  shell.whenThere(() => {
+    const { target } = shell;
+    if (!target) return;
+    target.send('Page.enable');
+    target.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+      // The close button, or the desktop. The window stays until the core has decided.
+      target.send('Page.handleJavaScriptDialog', { accept: type !== 'beforeunload' });
+      if (type === 'beforeunload') closeAsked.emit();
+    });
+    queue.push(async () => {
+      const found = await engine.protocol.root.send<{ windowId: number }>('Browser.getWindowForTarget', {
+        targetId: target.id,
+      });
+      windowId = found.windowId;
+      xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
+      state = Object.freeze(await shell.call<WindowState>('readWindowState'));
+    });
+  });
+
+  return Object.freeze({
+    onChanged: changed.listen,
+    onCloseAsked: closeAsked.listen,
+    get state() {
+      return state;
+    },
+    setBounds({ x, y, width, height }: Rectangle) {
+      command(async () => {
+        if (state.state !== 'normal') await setBounds({ windowState: 'normal' });
+        await setBounds({ left: x, top: y, width, height });
+      });
+    },
+    setState(next: WindowState['state']) {
+      command(async () => {
+        // From one special state to another the browser only goes through the normal one.
+        if (next !== 'normal' && state.state !== 'normal' && next !== state.state)
+          await setBounds({ windowState: 'normal' });
+        await setBounds({ windowState: next });
+      });
+    },
+    show() {
+      isWanted = true;
+      command(async () => {
+        if (isMapped || !isWanted) return;
+        isMapped = true;
+        if (xWindow !== null) await x11?.map(xWindow);
+        else await setBounds({ windowState: 'normal' });
+      });
+    },
+    /** Where the desktop cannot take a window away, it is minimized. Closing it would end every page in it. */
+    hide() {
+      isWanted = false;
+      command(async () => {
+        if (!isMapped || isWanted) return;
+        isMapped = false;
+        if (xWindow !== null) await x11?.unmap(xWindow);
+        else await setBounds({ windowState: 'minimized' });
+      });
+    },
+    focus() {
+      command(async () => shell.target?.send('Page.bringToFront'));
+    },
+    async takePicture(): Promise<ScreenPicture | null> {
+      return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;
+    },
+  });
+}

@@ -1,0 +1,66 @@
+// The core's own control session of a page. It is another one than the host's: neither disturbs the other.
+import type { Debugger } from '../api';
+import { createEventSource, type ReportError } from '../events';
+import type { Protocol, ProtocolTarget } from './protocol';
+
+export type PageDebuggerDeps = {
+  protocol: () => Protocol;
+  targetId: () => string | null;
+  /** Some of the host's own overrides end with any session that had set the same. */
+  onDetached: () => void;
+  report: ReportError;
+};
+
+export function createPageDebugger({ protocol, targetId, onDetached, report }: PageDebuggerDeps) {
+  const detached = createEventSource<{ reason: string }>(report);
+  const messages = createEventSource<{ method: string; parameters: unknown; childSession?: string }>(report);
+  const children = new Map<string, ProtocolTarget>();
+  let session: ProtocolTarget | null = null;
+
+  function end(reason: string) {
+    if (!session) return;
+    session = null;
+    children.clear();
+    detached.emit({ reason });
+    onDetached();
+  }
+
+  function pass(target: ProtocolTarget, childSession?: string) {
+    // Frames of other sites attach as children, and wait until the core has set them up.
+    protocol().onAttached(target, ({ sessionId, targetId: id }) => {
+      const child = protocol().adopt(sessionId, id, 'frame');
+      children.set(sessionId, child);
+      pass(child, sessionId);
+    });
+    target.onEvent((method, parameters) => messages.emit({ method, parameters, childSession }));
+  }
+
+  const connection: Debugger = Object.freeze({
+    async attach() {
+      if (session) throw new Error('the debugger is attached already');
+      const id = targetId();
+      if (!id) throw new Error('the page is gone');
+      const made = await protocol().attach(id, 'page');
+      session = made;
+      pass(made);
+      made.onGone(() => session === made && end('target closed'));
+    },
+    detach() {
+      const old = session;
+      if (!old) return;
+      protocol().root.send('Target.detachFromTarget', { sessionId: old.sessionId });
+      end('detached');
+    },
+    get isAttached() {
+      return session !== null;
+    },
+    onDetached: detached.listen,
+    async send(method: string, parameters: object = {}, childSession?: string) {
+      const target = childSession === undefined ? session : children.get(childSession);
+      if (!target) throw new Error('the debugger is not attached');
+      return target.send(method, parameters);
+    },
+    onMessage: messages.listen,
+  });
+  return { connection, end };
+}

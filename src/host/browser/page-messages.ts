@@ -1,0 +1,196 @@
+// Messages between a page's first script and the core. The host says who sent one; nothing of that is taken from it.
+import type { Page, PageMessage, Unsubscribe } from '../api';
+import type { ReportError } from '../events';
+import { pack, unpack } from '../in-page/copy-values';
+import type { HostToPage, Observation, PageToHost, WireKeyRule } from '../in-page/page-wire';
+import type { PageFrames } from './page-frames';
+import type { ProtocolTarget } from './protocol';
+import type { SerialQueue } from './serial-queue';
+
+export type PageMessagesDeps = {
+  page: () => Page;
+  frames: PageFrames;
+  queue: SerialQueue;
+  /** The world in which the host's script runs: "" is the page's own. */
+  world: string;
+  receiver: string;
+  secret: string;
+  limits: MessageLimits;
+  onSeen: (seen: Observation, frameId: string) => void;
+  onFirstScriptFailed: (error: string) => void;
+  report: ReportError;
+};
+export type MessageLimits = { charactersEach: number; messagesASecond: number };
+type Handler = (message: PageMessage) => unknown;
+type Dialog = { url: string; frameId?: string; message: string; type: string };
+type AskedQuestion = { name: string; args: unknown[]; frameId: string };
+
+const KINDS: ReadonlySet<unknown> = new Set(['send', 'request', 'question', 'seen', 'failed']);
+const NO_ANSWER = 'null';
+
+export function createPageMessages(deps: PageMessagesDeps) {
+  const { page, frames, queue, world, receiver, secret, limits, onSeen, onFirstScriptFailed, report } = deps;
+  const listeners = new Map<string, Set<{ call: Handler }>>();
+  const requests = new Map<string, Handler>();
+  const questions = new Map<string, Handler>();
+  // A question comes in two parts, by two ways: what it asks, and the dialog that keeps the page waiting.
+  const asked = new Map<string, AskedQuestion>();
+  const openDialogs = new Map<string, (promptText: string) => void>();
+  const outgoing = new Map<string, HostToPage[]>();
+  let countedSecond = 0;
+  let count = 0;
+
+  const register = (handlers: Map<string, Handler>, name: string, handler: Handler): Unsubscribe => {
+    handlers.set(name, handler);
+    return () => {
+      if (handlers.get(name) === handler) handlers.delete(name);
+    };
+  };
+
+  function post(frameId: string, message: HostToPage) {
+    const waiting = outgoing.get(frameId);
+    if (waiting) return void waiting.push(message);
+    outgoing.set(frameId, [message]);
+    return queueMicrotask(() => {
+      // All that was sent in one turn travels together, in its order.
+      const messages = outgoing.get(frameId);
+      outgoing.delete(frameId);
+      const contextId = frames.worldOf(frameId, world);
+      if (contextId === null) return; // no document that could hear it
+      const expression = `${receiver}(${JSON.stringify(messages)})`;
+      frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, contextId, silent: true });
+    });
+  }
+
+  const stamp = (frameId: string, args: unknown[]): PageMessage => {
+    const frame = frames.find(frameId);
+    return Object.freeze({
+      arguments: args,
+      page: page(),
+      frame,
+      isTopFrame: frameId === frames.mainFrameId,
+      url: frame?.url ?? '',
+      origin: frame?.origin ?? 'null',
+    });
+  };
+
+  /** A page that floods its channel loses messages; it cannot hold up the others. */
+  function isTooMuch(text: string): boolean {
+    const second = Math.floor(performance.now() / 1_000);
+    if (second !== countedSecond) {
+      countedSecond = second;
+      count = 0;
+    }
+    count++;
+    if (count === limits.messagesASecond + 1) report(new Error('a page sends too many messages: the rest are dropped'));
+    if (text.length > limits.charactersEach) report(new Error('a page sent a message that is too large'));
+    return count > limits.messagesASecond || text.length > limits.charactersEach;
+  }
+
+  function take(text: string, frameId: string) {
+    if (isTooMuch(text)) return;
+    const message = JSON.parse(text) as PageToHost;
+    if (!Array.isArray(message) || !KINDS.has(message[0])) return;
+    if (message[0] === 'seen') return onSeen({ type: message[1], facts: message[2] } as Observation, frameId);
+    if (message[0] === 'failed') return onFirstScriptFailed(String(message[1]));
+    const [kind, nameText, packed, id = 0] = message;
+    const name = String(nameText);
+    const args = unpack(packed);
+    if (!Array.isArray(args)) return;
+    if (kind === 'question') {
+      asked.set(String(id), { name, args, frameId });
+      return answerQuestion(String(id));
+    }
+    const stamped = stamp(frameId, args);
+    if (kind === 'request') return void answerRequest(name, stamped, id, frameId);
+    for (const { call } of [...(listeners.get(name) ?? [])]) {
+      try {
+        call(stamped);
+      } catch (error) {
+        report(error);
+      }
+    }
+  }
+
+  async function answerRequest(name: string, message: PageMessage, id: number, frameId: string) {
+    const document = frames.worldOf(frameId, world);
+    let answer: HostToPage;
+    try {
+      const handler = requests.get(name);
+      if (!handler) throw new Error(`No handler registered for '${name}'`);
+      answer = ['answer', id, true, pack(await handler(message))];
+    } catch (error) {
+      answer = ['answer', id, false, error instanceof Error ? error.message : String(error)];
+    }
+    // The numbers begin anew in each document: an answer must not reach the next one.
+    if (frames.worldOf(frameId, world) === document) post(frameId, answer);
+  }
+
+  function answerQuestion(id: string) {
+    const question = asked.get(id);
+    const answer = openDialogs.get(id);
+    if (!question || !answer) return; // the other part is still on its way
+    asked.delete(id);
+    openDialogs.delete(id);
+    const handler = questions.get(question.name);
+    const settle = (value: unknown) => answer(JSON.stringify(pack(value ?? null)));
+    const refuse = (error: unknown) => {
+      report(error);
+      answer(NO_ANSWER);
+    };
+    try {
+      const value = handler ? handler(stamp(question.frameId, question.args)) : null;
+      if (value instanceof Promise) value.then(settle).catch(refuse);
+      else settle(value);
+    } catch (error) {
+      refuse(error);
+    }
+  }
+
+  return Object.freeze({
+    /** Hears what this target's documents say. */
+    follow(target: ProtocolTarget, binding: string) {
+      const frameOfContext = new Map<number, string>();
+      target.on(
+        'Runtime.executionContextCreated',
+        ({ context }: { context: { id: number; auxData?: { frameId?: string } } }) => {
+          frameOfContext.set(context.id, context.auxData?.frameId ?? '');
+        },
+      );
+      type Call = { name: string; payload: string; executionContextId: number };
+      target.on('Runtime.bindingCalled', ({ name, payload, executionContextId }: Call) => {
+        const frameId = frameOfContext.get(executionContextId);
+        if (name === binding && frameId) queue.push(() => take(payload, frameId));
+      });
+      target.on('Page.javascriptDialogOpening', ({ message, type }: Dialog) => {
+        const answer = (accept: boolean, promptText?: string) =>
+          target.send('Page.handleJavaScriptDialog', { accept, promptText });
+        if (type === 'prompt' && message.startsWith(secret)) {
+          const id = message.slice(secret.length);
+          openDialogs.set(id, (text) => void answer(true, text));
+          return queue.push(() => answerQuestion(id));
+        }
+        // A page's own dialogs get their usual answer at once; what the core shows instead is asked by the page's script.
+        return answer(type === 'alert' || type === 'beforeunload');
+      });
+    },
+    send(name: string, payload: unknown, frameId: string) {
+      post(frameId, ['message', name, pack(payload)]);
+    },
+    sendKeyRules(rules: readonly WireKeyRule[], frameId: string) {
+      post(frameId, ['keyRules', rules]);
+    },
+    onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
+      const entry = { call: listener };
+      const known = listeners.get(name) ?? new Set();
+      listeners.set(name, known.add(entry));
+      return () => void known.delete(entry);
+    },
+    handleRequest: (name: string, handler: Handler) => register(requests, name, handler),
+    handleQuestion: (name: string, handler: Handler) => register(questions, name, handler),
+    /** A new document counts its questions from the beginning. */
+    forgetQuestions() {
+      asked.clear();
+    },
+  });
+}

@@ -1,0 +1,237 @@
+// Where a page is and where it goes. Events and questions keep the order that api.ts promises: a start, the questions,
+// the commit, the document, the end.
+import type { Frame, Page } from '../api';
+import { createEventSource, createVetoes, type ReportError } from '../events';
+import { toBrowserAddress, toCoreAddress } from './page-addresses';
+import type { FrameFact, PageFrames } from './page-frames';
+import type { ProtocolTarget } from './protocol';
+import type { SerialQueue } from './serial-queue';
+
+export type LoadFailure = { code: number; description: string };
+export type PageNavigationDeps = {
+  frames: PageFrames;
+  queue: SerialQueue;
+  schemes: ReadonlySet<string>;
+  /** Why this address could not be loaded, as the router knows it. */
+  routeFailure: (address: string) => LoadFailure | null;
+  /** A new document is there: what belonged to the old one is over. */
+  onCommitted: () => void;
+  report: ReportError;
+};
+type Started = { frameId: string; url: string; loaderId: string; navigationType: string };
+type Requested = { frameId: string; url: string; disposition: string };
+type HistoryFacts = { currentIndex: number; entries: Array<{ id: number; url: string }> };
+type Load = { address: string; resolve(): void; reject(error: Error): void };
+type Aborted = { url: string; code: number; reason: string };
+
+const SAME_DOCUMENT = /^(?:sameDocument|historySameDocument)$/;
+const ERROR_PAGE = 'chrome-error:';
+const REPLACED: LoadFailure = { code: -3, description: 'ERR_ABORTED' };
+const UNKNOWN_FAILURE: LoadFailure = { code: -2, description: 'ERR_FAILED' };
+const REASON_LIMIT_MS = 300; // the reason of a failure comes by another way than the failure
+const FIRST_DOCUMENT = /^about:blank#view-\d+$/;
+
+export function createPageNavigation(deps: PageNavigationDeps) {
+  const { frames, queue, schemes, routeFailure, onCommitted, report } = deps;
+  const source = <T = void>() => createEventSource<T>(report);
+  const events = {
+    started: source<{ url: string; isMainFrame: boolean; isSameDocument: boolean }>(),
+    committed: source<{ url: string }>(),
+    inPage: source<{ url: string; isMainFrame: boolean }>(),
+    frameNavigated: source<{ frame: Frame }>(),
+    documentReady: source(),
+    loadingStarted: source(),
+    loadingStopped: source(),
+    loadFinished: source(),
+    loadFailed: source<{ code: number; description: string; url: string; isMainFrame: boolean }>(),
+  };
+  const mayNavigate = createVetoes<{ address: string; isMainFrame: boolean; initiator: Frame | null }>(report);
+  const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
+
+  let url = '';
+  let isLoading = false;
+  let canGoBack = false;
+  let canGoForward = false;
+  let isErrorPage = false;
+  let isFirstDocument = true;
+  let latestAddress = '';
+  let load: Load | null = null;
+  const askedByPage = new Map<string, string>(); // the frame, and where it wants to go
+  const questionable = new Set<string>(); // frames whose present navigation is the page's own wish
+  const aborts: Aborted[] = [];
+  let onAbort = () => {};
+
+  const isMain = (frameId: string) => frameId === frames.mainFrameId;
+
+  function endLoad(failure?: LoadFailure) {
+    const ended = load;
+    load = null;
+    if (failure) ended?.reject(new Error(`${failure.description} (${failure.code}) loading '${ended.address}'`));
+    else ended?.resolve();
+  }
+
+  function setLoading(isOn: boolean) {
+    if (isLoading === isOn) return;
+    isLoading = isOn;
+    (isOn ? events.loadingStarted : events.loadingStopped).emit();
+  }
+
+  async function readHistory(target: ProtocolTarget) {
+    const history = await target.send<HistoryFacts>('Page.getNavigationHistory').catch(() => null);
+    if (!history) return;
+    // The empty document that every view begins with is none of the user's.
+    const first = FIRST_DOCUMENT.test(history.entries[0]?.url ?? '') ? 1 : 0;
+    canGoBack = history.currentIndex > first;
+    canGoForward = history.currentIndex < history.entries.length - 1;
+  }
+
+  async function commit(frame: FrameFact, target: ProtocolTarget) {
+    frames.navigated(frame, target);
+    const known = frames.find(frame.id);
+    if (!isMain(frame.id)) {
+      if (known) events.frameNavigated.emit({ frame: known });
+      return;
+    }
+    if (isFirstDocument && frame.url === 'about:blank') return;
+    isErrorPage = frame.url.startsWith(ERROR_PAGE);
+    if (isErrorPage) return fail(frame.unreachableUrl ?? latestAddress);
+    isFirstDocument = false;
+    await readHistory(target);
+    url = toCoreAddress(frame.url + (frame.urlFragment ?? ''));
+    onCommitted();
+    events.committed.emit({ url });
+    if (known) events.frameNavigated.emit({ frame: known });
+  }
+
+  async function fail(browserAddress: string) {
+    const address = toCoreAddress(browserAddress);
+    const failure = routeFailure(address) ?? (await findAbort(browserAddress)) ?? UNKNOWN_FAILURE;
+    endLoad(failure);
+    events.loadFailed.emit({ ...failure, url: address, isMainFrame: true });
+  }
+
+  async function findAbort(address: string): Promise<LoadFailure | null> {
+    const find = () => aborts.find((aborted) => aborted.url === address && aborted.code !== REPLACED.code);
+    if (!find()) {
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(resolve, REASON_LIMIT_MS);
+        onAbort = () => {
+          if (!find()) return;
+          clearTimeout(timer);
+          resolve();
+        };
+      });
+      onAbort = () => {};
+    }
+    const found = find();
+    return found ? { code: found.code, description: found.reason } : null;
+  }
+
+  return Object.freeze({
+    events,
+    mayNavigate,
+    mayRedirect,
+    get url() {
+      return url;
+    },
+    get isLoading() {
+      return isLoading;
+    },
+    get canGoBack() {
+      return canGoBack;
+    },
+    get canGoForward() {
+      return canGoForward;
+    },
+    /** Hears what this target's frames do: the page's own, or those of a cross-site frame. */
+    follow(target: ProtocolTarget) {
+      target.on('Page.frameRequestedNavigation', ({ frameId, url: wish, disposition }: Requested) => {
+        if (disposition === 'currentTab') askedByPage.set(frameId, wish);
+      });
+      target.on('Page.frameStartedNavigating', (started: Started) => {
+        const { frameId, navigationType } = started;
+        const isSameDocument = SAME_DOCUMENT.test(navigationType);
+        const isAsked = askedByPage.delete(frameId);
+        if (isAsked && !isSameDocument) questionable.add(frameId);
+        else questionable.delete(frameId);
+        if (FIRST_DOCUMENT.test(started.url)) return;
+        queue.push(() => {
+          const address = toCoreAddress(started.url);
+          if (isMain(frameId) && !isSameDocument) latestAddress = started.url;
+          events.started.emit({ url: address, isMainFrame: isMain(frameId), isSameDocument });
+          if (isMain(frameId) && !isSameDocument) setLoading(true);
+        });
+      });
+      target.on('Page.frameNavigated', ({ frame }: { frame: FrameFact }) => {
+        if (!FIRST_DOCUMENT.test(frame.url + (frame.urlFragment ?? ''))) queue.push(() => commit(frame, target));
+      });
+      target.on('Page.navigatedWithinDocument', ({ frameId, url: address }: { frameId: string; url: string }) =>
+        queue.push(async () => {
+          frames.navigated({ id: frameId, url: address, securityOrigin: 'https:' }, target);
+          if (isMain(frameId)) {
+            await readHistory(target);
+            url = toCoreAddress(address);
+          }
+          events.inPage.emit({ url: toCoreAddress(address), isMainFrame: isMain(frameId) });
+        }),
+      );
+      if (!isMain(target.id)) return;
+      target.on('Page.domContentEventFired', () => queue.push(() => void (isErrorPage || events.documentReady.emit())));
+      target.on('Page.loadEventFired', () =>
+        queue.push(() => {
+          if (isErrorPage) return;
+          endLoad();
+          events.loadFinished.emit();
+        }),
+      );
+      target.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) => {
+        if (isMain(frameId)) queue.push(() => setLoading(false));
+      });
+    },
+    /** For the partition, which holds back each request of a document. */
+    mayLoadDocument({ frameId, url: address, isRedirect }: { frameId: string; url: string; isRedirect: boolean }) {
+      return new Promise<boolean>((resolve) => {
+        queue.push(() => {
+          const isMainFrame = isMain(frameId);
+          if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
+          if (!questionable.delete(frameId)) return resolve(true);
+          return resolve(mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId) }));
+        });
+      });
+    },
+    /** The page wanted to leave the web. It was stopped, but the core hears of it. */
+    noteForeignAddress(address: string, frameId: string) {
+      const isMainFrame = isMain(frameId);
+      events.started.emit({ url: address, isMainFrame, isSameDocument: false });
+      mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId) });
+    },
+    noteAbort(aborted: Aborted) {
+      aborts.unshift(aborted);
+      aborts.length = Math.min(aborts.length, 5);
+      onAbort();
+    },
+    noteGone() {
+      isLoading = false;
+      endLoad(REPLACED);
+    },
+    noteDestroyed() {
+      url = '';
+      isLoading = false;
+      endLoad(REPLACED);
+    },
+    load(target: ProtocolTarget, address: string): Promise<void> {
+      endLoad(REPLACED);
+      const ended = new Promise<void>((resolve, reject) => {
+        load = { address, resolve, reject };
+      });
+      const mine = load;
+      target
+        .send<{ errorText?: string; isDownload?: boolean }>('Page.navigate', {
+          url: toBrowserAddress(address, schemes),
+        })
+        .then(({ isDownload }) => isDownload && load === mine && endLoad(REPLACED))
+        .catch(() => load === mine && endLoad(UNKNOWN_FAILURE));
+      return ended;
+    },
+  });
+}

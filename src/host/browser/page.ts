@@ -1,0 +1,616 @@
+// One page as the core sees it. The parts behind it each keep one side: frames, navigation, messages, input.
+import { randomBytes } from 'node:crypto';
+import type {
+  ContextMenuFacts,
+  EditCommand,
+  FindResult,
+  GoneReason,
+  Image,
+  Images,
+  InputNews,
+  InputType,
+  KeyPress,
+  KeyRule,
+  Modifier,
+  OpenWindowAnswer,
+  Page,
+  PageSettings,
+  Session,
+  Window,
+} from '../api';
+import { createEventSource, createQuestion, type ReportError } from '../events';
+import type { Observation } from '../in-page/page-wire';
+import type { FirstScripts } from './first-scripts';
+import { createPageDebugger } from './page-debugger';
+import { createPageFrames } from './page-frames';
+import { createPageInput, toWireRules } from './page-input';
+import { createPageMessages } from './page-messages';
+import { createPageNavigation, type LoadFailure } from './page-navigation';
+import type { Protocol, ProtocolTarget } from './protocol';
+import { createSerialQueue } from './serial-queue';
+import type { PartitionSetup, ShellPage, TargetOwner } from './target';
+
+export type PageDeps = {
+  /** Also the number of the element that embeds it. */
+  id: number;
+  settings: PageSettings;
+  session: Session;
+  setup: PartitionSetup;
+  shell: ShellPage;
+  scripts: FirstScripts;
+  findScript: () => string;
+  images: Images;
+  schemes: ReadonlySet<string>;
+  protocol: () => Protocol;
+  commonUserAgent: () => string;
+  routeFailure: (address: string) => LoadFailure | null;
+  processIdOf: (frameId: string) => number;
+  /** Makes the element draw although nobody sees it; the answer ends that. */
+  keepPainting: () => () => void;
+  setThrottled: (on: boolean) => void;
+  focusTracker: { take(page: Page): void; isFocused(page: Page): boolean };
+  developerTools: { open(page: Page): void; close(page: Page): void } | null;
+  onRemoved: (page: Page) => void;
+  onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
+  onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
+  onInput: (page: Page, place: { x: number; y: number } | null) => void;
+  report: ReportError;
+};
+export type HostPage = ReturnType<typeof createPage>;
+
+const GONE_REASONS: Record<string, GoneReason> = {
+  normal: 'clean-exit',
+  abnormal: 'abnormal-exit',
+  crash: 'crashed',
+  crashed: 'crashed',
+  kill: 'killed',
+  killed: 'killed',
+  oom: 'oom',
+  'failed to launch': 'launch-failed',
+  'integrity failure': 'integrity-failure',
+};
+const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
+const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
+const FIND_WORLD = 'find';
+
+export function createPage(deps: PageDeps) {
+  const { id, settings, session, setup, shell, scripts, images, schemes, protocol, report } = deps;
+  const source = <T = void>() => createEventSource<T>(report);
+  const events = {
+    titleChanged: source<{ title: string; isExplicit: boolean }>(),
+    iconsChanged: source<{ addresses: readonly string[] }>(),
+    input: source<InputNews>(),
+    keyPressed: source<KeyPress>(),
+    focused: source(),
+    audibleChanged: source<{ isAudible: boolean }>(),
+    zoomAsked: source<'in' | 'out'>(),
+    fullscreenEntered: source(),
+    fullscreenLeft: source(),
+    contextMenu: source<ContextMenuFacts>(),
+    processGone: source<{ reason: GoneReason; exitCode: number }>(),
+    unresponsive: source(),
+    responsive: source(),
+    firstScriptFailed: source<{ error: string }>(),
+    destroyed: source(),
+    findResult: source<FindResult>(),
+    windowOpened: source<{ window: Window; opener: Page }>(),
+    toolsOpened: source(),
+    toolsClosed: source(),
+    firstPaint: source(),
+  };
+  const mayOpenWindow = createQuestion<{ address: string; disposition: string }, OpenWindowAnswer>(
+    { isAllowed: false },
+    report,
+  );
+  const mayStay = createQuestion<void, boolean>(false, report);
+
+  const secret = randomBytes(16).toString('hex');
+  const binding = `core${randomBytes(8).toString('hex')}`;
+  const receiver = `take${randomBytes(8).toString('hex')}`;
+  const world = scripts.worldOf(settings);
+  const queue = createSerialQueue(report);
+  const frames = createPageFrames({ page: () => page, readProcessId: deps.processIdOf });
+  const targets = new Set<ProtocolTarget>(); // the page's own and those of its cross-site frames
+  const waiting: Array<(target: ProtocolTarget) => void> = [];
+  const styles = new Set<string>();
+
+  let main: ProtocolTarget | null = null;
+  let isOpen = false; // its scripts and rules are in place
+  let isDestroyed = false;
+  let isCrashed = false;
+  let isAudible = false;
+  let isMuted = false;
+  let hasTools = false;
+  let title = '';
+  let zoom = settings.zoom ?? 1;
+  let ownUserAgent = '';
+  let keyRules: readonly KeyRule[] = [];
+  let lastLocalInputAt: number | null = null;
+  let isLastInputInjected = false;
+  let lastId = 0;
+
+  const navigation = createPageNavigation({
+    frames,
+    queue,
+    schemes,
+    routeFailure: deps.routeFailure,
+    onCommitted() {
+      title = '';
+      isCrashed = false;
+      styles.clear();
+      messages.forgetQuestions();
+      deps.setThrottled(true);
+    },
+    report,
+  });
+  const messages = createPageMessages({
+    page: () => page,
+    frames,
+    queue,
+    world,
+    receiver,
+    secret,
+    limits: world === '' ? OWN_LIMITS : SITE_LIMITS,
+    onSeen: takeObservation,
+    onFirstScriptFailed: (error) => events.firstScriptFailed.emit({ error }),
+    report,
+  });
+  const input = createPageInput({ target: () => main });
+  const debug = createPageDebugger({
+    protocol,
+    targetId: () => main?.id ?? null,
+    onDetached() {},
+    report,
+  });
+
+  /** Commands wait until the page can take them, in the order of the calls. */
+  function whenAttached(job: (target: ProtocolTarget) => void) {
+    if (isDestroyed) return;
+    if (main && isOpen) job(main);
+    else waiting.push(job);
+  }
+  const runOnElement = (command: string, ...words: unknown[]) =>
+    whenAttached(() => void shell.call('runOnView', id, command, ...words));
+
+  const owner: TargetOwner = {
+    get page() {
+      return page;
+    },
+    frame: frames.find,
+    mayLoadDocument: navigation.mayLoadDocument,
+  };
+
+  /** Sends everything that must be there before a document runs. Nothing is waited for: a new popup answers late. */
+  function prepareTarget(target: ProtocolTarget, parentId: string | null, isPopup: boolean): Promise<unknown> {
+    targets.add(target);
+    target.onGone(() => targets.delete(target));
+    frames.follow(target, parentId);
+    messages.follow(target, binding);
+    navigation.follow(target);
+    protocol().onAttached(target, ({ sessionId, targetId }) => {
+      const frame = protocol().adopt(sessionId, targetId, 'frame');
+      prepareTarget(frame, frames.parentIdOf(targetId) ?? target.id, false)
+        .catch(report)
+        .finally(() => frame.send('Runtime.runIfWaitingForDebugger'));
+    });
+    target.on(
+      'Runtime.executionContextCreated',
+      ({ context }: { context: { name: string; auxData?: ContextOwner } }) => {
+        const { frameId = '', isDefault = false } = context.auxData ?? {};
+        const isOurs = world === '' ? isDefault : context.name === world;
+        if (isOurs && keyRules.length > 0) messages.sendKeyRules(toWireRules(keyRules), frameId);
+      },
+    );
+    target.send('Page.enable');
+    target.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    target.send('Runtime.enable');
+    target.send('Runtime.addBinding', { name: binding, ...(world && { executionContextName: world }) });
+    for (const { source: script, worldName } of scripts.listFor(settings, { binding, receiver, secret })) {
+      target.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName, runImmediately: isPopup });
+    }
+    target.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }, { exclude: true }],
+    });
+    if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
+    const prepared = setup.prepare(target, owner);
+    // After the partition's own text, which holds for all of its pages.
+    if (ownUserAgent) target.send('Emulation.setUserAgentOverride', { userAgent: ownUserAgent });
+    return prepared;
+  }
+
+  function takeObservation(seen: Observation, frameId: string) {
+    switch (seen.type) {
+      case 'input':
+        return takeInput(seen.facts);
+      case 'key':
+        return events.keyPressed.emit({
+          ...seen.facts,
+          modifiers: seen.facts.modifiers as Modifier[],
+          isInjected: isLastInputInjected,
+        });
+      case 'focus':
+        deps.focusTracker.take(page);
+        return events.focused.emit();
+      case 'title':
+        title = seen.facts.isExplicit ? seen.facts.title : navigation.url.replace(/^https?:\/\//, '');
+        return events.titleChanged.emit({ title, isExplicit: seen.facts.isExplicit });
+      case 'icons':
+        return events.iconsChanged.emit(seen.facts);
+      case 'fullscreen':
+        return (seen.facts.isOn ? events.fullscreenEntered : events.fullscreenLeft).emit();
+      case 'zoom':
+        return events.zoomAsked.emit(seen.facts.direction);
+      case 'contextMenu':
+        return events.contextMenu.emit(completeContextMenu(seen.facts));
+      case 'foreignAddress':
+        return navigation.noteForeignAddress(seen.facts.address, frameId);
+      case 'dragRegions':
+        return deps.onDragRegions(seen.facts);
+      default:
+        return seen satisfies never;
+    }
+  }
+
+  function takeInput({ kind, isRepeat, x, y }: { kind: string; isRepeat: boolean; x?: number; y?: number }) {
+    const type = kind as InputType;
+    isLastInputInjected = input.isInjected(type);
+    if (!isLastInputInjected) lastLocalInputAt = Date.now();
+    deps.onInput(page, x === undefined || y === undefined ? null : { x, y });
+    const news = { isRepeat, isInjected: isLastInputInjected };
+    if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
+    events.input.emit({ type, ...news });
+  }
+
+  function completeContextMenu(facts: Extract<Observation, { type: 'contextMenu' }>['facts']): ContextMenuFacts {
+    const { isEditable, selection, hasText, ...rest } = facts;
+    const canCut = isEditable && selection !== '';
+    const can = { undo: isEditable, redo: isEditable, cut: canCut, copy: selection !== '', paste: isEditable };
+    return {
+      ...rest,
+      pageUrl: navigation.url,
+      isEditable,
+      selection,
+      can: { ...can, delete: canCut, selectAll: !isEditable || hasText },
+      misspelledWord: '', // the browser keeps its spelling to itself
+      suggestions: [],
+    };
+  }
+
+  function noteGone(reason: GoneReason) {
+    if (isDestroyed || isCrashed) return;
+    isCrashed = true;
+    isAudible = false;
+    navigation.noteGone();
+    const exitCode = reason === 'clean-exit' ? 0 : 1;
+    events.processGone.emit({ reason, exitCode });
+    deps.onProcessGone({ page, reason, exitCode });
+  }
+
+  function destroy() {
+    if (isDestroyed) return;
+    isDestroyed = true;
+    isAudible = false;
+    navigation.noteDestroyed();
+    debug.end('target closed');
+    frames.clear();
+    main = null;
+    deps.onRemoved(page);
+    events.destroyed.emit();
+  }
+
+  async function objectsToUnload(): Promise<boolean> {
+    // The browser overrules an embedded page that wants to stay, so the page is asked before.
+    const question = `navigator.userActivation.hasBeenActive && (() => {
+      const event = document.createEvent('BeforeUnloadEvent');
+      event.initEvent('beforeunload', false, true);
+      dispatchEvent(event);
+      return event.defaultPrevented || event.returnValue !== '';
+    })()`;
+    return (await frames.mainFrame?.run(question).catch(() => false)) === true;
+  }
+
+  async function closeAsked() {
+    if (!isCrashed && (await objectsToUnload()) && mayStay.put()) return;
+    // Taking the element away runs no unload handlers; leaving the document does.
+    if (!isCrashed) await main?.send('Page.navigate', { url: 'about:blank' }).catch(() => {});
+    destroy();
+  }
+
+  async function runFind(call: string): Promise<{ matches: number; active: number } | null> {
+    const frameId = frames.mainFrameId;
+    const code = `(globalThis.hostFind ??= (() => { ${deps.findScript()}; return __script })()).${call}`;
+    return (await frames.evaluate(frameId, code, FIND_WORLD)) as { matches: number; active: number } | null;
+  }
+
+  async function capture(): Promise<Image> {
+    if (isDestroyed || isCrashed) throw new Error('the page is gone');
+    const release = deps.keepPainting();
+    try {
+      const target = await new Promise<ProtocolTarget>((resolve) => whenAttached(resolve));
+      const { data } = await target.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+      return images.fromPng(Buffer.from(data, 'base64'));
+    } finally {
+      release();
+    }
+  }
+
+  const page: Page = Object.freeze({
+    id,
+    settings,
+    session,
+    get isDestroyed() {
+      return isDestroyed;
+    },
+    get isCrashed() {
+      return isCrashed;
+    },
+    get isLoadingMainFrame() {
+      return navigation.isLoading;
+    },
+    get isFocused() {
+      return !isDestroyed && deps.focusTracker.isFocused(page);
+    },
+    get mainFrame() {
+      return isDestroyed ? null : frames.mainFrame;
+    },
+    get url() {
+      return navigation.url;
+    },
+    get title() {
+      return title;
+    },
+    get canGoBack() {
+      return navigation.canGoBack;
+    },
+    get canGoForward() {
+      return navigation.canGoForward;
+    },
+    get isAudible() {
+      return isAudible;
+    },
+    get isMuted() {
+      return isMuted;
+    },
+    get zoom() {
+      return zoom;
+    },
+    get userAgent() {
+      return ownUserAgent || session.userAgent || deps.commonUserAgent();
+    },
+    get hasOpenDeveloperTools() {
+      return hasTools;
+    },
+    get processId() {
+      return isDestroyed ? 0 : deps.processIdOf(frames.mainFrameId);
+    },
+    isBeingCaptured: false,
+    get lastLocalInputAt() {
+      return lastLocalInputAt;
+    },
+    get isLastInputInjected() {
+      return isLastInputInjected;
+    },
+
+    load(address: string, options: { userAgent?: string } = {}) {
+      if (isDestroyed) return Promise.reject(new Error('the page is gone'));
+      if (options.userAgent) page.setUserAgent(options.userAgent);
+      const ended = new Promise<void>((resolve, reject) => {
+        whenAttached((target) => navigation.load(target, address).then(resolve, reject));
+      });
+      ended.catch(() => {}); // the events decide; nobody has to wait
+      return ended;
+    },
+    // Through the element: the same commands of the protocol would act on the window around it.
+    reload: () => runOnElement('reload'),
+    stop: () => runOnElement('stop'),
+    goBack: () => runOnElement('back'),
+    goForward: () => runOnElement('forward'),
+    close({ askPage = false } = {}) {
+      if (isDestroyed) return;
+      if (askPage && main) closeAsked().catch(report);
+      else destroy();
+    },
+    endProcess() {
+      whenAttached((target) => {
+        const processId = deps.processIdOf(frames.mainFrameId);
+        if (processId > 0) process.kill(processId, 'SIGKILL');
+        else target.send('Page.crash');
+      });
+    },
+    focus() {
+      whenAttached(() => void shell.call('focusView', id));
+      if (isDestroyed || deps.focusTracker.isFocused(page)) return;
+      deps.focusTracker.take(page);
+      events.focused.emit();
+    },
+    setMuted(on: boolean) {
+      isMuted = on;
+      runOnElement('setAudioMuted', on);
+    },
+    setUserAgent(text: string) {
+      ownUserAgent = text;
+      for (const target of targets) target.send('Emulation.setUserAgentOverride', { userAgent: text });
+    },
+    setZoom(factor: number) {
+      zoom = factor;
+      runOnElement('setZoom', factor);
+    },
+    fixPinchZoom() {
+      whenAttached((target) => void target.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }));
+    },
+    setBackgroundThrottling: (on: boolean) => deps.setThrottled(on),
+    find(text, { isForward, isNew, matchCase }) {
+      const requestId = ++lastId;
+      runFind(`find(${JSON.stringify(text)},${isForward},${isNew},${matchCase})`)
+        .then((found) => {
+          if (isDestroyed || !found) return;
+          const { matches, active: activeMatchOrdinal } = found;
+          events.findResult.emit({ requestId, matches, activeMatchOrdinal, isFinal: true });
+        })
+        .catch(() => {}); // the document has just gone
+      return requestId;
+    },
+    stopFind(action) {
+      runFind(`stop(${JSON.stringify(action)})`).catch(() => {});
+    },
+    onFindResult: events.findResult.listen,
+    edit(command: EditCommand) {
+      page.focus();
+      input.edit(command);
+    },
+    replaceMisspelling(word: string) {
+      input.insertText(word).catch(report);
+    },
+    copyImageAt({ x, y }) {
+      copyImage(x, y).catch(report);
+    },
+    download(address: string) {
+      // A link that is followed with the wish to keep what it leads to.
+      const link = `Object.assign(document.createElement('a'), { href: ${JSON.stringify(address)}, download: '' }).click()`;
+      frames.evaluate(frames.mainFrameId, link, FIND_WORLD).catch(report);
+    },
+    openDeveloperTools() {
+      if (!deps.developerTools || hasTools || isDestroyed || !settings.hasDeveloperTools) return;
+      hasTools = true;
+      deps.developerTools.open(page);
+      events.toolsOpened.emit();
+    },
+    toggleDeveloperTools() {
+      if (!hasTools) return page.openDeveloperTools();
+      return deps.developerTools?.close(page);
+    },
+    inspectAt() {
+      page.openDeveloperTools();
+    },
+    onDeveloperToolsOpened: events.toolsOpened.listen,
+    onDeveloperToolsClosed: events.toolsClosed.listen,
+    async insertStyle(css: string) {
+      const key = `style${++lastId}`;
+      const code = `{ const sheet = new CSSStyleSheet(); sheet.replaceSync(${JSON.stringify(css)});
+        document.adoptedStyleSheets.push(sheet); (globalThis.hostStyles ??= new Map()).set('${key}', sheet); }`;
+      await frames.evaluate(frames.mainFrameId, code, FIND_WORLD);
+      styles.add(key);
+      return key;
+    },
+    async removeStyle(key: string) {
+      if (!styles.delete(key)) return;
+      const code = `{ const sheet = globalThis.hostStyles?.get(${JSON.stringify(key)});
+        document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet); }`;
+      await frames.evaluate(frames.mainFrameId, code, FIND_WORLD);
+    },
+    capture,
+    setRtcAddressPolicy() {
+      throw new Error('the browser has no such rule for a single page');
+    },
+
+    mayOpenWindow: mayOpenWindow.ask,
+    onWindowOpened: events.windowOpened.listen,
+    mayNavigate: navigation.mayNavigate.ask,
+    mayRedirect: navigation.mayRedirect.ask,
+    mayStay: mayStay.ask,
+    setKeyRules(rules: readonly KeyRule[]) {
+      keyRules = rules;
+      for (const frameId of frames.listIds()) messages.sendKeyRules(toWireRules(rules), frameId);
+    },
+    onKeyPressed: events.keyPressed.listen,
+    onNavigationStarted: navigation.events.started.listen,
+    onCommitted: navigation.events.committed.listen,
+    onNavigatedInPage: navigation.events.inPage.listen,
+    onFrameNavigated: navigation.events.frameNavigated.listen,
+    onDocumentReady: navigation.events.documentReady.listen,
+    onLoadingStarted: navigation.events.loadingStarted.listen,
+    onLoadingStopped: navigation.events.loadingStopped.listen,
+    onLoadFinished: navigation.events.loadFinished.listen,
+    onLoadFailed: navigation.events.loadFailed.listen,
+    onTitleChanged: events.titleChanged.listen,
+    onIconsChanged: events.iconsChanged.listen,
+    onInput: events.input.listen,
+    onFocused: events.focused.listen,
+    onAudibleChanged: events.audibleChanged.listen,
+    onZoomAsked: events.zoomAsked.listen,
+    onFullscreenEntered: events.fullscreenEntered.listen,
+    onFullscreenLeft: events.fullscreenLeft.listen,
+    onContextMenu: events.contextMenu.listen,
+    onProcessGone: events.processGone.listen,
+    onUnresponsive: events.unresponsive.listen,
+    onResponsive: events.responsive.listen,
+    onFirstScriptFailed: events.firstScriptFailed.listen,
+    onDestroyed: events.destroyed.listen,
+
+    send(name, payload, frame) {
+      if (!isDestroyed && !isCrashed) messages.send(name, payload, frame?.nodeId ?? frames.mainFrameId);
+    },
+    onMessage: messages.onMessage,
+    handleRequest: messages.handleRequest,
+    handleQuestion: messages.handleQuestion,
+    debugger: debug.connection,
+    async insertText(text: string) {
+      if (!page.isFocused) return false;
+      await input.insertText(text);
+      return true;
+    },
+    async sendInput(event) {
+      if ('key' in event && !page.isFocused) return false;
+      await input.send(event);
+      return true;
+    },
+  } satisfies Page);
+
+  async function copyImage(x: number, y: number) {
+    const place = (await frames.evaluate(
+      frames.mainFrameId,
+      `(() => { const image = document.elementFromPoint(${x}, ${y})?.closest('img,canvas,video');
+        const { x: left, y: top, width, height } = image?.getBoundingClientRect() ?? {};
+        return image ? { x: left, y: top, width, height } : null })()`,
+      FIND_WORLD,
+    )) as object | null;
+    if (!place || !main) return;
+    const clip = { ...place, scale: 1 };
+    const { data } = await main.send<{ data: string }>('Page.captureScreenshot', { format: 'png', clip });
+    await shell.call('copyPicture', data);
+  }
+
+  return {
+    page,
+    onFirstPaint: events.firstPaint.listen,
+    mayOpenWindow,
+    events,
+    secret,
+    /** Settles when the target may run; a popup's only after it was put into its element. */
+    attach(target: ProtocolTarget, isPopup = false): Promise<unknown> {
+      const prepared = prepareTarget(target, null, isPopup);
+      target.onGone(() => main === target && destroy());
+      target.on('Page.lifecycleEvent', ({ name }: { name: string }) => {
+        if (name === 'firstPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
+      });
+      main = target;
+      if (zoom !== 1) runOnElement('setZoom', zoom);
+      return prepared.finally(() => {
+        target.send('Runtime.runIfWaitingForDebugger');
+        isOpen = true;
+        for (const job of waiting.splice(0)) job(target);
+      });
+    },
+    noteAbort: navigation.noteAbort,
+    noteExit: (reason: string) => noteGone(GONE_REASONS[reason] ?? 'abnormal-exit'),
+    noteAudible(on: boolean) {
+      if (isAudible === on) return;
+      isAudible = on;
+      events.audibleChanged.emit({ isAudible });
+    },
+    noteToolsClosed() {
+      if (!hasTools) return;
+      hasTools = false;
+      events.toolsClosed.emit();
+    },
+    destroy,
+    get target() {
+      return main;
+    },
+  };
+}
+
+type ContextOwner = { frameId?: string; isDefault?: boolean };

@@ -1,0 +1,347 @@
+// All embedded pages: their elements in the shell page, and the browser's targets behind them.
+import type {
+  GoneReason,
+  Images,
+  OpenWindowAnswer,
+  Page,
+  PageSettings,
+  Rectangle,
+  Session,
+  Unsubscribe,
+  View,
+  Window,
+  WindowOptions,
+} from '../api';
+import type { ReportError } from '../events';
+import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
+import type { Engine, NewTarget } from './engine';
+import type { FirstScripts } from './first-scripts';
+import { createPage, type HostPage, type PageDeps } from './page';
+import type { ProtocolTarget } from './protocol';
+import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
+
+export type ViewsDeps = {
+  engine: Engine;
+  partitions: () => Partitions;
+  scripts: FirstScripts;
+  images: Images;
+  schemes: ReadonlySet<string>;
+  findScript: () => string;
+  commonUserAgent: () => string;
+  processIdOf: (frameId: string) => number;
+  focusTracker: PageDeps['focusTracker'];
+  developerTools: PageDeps['developerTools'];
+  nextId: () => number;
+  /** A popup's window, made around the page that `createPage` answers. */
+  openPopup: (options: WindowOptions, createPage: (settings: PageSettings) => HostView) => Window;
+  onPageCreated: (page: Page) => void;
+  onPageRemoved: (page: Page) => void;
+  onPageProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
+  onDragRegions: PageDeps['onDragRegions'];
+  onInput: PageDeps['onInput'];
+  report: ReportError;
+};
+/** Where a window shows a view. */
+export type Stage = { layer: number; isShown: boolean; offset?: { x: number; y: number }; isPainting?: boolean };
+export type HostView = {
+  view: View;
+  host: HostPage;
+  /** Null: in no window, so it is hidden but lives on. */
+  setStage(stage: Stage | null): void;
+};
+export type Views = ReturnType<typeof createViews>;
+
+const FULLSCREEN_LAYER = 900_000;
+const ADDRESS_MARK = /^#view-(\d+)$/;
+
+export function createViews(deps: ViewsDeps) {
+  const { engine, partitions, nextId, report } = deps;
+  const { shell } = engine;
+  const views = new Map<number, HostView>();
+  const keepers = new Map<number, (target: ProtocolTarget) => void>();
+  const elementsOf = new Map<string, Set<number>>(); // by partition
+  const liveTargets = new Map<string, Set<Target>>();
+  const popupTargets: ProtocolTarget[] = []; // each waits for the answer to its popup question
+  const popupOpeners = new Map<ProtocolTarget, string>();
+  const waitingPopups: Array<{ openerId: string; take(target: ProtocolTarget): void }> = [];
+
+  const remember = <T>(map: Map<string, Set<T>>, partition: string, item: T) => {
+    const known = map.get(partition) ?? new Set();
+    map.set(partition, known.add(item));
+    return () => known.delete(item);
+  };
+
+  function noteTarget(partition: string, target: Target) {
+    const forget = remember(liveTargets, partition, target);
+    target.onGone(forget);
+    // Lets a service worker say whose it is: see MARKER_COOKIE.
+    const { name, url } = MARKER_COOKIE;
+    if (target.kind === 'page') target.send('Network.setCookie', { name, url, value: encodeURIComponent(partition) });
+  }
+
+  /** `put` brings the element into the page: a new one, or around a popup that the browser has made. */
+  function createView(settings: PageSettings, put?: (id: number, place: ViewPlace) => void): HostView {
+    const id = nextId();
+    const { partition } = settings;
+    const session: Session = partitions().session(partition);
+    let bounds: Rectangle = { x: 0, y: 0, width: 800, height: 600 };
+    let isVisible = false;
+    let background = settings.background ?? 'transparent';
+    let stage: Stage | null = null;
+    let isFullscreen = false;
+    let isThrottled = true;
+    let painters = 0;
+    let lastPlace = '';
+
+    const resolvePlace = (): ViewPlace => {
+      const isShown = isVisible && stage !== null && stage.isShown;
+      const isPainting = painters > 0 || !isThrottled || (isVisible && stage?.isPainting === true);
+      const { x, y, width, height } = bounds;
+      const { x: left, y: top } = stage?.offset ?? { x: 0, y: 0 };
+      return {
+        x: x + left,
+        y: y + top,
+        width,
+        height,
+        background,
+        layer: isFullscreen && isShown ? FULLSCREEN_LAYER : (stage?.layer ?? 0),
+        look: isShown ? 'shown' : isPainting ? 'painting' : 'hidden',
+      };
+    };
+    const update = () => {
+      const place = resolvePlace();
+      const text = JSON.stringify(place);
+      if (text === lastPlace || host.page.isDestroyed) return;
+      lastPlace = text;
+      shell.call('placeView', id, place);
+    };
+    const keepPainting = (): Unsubscribe => {
+      painters++;
+      update();
+      let isOver = false;
+      return () => {
+        if (isOver) return;
+        isOver = true;
+        painters--;
+        update();
+      };
+    };
+
+    const host = createPage({
+      ...deps,
+      id,
+      settings,
+      session,
+      setup: partitions().setup(partition),
+      shell,
+      protocol: () => engine.protocol,
+      routeFailure: (address) => partitions().loadFailure(partition, address),
+      keepPainting,
+      setThrottled(on) {
+        isThrottled = on;
+        update();
+      },
+      onRemoved(page) {
+        views.delete(id);
+        elementsOf.get(partition)?.delete(id);
+        shell.call('removeView', id);
+        deps.onPageRemoved(page);
+      },
+      onProcessGone: deps.onPageProcessGone,
+    });
+    host.page.onFullscreenEntered(() => {
+      isFullscreen = true;
+      update();
+    });
+    host.page.onFullscreenLeft(() => {
+      isFullscreen = false;
+      update();
+    });
+    const view: View = Object.freeze({
+      id,
+      page: host.page,
+      get bounds() {
+        return bounds;
+      },
+      get isVisible() {
+        return isVisible;
+      },
+      setBounds(next: Rectangle) {
+        bounds = Object.freeze({ x: next.x, y: next.y, width: next.width, height: next.height });
+        update();
+      },
+      setVisible(on: boolean) {
+        isVisible = on;
+        update();
+      },
+      setBackground(colour: string) {
+        background = colour;
+        update();
+      },
+      holdRealSize: keepPainting,
+    });
+    const made: HostView = {
+      view,
+      host,
+      setStage(next) {
+        stage = next;
+        update();
+      },
+    };
+    views.set(id, made);
+    remember(elementsOf, partition, id);
+    deps.onPageCreated(host.page);
+    shell.whenThere(() => {
+      const place = resolvePlace();
+      lastPlace = JSON.stringify(place);
+      if (put) put(id, place);
+      else shell.call('createView', id, partitions().openStorage(partition), place);
+    });
+    return made;
+  }
+
+  async function takeTarget({ type, openerId, target }: NewTarget) {
+    if (type === 'service_worker') return takeWorker(target);
+    if (openerId !== undefined) {
+      const index = waitingPopups.findIndex((popup) => popup.openerId === openerId);
+      const [popup] = index < 0 ? [] : waitingPopups.splice(index, 1);
+      if (popup) return popup.take(target);
+      popupTargets.push(target);
+      popupOpeners.set(target, openerId);
+      return;
+    }
+    type Tree = { frameTree: { frame: { urlFragment?: string } } };
+    const { frameTree } = await target.send<Tree>('Page.getFrameTree');
+    const id = Number(frameTree.frame.urlFragment?.match(ADDRESS_MARK)?.[1]);
+    const view = views.get(id);
+    if (view) {
+      noteTarget(view.view.page.settings.partition, target);
+      await view.host.attach(target);
+      return;
+    }
+    target.send('Runtime.runIfWaitingForDebugger');
+    keepers.get(id)?.(target);
+  }
+
+  async function takeWorker(target: ProtocolTarget) {
+    type Cookies = { cookies: Array<{ domain: string; value: string }> };
+    const { cookies } = await target.send<Cookies>('Network.getAllCookies');
+    const marker = cookies.find(({ domain }) => domain === MARKER_COOKIE.domain);
+    if (marker) {
+      const partition = decodeURIComponent(marker.value);
+      noteTarget(partition, target);
+      const owner = { page: null, frame: () => null, mayLoadDocument: () => true };
+      await partitions().setup(partition).prepare(target, owner);
+    }
+    target.send('Runtime.runIfWaitingForDebugger');
+  }
+
+  async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
+    const opener = views.get(openerId);
+    const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
+    if (!opener || !answer.isAllowed) {
+      const refused = takePopupTarget(opener);
+      refused?.send('Runtime.runIfWaitingForDebugger');
+      return shell.call('refusePopup', ask);
+    }
+    const { settings } = opener.view.page;
+    const openerPartition = settings.partition;
+    const options: WindowOptions = {
+      ...answer.window,
+      kind: 'popup',
+      contentSize: answer.window.contentSize ?? (width > 0 && height > 0 ? { width, height } : undefined),
+    };
+    const window = deps.openPopup(options, (asked) => {
+      const popup = createView({ ...asked, partition: openerPartition }, (id, place) => {
+        const attach = (target: ProtocolTarget) => {
+          noteTarget(openerPartition, target);
+          popup.host.attach(target, true).catch(report);
+        };
+        const target = takePopupTarget(opener);
+        if (target) attach(target);
+        else waitingPopups.push({ openerId: opener.host.target?.id ?? '', take: attach });
+        shell.call('attachPopup', ask, id, partitions().openStorage(openerPartition), place);
+      });
+      return popup;
+    });
+    opener.host.events.windowOpened.emit({ window, opener: opener.view.page });
+  }
+
+  function takePopupTarget(opener: HostView | undefined): ProtocolTarget | undefined {
+    const index = popupTargets.findIndex((target) => popupOpeners.get(target) === opener?.host.target?.id);
+    return index < 0 ? undefined : popupTargets.splice(index, 1)[0];
+  }
+
+  engine.onTarget((found) => {
+    takeTarget(found).catch((error) => {
+      if (!found.target.isGone) report(error);
+      found.target.send('Runtime.runIfWaitingForDebugger');
+    });
+  });
+  shell.on('popup', (asked: PopupAsked) => void answerPopup(asked).catch(report));
+  shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
+    const page = views.get(view)?.view.page ?? null;
+    const partition = page?.settings.partition ?? '';
+    const request = { page, permission, url, isMainFrame: true };
+    partitions()
+      .askPermission(partition, request)
+      .catch((error) => {
+        report(error);
+        return false;
+      })
+      .then((isAllowed) => shell.call('answerPermission', ask, isAllowed));
+  });
+  shell.on('view', (event: ViewEvent) => {
+    const host = views.get(event.view)?.host;
+    if (!host) return;
+    if (event.type === 'aborted' && event.isTopLevel) host.noteAbort(event);
+    if (event.type === 'exit') host.noteExit(event.reason);
+    if (event.type === 'audible') host.noteAudible(event.isAudible);
+    if (event.type === 'unresponsive') host.events.unresponsive.emit();
+    if (event.type === 'responsive') host.events.responsive.emit();
+    if (event.type === 'close') host.destroy();
+  });
+  engine.onEnded(() => {
+    for (const { host } of [...views.values()]) host.destroy();
+  });
+
+  const partitionBrowser: PartitionBrowser = {
+    async openKeeper(partition) {
+      const id = nextId();
+      const target = await new Promise<ProtocolTarget>((resolve, reject) => {
+        keepers.set(id, resolve);
+        shell.whenThere(() => {
+          const place: ViewPlace = { x: 0, y: 0, width: 1, height: 1, layer: 0, look: 'hidden', background: 'none' };
+          shell.call('createView', id, partitions().openStorage(partition), place).catch(reject);
+        });
+      });
+      remember(elementsOf, partition, id);
+      noteTarget(partition, target);
+      return {
+        target,
+        async close() {
+          keepers.delete(id);
+          elementsOf.get(partition)?.delete(id);
+          await shell.call('removeView', id);
+        },
+      };
+    },
+    targets: (partition) => [...(liveTargets.get(partition) ?? [])],
+    whenReady: () => new Promise((resolve) => shell.whenThere(resolve)),
+    root: () => engine.protocol.root,
+    async clearData(partition, kinds) {
+      const [known] = elementsOf.get(partition) ?? [];
+      if (known !== undefined) return shell.call('clearViewData', known, kinds);
+      const keeper = await partitionBrowser.openKeeper(partition);
+      const [element] = elementsOf.get(partition) ?? [];
+      await shell.call('clearViewData', element, kinds);
+      return keeper.close();
+    },
+  };
+
+  return Object.freeze({
+    create: (settings: PageSettings) => createView(settings),
+    find: (view: View) => views.get(view.id) ?? null,
+    partitionBrowser,
+  });
+}

@@ -1,0 +1,468 @@
+// The application's windows. The operating system knows one; the others are drawn in it: popups as panels above the
+// views, helpers behind everything, the splash over all while the main window is not shown yet.
+import type {
+  Image,
+  Page,
+  PageSettings,
+  Point,
+  Rectangle,
+  Size,
+  TitleBarColors,
+  View,
+  Window,
+  WindowKind,
+  WindowOptions,
+} from '../api';
+import { createEventSource, createQuestion, type ReportError } from '../events';
+import type { WindowState } from '../in-page/shell-window';
+import type { OsWindow } from './os-window';
+import type { ShellPage } from './target';
+import type { HostView, Views } from './views';
+
+export type WindowsDeps = {
+  os: OsWindow;
+  shell: ShellPage;
+  views: () => Views;
+  workArea: () => Rectangle;
+  prefersDark: () => boolean;
+  isPageFocused: (page: Page) => boolean;
+  nextId: () => number;
+  onCreated: (window: Window) => void;
+  onFocused: (window: Window) => void;
+  onClosed: (window: Window) => void;
+  report: ReportError;
+};
+export type Windows = ReturnType<typeof createWindows>;
+
+type Place = 'system' | 'panel' | 'behind';
+const PLACES: Record<WindowKind, Place> = {
+  main: 'system',
+  splash: 'system',
+  popup: 'panel',
+  picker: 'panel',
+  'share-pill': 'panel',
+  'size-holder': 'behind',
+  rasteriser: 'behind',
+  encoder: 'behind',
+};
+const DEFAULT_SIZES: Partial<Record<WindowKind, Size>> = {
+  splash: { width: 480, height: 320 },
+  popup: { width: 1024, height: 768 },
+  rasteriser: { width: 64, height: 64 },
+  encoder: { width: 320, height: 240 },
+  picker: { width: 760, height: 600 },
+};
+const OWN_PAGE_LAYER = 1;
+const FIRST_VIEW_LAYER = 10;
+const FIRST_PANEL_LAYER = 1_000;
+const SPLASH_LAYER = 800_000;
+const PANEL_BAR = 36;
+const PANEL_EDGE = 1;
+
+type Entry = {
+  window: Window;
+  place: Place;
+  layOut(): void;
+  /** The system's window stands for this one and has changed. */
+  takeState(now: WindowState): void;
+  setFocused(on: boolean): void;
+  askToClose(): void;
+  moveBy(start: Rectangle, kind: 'move' | 'resize', by: Point): void;
+};
+
+export function createWindows(deps: WindowsDeps) {
+  const { os, shell, nextId, report } = deps;
+  const entries: Entry[] = [];
+  let front: Entry | null = null;
+  let box: Rectangle | null = null;
+  let shownBox: Rectangle | null = null;
+  let dragged: Rectangle | null = null;
+  let isPresented = false; // the browser opens the window before anybody has asked for one
+
+  /** Which window the system's one stands for: the main window, before it is shown the splash, else nothing. */
+  function present(wantsFocus: boolean) {
+    const visible = entries.filter(({ place, window }) => place === 'system' && window.isVisible);
+    const next = visible.find(({ window }) => window.kind === 'main') ?? visible[0] ?? null;
+    const alone = next ? null : box;
+    if (next !== front || alone !== shownBox || !isPresented) {
+      isPresented = true;
+      front = next;
+      shownBox = alone;
+      const bounds = next?.window.bounds ?? alone;
+      if (bounds) os.setBounds(bounds);
+      if (bounds) os.show();
+      else os.hide();
+    }
+    if ((next || alone) && wantsFocus) os.focus();
+    for (const entry of entries) entry.layOut();
+  }
+
+  function create(options: WindowOptions, createOwnPage = (settings: PageSettings) => deps.views().create(settings)) {
+    const { kind, parent = null } = options;
+    const place = PLACES[kind];
+    const id = nextId();
+    const source = () => createEventSource(report);
+    const events = {
+      closed: source(),
+      readyToShow: source(),
+      shown: source(),
+      hidden: source(),
+      minimized: source(),
+      restored: source(),
+      maximized: source(),
+      unmaximized: source(),
+      fullscreenLeft: source(),
+      resized: source(),
+      moved: source(),
+      focused: source(),
+      blurred: source(),
+    };
+    const closing = createQuestion<void, boolean>(false, report);
+    const mayTakePageTitle = createQuestion<{ title: string }, boolean>(false, report);
+    const views: HostView[] = [];
+
+    let isDestroyed = false;
+    let isVisible = false;
+    let hasBeenShown = false;
+    let isFocused = false;
+    let state: WindowState['state'] = 'normal';
+    let title = options.title ?? '';
+    let minimumSize: Size = options.minimumSize ?? { width: 0, height: 0 };
+    let bounds = resolveFirstBounds(options, deps.workArea());
+    let normalBounds = bounds;
+    let ownPage: HostView | null = null;
+
+    const frameSize = (): Size => {
+      if (place === 'panel') return { width: 2 * PANEL_EDGE, height: PANEL_BAR + PANEL_EDGE };
+      if (place === 'behind' || state !== 'normal') return { width: 0, height: 0 };
+      const { width, height, contentWidth, contentHeight } = os.state;
+      return { width: width - contentWidth, height: height - contentHeight };
+    };
+    const contentSize = (): Size => {
+      const frame = frameSize();
+      return { width: bounds.width - frame.width, height: bounds.height - frame.height };
+    };
+    /** Where the content begins in the system's window. */
+    const offset = (): Point => {
+      if (place !== 'panel') return { x: 0, y: 0 };
+      return { x: bounds.x - os.state.x + PANEL_EDGE, y: bounds.y - os.state.y + PANEL_BAR };
+    };
+
+    function layOut() {
+      if (isDestroyed) return;
+      const isFront = place !== 'system' || front === entry || !hasBeenShown;
+      const isShown = place === 'behind' ? false : (isVisible || !hasBeenShown) && isFront;
+      const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
+      const base = place === 'panel' ? panelLayer + 1 : kind === 'splash' ? SPLASH_LAYER : OWN_PAGE_LAYER;
+      ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
+      ownPage?.setStage({ layer: place === 'behind' ? 0 : base, isShown, offset: offset(), isPainting: true });
+      for (const [index, view] of views.entries()) {
+        const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
+        view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting: place === 'behind' });
+      }
+      if (place !== 'panel') return;
+      const { x, y } = offset();
+      const outside = { x: x - PANEL_EDGE, y: y - PANEL_BAR, width: bounds.width, height: bounds.height };
+      shell.call('placePanel', id, outside, panelLayer, isVisible, deps.prefersDark() ? 'dark' : 'light');
+    }
+
+    function change(next: Rectangle) {
+      const before = bounds;
+      bounds = Object.freeze({
+        x: next.x,
+        y: next.y,
+        width: Math.max(next.width, minimumSize.width),
+        height: Math.max(next.height, minimumSize.height),
+      });
+      if (state === 'normal') normalBounds = bounds;
+      layOut();
+      if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
+      if (before.width !== bounds.width || before.height !== bounds.height) events.resized.emit();
+    }
+
+    function setVisible(on: boolean, wantsFocus: boolean) {
+      if (isDestroyed) return;
+      const hasChanged = isVisible !== on;
+      isVisible = on;
+      if (on) hasBeenShown = true;
+      if (place === 'system') present(wantsFocus);
+      else layOut();
+      if (hasChanged) (on ? events.shown : events.hidden).emit();
+      if (!on) entry.setFocused(false);
+      if (on && wantsFocus && place === 'panel') ownPage?.view.page.focus();
+    }
+
+    function setState(next: WindowState['state']) {
+      if (place === 'system' && front === entry) os.setState(next);
+    }
+
+    function destroy() {
+      if (isDestroyed) return;
+      isDestroyed = true;
+      isVisible = false;
+      isFocused = false;
+      for (const view of views.splice(0)) view.setStage(null);
+      ownPage?.host.destroy();
+      if (place === 'panel') shell.call('removePanel', id);
+      entries.splice(entries.indexOf(entry), 1);
+      if (place === 'system') present(false);
+      events.closed.emit();
+      deps.onClosed(window);
+    }
+
+    const window: Window = Object.freeze({
+      id,
+      kind,
+      parent,
+      get isDestroyed() {
+        return isDestroyed;
+      },
+      get isVisible() {
+        return isVisible;
+      },
+      get isMinimized() {
+        return state === 'minimized';
+      },
+      get isMaximized() {
+        return state === 'maximized';
+      },
+      get isFullscreen() {
+        return state === 'fullscreen';
+      },
+      get isFocused() {
+        return isFocused;
+      },
+      get page() {
+        return ownPage?.view.page ?? null;
+      },
+      get displayScale() {
+        return os.state.scale;
+      },
+      get bounds() {
+        return bounds;
+      },
+      get normalBounds() {
+        return normalBounds;
+      },
+      get contentSize() {
+        return contentSize();
+      },
+      get minimumSize() {
+        return minimumSize;
+      },
+      get title() {
+        return title;
+      },
+      setBounds(next: Partial<Rectangle>) {
+        if (isDestroyed) return;
+        change({ ...bounds, ...next });
+        if (front === entry) os.setBounds(bounds);
+      },
+      setContentSize({ width, height }: Size) {
+        const frame = frameSize();
+        window.setBounds({ width: width + frame.width, height: height + frame.height });
+      },
+      setMinimumSize(size: Size) {
+        minimumSize = size;
+        const isTooSmall = bounds.width < size.width || bounds.height < size.height;
+        if (isTooSmall) window.setBounds({});
+      },
+      show: () => setVisible(true, options.canFocus !== false),
+      showWithoutFocus: () => setVisible(true, false),
+      hide: () => setVisible(false, false),
+      focus() {
+        if (isDestroyed || !isVisible) return;
+        if (place === 'system') os.focus();
+        else ownPage?.view.page.focus();
+      },
+      minimize: () => setState('minimized'),
+      restore() {
+        if (state === 'minimized' || state === 'fullscreen') setState('normal');
+      },
+      maximize() {
+        if (!isVisible) window.show();
+        setState('maximized');
+      },
+      unmaximize() {
+        if (state === 'maximized') setState('normal');
+      },
+      setFullscreen(on: boolean) {
+        if (on || state === 'fullscreen') setState(on ? 'fullscreen' : 'normal');
+      },
+      close: () => entry.askToClose(),
+      destroy,
+      closing: closing.ask,
+      onClosed: events.closed.listen,
+      onReadyToShow: events.readyToShow.listen,
+      onShown: events.shown.listen,
+      onHidden: events.hidden.listen,
+      onMinimized: events.minimized.listen,
+      onRestored: events.restored.listen,
+      onMaximized: events.maximized.listen,
+      onUnmaximized: events.unmaximized.listen,
+      onFullscreenLeft: events.fullscreenLeft.listen,
+      onResized: events.resized.listen,
+      onMoved: events.moved.listen,
+      onFocused: events.focused.listen,
+      onBlurred: events.blurred.listen,
+      onSessionEndAsked: () => () => {}, // Windows
+      onSessionEnding: () => () => {},
+
+      setTitle(text: string) {
+        title = text;
+        if (place === 'panel') shell.call('setPanelTitle', id, text);
+        else if (place === 'system') shell.call('setWindowTitle', text);
+      },
+      mayTakePageTitle: mayTakePageTitle.ask,
+      setBackground(colour: string) {
+        if (kind === 'main') shell.call('setWindowBackground', colour);
+        ownPage?.view.setBackground(colour);
+      },
+      setTitleBarColors({ background }: TitleBarColors) {
+        // The browser chooses the buttons' own colour so that they stand out from this one.
+        shell.call('setCaptionColour', background);
+      },
+      setMenuBarVisible() {}, // there is none
+      setIcon(_image: Image) {}, // the desktop takes the shell app's
+      repaint: layOut,
+      setProgress() {},
+      setTaskbarOverlay() {},
+      addView(view: View) {
+        const known = deps.views().find(view);
+        if (!known || isDestroyed) return;
+        for (const other of entries) if (other.window !== window) other.window.removeView(view);
+        const index = views.indexOf(known);
+        if (index >= 0) views.splice(index, 1);
+        views.push(known);
+        layOut();
+      },
+      removeView(view: View) {
+        const index = views.findIndex((known) => known.view === view);
+        if (index < 0) return;
+        views[index]?.setStage(null);
+        views.splice(index, 1);
+        layOut();
+      },
+      get views() {
+        return views.map(({ view }) => view);
+      },
+      setAlwaysOnTop() {},
+      setContentProtection() {},
+      nativeHandle: null,
+      captureSourceId: null,
+    } satisfies Window);
+
+    const entry: Entry = {
+      window,
+      place,
+      layOut,
+      takeState(now) {
+        const before = state;
+        state = now.state;
+        const { x, y, width, height } = now;
+        if (now.state !== 'minimized') change({ x, y, width, height });
+        entry.setFocused(now.isFocused);
+        if (before === state) return;
+        if (before === 'fullscreen') events.fullscreenLeft.emit();
+        if (before === 'maximized') events.unmaximized.emit();
+        if (before === 'minimized') events.restored.emit();
+        if (state === 'minimized') events.minimized.emit();
+        if (state === 'maximized') events.maximized.emit();
+      },
+      setFocused(on) {
+        if (isFocused === on) return;
+        isFocused = on;
+        (on ? events.focused : events.blurred).emit();
+        if (on) deps.onFocused(window);
+      },
+      askToClose() {
+        if (isDestroyed) return;
+        if (closing.hasHandler() && !closing.put()) return;
+        destroy();
+      },
+      moveBy(start, how, by) {
+        const next =
+          how === 'move'
+            ? { ...start, x: start.x + by.x, y: start.y + by.y }
+            : { ...start, width: start.width + by.x, height: start.height + by.y };
+        change(next);
+      },
+    };
+    entries.push(entry);
+    if (place === 'panel') shell.call('createPanel', id);
+    if (title) window.setTitle(title);
+    if (options.background && kind === 'main') shell.call('setWindowBackground', options.background);
+    if (options.titleBar) window.setTitleBarColors(options.titleBar);
+    deps.onCreated(window);
+    if (options.page) {
+      ownPage = createOwnPage({ background: options.background, ...options.page });
+      ownPage.view.setVisible(true);
+      const { page } = ownPage.view;
+      ownPage.host.onFirstPaint(() => events.readyToShow.emit());
+      page.onTitleChanged((news) => mayTakePageTitle.put(news) && window.setTitle(news.title));
+      page.onDestroyed(destroy);
+      page.onFocused(() => place === 'panel' && focusPanel(entry));
+    }
+    layOut();
+    if (!options.isHidden && place !== 'behind') window.show();
+    return window;
+  }
+
+  function focusPanel(entry: Entry) {
+    for (const other of entries) if (other !== entry && other.place === 'panel') other.setFocused(false);
+    entry.setFocused(true);
+  }
+
+  os.onChanged(({ now }) => {
+    front?.takeState(now);
+    for (const entry of entries) if (entry.place === 'panel') entry.layOut();
+  });
+  os.onCloseAsked(() => front?.askToClose());
+  type Dragged = { panel: number; kind: 'move' | 'resize'; x: number; y: number };
+  const findPanel = (panel: number) => entries.find(({ window }) => window.id === panel);
+  shell.on('panelDragStarted', ({ panel }: Dragged) => {
+    dragged = findPanel(panel)?.window.bounds ?? null;
+  });
+  shell.on('panelDragged', ({ panel, kind, x, y }: Dragged) => {
+    if (dragged) findPanel(panel)?.moveBy(dragged, kind, { x, y });
+  });
+  shell.on('panelClosed', ({ panel }: Dragged) => findPanel(panel)?.askToClose());
+
+  present(false);
+  return Object.freeze({
+    create,
+    list: () => entries.map(({ window }) => window),
+    focused: () => entries.findLast(({ window }) => window.isFocused)?.window ?? null,
+    /** A box of its own, for a question while the main window is hidden. The shell page draws it over everything. */
+    openBox({ width, height }: Size): () => void {
+      const area = deps.workArea();
+      const x = Math.round(area.x + (area.width - width) / 2);
+      const y = Math.round(area.y + (area.height - height) / 3);
+      box = { x, y, width, height };
+      present(true);
+      return () => {
+        box = null;
+        present(false);
+      };
+    },
+    destroyAll() {
+      for (const { window } of [...entries].reverse()) window.destroy();
+    },
+  });
+}
+
+/** In the middle of the screen, when nobody says where. */
+function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectangle {
+  const { kind, bounds = {}, contentSize, minimumSize, parent } = options;
+  const common = DEFAULT_SIZES[kind] ?? { width: 1280, height: 800 };
+  const around = PLACES[kind] === 'panel' && parent ? parent.bounds : workArea;
+  const wanted = { ...common, ...contentSize, ...bounds };
+  const width = Math.max(Math.min(wanted.width, around.width), minimumSize?.width ?? 0);
+  const height = Math.max(Math.min(wanted.height, around.height), minimumSize?.height ?? 0);
+  return Object.freeze({
+    x: bounds.x ?? Math.round(around.x + (around.width - width) / 2),
+    y: bounds.y ?? Math.round(around.y + (around.height - height) / 2),
+    width,
+    height,
+  });
+}

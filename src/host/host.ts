@@ -1,0 +1,317 @@
+// Puts the real desktop together: the browser's side, the storage partitions, and the services around the windows.
+import { accessSync, constants, readFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { PNG } from 'pngjs';
+import type { Host, Page, Point, Window } from './api';
+import { createApp } from './browser/app';
+import { createEngine, readScript } from './browser/engine';
+import { findBrowser, type InstalledBrowser } from './browser/find-browser';
+import { createFirstScripts } from './browser/first-scripts';
+import { createFolders } from './browser/folders';
+import { createInstanceLock } from './browser/instance-lock';
+import { createOsWindow } from './browser/os-window';
+import { createProcessList } from './browser/process-list';
+import { createShellFiles, SHELL_ADDRESS } from './browser/shell-files';
+import { resolveSwitches } from './browser/switches';
+import type { Partitions, ShellPages } from './browser/target';
+import { createViews, type Views } from './browser/views';
+import { createWindows } from './browser/windows';
+import { X11 } from './browser/x11';
+import { createBadge } from './desktop/badge';
+import { Bus, findSessionBus, findSystemBus } from './desktop/bus';
+import { createDialogs } from './desktop/dialogs';
+import { createDisplays } from './desktop/displays';
+import { createErrorBox } from './desktop/error-box';
+import { createFileDialogs } from './desktop/file-dialogs';
+import { createImages } from './desktop/images';
+import { createMenus } from './desktop/menus';
+import { createMessageBoxes } from './desktop/message-boxes';
+import { createNotifications } from './desktop/notifications';
+import { createPower } from './desktop/power';
+import { createSecrets } from './desktop/secrets';
+import { createShell } from './desktop/shell';
+import { createSystemWatch } from './desktop/system-watch';
+import { createTheme } from './desktop/theme';
+import { createTrayFactory } from './desktop/tray';
+import type { ReportError } from './events';
+import { createPartitions } from './partition/partitions';
+
+export type HostOptions = {
+  /** Holds package.json, dist and resources. */
+  appFolder: string;
+  userDataFolder?: string;
+  environment?: NodeJS.ProcessEnv;
+  isPackaged?: boolean;
+  report?: ReportError;
+};
+
+const END_LIMIT_MS = 4_500; // a shutdown of the system gives 5 seconds
+
+export function createHost(options: HostOptions): Host {
+  const { appFolder, environment = process.env, isPackaged = false, report = reportToErrors } = options;
+  const { productName: name, version } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8')) as {
+    productName: string;
+    version: string;
+  };
+  const desktopEntry = name.toLowerCase();
+  const distFolder = join(appFolder, 'dist');
+  const platform = process.platform;
+  const folder = createFolders({ platform, environment, appName: name, userDataFolder: options.userDataFolder });
+  const userDataFolder = folder('userData');
+  const profileFolder = join(userDataFolder, 'browser');
+  const hasX11 = platform === 'linux' && Boolean(environment['DISPLAY']);
+  const x11 = hasX11 ? new X11({ environment }) : null;
+  let lastId = 0;
+  const nextId = () => ++lastId;
+
+  let found: InstalledBrowser | null = null;
+  const browser = () => {
+    found ??= findBrowser({ platform, environment });
+    return found;
+  };
+
+  // What the desktop gives by itself.
+  const images = createImages();
+  const sessionBus = new Bus({ address: findSessionBus(environment), onError: report });
+  const systemBus = new Bus({ address: findSystemBus(environment), onError: report });
+  const theme = createTheme({ bus: sessionBus, onError: report });
+  const displays = createDisplays({ onError: report });
+  const power = createPower({ systemBus, sessionBus, now: Date.now, onError: report });
+  const secrets = createSecrets({
+    bus: sessionBus,
+    appName: name,
+    userDataFolder: () => userDataFolder,
+    onError: report,
+  });
+  const notifications = createNotifications({ bus: sessionBus, appName: name, desktopEntry, onError: report });
+  const badge = createBadge({ bus: sessionBus, desktopEntry });
+  const createTray = createTrayFactory({
+    bus: sessionBus,
+    openBus: () => new Bus({ address: findSessionBus(environment), onError: report }),
+    appName: name,
+    onError: report,
+  });
+  const hasProgram = (program: string) => isOnPath(program, environment);
+
+  // The browser, its window, and the pages in it.
+  const pages = new Map<number, Page>();
+  let focusedPage: Page | null = null;
+  const inputPoints = new Map<number, Point>();
+  let partitions: Partitions;
+  let views: Views;
+  const engine = createEngine({
+    profileFolder,
+    scriptsFolder: join(distFolder, 'host'),
+    shellAddress: SHELL_ADDRESS,
+    resolveStart: (proxyServer, installFrom) => ({
+      file: browser().file,
+      switches: resolveSwitches({
+        profileFolder,
+        proxyServer,
+        installFrom,
+        isRoot: process.getuid?.() === 0,
+        hasX11,
+        userAgent: application.app.fallbackUserAgent,
+        language: application.app.locale,
+        passwordStore: platform === 'linux' ? secrets.browserPasswordStore() : null,
+        ...application.startFacts(),
+        isSandboxed: true,
+      }),
+    }),
+    startRouter: () => partitions.start(),
+    onInstalled: (shell) => partitions.placeStorage(shell),
+    report,
+  });
+  const { shell } = engine;
+  const os = createOsWindow({ engine, x11, report });
+  const windows = createWindows({
+    os,
+    shell,
+    views: () => views,
+    workArea: () =>
+      (displays.displays.all().find(({ isPrimary }) => isPrimary) ?? displays.displays.all()[0]!).workArea,
+    prefersDark: () => theme.theme.prefersDark,
+    isPageFocused: (page) => focusedPage === page,
+    nextId,
+    onCreated: (window) => application.events.windowCreated.emit(window),
+    onFocused: (window) => application.events.windowFocused.emit(window),
+    onClosed: () => application.noteWindowClosed(),
+    report,
+  });
+  const shells: ShellPages = { main: shell, of: () => shell };
+  const takePicture = async () => {
+    const picture = await os.takePicture();
+    if (picture) return encodeScreen(picture);
+    const shot = await shell.target?.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+    return Buffer.from(shot?.data ?? '', 'base64');
+  };
+  const lock = createInstanceLock({
+    userDataFolder,
+    onSecondInstance: () => application.events.secondInstance.emit(),
+    takePicture: isPackaged ? null : takePicture,
+    report,
+  });
+  const processes = createProcessList({ browserProcessId: () => engine.processId });
+
+  const systemWatch = createSystemWatch({ shell, displays, power, theme });
+  async function start() {
+    browser(); // a missing browser is told before anything else begins
+    await engine.start(async () => {
+      await Promise.all([sessionBus.open(), systemBus.open()]);
+      await Promise.all([secrets.start(), theme.start()]);
+      power.start();
+    });
+    await systemWatch.start();
+  }
+  async function stop() {
+    systemWatch.stop();
+    power.stop();
+    await engine.close(END_LIMIT_MS);
+    await partitions.stop();
+    x11?.close();
+  }
+
+  const application = createApp({
+    name,
+    version,
+    isPackaged,
+    appFolder,
+    folder,
+    browser,
+    lock,
+    processes,
+    windows: windows.list,
+    focusedWindow: windows.focused,
+    pages: () => [...pages.values()],
+    focusedPage: () => focusedPage,
+    start,
+    stop,
+    setBadgeCount: badge.setCount,
+    setMenu: (menu) => menus.setApplicationMenu(menu),
+    videoEncoding: () => null,
+    report,
+  });
+  const { app, events } = application;
+
+  const menus = createMenus({
+    shells,
+    theme: theme.theme,
+    app,
+    lastInputPoint: (window) => inputPoints.get(window.id) ?? null,
+    onError: report,
+  });
+  const dialogs = createDialogs({
+    errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
+    messageBox: createMessageBoxes({
+      shells,
+      theme: theme.theme,
+      openBoxWindow: async ({ width, height }) => {
+        const close = windows.openBox({ width, height });
+        return { page: shell, close };
+      },
+      onError: report,
+    }),
+    askFile: createFileDialogs({ bus: sessionBus, environment, hasProgram }),
+  });
+
+  views = createViews({
+    engine,
+    partitions: () => partitions,
+    scripts: createFirstScripts({ distFolder }),
+    images,
+    schemes: application.schemes,
+    findScript: () => readScript(join(distFolder, 'host'), 'find'),
+    commonUserAgent: () => app.fallbackUserAgent,
+    processIdOf: () => 0,
+    focusTracker: {
+      take(page) {
+        focusedPage = page;
+      },
+      isFocused: (page) => focusedPage === page,
+    },
+    developerTools: null,
+    nextId,
+    openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
+    onPageCreated(page) {
+      pages.set(page.id, page);
+      events.pageCreated.emit(page);
+    },
+    onPageRemoved(page) {
+      pages.delete(page.id);
+      if (focusedPage === page) focusedPage = null;
+    },
+    onPageProcessGone: events.pageProcessGone.emit,
+    onDragRegions: ({ drag, noDrag }) => void shell.call('setDragRegions', drag, noDrag),
+    onInput(page, place) {
+      const window = windowOf(page);
+      if (window && place) inputPoints.set(window.id, { x: place.x, y: place.y });
+    },
+    report,
+  });
+  const windowOf = (page: Page): Window | undefined =>
+    windows.list().find((window) => window.page === page || window.views.some((view) => view.page === page));
+  partitions = createPartitions({
+    userDataFolder,
+    browser: views.partitionBrowser,
+    shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'icon.png') }),
+    commonUserAgent: () => app.fallbackUserAgent,
+    askLogin: application.askLogin,
+    saveFile: dialogs.saveFile,
+    onSessionCreated: events.sessionCreated.emit,
+    report,
+  });
+
+  engine.onEnded(({ exitCode, signal, isExpected }) => {
+    if (isExpected) return;
+    events.processGone.emit({
+      type: 'Browser',
+      reason: signal ? 'killed' : exitCode === 0 ? 'clean-exit' : 'crashed',
+      exitCode: exitCode ?? 1,
+    });
+    windows.destroyAll();
+  });
+
+  return Object.freeze({
+    app,
+    theme: theme.theme,
+    power: power.power,
+    displays: displays.displays,
+    dialogs,
+    shell: createShell({ bus: sessionBus, environment, onError: report }),
+    clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },
+    globalShortcuts: { register: () => false, unregister() {} },
+    secrets: secrets.secrets,
+    images,
+    notifications: notifications.notifications,
+    createWindow: (window) => windows.create(window),
+    createView: (settings) => views.create(settings).view,
+    session: (partition) => partitions.session(partition),
+    createMenu: menus.createMenu,
+    createTray,
+  } satisfies Host);
+}
+
+const reportToErrors: ReportError = (error) => console.error(error);
+
+function isOnPath(program: string, environment: NodeJS.ProcessEnv): boolean {
+  const folders = (environment['PATH'] ?? '').split(delimiter).filter(Boolean);
+  return folders.some((place) => {
+    try {
+      accessSync(join(place, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function encodeScreen({ width, height, pixels }: { width: number; height: number; pixels: Uint8Array }): Uint8Array {
+  const png = new PNG({ width, height });
+  for (let at = 0; at < pixels.length; at += 4) {
+    png.data[at] = pixels[at + 2] ?? 0;
+    png.data[at + 1] = pixels[at + 1] ?? 0;
+    png.data[at + 2] = pixels[at] ?? 0;
+    png.data[at + 3] = 0xff;
+  }
+  return PNG.sync.write(png);
+}

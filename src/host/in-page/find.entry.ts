@@ -1,0 +1,111 @@
+// Find in page, which the browser does not offer here: marks all matches and moves through them. Loaded into a
+// document at its first search, into the host's own world.
+type Found = { matches: number; active: number };
+
+const ALL = 'host-find';
+const ACTIVE = 'host-find-active';
+const MOST_MATCHES = 5_000;
+const STYLE = `::highlight(${ALL}){background:#ffd54a;color:#000}::highlight(${ACTIVE}){background:#ff8a1f;color:#000}`;
+const SKIPPED = /^(?:SCRIPT|STYLE|NOSCRIPT|TEMPLATE|TEXTAREA|SELECT|OPTION)$/;
+
+let ranges: Range[] = [];
+let active = -1;
+const sheet = new CSSStyleSheet();
+sheet.replaceSync(STYLE);
+
+function collect(text: string, matchCase: boolean): Range[] {
+  const found: Range[] = [];
+  const wanted = matchCase ? text : text.toLowerCase();
+  const roots: Node[] = [document.body];
+  for (let root = roots.shift(); root && found.length < MOST_MATCHES; root = roots.shift()) {
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
+      if (node instanceof Element) {
+        if (SKIPPED.test(node.tagName)) return NodeFilter.FILTER_REJECT;
+        if (node.shadowRoot) roots.push(node.shadowRoot);
+        return NodeFilter.FILTER_SKIP;
+      }
+      return NodeFilter.FILTER_ACCEPT;
+    });
+    // Words may be split over several elements of one line, so texts are searched joined.
+    let joined = '';
+    let parts: Array<{ node: Text; start: number }> = [];
+    let block: Element | null = null;
+    const search = () => {
+      const place = matchCase ? joined : joined.toLowerCase();
+      for (
+        let at = place.indexOf(wanted);
+        at >= 0 && found.length < MOST_MATCHES;
+        at = place.indexOf(wanted, at + wanted.length)
+      ) {
+        const range = document.createRange();
+        const end = at + wanted.length;
+        const first = parts.findLast(({ start }) => start <= at);
+        const last = parts.findLast(({ start }) => start < end);
+        if (!first || !last) continue;
+        range.setStart(first.node, at - first.start);
+        range.setEnd(last.node, end - last.start);
+        if (range.getClientRects().length > 0) found.push(range); // not hidden
+      }
+      joined = '';
+      parts = [];
+    };
+    while (walker.nextNode()) {
+      const node = walker.currentNode as Text;
+      const nextBlock = blockOf(node);
+      if (nextBlock !== block) search();
+      block = nextBlock;
+      parts.push({ node, start: joined.length });
+      joined += node.data;
+    }
+    search();
+  }
+  return found;
+}
+
+function blockOf(node: Text): Element | null {
+  let element = node.parentElement;
+  while (element?.parentElement && getComputedStyle(element).display === 'inline') element = element.parentElement;
+  return element;
+}
+
+function show() {
+  if (!document.adoptedStyleSheets.includes(sheet)) document.adoptedStyleSheets.push(sheet);
+  CSS.highlights.set(ALL, new Highlight(...ranges));
+  const range = ranges[active];
+  CSS.highlights.set(ACTIVE, range ? new Highlight(range) : new Highlight());
+  const highlight = CSS.highlights.get(ACTIVE);
+  if (highlight) highlight.priority = 1;
+  range?.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' });
+}
+
+export function find(text: string, isForward: boolean, isNew: boolean, matchCase: boolean): Found {
+  const isStale = ranges.some(({ startContainer }) => !startContainer.isConnected);
+  if (isNew || isStale) {
+    const before = active;
+    ranges = text ? collect(text, matchCase) : [];
+    active = ranges.length === 0 ? -1 : isNew ? firstVisible() : Math.min(Math.max(before, 0), ranges.length - 1);
+  }
+  if (!isNew && ranges.length > 0) active = (active + (isForward ? 1 : -1) + ranges.length) % ranges.length;
+  show();
+  return { matches: ranges.length, active: active + 1 };
+}
+
+/** A new search begins where the reader is. */
+function firstVisible(): number {
+  const index = ranges.findIndex((range) => range.getBoundingClientRect().bottom >= 0);
+  return Math.max(index, 0);
+}
+
+export function stop(action: 'clearSelection' | 'keepSelection' | 'activateSelection') {
+  const range = ranges[active];
+  CSS.highlights.delete(ALL);
+  CSS.highlights.delete(ACTIVE);
+  document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet);
+  ranges = [];
+  active = -1;
+  const selection = getSelection();
+  if (action === 'clearSelection' || !range) return;
+  selection?.removeAllRanges();
+  selection?.addRange(range);
+  if (action === 'activateSelection') range.startContainer.parentElement?.closest<HTMLElement>('a,button')?.click();
+}

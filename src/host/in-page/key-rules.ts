@@ -1,0 +1,52 @@
+// Decides about one key press: does it belong to the application, and does the browser have a command for it?
+import type { WireKeyRule } from './page-wire';
+
+export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>;
+export type KeyVerdict = {
+  /** Typed text is nobody's business: only keys that a rule names, or that command something, are told. */
+  isTold: boolean;
+  isKept: boolean;
+  isBrowserCommand: boolean;
+  ruleId?: string;
+  modifiers: string[];
+};
+
+// They would open tabs, windows, lists and tools of the browser, or reload and zoom the page that holds all others.
+const BROWSER_COMMANDS = [
+  /^control\+(?:[tnwrjhosgpdeklfu0-9=+_-]|tab|f4|f5|pageup|pagedown)$/,
+  /^control\+shift\+(?:[tnwrijacbdopqm+_]|tab|delete)$/,
+  /^alt\+(?:arrowleft|arrowright|home|[def]|f4)$/,
+  /^(?:f1|f3|f5|f6|f7|f10|f11|f12|shift\+f[356]|shift\+escape)$/,
+];
+const UNDERLINE = 'control+u'; // in formatted text; elsewhere the browser shows the page's source
+
+export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], isFormatted = false): KeyVerdict {
+  const modifiers = listModifiers(pressed);
+  const key = pressed.key.toLowerCase();
+  const rule = rules.find(
+    (candidate) =>
+      (candidate.key === undefined || candidate.key === key) &&
+      (candidate.code === undefined || candidate.code === pressed.code) &&
+      candidate.modifiers.length === modifiers.length &&
+      candidate.modifiers.every((modifier) => modifiers.includes(modifier)),
+  );
+  const words = [...modifiers, key].join('+');
+  const isText = key.length === 1 && !modifiers.some((modifier) => modifier !== 'shift');
+  return {
+    isTold: rule !== undefined || !isText,
+    isKept: rule?.isKept ?? false,
+    isBrowserCommand: BROWSER_COMMANDS.some((pattern) => pattern.test(words)) && !(isFormatted && words === UNDERLINE),
+    ruleId: rule?.id,
+    modifiers,
+  };
+}
+
+function listModifiers({ ctrlKey, altKey, shiftKey, metaKey }: PressedKey): string[] {
+  const held: Array<[boolean, string]> = [
+    [ctrlKey, 'control'],
+    [altKey, 'alt'],
+    [shiftKey, 'shift'],
+    [metaKey, 'meta'],
+  ];
+  return held.filter(([isHeld]) => isHeld).map(([, name]) => name);
+}

@@ -1,0 +1,171 @@
+// Tells the host what happens in a document: input, keys of the application, title, icons, fullscreen, context menu.
+// The page is not disturbed, but it never gets the keys that belong to the application, nor those of the browser.
+import { resolveKey } from './key-rules';
+import type { ContextMenuFact, Observation, WireKeyRule } from './page-wire';
+
+export type ObserverDeps = { tell: (seen: Observation) => void; isTopFrame: boolean };
+
+const WEB_SCHEMES = /^(?:https?|about|blob|data|javascript):/i;
+const SELDOM_MS = 100; // wheels and fingers report up to 120 times a second; the host only wants to know that they do
+
+export function observePage({ tell, isTopFrame }: ObserverDeps) {
+  let keyRules: readonly WireKeyRule[] = [];
+  observeInput(tell);
+  observeKeys(tell, () => keyRules);
+  observeContextMenu(tell);
+  observeForeignAddresses(tell);
+  if (isTopFrame) observeHead(tell);
+  document.addEventListener(
+    'fullscreenchange',
+    () => tell({ type: 'fullscreen', facts: { isOn: document.fullscreenElement !== null } }),
+    true,
+  );
+  addEventListener('focus', (event) => event.target === window && tell({ type: 'focus', facts: null }), true);
+  return {
+    setKeyRules(rules: readonly WireKeyRule[]) {
+      keyRules = rules;
+    },
+  };
+}
+
+function observeInput(tell: ObserverDeps['tell']) {
+  const lastTold = new Map<string, number>();
+  const report = (kind: string, isSeldom: boolean) => (event: Event) => {
+    if (!event.isTrusted) return;
+    if (isSeldom && event.timeStamp - (lastTold.get(kind) ?? Number.NEGATIVE_INFINITY) < SELDOM_MS) return;
+    lastTold.set(kind, event.timeStamp);
+    const place = event instanceof MouseEvent ? { x: event.clientX, y: event.clientY } : {};
+    tell({ type: 'input', facts: { kind, isRepeat: event instanceof KeyboardEvent && event.repeat, ...place } });
+  };
+  const kinds: Array<[event: string, kind: string, isSeldom?: boolean]> = [
+    ['mousedown', 'mouseDown'],
+    ['mouseup', 'mouseUp'],
+    ['wheel', 'mouseWheel', true],
+    ['keydown', 'keyDown'],
+    ['keyup', 'keyUp'],
+    ['touchstart', 'touchStart'],
+    ['touchmove', 'touchMove', true],
+    ['touchend', 'touchEnd'],
+  ];
+  for (const [event, kind, isSeldom = false] of kinds) {
+    addEventListener(event, report(kind, isSeldom), { capture: true, passive: true });
+  }
+  addEventListener(
+    'wheel',
+    (event) => {
+      if (event.isTrusted && event.ctrlKey && event.deltaY !== 0) {
+        tell({ type: 'zoom', facts: { direction: event.deltaY < 0 ? 'in' : 'out' } });
+      }
+    },
+    { capture: true, passive: true },
+  );
+}
+
+function observeKeys(tell: ObserverDeps['tell'], rules: () => readonly WireKeyRule[]) {
+  const decide = (type: 'down' | 'up') => (event: KeyboardEvent) => {
+    if (!event.isTrusted) return;
+    const { isTold, isKept, ruleId, modifiers } = resolveKey(event, rules());
+    if (isKept) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+    if (!isTold) return;
+    const { key, code, repeat: isRepeat } = event;
+    tell({ type: 'key', facts: { type, key, code, modifiers, isRepeat, isKept, ruleId } });
+  };
+  addEventListener('keydown', decide('down'), true);
+  addEventListener('keyup', decide('up'), true);
+  // Last of all, when the page had its chance: what is left would open tabs and windows of the browser.
+  addEventListener('keydown', (event) => {
+    const target = event.composedPath()[0];
+    const isFormatted = target instanceof HTMLElement && target.isContentEditable;
+    if (resolveKey(event, [], isFormatted).isBrowserCommand) event.preventDefault();
+  });
+}
+
+function observeContextMenu(tell: ObserverDeps['tell']) {
+  addEventListener('contextmenu', (event) => {
+    if (event.defaultPrevented || !event.isTrusted) return; // the page has a menu of its own
+    event.preventDefault(); // else the browser's would open
+    tell({ type: 'contextMenu', facts: readContextMenu(event) });
+  });
+}
+
+export function readContextMenu(event: MouseEvent): ContextMenuFact {
+  const path = event.composedPath().filter((target): target is Element => target instanceof Element);
+  const target = path[0];
+  const link = path.find((element): element is HTMLAnchorElement => element instanceof HTMLAnchorElement);
+  const field = path.find(isEditable);
+  const media = path.find((element) => /^(?:IMG|VIDEO|AUDIO|CANVAS)$/.test(element.tagName));
+  const mediaType = (media?.tagName.toLowerCase().replace('img', 'image') ?? 'none') as ContextMenuFact['mediaType'];
+  const source = media as HTMLImageElement | HTMLMediaElement | undefined;
+  const isTextField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  return {
+    x: event.clientX,
+    y: event.clientY,
+    linkUrl: link?.href ?? '',
+    sourceUrl: (mediaType === 'canvas' ? '' : source?.currentSrc || source?.src) ?? '',
+    mediaType,
+    hasImage: target instanceof HTMLImageElement && target.naturalWidth > 0,
+    selection: isTextField
+      ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+      : (getSelection()?.toString() ?? ''),
+    isEditable: field !== undefined,
+    hasText: isTextField ? field.value !== '' : Boolean(field?.textContent),
+  };
+}
+
+const TEXT_INPUTS = /^(?:text|search|url|tel|email|password|number)$/;
+
+function isEditable(element: Element): boolean {
+  if (element instanceof HTMLInputElement) return TEXT_INPUTS.test(element.type) && !element.readOnly;
+  if (element instanceof HTMLTextAreaElement) return !element.readOnly;
+  return element instanceof HTMLElement && element.isContentEditable;
+}
+
+/** A link to a mail or phone program would replace the page by an error: there is nobody here to take it. */
+function observeForeignAddresses(tell: ObserverDeps['tell']) {
+  type NavigateEvent = Event & { destination: { url: string } };
+  const { navigation } = window as unknown as { navigation?: EventTarget };
+  navigation?.addEventListener('navigate', (event) => {
+    const address = (event as NavigateEvent).destination.url;
+    if (WEB_SCHEMES.test(address)) return;
+    event.preventDefault();
+    tell({ type: 'foreignAddress', facts: { address } });
+  });
+}
+
+function observeHead(tell: ObserverDeps['tell']) {
+  let lastTitle: string | null = null;
+  let lastIcons = '';
+  const look = () => {
+    const { title } = document;
+    if (title !== lastTitle) {
+      lastTitle = title;
+      tell({ type: 'title', facts: { title, isExplicit: title !== '' } });
+    }
+    const links = document.head?.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]') ?? [];
+    const addresses = [...new Set(Array.from(links, ({ href }) => href))];
+    if (addresses.join() === lastIcons) return;
+    lastIcons = addresses.join();
+    tell({ type: 'icons', facts: { addresses } });
+  };
+  const watcher = new MutationObserver(look);
+  const watch = () => {
+    watcher.disconnect();
+    watcher.observe(document, { childList: true });
+    if (document.documentElement) watcher.observe(document.documentElement, { childList: true });
+    if (document.head) {
+      watcher.observe(document.head, {
+        childList: true,
+        subtree: true,
+        characterData: true,
+        attributeFilter: ['href'],
+      });
+    }
+    look();
+  };
+  document.addEventListener('readystatechange', watch, true);
+  // A page may write its whole document anew.
+  new MutationObserver(watch).observe(document, { childList: true });
+}

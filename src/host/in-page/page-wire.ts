@@ -1,0 +1,67 @@
+// What the host's script inside a page and the host say to each other. The arguments are packed by copy-values.ts.
+export type PageToHost =
+  | ['send', name: string, args: unknown[]]
+  | ['request', name: string, args: unknown[], id: number]
+  /** The page then stands still in a `prompt` whose text is the secret and this number. */
+  | ['question', name: string, args: unknown[], id: number]
+  | ['seen', type: Observation['type'], facts: Observation['facts']]
+  | ['failed', error: string];
+
+export type HostToPage =
+  | ['message', name: string, payload: unknown]
+  | ['answer', id: number, isFine: boolean, value: unknown]
+  | ['keyRules', rules: readonly WireKeyRule[]];
+
+export type WireKeyRule = {
+  key?: string;
+  code?: string;
+  modifiers: readonly string[];
+  isKept: boolean;
+  id?: string;
+};
+
+export type KeyFact = {
+  type: 'down' | 'up';
+  key: string;
+  code: string;
+  modifiers: string[];
+  isRepeat: boolean;
+  isKept: boolean;
+  ruleId?: string;
+};
+export type ContextMenuFact = {
+  x: number;
+  y: number;
+  linkUrl: string;
+  sourceUrl: string;
+  mediaType: 'none' | 'image' | 'video' | 'audio' | 'canvas';
+  hasImage: boolean;
+  selection: string;
+  isEditable: boolean;
+  hasText: boolean; // of the field, when it is editable
+};
+/** What happens in a page, told without being asked. */
+export type Observation =
+  | { type: 'input'; facts: { kind: string; isRepeat: boolean; x?: number; y?: number } }
+  | { type: 'key'; facts: KeyFact }
+  | { type: 'focus'; facts: null }
+  | { type: 'title'; facts: { title: string; isExplicit: boolean } }
+  | { type: 'icons'; facts: { addresses: string[] } }
+  | { type: 'fullscreen'; facts: { isOn: boolean } }
+  | { type: 'zoom'; facts: { direction: 'in' | 'out' } }
+  | { type: 'contextMenu'; facts: ContextMenuFact }
+  /** A link or script wants to leave the web: mail, phone and the like. It was stopped already. */
+  | { type: 'foreignAddress'; facts: { address: string } }
+  | { type: 'dragRegions'; facts: { drag: WireRectangle[]; noDrag: WireRectangle[] } };
+export type WireRectangle = { x: number; y: number; width: number; height: number };
+
+export type PageHostOptions = {
+  /** The function that the browser puts into this script's world. */
+  binding: string;
+  /** The function here that takes what the host sends. */
+  receiver: string;
+  /** Marks our own questions among all `prompt` dialogs. */
+  secret: string;
+  /** The application's own page: the script shares the world with it. */
+  isOwnPage: boolean;
+};

@@ -1,0 +1,141 @@
+// The embedded pages of a window. An element that leaves the document, or moves in it, reloads its page: so place,
+// order and visibility are styles alone, and an element is only removed to end its page.
+import type { ShellFunctions, Tell } from './desktop-functions';
+import type { WireRectangle } from './page-wire';
+
+export type ViewPlace = WireRectangle & {
+  layer: number;
+  /** "painting": nobody sees it, but it draws on and can be captured. "hidden": it knows that it is hidden. */
+  look: 'shown' | 'painting' | 'hidden';
+  background: string;
+};
+export type PopupAsked = {
+  view: number;
+  ask: number;
+  address: string;
+  name: string;
+  disposition: string;
+  width: number;
+  height: number;
+};
+export type PermissionAsked = { view: number; ask: number; permission: string; url: string };
+export type ViewEvent =
+  | { view: number; type: 'aborted'; url: string; code: number; reason: string; isTopLevel: boolean }
+  | { view: number; type: 'exit'; reason: string }
+  | { view: number; type: 'audible'; isAudible: boolean }
+  | { view: number; type: 'close' | 'unresponsive' | 'responsive' };
+
+type ControlledFrame = HTMLElement & {
+  src: string;
+  partition: string;
+  clearData(options: object, types: Record<string, boolean>): Promise<void>;
+} & Record<string, (...args: unknown[]) => unknown>;
+type ElementEvent = Event & Record<string, never>;
+type NewWindowEvent = Event & {
+  targetUrl: string;
+  name: string;
+  windowOpenDisposition: string;
+  initialWidth: number;
+  initialHeight: number;
+  window: { attach(frame: Element): void; discard(): void };
+};
+type PermissionEvent = Event & {
+  permission: string;
+  url?: string;
+  request: { url?: string; allow(): void; deny(): void };
+};
+
+const LOOKS: Record<ViewPlace['look'], string> = {
+  shown: '',
+  painting: 'opacity:0;pointer-events:none;',
+  hidden: 'visibility:hidden;pointer-events:none;',
+};
+
+export function createShellViews(tell: Tell): ShellFunctions {
+  const views = new Map<number, ControlledFrame>();
+  const popups = new Map<number, NewWindowEvent>();
+  const permissions = new Map<number, PermissionEvent>();
+  let lastAsk = 0;
+
+  const find = (view: number) => {
+    const element = views.get(view);
+    if (!element) throw new Error('the view is gone');
+    return element;
+  };
+
+  function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
+    const element = document.createElement('controlledframe') as unknown as ControlledFrame;
+    element.setAttribute('partition', partition);
+    views.set(view, element);
+    show(view, place);
+    const report = (type: string, read: (event: ElementEvent) => object = () => ({})) => {
+      element.addEventListener(type, (event) => tell('view', { view, ...read(event as ElementEvent) }));
+    };
+    report('loadabort', ({ url, code, reason, isTopLevel }) => ({ type: 'aborted', url, code, reason, isTopLevel }));
+    report('exit', ({ reason }) => ({ type: 'exit', reason }));
+    report('audiostatechanged', ({ audible }) => ({ type: 'audible', isAudible: audible }));
+    report('close', () => ({ type: 'close' }));
+    report('unresponsive', () => ({ type: 'unresponsive' }));
+    report('responsive', () => ({ type: 'responsive' }));
+    // The host answers all dialogs; without this its answers can get lost.
+    element.addEventListener('dialog', (event) => event.preventDefault());
+    element.addEventListener('newwindow', (event) => {
+      const asked = event as NewWindowEvent;
+      event.preventDefault(); // answered later; until then the opener waits
+      const ask = ++lastAsk;
+      popups.set(ask, asked);
+      const facts = { address: asked.targetUrl, name: asked.name, disposition: asked.windowOpenDisposition };
+      tell('popup', { view, ask, ...facts, width: asked.initialWidth, height: asked.initialHeight });
+    });
+    element.addEventListener('permissionrequest', (event) => {
+      const asked = event as PermissionEvent;
+      event.preventDefault();
+      const ask = ++lastAsk;
+      permissions.set(ask, asked);
+      tell('permission', { view, ask, permission: asked.permission, url: asked.request.url ?? asked.url ?? '' });
+    });
+    return element;
+  }
+
+  function show(view: number, { x, y, width, height, layer, look, background }: ViewPlace) {
+    const place = `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${layer};`;
+    find(view).style.cssText = `${place}background:${background};${LOOKS[look]}`;
+  }
+
+  return {
+    /** The page says in its address whose it is, so that the host can tell it from others. */
+    createView(view: number, partition: string, place: ViewPlace) {
+      const element = create(view, partition, place);
+      document.body.append(element);
+      element.src = `about:blank#view-${view}`;
+    },
+    placeView: show,
+    removeView(view: number) {
+      views.get(view)?.remove();
+      views.delete(view);
+    },
+    runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
+    focusView: (view: number) => find(view).focus(),
+    /** The popup lives in the same document as its opener: elsewhere the opener would lose its hold on it. */
+    attachPopup(ask: number, view: number, partition: string, place: ViewPlace) {
+      const asked = popups.get(ask);
+      popups.delete(ask);
+      const element = create(view, partition, place);
+      document.body.append(element);
+      asked?.window.attach(element);
+    },
+    refusePopup(ask: number) {
+      popups.get(ask)?.window.discard();
+      popups.delete(ask);
+    },
+    answerPermission(ask: number, isAllowed: boolean) {
+      const { request } = permissions.get(ask) ?? {};
+      permissions.delete(ask);
+      if (isAllowed) request?.allow();
+      else request?.deny();
+    },
+    async clearViewData(view: number, kinds: readonly string[]) {
+      await find(view).clearData({ since: 0 }, Object.fromEntries(kinds.map((kind) => [kind, true])));
+    },
+  };
+}

@@ -1,0 +1,85 @@
+// The window around the views, as its own page sees it: state, moving it by the title bar, keys of the browser.
+import type { ShellFunctions, Tell } from './desktop-functions';
+import { resolveKey } from './key-rules';
+import type { WireRectangle } from './page-wire';
+
+export type WindowState = {
+  state: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+  isFocused: boolean;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  contentWidth: number;
+  contentHeight: number;
+  scale: number;
+};
+
+const STATES = ['minimized', 'maximized', 'fullscreen'] as const;
+const DRAG_LAYER = 2; // above the application's own page, below the views
+const MOVE_CHECK_MS = 500; // the browser does not tell when the window moves
+
+export function createShellWindow(tell: Tell): ShellFunctions {
+  let lastTold = '';
+  const regions: HTMLElement[] = [];
+
+  const readState = (): WindowState => ({
+    state: STATES.find((name) => matchMedia(`(display-state: ${name})`).matches) ?? 'normal',
+    isFocused: document.hasFocus(),
+    x: screenX,
+    y: screenY,
+    width: outerWidth,
+    height: outerHeight,
+    contentWidth: innerWidth,
+    contentHeight: innerHeight,
+    scale: devicePixelRatio,
+  });
+  const report = () => {
+    const state = readState();
+    const text = JSON.stringify(state);
+    if (text === lastTold) return;
+    lastTold = text;
+    tell('windowState', state);
+  };
+
+  for (const event of ['resize', 'focus', 'blur']) addEventListener(event, report);
+  document.addEventListener('visibilitychange', report);
+  for (const name of STATES) matchMedia(`(display-state: ${name})`).addEventListener('change', report);
+  setInterval(report, MOVE_CHECK_MS);
+
+  // The core decides what the close button does. The browser asks, and the host answers that question.
+  addEventListener('beforeunload', (event) => event.preventDefault());
+  addEventListener('contextmenu', (event) => event.preventDefault());
+  addEventListener('keydown', (event) => {
+    if (resolveKey(event, []).isBrowserCommand) event.preventDefault();
+  });
+  for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
+
+  return {
+    readWindowState: readState,
+    setDragRegions(drag: readonly WireRectangle[], noDrag: readonly WireRectangle[]) {
+      for (const region of regions.splice(0)) region.remove();
+      const add = ({ x, y, width, height }: WireRectangle, kind: 'drag' | 'no-drag') => {
+        const region = document.createElement('div');
+        region.style.cssText = `position:fixed;left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${DRAG_LAYER};pointer-events:none;app-region:${kind};`;
+        regions.push(region);
+        document.body.append(region);
+      };
+      for (const place of drag) add(place, 'drag');
+      for (const place of noDrag) add(place, 'no-drag'); // later ones cut holes into earlier ones
+    },
+    setWindowTitle(title: string) {
+      document.title = title;
+    },
+    setWindowBackground(colour: string) {
+      document.documentElement.style.background = colour;
+    },
+    /** The colour of the caption buttons' surroundings. */
+    setCaptionColour(colour: string) {
+      const meta = document.querySelector('meta[name="theme-color"]') ?? document.createElement('meta');
+      meta.setAttribute('name', 'theme-color');
+      meta.setAttribute('content', colour);
+      document.head.append(meta);
+    },
+  };
+}

@@ -1,0 +1,24 @@
+// The code of the shell page: the one page of the shell app, which draws a window and holds its views.
+// Only the host calls it, and only through the browser's control connection.
+import { createDesktopFunctions, type Tell } from './desktop-functions';
+import { createShellPanels } from './shell-panels';
+import { createShellViews } from './shell-views';
+import { createShellWindow } from './shell-window';
+
+const BINDING = 'tellHost';
+const world = globalThis as unknown as Record<string, unknown>;
+const send = world[BINDING] as (text: string) => void;
+const tell: Tell = (event, payload = null) => send(JSON.stringify([event, payload]));
+
+const functions = {
+  ...createShellViews(tell),
+  ...createShellPanels(tell),
+  ...createShellWindow(tell),
+  ...createDesktopFunctions(tell),
+} as Record<string, (...args: unknown[]) => unknown>;
+
+world['callShell'] = async (name: string, args: unknown[]) => {
+  const run = functions[name];
+  if (!run) throw new Error(`the shell page has no function "${name}"`);
+  return await run(...args);
+};
