@@ -31,7 +31,9 @@ beforeEach(() => open());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true, includeHidden: true });
 const dialog = () => page.getByRole('dialog');
-const focused = () => page.evaluate(() => document.activeElement?.textContent);
+/** The kit moves the focus a moment after the dialog is gone. */
+const expectFocusOn = (name: string) =>
+  expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(name);
 
 test('every control can be read and operated by everybody', async () => {
   const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
@@ -54,7 +56,7 @@ test('Escape closes one thing at a time, and the focus goes back to where it cam
   assert.equal(await dialog().count(), 1);
   await page.keyboard.press('Escape');
   await dialog().waitFor({ state: 'detached' });
-  assert.equal(await focused(), 'Dialog');
+  await expectFocusOn('Dialog');
 });
 
 test('a toast over a dialog can be pressed without closing the dialog', async () => {
@@ -72,7 +74,7 @@ test('a confirmation cannot be left while it is being carried out', async () => 
   assert.equal(await page.getByRole('alertdialog').count(), 1);
   assert.equal(await button('Batal').last().isDisabled(), true);
   await page.getByRole('alertdialog').waitFor({ state: 'detached' });
-  assert.equal(await focused(), 'Hapus…');
+  await expectFocusOn('Hapus…');
 });
 
 test('one info tip at a time', async () => {
