@@ -57,10 +57,9 @@ export function createServiceViews(all: ServiceViewsDeps) {
 
   // Pieces that need each other meet through these; nothing calls them before all exist.
   const layoutLater = { update: () => layout.update(), wantFocusCheck: () => layout.wantFocusCheck() };
-  const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close' | 'forget'> = {
+  const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close'> = {
     getOrCreate: (id, options) => life.getOrCreate(id, options),
     close: (view, reason) => life.close(view, reason),
-    forget: (view) => life.forget(view),
   };
 
   const userAgentOf = (service: ServiceInstance) =>

@@ -219,3 +219,26 @@ test('an unread count in the title rises at once and falls only when it stays aw
   await timers.advanceAsync(3_000);
   expect(unread()).toBe(0);
 });
+
+test('a page that vanishes takes its popups along and leaves the service idle', async () => {
+  const { host, runtime, views, window, open } = setup();
+  const view = await open();
+  const site = host.drive.page(view.page);
+  site.input('mouseDown');
+  const popup = site.openWindow('https://chat.example/call')!;
+  view.page.close();
+  expect(runtime.get('a')).toMatchObject({ status: 'idle', error: null });
+  expect([popup.isDestroyed, window.views, views.life.getOrCreate('a')?.page === view.page]).toEqual([true, [], false]);
+});
+
+test('what a closing page still reports does not reach its service', async () => {
+  const { host, runtime, views, open } = setup();
+  const view = await open();
+  const site = host.drive.page(view.page);
+  views.life.close(view, 'hibernate');
+  runtime.patch('a', { status: 'hibernated' });
+  site.setTitle('(9) Chat');
+  site.unresponsive();
+  await site.navigate('about:blank');
+  expect(runtime.get('a')).toMatchObject({ status: 'hibernated', unread: 0, error: null });
+});

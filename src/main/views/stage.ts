@@ -95,9 +95,3 @@ export function ownerOf({ views }: Pick<Stage, 'views'>, page: Page | null): Pag
 
 export const isAttachAllowed = ({ gates }: Stage, id: string) => mayAttach(gates, id);
 export const isContentBlocked = ({ gates, isAppLocked }: Stage, id: string) => !mayShowContent(gates, id, isAppLocked);
-
-/** Whether the person looks at exactly this page, ready to click or type. */
-export function isFacing(stage: Stage, { view, ...owner }: PageOwner): boolean {
-  if (owner.kind === 'view') return isShown(stage, view) && isInFront(stage.window);
-  return !isContentBlocked(stage, view.id) && isInFront(owner.popup.window);
-}

@@ -10,17 +10,17 @@ import type {
 } from '../../host/api';
 import type { ServiceDefinition } from '../../shared/catalog';
 import type { Lang } from '../../shared/language';
-import type { ServiceInstance } from '../../shared/service';
 import type { ToastMessage } from '../../shared/ui-messages';
 import type { TestOverrides } from '../development/test-overrides';
 import type { Logger } from '../logging/log';
+import type { AskMedia } from '../permissions/media-requester';
+import type { PermissionStore } from '../permissions/permission-store';
 import type { ServiceRegistry } from '../services/registry';
 import type { ServiceRuntime } from '../services/runtime';
 import type { SettingsService } from '../settings/settings-service';
 import type { Timers } from '../timing/timers';
 import type { CaptureContext } from './capture/capture-facts';
 import type { HookRunner } from './hooks/hook-runner';
-import type { MediaGrants, MediaKind } from './permissions/permission-decisions';
 
 export type ViewsDeps = {
   host: Pick<Host, 'app' | 'createView' | 'session' | 'createMenu' | 'dialogs' | 'clipboard'>;
@@ -56,16 +56,8 @@ export type ViewsDeps = {
     actions: ContextMenuActions,
     options: { lang: Lang; allowInspect: boolean; allowLinks: boolean },
   ) => readonly MenuEntry[];
-  permissions: {
-    granted: (serviceId: string) => MediaGrants;
-    /** Refused since the application started. */
-    denied: (serviceId: string) => MediaGrants;
-  };
-  askMedia: (
-    service: Pick<ServiceInstance, 'id' | 'name'>,
-    kinds: readonly MediaKind[],
-    isStillWanted: () => boolean,
-  ) => Promise<boolean>;
+  permissions: Pick<PermissionStore, 'granted' | 'denied'>;
+  askMedia: AskMedia;
   /** Features that join a service's storage session when it is first used. */
   sessionKeeper: { attach: (serviceId: string, session: ReturnType<Host['session']>) => void };
   downloads: { attach: (session: ReturnType<Host['session']>) => void };

@@ -4,6 +4,7 @@ import type { Frame, MessageBox, Page, Window } from '../../../host/api';
 import type { Lang } from '../../../shared/language';
 import type { ShownDialogKind } from '../../../shared/page-messages';
 import { displayHost } from '../../catalog/address-policy';
+import { showGatedDialog } from '../../permissions/gated-dialog';
 import { t } from '../../texts/texts';
 import type { ServiceView } from '../service-view';
 import { isContentBlocked, isCurrent, liveWindow, ownerOf, type PageOwner, type Stage } from '../stage';
@@ -67,20 +68,14 @@ export function createPageDialogs({ stage, host, lang, log, now }: PageDialogsDe
       windowOf(owner) !== null;
   }
 
-  /** Null when the dialog had to close before it was answered. */
-  async function ask(box: MessageBox, parent: Window, page: Page, mayStay: () => boolean) {
-    const controller = new AbortController();
-    const recheck = () => {
-      if (!mayStay()) controller.abort();
-    };
-    rechecks.add(recheck);
-    const ends = [page.onDestroyed(recheck), page.onProcessGone(recheck), page.onCommitted(recheck)];
-    try {
-      return mayStay() ? await host.dialogs.messageBox({ ...box, signal: controller.signal }, parent) : null;
-    } finally {
-      rechecks.delete(recheck);
+  /** Tells whenever the page may have gone out of sight. */
+  function onSightChange(page: Page, listener: () => void) {
+    rechecks.add(listener);
+    const ends = [page.onDestroyed(listener), page.onProcessGone(listener), page.onCommitted(listener)];
+    return () => {
+      rechecks.delete(listener);
       for (const end of ends) end();
-    }
+    };
   }
 
   async function show(page: Page, frame: Frame, kind: ShownDialogKind, message: string): Promise<boolean> {
@@ -101,7 +96,9 @@ export function createPageDialogs({ stage, host, lang, log, now }: PageDialogsDe
     view.dialogPages.add(page);
     try {
       log.info('dialog halaman ditampilkan', { id, owner: owner.kind, kind });
-      const answer = await ask(box, parent, page, stayTest(owner, page, frame));
+      const mayStay = stayTest(owner, page, frame);
+      const gate = { closed: () => !mayStay(), onChange: (listener: () => void) => onSightChange(page, listener) };
+      const answer = await showGatedDialog(gate, id, (signal) => host.dialogs.messageBox({ ...box, signal }, parent));
       if (!answer) {
         log.info('dialog halaman dibatalkan: terkunci, Layar Privasi, atau halaman tidak di depan lagi', { id });
         return false;

@@ -33,7 +33,7 @@ export function followInput(view: ServiceView, { now, onUserInput }: Pick<ViewsD
 
   return page.onInput(({ type, isInjected }: InputNews) => {
     const at = now();
-    if (view.automation) return; // automation's own input, or the person's into a page that nobody sees
+    if (view.automation || view.isClosing) return; // automation's own input, or the person's into a page that nobody sees
     if (isInjected) {
       if (isActivity(type)) input.remoteAt = at;
       if (type !== 'mouseWheel') return;

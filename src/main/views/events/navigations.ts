@@ -21,6 +21,7 @@ import type { ServiceView } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 import { gestureOf, isRecent, isRemoteNewest } from './activation';
 import { decideViewNavigation } from './navigation-decision';
+import { whileOpen } from './while-open';
 
 export type NavigationsDeps = Pick<
   ViewsDeps,
@@ -152,11 +153,14 @@ export function createNavigations(deps: NavigationsDeps) {
 
     follow(view: ServiceView) {
       const { page } = view;
-      page.onNavigationStarted(({ url, isMainFrame, isSameDocument }) => {
-        if (isMainFrame && !isSameDocument) started(view, url);
-      });
+      page.onNavigationStarted(
+        whileOpen(view, ({ url, isMainFrame, isSameDocument }) => {
+          if (isMainFrame && !isSameDocument) started(view, url);
+        }),
+      );
       page.mayNavigate(({ address, isMainFrame, initiator, prevent }) => {
-        if (isMainFrame) asked(view, address, initiator, prevent);
+        if (view.isClosing) prevent();
+        else if (isMainFrame) asked(view, address, initiator, prevent);
       });
       page.mayRedirect(({ address, isMainFrame, prevent }) => {
         if (!isMainFrame) return;

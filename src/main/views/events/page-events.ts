@@ -18,6 +18,7 @@ import type { createNavigations } from './navigations';
 import type { createPageLoading } from './page-loading';
 import type { createProcessEnd } from './process-end';
 import type { TitleUnread } from './title-unread';
+import { whileOpen } from './while-open';
 
 export type PageEvents = ReturnType<typeof createPageEvents>;
 export type PageEventsDeps = Pick<
@@ -61,7 +62,6 @@ export function createPageEvents(deps: PageEventsDeps) {
 
   function documentReady(view: ServiceView) {
     const { id, page } = view;
-    if (view.isClosing) return;
     deps.zoom.apply(view);
     const service = registry.get(id);
     if (service) hooks.domReady({ ...sessions.hookContext(service, page.session), page });
@@ -98,24 +98,28 @@ export function createPageEvents(deps: PageEventsDeps) {
       deps.popups.followView(view);
 
       page.mayStay(() => deps.sleep.pageObjects(view));
-      page.onCommitted(({ url }) => committed(view, url));
-      page.onDocumentReady(() => documentReady(view));
-      page.onNavigatedInPage(({ url, isMainFrame }) => {
-        if (!isMainFrame) return;
-        deps.navigationState(view);
-        navigations.movedInPage(view, url);
-      });
-      page.onTitleChanged(({ title }) => deps.titles.titleChanged(view, title));
-      page.onFocused(() => deps.focus.viewFocused(view));
+      page.onCommitted(whileOpen(view, ({ url }) => committed(view, url)));
+      page.onDocumentReady(whileOpen(view, () => documentReady(view)));
+      page.onNavigatedInPage(
+        whileOpen(view, ({ url, isMainFrame }) => {
+          if (!isMainFrame) return;
+          deps.navigationState(view);
+          navigations.movedInPage(view, url);
+        }),
+      );
+      page.onTitleChanged(whileOpen(view, ({ title }) => deps.titles.titleChanged(view, title)));
+      page.onFocused(whileOpen(view, () => deps.focus.viewFocused(view)));
       page.onAudibleChanged(() => deps.throttling.update());
-      page.onZoomAsked((direction) => void deps.zoom.step(id, direction));
-      page.onFullscreenEntered(() => deps.fullscreen.entered(view));
+      page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.step(id, direction)));
+      page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));
       page.onFullscreenLeft(() => deps.fullscreen.left(view));
-      page.onFindResult((result) => deps.findResult(view, result));
-      page.onUnresponsive(() => unresponsive(view));
-      page.onResponsive(() => {
-        if (runtime.get(id)?.error?.code === 'unresponsive') runtime.patch(id, { error: null });
-      });
+      page.onFindResult(whileOpen(view, (result) => deps.findResult(view, result)));
+      page.onUnresponsive(whileOpen(view, () => unresponsive(view)));
+      page.onResponsive(
+        whileOpen(view, () => {
+          if (runtime.get(id)?.error?.code === 'unresponsive') runtime.patch(id, { error: null });
+        }),
+      );
       page.onFirstScriptFailed(({ error }) => log.error('skrip halaman layanan gagal dimuat', { id, err: error }));
     },
   });

@@ -13,6 +13,7 @@ import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { LOAD_REPLACED, resolveLoadError } from './load-errors';
 import type { NavigationState } from './navigation-state';
+import { whileOpen } from './while-open';
 
 /** A page that committed a document but never finishes is shown after this time all the same. */
 const REVEAL_FALLBACK_MS = 8_000;
@@ -44,7 +45,7 @@ export function createPageLoading(deps: PageLoadingDeps) {
   }
 
   function finished(view: ServiceView) {
-    if (view.hasFailed || view.isClosing) return; // a failed load may report its end too
+    if (view.hasFailed) return; // a failed load may report its end too
     const { id } = view;
     deps.zoom.apply(view);
     view.hasLoaded = true;
@@ -63,7 +64,6 @@ export function createPageLoading(deps: PageLoadingDeps) {
   }
 
   function failed(view: ServiceView, code: number, description: string) {
-    if (code === LOAD_REPLACED || view.isClosing) return;
     const { id } = view;
     view.hasFailed = true;
     view.isRetrying = false;
@@ -85,16 +85,20 @@ export function createPageLoading(deps: PageLoadingDeps) {
   return Object.freeze({
     follow(view: ServiceView) {
       const { page } = view;
-      page.onLoadFinished(() => finished(view));
-      page.onLoadFailed(({ code, description, isMainFrame }) => {
-        if (isMainFrame) failed(view, code, description);
-      });
+      page.onLoadFinished(whileOpen(view, () => finished(view)));
+      page.onLoadFailed(
+        whileOpen(view, ({ code, description, isMainFrame }) => {
+          if (isMainFrame && code !== LOAD_REPLACED) failed(view, code, description);
+        }),
+      );
       // The page may also just stop loading, with a document that was there before.
-      page.onLoadingStopped(() => {
-        if (view.isClosing || !view.hasLoaded || view.hasFailed) return;
-        if (runtime.get(view.id)?.status === 'loading') runtime.patch(view.id, { status: 'ready' });
-        ready(view);
-      });
+      page.onLoadingStopped(
+        whileOpen(view, () => {
+          if (!view.hasLoaded || view.hasFailed) return;
+          if (runtime.get(view.id)?.status === 'loading') runtime.patch(view.id, { status: 'ready' });
+          ready(view);
+        }),
+      );
     },
     committed(view: ServiceView) {
       if (view.isRevealed) return;

@@ -17,7 +17,7 @@ import { isRecent } from './activation';
 /** A page that was stopped for capturing the screen in secret is not brought back. */
 const VIOLATION_WINDOW_MS = 10_000;
 
-export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'hooks' | 'lang' | 'log' | 'now'> & {
+export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
   layout: Pick<Layout, 'conceal' | 'update' | 'wantFocusCheck'>;
@@ -25,7 +25,7 @@ export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'hooks' | 
   waiters: Pick<ViewWaiters, 'reject'>;
   recovery: Pick<PageRecovery, 'giveUp'>;
   watchdog: Pick<HangWatchdog, 'reset'>;
-  life: Pick<ViewLife, 'forget'>;
+  life: Pick<ViewLife, 'close'>;
   sleep: ManagerDuties['sleep'];
 };
 
@@ -86,12 +86,8 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     if (view.isClosing || stage.isDisposed || deps.sleep.pageDestroyed(view)) return;
     const { id } = view;
     log.warn('halaman layanan hilang tanpa diminta', { id });
-    const unread = view.titleUnread.flush();
-    view.isClosing = true;
-    deps.waiters.reject(view, 'removed');
-    deps.life.forget(view);
-    deps.hooks.viewDestroyed(id);
-    runtime.patch(id, { status: 'idle', error: null, sleepReason: null, ...(unread !== null && { unread }) });
+    deps.life.close(view, 'gone');
+    runtime.patch(id, { status: 'idle', error: null, sleepReason: null });
     if (stage.activeId === id) layout.update();
   }
 

@@ -10,7 +10,8 @@ export function hardenAllPages(app: Pick<Host['app'], 'onPageCreated'>, log: Log
   const quietLog = createQuietLog(log, Date.now);
   return app.onPageCreated((page) => {
     const stayOnWeb = ({ address, prevent }: { address: string; prevent(): void }) => {
-      if (isHttpUrl(address)) return;
+      // The application's own page, which is not on the web, may load itself again.
+      if (isHttpUrl(address) || address === page.url) return;
       prevent();
       quietLog.warn(String(page.id), 'navigasi non-http(s) ditolak', { target: safeOrigin(address) });
     };

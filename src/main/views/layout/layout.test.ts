@@ -1,20 +1,11 @@
 import { expect, test } from 'vitest';
 import { createMemoryHost } from '../../../host/memory/memory-host';
 import { createTestViews, testService } from '../test-views';
-import { resolveViewArea } from './view-area';
 
 function setup() {
   const host = createMemoryHost();
   return { host, ...createTestViews(host, { services: [testService('a'), testService('b')] }) };
 }
-
-test('maps the UI page’s rectangle into the window and keeps it inside', () => {
-  const content = { width: 1_000, height: 700 };
-  const wanted = { x: 100, y: 20, width: 800, height: 500 };
-  expect(resolveViewArea(wanted, 1.5, content)).toEqual({ x: 150, y: 30, width: 850, height: 670 });
-  expect(resolveViewArea({ ...wanted, width: 0.3 }, 1, content)).toBeNull();
-  expect(resolveViewArea(wanted, Number.NaN, content)).toEqual(wanted);
-});
 
 test('the shown view follows every new size, hidden ones only when it has settled', async () => {
   const { views, open, timers } = setup();

@@ -1,13 +1,14 @@
 // Gives the views their places in the main window and shows the one that belongs on screen.
 import type { Rectangle } from '../../../host/api';
 import type { CancelTimer } from '../../timing/timers';
+import { toViewBounds } from '../../window/view-bounds';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
 import { isInFront, liveWindow, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { sameRectangle } from './same-rectangle';
 import type { TeamPanel } from './team-panel';
-import { resolveViewArea, sameRectangle } from './view-area';
 
 /** Hidden views follow a new size only when it has settled: each of them has to lay out its whole page. */
 const HIDDEN_BOUNDS_DELAY_MS = 250;
@@ -29,7 +30,7 @@ export function createLayout({ stage, focus, teamPanel, remote, timers, afterPas
 
   function measure() {
     const window = liveWindow(stage);
-    stage.serviceArea = window && resolveViewArea(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
+    stage.serviceArea = window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
   }
 
   function boundsOf(view: ServiceView): Rectangle {

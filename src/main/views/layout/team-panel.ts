@@ -4,7 +4,7 @@ import { createEvent } from '../../../shared/event';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import { sameRectangle } from './view-area';
+import { sameRectangle } from './same-rectangle';
 
 export type PanelEnd = 'gone' | 'window_closed' | 'activate' | 'owner';
 export type TeamPanel = ReturnType<typeof createTeamPanel>;

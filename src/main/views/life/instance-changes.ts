@@ -5,6 +5,7 @@ import type { HookRecovery } from '../recovery/hook-recovery';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
+import { applyUserAgent } from '../sessions/user-agent';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
@@ -33,16 +34,6 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
       isNetworkNew: next.networkProfileId !== previous.networkProfileId,
       isVisibilityNew: modeOf(next) !== modeOf(previous),
     };
-  }
-
-  function setUserAgent(view: ServiceView, service: ServiceInstance) {
-    const userAgent = userAgentOf(service);
-    try {
-      view.page.session.setUserAgent(userAgent);
-      view.page.setUserAgent(userAgent);
-    } catch (error) {
-      log.warn('user agent gagal diganti', { id: service.id, err: error });
-    }
   }
 
   function reload(view: ServiceView) {
@@ -78,7 +69,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
       return;
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;
-    if (changes.isUserAgentNew) setUserAgent(view, service);
+    if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service), log);
     if (changes.isAddressNew) {
       view.allowedHosts = addresses.hostsOf(service);
       if (view.hasStartedLoading) view.page.load(addresses.homeOf(service)).catch(() => {});

@@ -22,14 +22,19 @@ import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import type { SpellCheck } from '../sessions/spell-check';
+import { applyUserAgent } from '../sessions/user-agent';
 import { isAttachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { createViewDelays } from './view-delays';
 import type { ViewWaiters } from './view-waiters';
 
-/** Sleep, another computer, a failed feature, and what the user or the account does to the service. */
-export type CloseReason = 'hibernate' | 'transfer' | 'hook' | 'disable' | 'remove' | 'clear' | 'owner' | 'dispose';
+/**
+ * "hibernate" is sleep, "transfer" a session on its way to another computer, "hook" a failed feature, "owner" somebody
+ * else's account, "gone" a page that vanished by itself. The others are what the user does to the service.
+ */
+export type CloseReason =
+  'hibernate' | 'transfer' | 'hook' | 'disable' | 'remove' | 'clear' | 'owner' | 'dispose' | 'gone';
 
 const KEEPS_ADDRESS: ReadonlySet<CloseReason> = new Set(['hook', 'transfer', 'owner']);
 const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', 'disable']);
@@ -177,16 +182,14 @@ export function createViewLife(deps: ViewLifeDeps) {
     }
 
     const wasAsleep = runtime.get(id)?.status === 'hibernated';
-    const userAgent = deps.userAgentOf(service);
-    const session = deps.sessions.open(id);
+    deps.sessions.open(id);
     deps.clientHints.sync(service);
-    session.setUserAgent(userAgent);
 
     const view = makeRecord(service);
     deps.watchdog.reset(id);
     stage.views.set(id, view);
     view.view.setBackground(deps.viewBackground());
-    view.page.setUserAgent(userAgent);
+    applyUserAgent(view.page, deps.userAgentOf(service), log);
     deps.events.follow(view);
     duties.remote.viewCreated(view);
 
@@ -239,7 +242,6 @@ export function createViewLife(deps: ViewLifeDeps) {
     await page.load(remembered ?? home, { userAgent: deps.userAgentOf(service) }).catch(() => {});
   }
 
-  /** What ends with the view, also when its page vanished by itself. */
   function forget(view: ServiceView) {
     const { id } = view;
     view.delays.cancelAll();
@@ -296,6 +298,5 @@ export function createViewLife(deps: ViewLifeDeps) {
       return create(service, isHookRetry);
     },
     close,
-    forget,
   });
 }

@@ -1,11 +1,9 @@
 // What service pages may do beyond showing themselves. Whatever is not listed here is refused.
 import type { CatalogPermission } from '../../../shared/catalog';
 import { hostOf, isHostAllowed } from '../../catalog/address-policy';
+import { decideMediaPermission, type MediaKinds, parseMediaKinds } from '../../permissions/media-kinds';
 import { decideHtmlFullscreen, type FullscreenFacts } from '../capture/capture-decisions';
 
-export const MEDIA_KINDS = ['audio', 'video'] as const;
-export type MediaKind = (typeof MEDIA_KINDS)[number];
-export type MediaGrants = Readonly<Record<MediaKind, boolean>>;
 export type PermissionVerdict = 'allow' | 'deny' | 'ask';
 
 /** Who asks: the service's page, a frame in it, a popup, or something without a page such as a worker. */
@@ -31,8 +29,8 @@ export type PermissionFacts = {
   permission: string;
   /** Of the service's catalog entry. */
   catalogPermissions: readonly CatalogPermission[];
-  granted: MediaGrants;
-  denied: MediaGrants;
+  granted: MediaKinds;
+  denied: MediaKinds;
   requestingUrl: string;
   allowedHosts: readonly string[];
   /** Of "media". */
@@ -45,8 +43,6 @@ export type PermissionFacts = {
   fullscreen: FullscreenFacts | null;
 };
 
-const isMediaKind = (kind: string): kind is MediaKind => (MEDIA_KINDS as readonly string[]).includes(kind);
-
 function isOnAllowedHost({ requestingUrl, allowedHosts }: PermissionFacts): boolean {
   const host = hostOf(requestingUrl);
   return host !== null && isHostAllowed(host, allowedHosts);
@@ -54,12 +50,6 @@ function isOnAllowedHost({ requestingUrl, allowedHosts }: PermissionFacts): bool
 
 const mayUseMedia = (facts: PermissionFacts) =>
   !facts.isRemoteControlled && facts.catalogPermissions.includes('media') && isOnAllowedHost(facts);
-
-/** Asks only for what the user has not answered yet. */
-export function decideMedia(granted: MediaGrants, denied: MediaGrants, kinds: readonly string[]): PermissionVerdict {
-  if (kinds.length === 0 || !kinds.every(isMediaKind) || kinds.some((kind) => denied[kind])) return 'deny';
-  return kinds.every((kind) => granted[kind]) ? 'allow' : 'ask';
-}
 
 export function decidePermissionRequest(facts: PermissionFacts): PermissionVerdict {
   const allowIf = (isAllowed: boolean) => (isAllowed ? 'allow' : 'deny');
@@ -72,7 +62,7 @@ export function decidePermissionRequest(facts: PermissionFacts): PermissionVerdi
     case 'persistent-storage':
       return allowIf((facts.requester === 'main-frame' || facts.requester === 'worker') && isOnAllowedHost(facts));
     case 'media':
-      return mayUseMedia(facts) ? decideMedia(facts.granted, facts.denied, facts.mediaKinds) : 'deny';
+      return mayUseMedia(facts) ? decideMediaPermission({ ...facts, requested: facts.mediaKinds }) : 'deny';
     case 'fullscreen':
       return allowIf(facts.fullscreen !== null && decideHtmlFullscreen(facts.fullscreen) === null);
     default:
@@ -87,6 +77,6 @@ export function decidePermissionRequest(facts: PermissionFacts): PermissionVerdi
 export function decidePermissionCheck(facts: PermissionFacts): boolean {
   if (facts.permission === 'fullscreen') return false; // granted for one request at a time
   if (facts.permission !== 'media') return decidePermissionRequest({ ...facts, isContentBlocked: false }) === 'allow';
-  const { mediaKinds, granted } = facts;
-  return mayUseMedia(facts) && mediaKinds.length > 0 && mediaKinds.every((kind) => isMediaKind(kind) && granted[kind]);
+  const kinds = parseMediaKinds(facts.mediaKinds);
+  return kinds !== null && mayUseMedia(facts) && kinds.every((kind) => facts.granted[kind]);
 }
