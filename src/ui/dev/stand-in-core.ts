@@ -1,5 +1,8 @@
 // A core for a plain browser. It keeps one scene in memory, answers the requests of the shell, carries changes out and
 // tells of them, as the real one does. What it does not know fails, as in a build without that feature.
+import { safeParse } from 'valibot';
+import { INVOKE_ARG_SCHEMAS } from '../../shared/request-arguments';
+import { describeProblems } from '../../shared/schema-problems';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/service';
 import { applyServicePatch } from '../../shared/service-options';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
@@ -203,11 +206,13 @@ export function createStandInCore(scene: Scene) {
 
   async function answer(channel: InvokeChannel, args: unknown[]): Promise<unknown> {
     await wait(ANSWER_MS);
+    const checked = safeParse(INVOKE_ARG_SCHEMAS[channel], args);
+    if (!checked.success) throw new Error(`${channel}: ${describeProblems(checked)}`);
     const chosen = scene.answers[channel];
     if (chosen instanceof Error) throw chosen;
     const handler = typeof chosen === 'function' ? chosen : chosen === undefined ? handlers[channel] : () => chosen;
     if (!handler) throw new Error(`No handler registered for ${channel}`);
-    return structuredClone(await handler(...(args as never[])));
+    return structuredClone(await handler(...(checked.output as never[])));
   }
 
   const bridge: UiBridge = {
