@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { DownloadItem } from '../../shared/ui-records/download-item';
 import { formatByteCount, formatBytes } from './byte-sizes';
-import { contrastRatio } from './colour';
+import { contrastRatio } from './color';
 import { downloadKind, downloadProgressTotal, downloadTransitions } from './downloads';
 import { countryFlag, endpointText, latencyGrade, regionName } from './network';
 import { middleEllipsis, unreadCountText } from './short-texts';

@@ -1,6 +1,6 @@
 // How the icon of a service is drawn: the user's own picture, the catalog's icon in colours that can be seen on the
 // theme, or a letter.
-import { contrastRatio, parseHexColor } from '../formatters/colour';
+import { contrastRatio, parseHexColor } from '../formatters/color';
 
 import type { Theme } from '../theme/appearance';
 
@@ -8,16 +8,7 @@ const SURFACES: Record<Theme, { surface: string; foreground: string }> = {
   dark: { surface: '#1a1a24', foreground: '#f2f2f7' },
   light: { surface: '#ffffff', foreground: '#16161d' },
 };
-const LETTER_COLOURS = [
-  '#8b5cf6',
-  '#6366f1',
-  '#0ea5e9',
-  '#06b6d4',
-  '#10b981',
-  '#f59e0b',
-  '#ef4444',
-  '#ec4899',
-] as const;
+const LETTER_COLORS = ['#8b5cf6', '#6366f1', '#0ea5e9', '#06b6d4', '#10b981', '#f59e0b', '#ef4444', '#ec4899'] as const;
 const MIN_CONTRAST = 2;
 const MAX_CACHED_ICONS = 300;
 const OWN_ICON = /^data:image\/(?:png|svg\+xml|webp|x-icon|vnd\.microsoft\.icon);base64,/;
@@ -31,23 +22,23 @@ export type ServiceIconFacts = {
   theme: Theme;
 };
 export type ServiceIconLook =
-  { kind: 'own' | 'catalog'; src: string } | { kind: 'letter'; letter: string; colour: string };
+  { kind: 'own' | 'catalog'; src: string } | { kind: 'letter'; letter: string; color: string };
 
 export function resolveServiceIconLook({ type, name, icon, entry, theme }: ServiceIconFacts): ServiceIconLook {
   if (icon && OWN_ICON.test(icon)) return { kind: 'own', src: icon };
   if (!entry?.icon) {
     const [first = '?'] = name.trim();
-    return { kind: 'letter', letter: first.toUpperCase(), colour: letterColour(name || type) };
+    return { kind: 'letter', letter: first.toUpperCase(), color: letterColor(name || type) };
   }
   const { surface, foreground } = SURFACES[theme];
   const isVisible = parseHexColor(entry.color) !== null && contrastRatio(entry.color, surface) >= MIN_CONTRAST;
   return { kind: 'catalog', src: recolouredIcon(entry.icon, isVisible ? entry.color : foreground, foreground) };
 }
 
-function letterColour(text: string): string {
+function letterColor(text: string): string {
   let hash = 0;
   for (const character of text) hash = (hash * 31 + character.charCodeAt(0)) >>> 0;
-  return LETTER_COLOURS[hash % LETTER_COLOURS.length] as string;
+  return LETTER_COLORS[hash % LETTER_COLORS.length] as string;
 }
 
 const icons = new Map<string, string>();
@@ -63,7 +54,7 @@ export function recolouredIcon(svg: string, fill: string, ink: string): string {
   return address;
 }
 
-const inMarkup = (colour: string) => colour.replace(/["'<>&;]/g, '');
+const inMarkup = (color: string) => color.replace(/["'<>&;]/g, '');
 
 const OWN_PAINT = /\b(?:fill|stroke)\s*=\s*["'](?!none["'])|[\s"';](?:fill|stroke)\s*:/;
 

@@ -1,5 +1,5 @@
 // A service's icon on a tile of its own.
-import { withAlpha } from '../formatters/colour';
+import { withAlpha } from '../formatters/color';
 import { cn } from '../kit/class-names';
 import { ServiceIcon, type ServiceIconProps } from './service-icon';
 

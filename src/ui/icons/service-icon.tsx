@@ -28,7 +28,7 @@ export const ServiceIcon = memo(function ServiceIcon({ type, name, icon, size, c
           'inline-flex shrink-0 items-center justify-center rounded-[28%] font-semibold text-white',
           className,
         )}
-        style={{ ...box, background: look.colour, fontSize: size ? size * 0.6 : '0.6em', lineHeight: 1 }}
+        style={{ ...box, background: look.color, fontSize: size ? size * 0.6 : '0.6em', lineHeight: 1 }}
       >
         {look.letter}
       </span>

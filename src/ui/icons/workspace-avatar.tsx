@@ -2,7 +2,7 @@
 import { LayoutGrid } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import type { Workspace } from '../../shared/workspace';
-import { withAlpha } from '../formatters/colour';
+import { withAlpha } from '../formatters/color';
 import { cn } from '../kit/class-names';
 import { isWorkspaceIconName } from '../model/workspace-look';
 import { WorkspaceIcon } from './workspace-icons';

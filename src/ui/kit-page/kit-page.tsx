@@ -1,6 +1,6 @@
 // The sections of the kit's page.
 import type { ReactNode } from 'react';
-import { ACCENT_NAMES } from '../theme/appearance';
+import { ACCENTS } from '../../shared/settings';
 import { ButtonSection } from './buttons';
 import { FieldSection } from './fields';
 import { MarkSection } from './marks';
@@ -29,7 +29,7 @@ export function KitPage({ only }: { only: string | null }) {
             {theme}
           </a>
         ))}
-        {ACCENT_NAMES.map((accent) => (
+        {ACCENTS.map((accent) => (
           <a key={accent} data-accent={accent} className="text-accent-text" href={`?accent=${accent}`}>
             {accent}
           </a>

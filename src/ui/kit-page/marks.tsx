@@ -16,7 +16,7 @@ import { Row } from './row';
 
 const CONNECTIONS = Object.keys(HUB_CONNECTION_TONES) as HubConnection[];
 const ICONS = [...WORKSPACE_ICON_NAMES, ...WORKSPACE_EMOJIS];
-const colourAt = (index: number) => WORKSPACE_COLORS[index % WORKSPACE_COLORS.length] as string;
+const colorAt = (index: number) => WORKSPACE_COLORS[index % WORKSPACE_COLORS.length] as string;
 
 export function MarkSection() {
   const catalog = useAppStore((state) => state.catalog);
@@ -61,7 +61,7 @@ export function MarkSection() {
         <AllWorkspacesAvatar />
         <AllWorkspacesAvatar active />
         {ICONS.map((icon, index) => (
-          <WorkspaceAvatar key={icon} workspace={{ icon, color: colourAt(index) }} active={index % 3 === 0} />
+          <WorkspaceAvatar key={icon} workspace={{ icon, color: colorAt(index) }} active={index % 3 === 0} />
         ))}
       </Row>
       <TopProgress active label="Memuat" />

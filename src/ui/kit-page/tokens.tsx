@@ -1,5 +1,5 @@
 // Colours, type sizes, corners and shadows.
-import { ACCENT_NAMES } from '../theme/appearance';
+import { ACCENTS } from '../../shared/settings';
 import { Row } from './row';
 
 const BACKGROUNDS = ['bg-frame', 'bg-canvas', 'bg-surface', 'bg-surface-hover', 'bg-raised', 'bg-sunken'];
@@ -21,7 +21,7 @@ export const TokenSection = () => (
       ))}
     </div>
     <Row label="accents">
-      {ACCENT_NAMES.map((accent) => (
+      {ACCENTS.map((accent) => (
         <span key={accent} data-accent={accent} className="flex items-center gap-1 text-caption">
           <span className="size-6 rounded-full bg-accent" />
           <span className="rounded-md bg-accent-fill px-2 py-1 font-medium text-white">{accent}</span>

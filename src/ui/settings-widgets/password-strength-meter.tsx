@@ -11,7 +11,7 @@ export type PasswordStrengthMeterProps = {
   testId?: string;
 };
 
-const COLOURS = ['bg-danger-mark', 'bg-danger-mark', 'bg-warning-mark', 'bg-success-mark', 'bg-success-mark'] as const;
+const COLORS = ['bg-danger-mark', 'bg-danger-mark', 'bg-warning-mark', 'bg-success-mark', 'bg-success-mark'] as const;
 
 export const PasswordStrengthMeter = ({ score, label, active = true, testId }: PasswordStrengthMeterProps) => (
   <div
@@ -27,7 +27,7 @@ export const PasswordStrengthMeter = ({ score, label, active = true, testId }: P
           key={segment}
           className={cn(
             'h-1 flex-1 rounded-full transition-colors duration-200',
-            segment < Math.max(1, score) ? COLOURS[score] : 'bg-pressed',
+            segment < Math.max(1, score) ? COLORS[score] : 'bg-pressed',
           )}
         />
       ))}

@@ -1,12 +1,11 @@
 // The look of the page, as attributes on its root element: the style sheet hangs every colour and size on them.
-import { ACCENTS as ACCENT_NAMES, type Accent, type Settings } from '../../shared/settings';
+import { ACCENTS, type Accent, type Settings } from '../../shared/settings';
 
 export type Theme = 'dark' | 'light';
 export type Appearance = Pick<Settings['appearance'], 'accent' | 'density' | 'reduceMotion'>;
 
-export { ACCENT_NAMES };
 /** For swatches; the style sheet has its own shades of each. */
-export const ACCENTS: Record<Accent, string> = {
+export const ACCENT_COLORS: Record<Accent, string> = {
   violet: '#8b5cf6',
   blue: '#3b82f6',
   cyan: '#06b6d4',
@@ -41,7 +40,7 @@ export function parseAppearance(text: string | null): Appearance | null {
   try {
     const { accent, density, reduceMotion } = JSON.parse(text ?? 'null');
     const isValid =
-      ACCENT_NAMES.includes(accent) &&
+      ACCENTS.includes(accent) &&
       (density === 'comfortable' || density === 'compact') &&
       typeof reduceMotion === 'string' &&
       Object.hasOwn(MOTION, reduceMotion);
