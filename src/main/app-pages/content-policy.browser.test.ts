@@ -32,7 +32,7 @@ test('the built page runs within its content policy, and the policy holds', asyn
 
   const answer = await page.goto(APP_INDEX_URL.replace(APP_ORIGIN, SITE));
   assert.equal(answer?.status(), 200);
-  await page.waitForFunction('document.querySelector("#root")?.childElementCount > 0');
+  await page.locator('#root > *').first().waitFor({ state: 'attached' });
   assert.deepEqual(refusals, []);
 
   const isStopped = await page.evaluate(`new Promise((resolve) => {
