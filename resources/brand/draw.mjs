@@ -94,7 +94,7 @@ const UNREAD_RED = '#ef4444';
 const SCALES = { '': 1, '@1.25x': 1.25, '@1.5x': 1.5, '@2x': 2, '@3x': 3 };
 
 write('brand/icon.svg', svg(`<title>Halvana</title>${drawTile('l')}`));
-await writePng('app-icon.png', 256, svg(drawTile('l')));
+await writePng('app-icon.png', 512, svg(drawTile('l')));
 for (const [suffix, scale] of Object.entries(SCALES)) {
   const size = 16 * scale;
   const detail = markDetailForSize(size);
