@@ -62,6 +62,28 @@ const SessionCountersSchema = v.object({
 });
 export type SessionCounters = Readonly<v.InferOutput<typeof SessionCountersSchema>>;
 
+export const emptyCounters = (since: number): SessionCounters => ({
+  removed: {},
+  rotated: 0,
+  persisted: 0,
+  suspected: 0,
+  sleepHeld: 0,
+  since,
+});
+
+/** Over several services; when each began to count no longer matters. */
+export function sumCounters(all: readonly SessionCounters[]): Omit<SessionCounters, 'since'> {
+  const sum = (read: (counters: SessionCounters) => number) => all.reduce((total, one) => total + read(one), 0);
+  const removed = LOGOUT_CAUSES.map((cause) => [cause, sum((one) => one.removed[cause] ?? 0)] as const);
+  return {
+    removed: Object.fromEntries(removed.filter(([, total]) => total > 0)),
+    rotated: sum((one) => one.rotated),
+    persisted: sum((one) => one.persisted),
+    suspected: sum((one) => one.suspected),
+    sleepHeld: sum((one) => one.sleepHeld),
+  };
+}
+
 const SALT_PATTERN = /^[0-9a-f]{0,64}$/;
 export const ForensicsFileSchema = v.object({
   version: v.optional(v.literal(1), 1),

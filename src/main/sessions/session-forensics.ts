@@ -4,7 +4,13 @@ import type { Cookie, CookieCause } from '../../host/api';
 import type { Logger } from '../logging/log';
 import { type CancelTimer, systemTimers, type Timers } from '../timing/timers';
 import { type AuthCookieClass, authCookieClass, cookieKey } from './auth-cookies';
-import { LOGOUT_CAUSES, type LogoutCause, type NewSessionEvent, type SessionCounters } from './session-events';
+import {
+  LOGOUT_CAUSES,
+  type LogoutCause,
+  type NewSessionEvent,
+  type SessionCounters,
+  sumCounters,
+} from './session-events';
 import { createSessionLog, type ForensicsStore } from './session-log';
 
 /** A cookie that comes back so soon was only replaced. */
@@ -165,32 +171,14 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
 
     /** Numbers only. Services without a type are left out. */
     summaryByType(typeOf: (serviceId: string) => string | null): Record<string, SessionSummary> {
-      const summary: Record<string, SessionSummary> = {};
-      for (const [id, { removed, rotated, persisted, suspected, sleepHeld }] of history.counters()) {
+      const byType = new Map<string, SessionCounters[]>();
+      for (const [id, counters] of history.counters()) {
         const type = typeOf(id);
-        if (type === null) continue;
-        const sum = (summary[type] ??= {
-          services: 0,
-          removed: {},
-          rotated: 0,
-          persisted: 0,
-          suspected: 0,
-          sleepHeld: 0,
-        });
-        summary[type] = {
-          services: sum.services + 1,
-          removed: Object.fromEntries(
-            LOGOUT_CAUSES.filter((cause) => cause in sum.removed || cause in removed).map((cause) => {
-              return [cause, (sum.removed[cause] ?? 0) + (removed[cause] ?? 0)];
-            }),
-          ),
-          rotated: sum.rotated + rotated,
-          persisted: sum.persisted + persisted,
-          suspected: sum.suspected + suspected,
-          sleepHeld: sum.sleepHeld + sleepHeld,
-        };
+        if (type !== null) byType.set(type, [...(byType.get(type) ?? []), counters]);
       }
-      return summary;
+      return Object.fromEntries(
+        [...byType].map(([type, counters]) => [type, { services: counters.length, ...sumCounters(counters) }]),
+      );
     },
 
     /** The service was removed. */

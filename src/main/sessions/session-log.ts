@@ -5,6 +5,7 @@ import type { Logger } from '../logging/log';
 import { JsonStore } from '../storage/json-store';
 import type { CancelTimer, Timers } from '../timing/timers';
 import {
+  emptyCounters,
   FORENSICS_EVENTS_MAX,
   type ForensicsFile,
   ForensicsFileSchema,
@@ -66,7 +67,7 @@ export function createSessionLog({ store, log, timers, now }: SessionLogDeps) {
   }
 
   function change(id: string, changes: (counters: SessionCounters) => Partial<SessionCounters>) {
-    const old = counters.get(id) ?? { removed: {}, rotated: 0, persisted: 0, suspected: 0, sleepHeld: 0, since: now() };
+    const old = counters.get(id) ?? emptyCounters(now());
     counters.set(id, { ...old, ...changes(old) });
     commitSoon();
   }
