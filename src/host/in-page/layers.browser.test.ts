@@ -1,5 +1,5 @@
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { build, type Rollup } from 'vite';
+import { build } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { MenuItem, MenuRequest } from './menu-layer';
 import type { MessageBoxRequest } from './message-box-layer';
@@ -10,24 +10,115 @@ type Layers = {
   closeMessageBox(id: number): void;
 };
 declare const layers: Layers;
+declare const axe: { run(options: object): Promise<{ violations: { id: string; nodes: { html: string }[] }[] }> };
 
 let browser: Browser;
 let page: Page;
 beforeAll(async () => {
   const lib = { entry: 'src/host/in-page/desktop-functions.ts', formats: ['iife' as const], name: 'functions' };
-  const [{ output }] = (await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: { write: false, lib },
-  })) as Rollup.RollupOutput[] as [Rollup.RollupOutput];
-  browser = await chromium.launch({
-    executablePath: process.env['HV_BROWSER'] ?? '/usr/bin/chromium',
-    args: ['--no-sandbox'],
-  });
+  const built = await build({ configFile: false, publicDir: false, logLevel: 'warn', build: { write: false, lib } });
+  const code = (built as unknown as [{ output: [{ code: string }] }])[0].output[0].code;
+  const executablePath = process.env['HV_BROWSER'] ?? '/usr/bin/chromium';
+  browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] });
   page = await browser.newPage({ viewport: { width: 800, height: 500 } });
-  await page.setContent('<input id="chat">');
-  await page.addScriptTag({ content: `${output[0].code};var layers = functions.createDesktopFunctions(() => {})` });
+  await page.setContent(
+    '<!doctype html><html lang="en"><title>Shell</title><main><input id="chat" aria-label="Chat"></main>',
+  );
+  await page.addScriptTag({ content: `${code};var layers = functions.createDesktopFunctions(() => {})` });
   await page.addScriptTag({ path: 'node_modules/axe-core/axe.min.js' });
 });
 afterAll(() => browser?.close());
 beforeEach(() => page.focus('#chat'));
+
+const entry = (id: number, label: string, more: Partial<MenuItem> = {}) =>
+  ({ id, label, hint: '', isEnabled: true, isChecked: null, icon: null, submenu: null, ...more }) as MenuItem;
+const items: MenuItem[] = [
+  entry(0, 'Copy', { hint: 'Ctrl+C' }),
+  entry(1, 'Paste', { isEnabled: false }),
+  { isSeparator: true },
+  entry(2, 'Mute', { isChecked: true }),
+  entry(3, 'Zoom', { submenu: [entry(4, 'Larger'), entry(5, 'Smaller')] }),
+];
+
+/** Opens a menu, does something, and answers with the choice. */
+async function chooseFromMenu(act: () => Promise<unknown>, at = { x: 20, y: 20 }) {
+  const choice = page.evaluate((request) => layers.showMenu(request), { items, at, theme: 'dark' } as MenuRequest);
+  await page.getByRole('menu').first().waitFor();
+  await act();
+  return choice;
+}
+async function answerBox(act: () => Promise<unknown>, more: Partial<MessageBoxRequest> = {}) {
+  const request: MessageBoxRequest = {
+    id: 7,
+    type: 'warning',
+    title: 'chat.example.com',
+    message: 'Quit <b>now</b>?',
+    detail: '3 messages wait.',
+    buttons: ['Quit', 'Wait'],
+    defaultButton: 0,
+    cancelButton: 1,
+    checkbox: { label: 'Do not ask again', isChecked: false },
+    theme: 'light',
+    isAlone: false,
+    ...more,
+  };
+  const answer = page.evaluate((asked) => layers.showMessageBox(asked), request);
+  await page.getByRole('alertdialog').waitFor();
+  await act();
+  return answer;
+}
+const press =
+  (...keys: string[]) =>
+  async () => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+
+test('a menu works with keys alone, skips what is disabled, and gives the focus back', async () => {
+  const cases: Array<[keys: string[], choice: number | null]> = [
+    [['ArrowDown', 'ArrowDown', 'Enter'], 2],
+    [['ArrowUp', 'ArrowRight', 'ArrowDown', 'Enter'], 5],
+    [['z', 'ArrowRight', 'ArrowLeft', 'Home', ' '], 0],
+    [['End', 'Enter', 'Escape', 'Escape'], null],
+  ];
+  for (const [keys, choice] of cases) {
+    expect(await chooseFromMenu(press(...keys)), keys.join(' ')).toBe(choice);
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('chat');
+  }
+});
+
+test('a menu works with the mouse and stays inside the window', async () => {
+  const choice = await chooseFromMenu(
+    async () => {
+      const { x, y, width, height } = (await page.getByRole('menu').boundingBox())!;
+      expect([x + width <= 800, y + height <= 500]).toEqual([true, true]);
+      await page.getByRole('menuitem', { name: 'Paste' }).click({ force: true }); // disabled: nothing happens
+      await page.getByRole('menuitem', { name: 'Zoom' }).hover();
+      await page.getByRole('menuitem', { name: 'Smaller' }).click();
+    },
+    { x: 790, y: 490 },
+  );
+  expect(choice).toBe(5);
+  expect(await chooseFromMenu(() => page.mouse.click(700, 450))).toBeNull();
+});
+
+test('a box answers with the button, shows markup as text and keeps the focus inside', async () => {
+  const readAndAccept = async () => {
+    await page.getByText('Quit <b>now</b>?').waitFor();
+    await page.keyboard.press('Enter');
+  };
+  expect(await answerBox(readAndAccept)).toEqual({ button: 0, isChecked: false });
+  expect(await answerBox(press('Escape'))).toEqual({ button: 1, isChecked: false });
+  expect(await answerBox(press('Tab', 'Tab', 'Space', 'Shift+Tab', 'Enter'))).toEqual({ button: 1, isChecked: true });
+  expect(await answerBox(() => page.evaluate(() => layers.closeMessageBox(7)))).toBeNull();
+});
+
+test('menus and boxes are readable for everybody, in both themes', async () => {
+  const check = async () => {
+    await page.waitForTimeout(250); // colours are measured after they have faded in
+    const { violations } = await page.evaluate(() => axe.run({ rules: { region: { enabled: false } } }));
+    expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+    await page.keyboard.press('Escape');
+  };
+  for (const theme of ['light', 'dark'] as const) await answerBox(check, { theme });
+  await chooseFromMenu(check);
+});
