@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { act } from 'react';
-import { createRoot } from 'react-dom/client';
+import { createRoot, type Root } from 'react-dom/client';
 import { beforeEach, test, vi } from 'vitest';
 import { installManualBridge } from '../bridge/manual-bridge';
 import { ErrorBoundary } from './error-boundary';
@@ -66,4 +66,23 @@ test('a broken piece leaves the others alone', () => {
     </>,
   );
   assert.deepEqual([element.textContent, failures.length], ['here', 1]);
+});
+
+test('an error past every boundary leaves a way back instead of an empty page', async () => {
+  installManualBridge();
+  const { createUncaughtErrorRecovery } = await import('./uncaught-errors');
+  const Broken = () => {
+    throw new Error('broken');
+  };
+  let reloads = 0;
+  const element = document.createElement('div');
+  const recover = createUncaughtErrorRecovery(
+    () => root,
+    () => reloads++,
+  );
+  const root: Root = createRoot(element, { onUncaughtError: (error) => recover(error) });
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }); // `act` would throw the error at the test instead
+  root.render(<Broken />);
+  await vi.waitFor(() => element.querySelector('button')!.click());
+  assert.equal(reloads, 1);
 });
