@@ -168,7 +168,11 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
       });
       targets.add(target);
       target.onGone(() => targets.delete(target));
-      await enable(target);
+      await enable(target).catch((error: Error) => {
+        // A page's own workers have no such command: their requests are asked through the page.
+        if (target.kind !== 'worker' || !/wasn't found/.test(error.message)) throw error;
+        targets.delete(target);
+      });
     },
   });
 }

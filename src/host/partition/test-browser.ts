@@ -193,6 +193,7 @@ export function createTestBrowser({ profile }: { profile: string }) {
 
   return {
     browser,
+    createTarget,
     openView,
     shellRun: (code: string) => run(shell, code),
     async launch(proxyServer: string, onInstalled: (origin: string) => void) {
