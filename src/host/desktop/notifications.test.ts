@@ -17,8 +17,7 @@ afterEach(() => desktop.stop());
 async function setup() {
   const bus = await desktop.connect();
   const onError = (error: unknown) => desktop.errors.push(error);
-  const { notifications, start } = createNotifications({ bus, appName: 'Halvana', desktopEntry: 'halvana', onError });
-  await start();
+  const { notifications } = createNotifications({ bus, appName: 'Halvana', desktopEntry: 'halvana', onError });
   const heard: string[] = [];
   const create = (title: string, more: object = {}) => {
     const notification = notifications.create({ title, body: 'text', ...more });

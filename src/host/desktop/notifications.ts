@@ -28,7 +28,26 @@ type Shown = { clicked(): void; closed(reason: CloseReason): void };
 export function createNotifications({ bus, appName, desktopEntry, onError }: NotificationsDeps) {
   const shown = new Map<number, Shown>(); // by the system's number
   const numbersById = new Map<string, number>();
-  let understandsMarkup = false;
+  let listening: Promise<boolean> | null = null;
+
+  /** Follows what becomes of notifications; answers whether the system reads tags in their text. */
+  async function listen(): Promise<boolean> {
+    bus.follow({ ...SERVICE, member: 'ActionInvoked' }, ({ args }) => shown.get(args[0] as number)?.clicked());
+    bus.follow({ ...SERVICE, member: 'NotificationClosed' }, ({ args }) => {
+      const [number, code] = args as [number, keyof typeof CLOSE_REASONS];
+      const reason = CLOSE_REASONS[code] ?? 'closed';
+      const entry = shown.get(number);
+      if (reason !== 'timedOut') forget(number);
+      entry?.closed(reason);
+    });
+    const [abilities] = await bus.call({ ...SERVICE, member: 'GetCapabilities' }).catch(() => [[]]);
+    return (abilities as string[]).includes('body-markup');
+  }
+
+  function forget(number: number) {
+    shown.delete(number);
+    for (const [id, known] of numbersById) if (known === number) numbersById.delete(id);
+  }
 
   function remember(number: number, entry: Shown) {
     shown.delete(number);
@@ -40,7 +59,8 @@ export function createNotifications({ bus, appName, desktopEntry, onError }: Not
   }
 
   async function notify(options: NotificationOptions): Promise<number> {
-    const body = understandsMarkup ? escapeMarkup(options.body) : options.body;
+    listening ??= listen(); // with the first notification
+    const body = (await listening) ? escapeMarkup(options.body) : options.body;
     const replaced = (options.id !== undefined && numbersById.get(options.id)) || 0;
     const clickable = ['default', '']; // a click anywhere; the system draws no button for it
     const hints = describeHints(options, desktopEntry);
@@ -110,25 +130,7 @@ export function createNotifications({ bus, appName, desktopEntry, onError }: Not
     removeGroup() {},
   });
 
-  return Object.freeze({
-    notifications,
-    async start() {
-      if (!notifications.isSupported) return;
-      bus.follow({ ...SERVICE, member: 'ActionInvoked' }, ({ args }) => shown.get(args[0] as number)?.clicked());
-      bus.follow({ ...SERVICE, member: 'NotificationClosed' }, ({ args }) => {
-        const [number, code] = args as [number, keyof typeof CLOSE_REASONS];
-        const reason = CLOSE_REASONS[code] ?? 'closed';
-        const entry = shown.get(number);
-        if (reason !== 'timedOut') {
-          shown.delete(number);
-          for (const [id, known] of numbersById) if (known === number) numbersById.delete(id);
-        }
-        entry?.closed(reason);
-      });
-      const [abilities] = await bus.call({ ...SERVICE, member: 'GetCapabilities' }).catch(() => [[]]);
-      understandsMarkup = (abilities as string[]).includes('body-markup');
-    },
-  });
+  return Object.freeze({ notifications });
 }
 
 function describeHints({ isSilent, icon }: NotificationOptions, desktopEntry: string) {

@@ -1,0 +1,51 @@
+// Keys that work wherever the focus is. Where the desktop offers no way, registering answers false.
+import type { GlobalShortcuts } from '../api';
+import { type Accelerator, parseAccelerator } from './accelerator';
+
+/** One way to get the keys; `grab` answers how to give them back, or null when they cannot be had. */
+export type KeySource = {
+  readonly isOpen: boolean;
+  open(): Promise<void>;
+  grab(accelerator: Accelerator, run: () => void): (() => void) | null;
+};
+export type GlobalShortcutsDeps = {
+  /** The first that opens is used. */
+  sources: readonly KeySource[];
+  onError: (error: unknown) => void;
+};
+
+export function createGlobalShortcuts({ sources, onError }: GlobalShortcutsDeps) {
+  const releases = new Map<string, () => void>();
+
+  const globalShortcuts: GlobalShortcuts = Object.freeze({
+    register(text: string, run: () => void) {
+      const accelerator = parseAccelerator(text);
+      if (releases.has(text)) return false;
+      const callSafely = () => {
+        try {
+          run();
+        } catch (error) {
+          onError(error);
+        }
+      };
+      const release = sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
+      if (release) releases.set(text, release);
+      return Boolean(release);
+    },
+    unregister(text: string) {
+      releases.get(text)?.();
+      releases.delete(text);
+    },
+  });
+
+  return Object.freeze({
+    globalShortcuts,
+    /** Before `ready`: the core registers right after it. */
+    async start() {
+      for (const source of sources) {
+        await source.open();
+        if (source.isOpen) return;
+      }
+    },
+  });
+}
