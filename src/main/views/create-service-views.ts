@@ -212,6 +212,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     waiters,
     watchdog,
     captureContext: captureFacts.captureContext,
+    fullscreenFacts: captureFacts.fullscreenFacts,
     captures,
     fullscreen,
     permissions,

@@ -39,7 +39,6 @@ export type RemoteDuties = {
   /** Offers a link to the viewer who clicked it. */
   offerUrl: (serviceId: string, address: string, kind: 'popup' | 'external') => void;
   viewCreated: (view: ServiceView) => void;
-  documentCommitted: (view: ServiceView) => void;
   documentReady: (view: ServiceView) => void;
 };
 

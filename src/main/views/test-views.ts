@@ -76,7 +76,6 @@ export const idleDuties = (): ManagerDuties => ({
     notice() {},
     offerUrl() {},
     viewCreated() {},
-    documentCommitted() {},
     documentReady() {},
   },
   sessions: { takeAddress: () => null, rememberAddress() {}, drop() {} },
@@ -94,7 +93,8 @@ export type TestViewsOptions = {
   deps?: Partial<ViewsDeps>;
 };
 
-export function createTestViews(host: Host, options: TestViewsOptions = {}) {
+/** The application around the views. */
+export function createTestDeps(host: Host, options: TestViewsOptions = {}) {
   const timers = createManualTimers(START);
   const definitions = new Map((options.definitions ?? [testDefinition()]).map((entry) => [entry.id, entry]));
   const services = new Map((options.services ?? [testService('a')]).map((service) => [service.id, service]));
@@ -142,25 +142,40 @@ export function createTestViews(host: Host, options: TestViewsOptions = {}) {
     screenShare: () => null,
     ...options.deps,
   };
-  const views = createServiceViews({ ...deps, duties: { ...idleDuties(), ...options.duties } });
+  return {
+    deps,
+    services,
+    timers,
+    runtime,
+    hooks,
+    toasts,
+    openedOutside,
+    setSettings: (next: Settings) => void (settings = next),
+  };
+}
 
+export function openTestWindow(host: Host) {
   const window = host.createWindow({
     kind: 'main',
     contentSize: { width: 1_000, height: 700 },
     page: { partition: '', firstScript: 'main-window' },
   });
   window.focus();
+  return window;
+}
+
+export function createTestViews(host: Host, options: TestViewsOptions = {}) {
+  const { deps, services, ...around } = createTestDeps(host, options);
+  const { timers } = around;
+  const views = createServiceViews({ ...deps, duties: { ...idleDuties(), ...options.duties } });
+  const window = openTestWindow(host);
   views.stage.window = window;
   views.layout.setUiRectangle({ x: 200, y: 40, width: 800, height: 660 });
 
   return {
+    ...around,
     views,
     window,
-    timers,
-    runtime,
-    hooks,
-    toasts,
-    openedOutside,
     /** Changes a record the way the registry would. */
     change(id: string, changes: Partial<ServiceInstance>) {
       const previous = services.get(id)!;
@@ -169,9 +184,6 @@ export function createTestViews(host: Host, options: TestViewsOptions = {}) {
       return views.instanceChanges.apply(next, previous);
     },
     remove: (id: string) => void services.delete(id),
-    setSettings(next: Settings) {
-      settings = next;
-    },
     /** Makes the service the active one and waits until its page has loaded. */
     async open(id = 'a') {
       views.stage.activeId = id;

@@ -17,6 +17,7 @@ import type { AskMedia } from '../permissions/media-requester';
 import type { PermissionStore } from '../permissions/permission-store';
 import type { ServiceRegistry } from '../services/registry';
 import type { ServiceRuntime } from '../services/runtime';
+import type { NewSessionEvent } from '../sessions/session-events';
 import type { SettingsService } from '../settings/settings-service';
 import type { Timers } from '../timing/timers';
 import type { CaptureContext } from './capture/capture-facts';
@@ -61,13 +62,11 @@ export type ViewsDeps = {
   /** Features that join a service's storage session when it is first used. */
   sessionKeeper: { attach: (serviceId: string, session: ReturnType<Host['session']>) => void };
   downloads: { attach: (session: ReturnType<Host['session']>) => void };
-  onSessionEvent: (event: ViewSessionEvent) => void;
+  /** For the history of sign-ins. */
+  onSessionEvent: (event: NewSessionEvent) => void;
   /** Null until screen sharing has started. */
   screenShare: () => ScreenShare | null;
 };
-
-export type ViewSessionEvent =
-  { kind: 'ua_changed' | 'url_changed'; svc: string } | { kind: 'network_changed'; svc: string; reason: 'profile' };
 
 export type ScreenShare = {
   status(): { readonly enabled: boolean; readonly shares: ReadonlyArray<{ readonly instanceId: string }> };

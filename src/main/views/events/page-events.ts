@@ -57,7 +57,6 @@ export function createPageEvents(deps: PageEventsDeps) {
     view.isThrottled = null;
     deps.throttling.update();
     loading.committed(view);
-    deps.remote.documentCommitted(view);
   }
 
   function documentReady(view: ServiceView) {

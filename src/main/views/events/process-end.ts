@@ -34,6 +34,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
 
   function reload(view: ServiceView) {
     const { id, page } = view;
+    if (!view.isCrashReloadPending) return; // the person was faster
     view.isCrashReloadPending = false;
     view.hasFailed = false;
     if (page.isDestroyed) return;

@@ -46,6 +46,16 @@ export function createTitleUnread({ registry, getDefinition, runtime, addresses,
   return Object.freeze({
     strategyOf,
 
+    /** After the service's pattern has changed: the new count shows at once. */
+    recount({ id, page, titleUnread }: ServiceView) {
+      titleUnread.reset();
+      const strategy = strategyOf(id);
+      if (strategy?.kind !== 'title' || !addresses.isOwnPage(id, page.url)) return;
+      const unread = unreadFromTitle(page.title, strategy);
+      titleUnread.next(unread, now());
+      runtime.patch(id, { unread });
+    },
+
     titleChanged(view: ServiceView, fullTitle: string) {
       const { id, page } = view;
       const title = clipTitle(fullTitle);

@@ -81,6 +81,8 @@ export function createPageRecovery({ stage, runtime, waiters, lang, log, now, ra
 
   return Object.freeze({
     reloadFailed,
+    /** Its crashes still count. */
+    reloadCrashed: (view: ServiceView) => reloadCrashed(view, false),
     retryNow,
 
     /** After a failed load that may be retried; `view.networkRetries` counts it already. */

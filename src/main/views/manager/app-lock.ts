@@ -1,0 +1,70 @@
+// Hides everything of the services while the application is locked or its UI page has failed. The pages go on running.
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { Layout } from '../layout/layout';
+import type { SwitchHold } from '../layout/switch-hold';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { FindInPage } from './find-in-page';
+import type { Gates } from './gates';
+import type { PageGates } from './page-gates';
+import type { Pictures } from './pictures';
+
+export type AppLockDeps = Pick<ViewsDeps, 'log'> & {
+  stage: Stage;
+  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  focus: Pick<KeyboardFocus, 'restore'>;
+  fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
+  switchHold: Pick<SwitchHold, 'set'>;
+  find: Pick<FindInPage, 'end'>;
+  gates: Pick<Gates, 'announceSoon'>;
+  pageGates: Pick<PageGates, 'applyAllPopups'>;
+  pictures: Pick<Pictures, 'forgetAll'>;
+  forgetSwitch: () => void;
+};
+
+export function createAppLock(deps: AppLockDeps) {
+  const { stage, layout, fullscreen, switchHold, pageGates, log } = deps;
+
+  function giveActiveTheKeyboard() {
+    const view = livingView(stage, stage.activeId);
+    if (view) view.isFocusPending = true;
+  }
+
+  return Object.freeze({
+    setLocked(isLocked: boolean) {
+      if (stage.isAppLocked === isLocked) return;
+      stage.isAppLocked = isLocked;
+      deps.gates.announceSoon();
+      if (isLocked) {
+        deps.pictures.forgetAll();
+        switchHold.set(null);
+        deps.forgetSwitch();
+        fullscreen.exitAll('locked');
+        deps.find.end();
+      } else {
+        giveActiveTheKeyboard();
+      }
+      pageGates.applyAllPopups();
+      layout.update();
+      if (isLocked) deps.focus.restore();
+    },
+    isLocked: () => stage.isAppLocked,
+
+    /** The UI page shows its recovery screen, which nothing may cover. */
+    suspendForUiFailure(hasFailed: boolean) {
+      if (stage.hasUiFailed === hasFailed || stage.isDisposed) return;
+      stage.hasUiFailed = hasFailed;
+      if (hasFailed) {
+        log.warn('antarmuka gagal: view layanan disembunyikan');
+        fullscreen.exitAll('ui_failure');
+        switchHold.set(null);
+      } else {
+        log.warn('antarmuka pulih: view layanan boleh tampil lagi');
+        giveActiveTheKeyboard();
+      }
+      layout.wantFocusCheck();
+      layout.update();
+    },
+  });
+}

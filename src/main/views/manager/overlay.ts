@@ -1,0 +1,86 @@
+// Gives way to what the UI page opens above the services, such as menus and dialogs: a picture takes their place.
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { KeyboardFocus, KeyboardOwner } from '../focus/keyboard-focus';
+import type { Layout } from '../layout/layout';
+import type { TeamPanel } from '../layout/team-panel';
+import type { SnapshotMode } from '../snapshots/snapshot-encoding';
+import { isShown, livingView, type Stage } from '../stage';
+import type { Pictures } from './pictures';
+
+/** A picture taken ahead must be newer than others, because the overlay may open a little later. */
+const PREFETCH_FRESH_MS = 500;
+
+export type Overlay = ReturnType<typeof createOverlay>;
+export type OverlayDeps = {
+  stage: Stage;
+  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  focus: Pick<KeyboardFocus, 'currentOwner' | 'restore'>;
+  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  teamPanel: Pick<TeamPanel, 'keepUiFocusWhile'>;
+  pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
+};
+
+export function createOverlay(deps: OverlayDeps) {
+  const { stage, layout, focus, fullscreen, pictures } = deps;
+  let mode: SnapshotMode | null = null;
+  /** Who had the keyboard when a menu or tooltip opened. */
+  let keyboardBefore: KeyboardOwner | null = null;
+
+  const shownView = () => {
+    const view = livingView(stage, stage.activeId);
+    return view && isShown(stage, view) ? view : null;
+  };
+
+  /** Null: nothing of ours is on screen, or it may not be shown. */
+  async function picture(wanted: SnapshotMode | null): Promise<string | null> {
+    if (stage.isAppLocked) return null;
+    if (stage.teamPanel?.isVisible) return pictures.ofPanel(wanted);
+    const view = shownView();
+    return view && pictures.ofView(view, wanted);
+  }
+
+  async function open(wanted: SnapshotMode | null): Promise<string | null> {
+    if (!stage.isOverlayOpen) keyboardBefore = wanted === 'plain' ? focus.currentOwner() : null;
+    else if (wanted !== 'plain') keyboardBefore = null;
+    mode = wanted;
+    const inFullscreen = fullscreen.current();
+    if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'overlay');
+    const taking = picture(wanted);
+    stage.isOverlayOpen = true;
+    const taken = await taking; // until then the page stays on screen, so that nothing flickers
+    layout.update();
+    if (stage.isOverlayOpen) focus.restore();
+    return taken;
+  }
+
+  function close() {
+    const hadUi = keyboardBefore === 'ui';
+    stage.isOverlayOpen = false;
+    keyboardBefore = null;
+    mode = null;
+    const view = livingView(stage, stage.activeId);
+    if (view && !hadUi) view.isFocusPending = true;
+    layout.wantFocusCheck();
+    if (hadUi) deps.teamPanel.keepUiFocusWhile(layout.update);
+    else layout.update();
+  }
+
+  return Object.freeze({
+    /** On opening, the picture of what the overlay covers. */
+    async setOverlay(isOpen: boolean, wanted: SnapshotMode | null = null): Promise<string | null> {
+      if (isOpen) return open(wanted);
+      close();
+      return null;
+    },
+    /** An overlay is about to open: its picture should be there at once. */
+    prefetchSnapshot() {
+      if (stage.isDisposed || stage.isAppLocked || stage.isOverlayOpen || stage.hasUiFailed) return;
+      if (stage.gates.privacyActive()) return;
+      const view = shownView();
+      if (stage.teamPanel?.isVisible) void pictures.ofPanel('plain');
+      else if (view) void pictures.ofView(view, 'plain', PREFETCH_FRESH_MS);
+    },
+    /** What covers the services hides only a part of them. */
+    isSmall: () => stage.isOverlayOpen && mode === 'plain',
+  });
+}

@@ -1,0 +1,93 @@
+// Which processes and states belong to the views, for the task manager and for people who look for a fault.
+
+import type { PageVisibilitySync } from '../focus/page-visibility';
+import type { HookRunner } from '../hooks/hook-runner';
+import { partitionOf } from '../hooks/hook-runner';
+import type { HoldTable } from '../leases/hold-table';
+import type { LeaseTable } from '../leases/lease-table';
+import type { ServiceView } from '../service-view';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import { liveWindow, livingView, type Stage } from '../stage';
+import type { LiveHolds } from './live-holds';
+import type { RemoteControl } from './remote-control';
+import type { SleepAttempts } from './sleep-attempts';
+
+export type ProcessFactsDeps = {
+  stage: Stage;
+  now: () => number;
+  hooks: Pick<HookRunner, 'sessionState'>;
+  sessions: Pick<ServiceSessions, 'muxOf'>;
+  pageVisibility: Pick<PageVisibilitySync, 'of'>;
+  leases: Pick<LeaseTable, 'count'>;
+  awakeHolds: Pick<HoldTable, 'reasons'>;
+  liveHolds: Pick<LiveHolds, 'count'>;
+  remote: Pick<RemoteControl, 'isControlled'>;
+  attempts: Pick<SleepAttempts, 'phaseOf' | 'blockedUntil'>;
+};
+
+/** The page's own process comes first. */
+function processesOf({ page, popups }: ServiceView): number[] {
+  const ids = [page.processId];
+  try {
+    for (const frame of page.mainFrame?.framesBelow ?? []) ids.push(frame.processId);
+  } catch {
+    // the frames are just going: those found so far will do
+  }
+  for (const popup of popups) if (!popup.page.isDestroyed) ids.push(popup.page.processId);
+  return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0);
+}
+
+export function createProcessFacts(deps: ProcessFactsDeps) {
+  const { stage, now, hooks, sessions, leases, awakeHolds, liveHolds, remote, attempts } = deps;
+
+  return Object.freeze({
+    servicePids(): ReadonlyMap<string, readonly number[]> {
+      const live = [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
+      return new Map(live.map((view) => [view.id, processesOf(view)] as const).filter(([, ids]) => ids.length > 0));
+    },
+
+    /** Everything about one view at a glance; null: there is none. */
+    debugInfo(id: string) {
+      const view = livingView(stage, id);
+      if (!view || view.page.isDestroyed) return null;
+      const { page, input, document } = view;
+      return {
+        id,
+        pageId: page.id,
+        url: page.url,
+        userAgent: page.userAgent,
+        zoom: page.zoom,
+        settings: page.settings,
+        storagePath: page.session.storagePath,
+        bounds: view.view.bounds,
+        boundsChanges: view.boundsChanges,
+        isVisible: view.view.isVisible,
+        isAttached: view.isAttached,
+        isInWindow: liveWindow(stage)?.views.includes(view.view) === true,
+        isRevealed: view.isRevealed,
+        isThrottled: view.isThrottled,
+        isFullscreen: stage.fullscreenPage === page,
+        hasLoaded: view.hasLoaded,
+        hasFailed: view.hasFailed,
+        offHost: document.offHost,
+        automation: view.automation,
+        input: { ...input },
+        lastActivityAt: view.lastActivityAt,
+        violationAt: view.violationAt,
+        retries: view.retries.pending(),
+        popups: view.popups.size,
+        dialogs: view.dialogPages.size,
+        dialogGraceUntil: view.dialogGraceUntil,
+        sleepAttempt: attempts.phaseOf(view),
+        sleepBlockedUntil: attempts.blockedUntil(view),
+        pageVisibility: deps.pageVisibility.of(id),
+        leases: leases.count(id, now()),
+        awakeReasons: awakeHolds.reasons(id),
+        liveHolds: liveHolds.count(id),
+        isRemoteControlled: remote.isControlled(id),
+        features: hooks.sessionState(partitionOf(id)),
+        requestHandlers: sessions.muxOf(id)?.handlerNames() ?? null,
+      };
+    },
+  });
+}

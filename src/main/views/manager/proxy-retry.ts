@@ -1,0 +1,23 @@
+// Tries the services again that stopped for want of their network route.
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { PageRecovery } from '../recovery/page-recovery';
+import type { Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+export type ProxyRetryDeps = Pick<ViewsDeps, 'runtime'> & {
+  stage: Stage;
+  recovery: Pick<PageRecovery, 'reloadFailed'>;
+  hookRecovery: Pick<HookRecovery, 'waiting' | 'retryNow'>;
+};
+
+export function createProxyRetry({ stage, runtime, recovery, hookRecovery }: ProxyRetryDeps) {
+  const hasLostRoute = (id: string) => runtime.get(id)?.error?.kind === 'proxy';
+  return () => {
+    for (const view of stage.views.values()) {
+      if (!view.hasFailed || !hasLostRoute(view.id)) continue;
+      view.networkRetries = 0;
+      recovery.reloadFailed(view);
+    }
+    for (const id of hookRecovery.waiting()) if (hasLostRoute(id)) hookRecovery.retryNow(id);
+  };
+}

@@ -1,0 +1,114 @@
+// Pictures for the animated switch from one service to the next, and the end of the switch.
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { SwitchHold } from '../layout/switch-hold';
+import { pollPause } from '../leases/automation-wait';
+import type { ServiceView } from '../service-view';
+import { isCurrent, isDrawn, isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { Pictures, TargetPicture } from './pictures';
+
+const MAX_CAPTURES = 5;
+const CAPTURE_PAUSE_MS = 200;
+
+export type SwitchPictures = ReturnType<typeof createSwitchPictures>;
+export type SwitchPicturesDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
+  stage: Stage;
+  focus: Pick<KeyboardFocus, 'give'>;
+  fullscreen: Pick<HtmlFullscreen, 'current'>;
+  switchHold: Pick<SwitchHold, 'release' | 'isTargetReady'>;
+  pictures: Pick<Pictures, 'ofView' | 'ofHidden'>;
+};
+
+export function createSwitchPictures(deps: SwitchPicturesDeps) {
+  const { stage, focus, switchHold, pictures, timers, log } = deps;
+  /** The service that lost the keyboard to the UI page when its picture was taken. */
+  let keyboardFrom: string | null = null;
+
+  const mayPicture = () =>
+    !stage.isDisposed &&
+    !stage.isAppLocked &&
+    !stage.hasUiFailed &&
+    !stage.gates.privacyActive() &&
+    stage.teamPanel === null &&
+    deps.fullscreen.current() === null &&
+    isDrawn(stage.window);
+
+  /** The view is about to be shown, and nothing but the animation or an overlay hides it. */
+  const isComing = (view: ServiceView) =>
+    mayPicture() &&
+    isCurrent(stage, view) &&
+    stage.activeId === view.id &&
+    !view.view.isVisible &&
+    (stage.heldId === view.id || stage.isOverlayOpen) &&
+    !view.page.isDestroyed &&
+    view.isAttached &&
+    view.isRevealed &&
+    !view.hasFailed &&
+    view.automation === null &&
+    stage.serviceArea !== null;
+
+  /** A page that has never been shown needs a moment until it has painted something. */
+  async function pictureTarget(view: ServiceView): Promise<string | null> {
+    const heldId = stage.heldId;
+    const isWanted = () => stage.heldId === heldId && isComing(view);
+    const isReady = switchHold.isTargetReady(view);
+    let last: TargetPicture | null = null;
+    for (let attempt = 1; isWanted(); attempt++) {
+      const taken = await pictures.ofHidden(view);
+      if (!isWanted()) return null;
+      last = taken ?? last;
+      if (taken && !taken.isEmpty) return taken.data;
+      if (!isReady) return null;
+      if (attempt === MAX_CAPTURES) return last?.data ?? null;
+      await pollPause(timers, CAPTURE_PAUSE_MS);
+    }
+    return null;
+  }
+
+  return Object.freeze({
+    /** Of the service that is left. What the person types meanwhile goes to the UI page. */
+    async switchSnapshot(): Promise<string | null> {
+      const view = livingView(stage, stage.activeId);
+      if (!view || !mayPicture() || stage.isOverlayOpen || !isShown(stage, view)) return null;
+      if (isInFront(stage.window) && view.page.isFocused) {
+        keyboardFrom = view.id;
+        focus.give(liveWindow(stage)?.page ?? null);
+      }
+      return pictures.ofView(view, 'plain');
+    },
+
+    /** Of the service that comes, while it is still hidden. */
+    async switchTargetSnapshot(): Promise<string | null> {
+      const view = livingView(stage, stage.activeId);
+      if (!view || !isComing(view)) return null;
+      const endRealSize = view.view.holdRealSize();
+      try {
+        return await pictureTarget(view);
+      } finally {
+        endRealSize();
+      }
+    },
+
+    /** `isFocusWanted` is false when the person has begun to type in the UI page. */
+    switchDone(isFocusWanted: boolean, reason: 'cap' | null = null) {
+      const from = keyboardFrom;
+      keyboardFrom = null;
+      if (stage.heldId !== null) {
+        if (reason === 'cap') {
+          const message = 'transisi pindah layanan: batas keras renderer tercapai, view dipasang apa adanya';
+          log.warn(message, { id: stage.heldId });
+        }
+        switchHold.release(isFocusWanted);
+        return;
+      }
+      // The switch was given up before it began.
+      const view = from === stage.activeId ? livingView(stage, from) : null;
+      const isCovered = stage.isAppLocked || stage.isOverlayOpen || stage.hasUiFailed;
+      if (view && isFocusWanted && !isCovered && isShown(stage, view)) focus.give(view.page);
+    },
+    forget() {
+      keyboardFrom = null;
+    },
+  });
+}

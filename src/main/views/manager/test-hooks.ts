@@ -1,0 +1,36 @@
+// Lets end-to-end tests bring about in a moment what otherwise takes minutes.
+import type { MemorySample } from '../sleep/memory-pressure';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { HangVerdict, HangWatchdog } from '../watchdog/hang-watchdog';
+import type { Sleep } from './sleep';
+
+export type TestHooksDeps = Pick<ViewsDeps, 'now'> & {
+  stage: Stage;
+  watchdog: Pick<HangWatchdog, 'check'>;
+  sleep: { attempts: Pick<Sleep['attempts'], 'ageBlock'> };
+  sweep: () => void;
+  setMemory: (sample: MemorySample | null) => void;
+};
+
+export function createTestHooks({ stage, watchdog, sleep, sweep, setMemory }: TestHooksDeps) {
+  const older = (at: number | null, ms: number) => (at === null ? null : at - ms);
+
+  return Object.freeze({
+    setMemory,
+    sweep,
+    /** As if nobody had used the service for so much longer. */
+    age(id: string, ms: number) {
+      const view = livingView(stage, id);
+      if (!view) return;
+      view.lastActivityAt -= ms;
+      view.input.gestureAt = older(view.input.gestureAt, ms);
+      view.input.localAt = older(view.input.localAt, ms);
+      sleep.attempts.ageBlock(view, ms);
+    },
+    async checkForHang(id: string, timeoutMs?: number): Promise<HangVerdict> {
+      const view = livingView(stage, id);
+      return view ? watchdog.check(view, timeoutMs) : 'skip';
+    },
+  });
+}
