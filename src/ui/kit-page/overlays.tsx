@@ -47,6 +47,17 @@ export function OverlaySection() {
         <span className="font-medium">Bilah atas</span>
         <ToastLane className="flex-1" />
       </div>
+      <Row label="narrow lanes">
+        {[300, 200, 140].map((width) => (
+          <div
+            key={width}
+            className="flex h-topbar items-center rounded-lg border border-line bg-surface"
+            style={{ width }}
+          >
+            <ToastLane className="flex-1" />
+          </div>
+        ))}
+      </Row>
       <Row label="toasts">
         <Button onClick={() => toast.success('Pengaturan disimpan')}>success</Button>
         <Button

@@ -102,7 +102,8 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
       data-mode={mode}
       {...holding}
       className={cn(
-        'no-drag pointer-events-auto relative flex w-full max-w-[460px] items-center gap-2 overflow-hidden rounded-lg border border-line bg-raised pl-3 shadow-mid',
+        'no-drag pointer-events-auto relative flex w-full max-w-[460px] items-center overflow-hidden rounded-lg border border-line bg-raised shadow-mid',
+        mode === 'compact' ? 'gap-1 pl-2' : 'gap-2 pl-3',
         isTitleBar ? 'h-[34px] pr-1' : 'min-h-9 py-1 pr-1.5',
         item.kind === 'error' && 'border-danger-line',
         motion,
@@ -125,7 +126,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
         </div>
       </Tooltip>
       {item.action && (
-        <Button variant="ghost" size="xs" tabIndex={tabIndex} onClick={act} className="h-6 px-2 text-accent-text">
+        <Button variant="ghost" size="xs" tabIndex={tabIndex} onClick={act} className="h-6 px-1.5 text-accent-text">
           {actionLabel}
         </Button>
       )}
