@@ -5,22 +5,29 @@ import { account } from './account';
 import { activity, capability } from './activity';
 import { boot } from './boot';
 import { common } from './common';
+import { content } from './content';
 import { downloads } from './downloads';
 import { hub } from './hub';
 import { lock } from './lock';
 import { sendguard } from './sendguard';
-import { addService, serviceSettings, workspaces } from './services';
+import { addService, serviceSettings } from './services';
 import { appearance, settings } from './settings';
 import { shortcuts } from './shortcuts';
+import { sidebar } from './sidebar';
 import { status } from './status';
 import { time } from './time';
+import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
+import { workspaces } from './workspaces';
 
 export const en: Dictionary = {
   common,
   boot,
+  titlebar,
+  sidebar,
   status,
   hub,
+  content,
   addService,
   capability,
   serviceSettings,

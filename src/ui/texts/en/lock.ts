@@ -8,8 +8,10 @@ export const lock: typeof twin = {
   notConfigured: 'App lock isn’t set up yet',
   notConfiguredBody: 'Set a PIN or password first in Settings → Privacy & security.',
   setUp: 'Set up',
+  lockNow: 'Lock now',
   lockFailed: 'Couldn’t lock the app',
   now: {
+    services: 'Lock selected services',
     servicesLocked: { one: '{count} service locked', other: '{count} services locked' },
     servicesNone: 'No open services to lock',
   },

@@ -7,8 +7,10 @@ export const lock = {
   notConfigured: 'Kunci aplikasi belum diatur',
   notConfiguredBody: 'Pasang PIN atau kata sandi dulu di Pengaturan → Privasi & keamanan.',
   setUp: 'Atur',
+  lockNow: 'Kunci sekarang',
   lockFailed: 'Aplikasi gagal dikunci',
   now: {
+    services: 'Kunci layanan terpilih',
     servicesLocked: { one: '{count} layanan dikunci', other: '{count} layanan dikunci' },
     servicesNone: 'Tidak ada layanan terbuka untuk dikunci',
   },

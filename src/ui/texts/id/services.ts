@@ -1,4 +1,4 @@
-// Adding, changing, moving and removing services and workspaces.
+// Adding, changing and removing services.
 export const addService = {
   failed: 'Gagal menambahkan layanan',
   customName: 'Layanan kustom',
@@ -6,18 +6,4 @@ export const addService = {
 
 export const serviceSettings = {
   removed: '{name} dihapus',
-};
-
-export const workspaces = {
-  failed: 'Workspace gagal diubah',
-  mutedToast: 'Notifikasi workspace “{name}” dibisukan',
-  unmutedToast: 'Notifikasi workspace “{name}” dinyalakan',
-  moved: '{service} dipindahkan ke {workspace}',
-  movedOut: '{service} dikeluarkan dari workspace',
-  editor: {
-    failed: 'Workspace gagal disimpan',
-  },
-  removeDialog: {
-    removed: 'Workspace “{name}” dihapus',
-  },
 };

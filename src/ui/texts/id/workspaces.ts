@@ -1,0 +1,31 @@
+// Workspaces, wherever they are shown: the rail, the menus, the editor and the toasts about them.
+export const workspaces = {
+  all: 'Semua layanan',
+  rail: 'Workspace',
+  add: 'Workspace baru',
+  addHint: 'Kelompokkan layanan, mis. “Kantor” dan “Pribadi”',
+  manage: 'Kelola workspace…',
+  edit: 'Ubah workspace…',
+  mute: 'Bisukan notifikasi',
+  unmute: 'Nyalakan notifikasi',
+  remove: 'Hapus workspace…',
+  muted: 'Notifikasi dibisukan',
+  mutedToast: 'Notifikasi workspace “{name}” dibisukan',
+  unmutedToast: 'Notifikasi workspace “{name}” dinyalakan',
+  services: { one: '{count} layanan', other: '{count} layanan' },
+  unread: { one: '{count} belum dibaca', other: '{count} belum dibaca' },
+  problems: { one: '{count} bermasalah', other: '{count} bermasalah' },
+  failed: 'Workspace gagal diubah',
+  moveTo: 'Pindahkan ke workspace',
+  moveToNone: 'Tanpa workspace',
+  moveToNew: 'Workspace baru…',
+  moved: '{service} dipindahkan ke {workspace}',
+  movedOut: '{service} dikeluarkan dari workspace',
+  dropOn: 'Lepas untuk memindahkan ke {name}',
+  editor: {
+    failed: 'Workspace gagal disimpan',
+  },
+  removeDialog: {
+    removed: 'Workspace “{name}” dihapus',
+  },
+};
