@@ -54,6 +54,17 @@ function listPageScripts() {
 }
 
 export async function build() {
+  const callersMode = process.env.NODE_ENV; // tests run as "test", which would bundle React's slow development code
+  process.env.NODE_ENV = 'production';
+  try {
+    await bundleAll();
+  } finally {
+    if (callersMode === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = callersMode;
+  }
+}
+
+async function bundleAll() {
   const { build: bundle } = await import('vite');
   mkdirSync(dist, { recursive: true });
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
