@@ -6,6 +6,7 @@ import { request as httpsRequest } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Login } from '../api';
+import { expectedServer, trustedAuthorities } from './authorities';
 import type { Lane } from './lane';
 import { type ProxyServer, targetOf, type WayTarget } from './proxy-rules';
 import { RouteError } from './route-error';
@@ -163,7 +164,8 @@ async function sendThrough(
   const headers = endToEndHeaders(request.rawHeaders);
   if (login) headers.push('Proxy-Authorization', basicLogin(login));
   const onward = (server.scheme === 'https' ? httpsRequest : httpRequest)({
-    host: server.host,
+    ...expectedServer(server.host),
+    ...(server.scheme === 'https' && { secureContext: trustedAuthorities() }),
     port: server.port,
     method: request.method,
     path: request.url,

@@ -1,13 +1,13 @@
 // Requests of the core itself, over a partition's route and with its cookies.
 import { once } from 'node:events';
-import { existsSync, readFileSync } from 'node:fs';
 import { request as httpRequest, type IncomingMessage } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import type { Socket } from 'node:net';
 import { PassThrough, pipeline, type Readable } from 'node:stream';
-import { connect as connectTls, rootCertificates } from 'node:tls';
+import { connect as connectTls } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import type { Cookies, FetchOptions, FetchResponse } from '../api';
+import { expectedServer, trustedAuthorities } from './authorities';
 import { parseSetCookie } from './cookie-changes';
 import type { Lane } from './lane';
 import { targetOf } from './proxy-rules';
@@ -24,12 +24,6 @@ export type SessionFetchDeps = {
 };
 
 const MAX_REDIRECTS = 20;
-// Where Linux distributions keep the authorities that the machine's owner trusts.
-const SYSTEM_AUTHORITY_FILES = [
-  '/etc/ssl/certs/ca-certificates.crt',
-  '/etc/pki/tls/certs/ca-bundle.crt',
-  '/etc/ssl/ca-bundle.pem',
-];
 
 export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, authorities }: SessionFetchDeps) {
   return async (address: string, options: FetchOptions = {}): Promise<FetchResponse> => {
@@ -111,7 +105,9 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
       opening.then((late) => signal?.aborted && late.destroy()).catch(() => {});
       socket = await Promise.race([opening, stopped]);
       const channel =
-        url.protocol === 'https:' ? connectTls({ socket, servername: serverName(url), ca: trusted() }) : socket;
+        url.protocol === 'https:'
+          ? connectTls({ socket, ...expectedServer(url.hostname), secureContext: trustedAuthorities(authorities()) })
+          : socket;
       const request = (url.protocol === 'https:' ? httpsRequest : httpRequest)(url, {
         method,
         headers: Object.fromEntries(headers),
@@ -129,25 +125,6 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
       signal?.removeEventListener('abort', abort);
     }
   }
-
-  function trusted(): string[] | undefined {
-    const added = authorities();
-    return added.length > 0 || systemAuthorities().length > 0
-      ? [...rootCertificates, ...systemAuthorities(), ...added]
-      : undefined;
-  }
-}
-
-// An address in place of a name has no place in the greeting; the certificate is checked against it all the same.
-const serverName = ({ hostname }: URL) => (/^[\d.]+$|^\[/.test(hostname) ? '' : hostname);
-
-let systemAuthorityTexts: string[] | null = null;
-function systemAuthorities(): string[] {
-  if (!systemAuthorityTexts) {
-    const file = SYSTEM_AUTHORITY_FILES.find(existsSync);
-    systemAuthorityTexts = file ? [readFileSync(file, 'utf8')] : [];
-  }
-  return systemAuthorityTexts;
 }
 
 function toResponse(response: IncomingMessage, url: string): FetchResponse {

@@ -3,6 +3,7 @@ import { request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, isIP, type Socket } from 'node:net';
 import type { Login } from '../api';
+import { expectedServer, trustedAuthorities } from './authorities';
 import type { ProxyServer, Way } from './proxy-rules';
 import { isCertificateError, RouteError, toRouteError } from './route-error';
 
@@ -70,7 +71,8 @@ function openConnectTunnel(
   return new Promise((resolve, reject) => {
     const target = `${isIP(host) === 6 ? `[${host}]` : host}:${port}`;
     const request = (scheme === 'https' ? httpsRequest : httpRequest)({
-      host: proxyHost,
+      ...expectedServer(proxyHost),
+      ...(scheme === 'https' && { secureContext: trustedAuthorities() }),
       port: proxyPort,
       method: 'CONNECT',
       path: target,

@@ -1,0 +1,30 @@
+// Whom the core's own encrypted connections trust, and whose certificate they expect.
+import { existsSync, readFileSync } from 'node:fs';
+import { isIP } from 'node:net';
+import { createSecureContext, rootCertificates, type SecureContext } from 'node:tls';
+
+// Where Linux distributions keep the authorities that the machine's owner trusts.
+const SYSTEM_FILES = [
+  '/etc/ssl/certs/ca-certificates.crt',
+  '/etc/pki/tls/certs/ca-bundle.crt',
+  '/etc/ssl/ca-bundle.pem',
+];
+const contexts = new Map<string, SecureContext>();
+
+/** Reading hundreds of certificates takes a while, so each set is read once. */
+export function trustedAuthorities(added: readonly string[] = []): SecureContext {
+  const key = added.join();
+  const known = contexts.get(key);
+  if (known) return known;
+  const file = SYSTEM_FILES.find(existsSync);
+  const system = file ? [readFileSync(file, 'utf8')] : [];
+  const context = createSecureContext({ ca: [...rootCertificates, ...system, ...added] });
+  contexts.set(key, context);
+  return context;
+}
+
+/** Said outright, since Node would otherwise guess the name from a header or take "localhost". */
+export function expectedServer(host: string) {
+  const plain = host.replace(/^\[|\]$/g, '');
+  return { host: plain, servername: isIP(plain) ? '' : plain }; // an address has no place in the greeting
+}
