@@ -180,7 +180,7 @@ export class Bus {
     } finally {
       clearTimeout(timer);
     }
-    stream.unref(); // the bus never keeps the application alive
+    this.#letGo();
   }
 
   #noteOwner([name, , owner]: [string, string, string]) {
@@ -201,10 +201,12 @@ export class Bus {
       const serial = ++this.#serial;
       const timer = setTimeout(() => {
         this.#waiting.delete(serial);
+        this.#letGo();
         reject(new BusError('timeout', `${service} does not answer ${member}`));
       }, timeoutMs ?? CALL_TIMEOUT_MS);
       timer.unref();
       this.#waiting.set(serial, { resolve, reject, timer });
+      this.#stream?.ref();
       try {
         this.#write({
           type: CALL,
@@ -222,6 +224,11 @@ export class Bus {
         reject(error);
       }
     });
+  }
+
+  /** The bus keeps the application alive only while somebody waits for an answer. */
+  #letGo() {
+    if (this.#waiting.size === 0 && this.isOpen) this.#stream?.unref();
   }
 
   #write(message: WireMessage) {
@@ -245,6 +252,7 @@ export class Bus {
     if (!waiting) return;
     this.#waiting.delete(replySerial);
     clearTimeout(waiting.timer);
+    this.#letGo();
     if (type === RETURN) waiting.resolve(args);
     else waiting.reject(new BusError(errorName, typeof args[0] === 'string' ? args[0] : ''));
   }

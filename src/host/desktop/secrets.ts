@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Secrets } from '../api';
 import type { Bus } from './bus';
 import { fetchKey, hasKeyring } from './keyring';
+import { waitAtMost } from './wait-at-most';
 
 export type SecretsDeps = {
   bus: Bus;
@@ -17,23 +18,34 @@ const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 const MARK = Buffer.from('hv1'); // tells our bytes, and the way they are sealed, from others
+/** The user may be asked for the keyring's password. When nobody answers, the key is used as soon as it comes. */
+const START_WAITS_MS = 120_000;
 const ATTRIBUTES = { application: 'halvana', use: 'storage' };
 
 export function createSecrets({ bus, appName, userDataFolder, onError }: SecretsDeps) {
   let key: Buffer | null = null;
   let isTestKey = false;
+  // Not whether the keyring is open now: a browser that seals with the keyring today must find its cookies tomorrow,
+  // also when the user opens the keyring late.
+  let hasKeyringService = false;
 
   const requireKey = () => {
     if (!key) throw new Error('This desktop has no open keyring');
     return key;
   };
 
+  async function loadKey() {
+    const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES }, () => randomBytes(KEY_BYTES));
+    if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
+    if (!isTestKey) key = kept;
+  }
+
   const secrets: Secrets = Object.freeze({
     isAvailable: () => key !== null,
     encrypt: (text: string) => seal(requireKey(), text),
     decrypt: (bytes: Uint8Array) => unseal(requireKey(), bytes),
     get backend() {
-      return key && !isTestKey ? 'gnome_libsecret' : 'basic_text';
+      return hasKeyringService && !isTestKey ? 'gnome_libsecret' : 'basic_text';
     },
     useTestKey() {
       key = readOrMakeKeyFile(join(userDataFolder(), 'test-secret-key'));
@@ -44,16 +56,11 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
 
   return Object.freeze({
     secrets,
-    /** Waits for the user when the keyring is locked. Ends before the browser starts, which must know its own store. */
+    /** Ends before the browser starts, which must know its own store. */
     async start() {
-      if (isTestKey || !hasKeyring(bus)) return;
-      try {
-        const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES }, () => randomBytes(KEY_BYTES));
-        if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
-        key = kept;
-      } catch (error) {
-        onError(error);
-      }
+      hasKeyringService = hasKeyring(bus);
+      if (isTestKey || !hasKeyringService) return;
+      await waitAtMost(START_WAITS_MS, loadKey().catch(onError));
     },
     /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */
     browserPasswordStore: () => (secrets.backend === 'basic_text' ? 'basic' : 'gnome-libsecret'),

@@ -3,6 +3,7 @@ import type { Theme, ThemeSource } from '../api';
 import { createEventSource } from '../events';
 import type { LookFact } from '../in-page/system-facts';
 import type { Bus } from './bus';
+import { waitAtMost } from './wait-at-most';
 
 export type ThemeDeps = {
   bus: Bus;
@@ -15,6 +16,7 @@ const SETTINGS = {
   interface: 'org.freedesktop.portal.Settings',
 };
 const COLOUR_SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
+const START_WAITS_MS = 300;
 const DARK = 1; // 2 is light, 0 no wish
 
 export function createTheme({ bus, onError }: ThemeDeps) {
@@ -65,11 +67,12 @@ export function createTheme({ bus, onError }: ThemeDeps) {
       bus.follow({ ...SETTINGS, member: 'SettingChanged' }, ({ args: [namespace, key, value] }) => {
         if (namespace === COLOUR_SCHEME[0] && key === COLOUR_SCHEME[1]) apply(value);
       });
-      const ask = { ...SETTINGS, member: 'Read', signature: 'ss', args: COLOUR_SCHEME, timeoutMs: 1_000 };
-      await bus.call(ask).then(
-        ([scheme]) => apply(scheme),
-        () => {},
-      ); // a desktop without that setting
+      const ask = { ...SETTINGS, member: 'Read', signature: 'ss', args: COLOUR_SCHEME };
+      const answer = bus.call(ask).then(([scheme]) => apply(scheme));
+      await waitAtMost(
+        START_WAITS_MS,
+        answer.catch(() => {}),
+      ); // some desktops lack that setting
     },
     /** What the browser found out; the desktop's own word counts more. */
     updateLook({ prefersDark: isDark, prefersReducedMotion }: LookFact) {

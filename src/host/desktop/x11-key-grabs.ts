@@ -51,10 +51,10 @@ export class X11KeyGrabs {
     // Under Wayland an X display exists too, but it hears no key while another kind of window has the focus.
     if (number === undefined || this.#environment['WAYLAND_DISPLAY']) return;
     const socket = createConnection({ path: `/tmp/.X11-unix/X${number}` });
-    socket.unref();
     try {
       const setup = await this.#shakeHands(socket, readCookie(this.#environment, number));
       this.#socket = socket;
+      socket.unref(); // waiting for a key never keeps the application alive
       socket.on('data', (bytes: Buffer) => this.#receive(bytes));
       socket.on('close', () => {
         this.#socket = null;
@@ -181,8 +181,11 @@ export class X11KeyGrabs {
     cookie.copy(hello, 12 + padded(name.length));
     return new Promise((resolve, reject) => {
       let answer: Buffer = Buffer.alloc(0);
-      const fail = (error?: Error) => reject(error ?? new Error('The X display ended the connection'));
-      const timer = setTimeout(() => fail(new Error('The X display does not answer')), SETUP_TIMEOUT_MS).unref();
+      const fail = (error?: Error) => {
+        clearTimeout(timer);
+        reject(error ?? new Error('The X display ended the connection'));
+      };
+      const timer = setTimeout(() => fail(new Error('The X display does not answer')), SETUP_TIMEOUT_MS);
       const hear = (bytes: Buffer) => {
         answer = Buffer.concat([answer, bytes]);
         if (answer.length < 8 || answer.length < 8 + answer.readUInt16LE(6) * 4) return;

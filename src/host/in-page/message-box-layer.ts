@@ -27,8 +27,10 @@ const STYLE = `
 .box { display: flex; flex-direction: column; width: min(440px, 100%); max-height: 100%; border-radius: 14px; background: var(--raised); outline: none;
   animation: appear .2s cubic-bezier(.2,.8,.2,1); box-shadow: 0 0 0 1px var(--edge), 0 8px 20px -6px rgb(0 0 0 / .25), 0 32px 72px -16px var(--shade); }
 .alone { padding: 0; background: var(--raised); animation: none; }
-.alone .box { width: 100%; border-radius: 0; box-shadow: none; animation: none; app-region: drag; }
-.alone button, .alone label, .alone .text { app-region: no-drag; }
+.alone .box { width: 100%; border-radius: 0; box-shadow: none; animation: none; }
+.alone .content { padding-top: 8px; }
+.bar { flex: none; height: 36px; padding: 10px 120px 0 20px; overflow: hidden; color: var(--subtle); font-size: 12px; line-height: 17px;
+  white-space: nowrap; text-overflow: ellipsis; app-region: drag; }
 .content { display: flex; gap: 14px; min-height: 0; padding: 20px 20px 4px; }
 .icon { flex: none; display: grid; place-items: center; width: 36px; height: 36px; border-radius: 10px; background: var(--accent-soft); color: var(--accent-text); }
 .icon.warning { background: var(--warning-soft); color: var(--warning); }
@@ -62,10 +64,12 @@ export function createMessageBoxLayer() {
 
       const finish = (answer: MessageBoxAnswer) => {
         if (!open.delete(id)) return;
+        removeEventListener('beforeunload', cancel);
         layer.close();
         resolve(answer);
       };
       const press = (button: number) => finish({ button, isChecked: check.checked });
+      const cancel = () => press(cancelButton);
 
       const text = make('div', { class: 'text' });
       if (title && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
@@ -91,6 +95,7 @@ export function createMessageBoxLayer() {
           'aria-labelledby': 'message',
           'aria-describedby': detail ? 'detail' : null,
         },
+        ...(isAlone ? [make('div', { class: 'bar' }, title)] : []), // beside the window's own buttons
         content,
         ...(checkbox ? [make('label', { class: type === 'none' ? null : 'icon-beside' }, check, checkbox.label)] : []),
         make('div', { class: 'buttons' }, ...controls),
@@ -101,7 +106,7 @@ export function createMessageBoxLayer() {
       layer.root.addEventListener('keydown', (raw) => {
         const event = raw as KeyboardEvent;
         event.stopPropagation();
-        if (event.key === 'Escape') press(cancelButton);
+        if (event.key === 'Escape') cancel();
         if (event.key === 'Enter' && layer.root.activeElement?.tagName !== 'BUTTON') press(defaultButton);
         if (event.key === 'Tab') {
           event.preventDefault(); // the views below must not be reached
@@ -114,7 +119,10 @@ export function createMessageBoxLayer() {
       open.set(id, finish);
       layer.root.append(scrim);
       (controls[defaultButton] ?? box).focus();
-      if (isAlone) resizeTo(outerWidth, box.offsetHeight + (outerHeight - innerHeight));
+      if (isAlone) {
+        resizeTo(outerWidth, box.offsetHeight + (outerHeight - innerHeight));
+        addEventListener('beforeunload', cancel); // the window's own close button
+      }
     });
   }
 
