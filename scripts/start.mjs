@@ -1,0 +1,43 @@
+// Starts the application. Arguments go on to it: `npm start -- --autostart`.
+import { spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { buildIfStale } from './build.mjs';
+import { ensureDesktop, ensurePackages, hasDisplay, root } from './setup.mjs';
+
+ensurePackages();
+ensureDesktop();
+await buildIfStale();
+
+const screen = hasDisplay() ? null : await startScreen();
+const core = spawn(process.execPath, ['--enable-source-maps', 'dist/core/start.js', ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: 'inherit',
+  env: { ...process.env, ...screen?.environment },
+});
+// The application ends in its own order; this script only waits for it.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    if (signal !== 'SIGINT') core.kill(signal); // the terminal gives Ctrl+C to both
+  });
+}
+core.on('exit', (status, signal) => {
+  screen?.stop();
+  process.exitCode = status ?? (signal ? 1 : 0);
+});
+
+async function startScreen() {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    detached: true, // Ctrl+C must not take the screen from the application
+  });
+  const display = await new Promise((resolve, reject) => {
+    createInterface({ input: server.stdout }).once('line', resolve);
+    server.once('exit', (status) => reject(new Error(`Xvfb ended with ${status}`)));
+  });
+  server.unref();
+  server.stdout.destroy();
+  console.log(
+    `No screen here: the window is on the virtual screen :${display}. See it with: npm run picture -- FILE.png`,
+  );
+  return { environment: { DISPLAY: `:${display}` }, stop: () => server.kill() };
+}

@@ -1,0 +1,107 @@
+// The one door for messages of the main window's page. It lets in what comes from that page's own document, has valid
+// arguments and is allowed while the application is locked; the features' handlers do the rest.
+import * as v from 'valibot';
+import type { Page, PageMessage, Unsubscribe } from '../../../host/api';
+import { CoreError, isCoreError } from '../../../shared/core-error';
+import type { Lang } from '../../../shared/language';
+import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/request-arguments';
+import { describeProblems, isValidationFailure } from '../../../shared/schema-problems';
+import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/ui-messages';
+import type { Logger } from '../../logging/log';
+import { createLogLimiter } from '../../logging/log-limiter';
+import { type TextKey, t } from '../../texts/texts';
+import type { Timers } from '../../timing/timers';
+import { isAllowedWhileLocked, isNoticeAllowedWhileLocked } from './locked-requests';
+import type { NoticeHandlers, RequestHandlers } from './request-handlers';
+
+export type UiRouterDeps = {
+  requests: RequestHandlers;
+  notices: NoticeHandlers;
+  /** Also true while the privacy screen may only be left by somebody who proves who they are. */
+  isLocked: () => boolean;
+  isTrustedUiUrl: (address: string) => boolean;
+  lang: () => Lang;
+  log: Logger;
+  timers: Pick<Timers, 'now'>;
+};
+
+type Handler = (...args: readonly unknown[]) => unknown;
+
+export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, lang, log, timers }: UiRouterDeps) {
+  const mayLog = createLogLimiter(timers);
+  const ends: Unsubscribe[] = [];
+
+  const warnSometimes = (key: string, message: string) => {
+    if (mayLog(key)) log.warn(message);
+  };
+  const refusal = (code: string, text: TextKey, detail?: string) =>
+    new CoreError(code, t(lang(), text, detail === undefined ? undefined : { detail }));
+  const isTrusted = ({ isTopFrame, frame, url }: PageMessage) => isTopFrame && frame !== null && isTrustedUiUrl(url);
+
+  function check(channel: InvokeChannel, message: PageMessage): readonly unknown[] {
+    if (!isTrusted(message)) {
+      warnSometimes(`untrusted:${channel}`, `invoke ${channel} dari pengirim tak dikenal ditolak`);
+      throw refusal('forbidden', 'err.forbidden');
+    }
+    const checked = v.safeParse(INVOKE_ARG_SCHEMAS[channel], message.arguments);
+    if (!checked.success) {
+      warnSometimes(`invalid:${channel}`, `argumen ${channel} tidak valid ditolak`);
+      throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(checked));
+    }
+    if (isLocked() && !isAllowedWhileLocked(channel, checked.output)) {
+      warnSometimes(`locked:${channel}`, `invoke ${channel} ditolak: aplikasi terkunci`);
+      throw refusal('locked', 'err.locked');
+    }
+    return checked.output;
+  }
+
+  async function answer(channel: InvokeChannel, message: PageMessage): Promise<unknown> {
+    const args = check(channel, message);
+    try {
+      const handler = requests[channel] as Handler | undefined;
+      if (!handler) throw refusal('not_ready', 'err.notReady');
+      return await handler(...args);
+    } catch (err) {
+      if (isCoreError(err)) throw err;
+      if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(err));
+      log.error(`handler ${channel} gagal`, { err });
+      throw err;
+    }
+  }
+
+  function take(channel: (typeof SEND_CHANNELS)[number], message: PageMessage) {
+    if (!isTrusted(message)) {
+      warnSometimes(`untrusted:${channel}`, `send ${channel} dari pengirim tak dikenal ditolak`);
+      return;
+    }
+    const checked = v.safeParse(SEND_ARG_SCHEMAS[channel], message.arguments);
+    if (!checked.success) {
+      warnSometimes(`invalid:${channel}`, `argumen ${channel} tidak valid diabaikan`);
+      return;
+    }
+    if (isLocked() && !isNoticeAllowedWhileLocked(channel)) {
+      warnSometimes(`locked:${channel}`, `send ${channel} diabaikan: aplikasi terkunci`);
+      return;
+    }
+    try {
+      (notices[channel] as Handler | undefined)?.(...checked.output);
+    } catch (err) {
+      log.error(`handler ${channel} gagal`, { err });
+    }
+  }
+
+  return Object.freeze({
+    /** Before the page loads, so that no message comes too early. */
+    serve(page: Page) {
+      for (const channel of INVOKE_CHANNELS) {
+        ends.push(page.handleRequest(ipcChannel(channel), (message) => answer(channel, message)));
+      }
+      for (const channel of SEND_CHANNELS) {
+        ends.push(page.onMessage(ipcChannel(channel), (message) => take(channel, message)));
+      }
+    },
+    dispose() {
+      for (const end of ends.splice(0)) end();
+    },
+  });
+}
