@@ -45,6 +45,8 @@ export type MemoryPage = Page & {
     setIcons(addresses: readonly string[]): void;
     setAudible(on: boolean): void;
     setFullscreen(on: boolean): void;
+    /** Whether the page's own handlers want to keep it open. */
+    setObjecting(on: boolean): void;
     setPicture(picture: () => Image | Promise<Image>): void;
     contextMenu(facts: Partial<ContextMenuFacts>): void;
     findResult(result: FindResult): void;
@@ -133,6 +135,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     isThrottled: true,
     hasTools: false,
     isDebugged: false,
+    isObjecting: false,
     url: '',
     title: '',
     userAgent: '',
@@ -320,7 +323,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     goBack: () => moveInHistory(-1),
     goForward: () => moveInHistory(1),
     close(options) {
-      if (options?.askPage && mayStay.hasHandler() && mayStay.put()) return;
+      if (options?.askPage && state.isObjecting && mayStay.put()) return;
       destroy();
     },
     endProcess() {
@@ -501,6 +504,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         change({ isAudible });
         events.audibleChanged.emit({ isAudible });
       },
+      setObjecting: (isObjecting) => change({ isObjecting }),
       setFullscreen: (on) => (on ? events.fullscreenEntered : events.fullscreenLeft).emit(),
       setPicture(next) {
         picture = next;

@@ -1,0 +1,138 @@
+// The view manager for tests, over the in-memory desktop, with sites that answer as a test wants.
+
+import type { FindResult } from '../../../host/api';
+import { createMemoryHost, type MemoryHostOptions } from '../../../host/memory/memory-host';
+import type { ServiceInstance } from '../../../shared/service';
+import { applySettingsPatch, DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../../shared/settings';
+import { NO_OVERRIDES } from '../../development/test-overrides';
+import type { TakenPart } from '../../sessions/page-session';
+import type { NewSessionEvent } from '../../sessions/session-events';
+import type { SettingsListener } from '../../settings/settings-service';
+import { NO_GATES, type ViewGateSources } from '../gates/gate-sources';
+import { createTestDeps, openTestWindow, type TestViewsOptions } from '../test-views';
+import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
+import { createViewManager } from './view-manager';
+
+export type TestManagerOptions = TestViewsOptions & {
+  host?: MemoryHostOptions;
+  settings?: SettingsPatch;
+  overrides?: Partial<ViewManagerDeps['overrides']>;
+  hasWindow?: boolean;
+};
+
+/** What the storage script finds in a page: its origin and its entries. */
+export const storageOf = (url: string, entries: ReadonlyArray<readonly [string, string]> = []) =>
+  JSON.stringify({ o: new URL(url).origin, e: entries });
+
+export function createTestManager(options: TestManagerOptions = {}) {
+  const host = createMemoryHost(options.host);
+  const around = createTestDeps(host, options);
+  const { services, timers, runtime } = around;
+  const sessionEvents: NewSessionEvent[] = [];
+  const taken: TakenPart[] = [];
+  const findResults: FindResult[] = [];
+  const storageCalls: string[] = [];
+  const debuggers = new Map<string, DebuggerConsumer>();
+  const settingsListeners = new Set<SettingsListener>();
+  let settings: Settings = applySettingsPatch(DEFAULT_SETTINGS, options.settings ?? {});
+  const closed = { owner: false, privacy: false, locked: new Set<string>(), transfer: new Set<string>() };
+  const gates: ViewGateSources = {
+    ...NO_GATES,
+    ownerBlocked: () => closed.owner,
+    privacyActive: () => closed.privacy,
+    serviceLocked: (id) => closed.locked.has(id),
+    transferOutgoing: (id) => closed.transfer.has(id),
+  };
+
+  const manager = createViewManager({
+    ...around.deps,
+    settings: {
+      get: () => settings,
+      onChange(listener) {
+        settingsListeners.add(listener);
+        return () => settingsListeners.delete(listener);
+      },
+    },
+    registry: {
+      ...around.deps.registry,
+      list: () => [...services.values()],
+      update(id, patch) {
+        const previous = services.get(id)!;
+        const next = around.deps.registry.update(id, patch);
+        manager.onInstanceUpdated(next, previous);
+        return next;
+      },
+    },
+    overrides: { ...NO_OVERRIDES, ...options.overrides },
+    onSessionEvent: (event) => void sessionEvents.push(event),
+    onSessionTaken: (_id, _pageId, part) => void taken.push(part),
+    onFindResult: (result) => void findResults.push(result),
+    storage: {
+      clearing: (id) => void storageCalls.push(`clearing ${id}`),
+      cleared: (id) => void storageCalls.push(`cleared ${id}`),
+      removeFolder: async (id) => void storageCalls.push(`removeFolder ${id}`),
+    },
+    pageDebugger: {
+      use(_page, name, consumer) {
+        debuggers.set(name, consumer);
+        return { release: async () => void debuggers.delete(name) };
+      },
+    },
+  });
+  manager.setGateSources(gates);
+  const window = openTestWindow(host);
+  if (options.hasWindow !== false) {
+    manager.attach(window);
+    manager.setBounds({ x: 200, y: 40, width: 800, height: 660 });
+  }
+
+  const settle = () => timers.advanceAsync(0);
+  const pageOf = (id: string) => {
+    const page = manager.pageOf(id);
+    if (!page) throw new Error(`${id} has no page`);
+    return page;
+  };
+
+  return {
+    ...around,
+    host,
+    manager,
+    window,
+    sessionEvents,
+    taken,
+    findResults,
+    storageCalls,
+    debuggers,
+    settle,
+    pageOf,
+    drive: (id: string) => host.drive.page(pageOf(id)),
+    /** The view is on screen. */
+    isShown: (id: string) => manager.debugInfo(id)?.isVisible === true,
+    status: (id: string) => runtime.get(id)?.status,
+    async open(id: string) {
+      manager.activate(id);
+      await settle();
+      await settle();
+    },
+    change(id: string, changes: Partial<ServiceInstance>) {
+      const previous = services.get(id)!;
+      const next = { ...previous, ...changes };
+      services.set(id, next);
+      manager.onInstanceUpdated(next, previous);
+    },
+    remove(id: string) {
+      services.delete(id);
+      manager.destroy(id);
+    },
+    changeSettings(patch: SettingsPatch) {
+      const previous = settings;
+      settings = applySettingsPatch(previous, patch);
+      for (const listener of settingsListeners) listener(settings, previous);
+    },
+    /** Closes or opens gates as the features behind them would. */
+    gate(change: (gates: typeof closed) => void) {
+      change(closed);
+      manager.refreshGates();
+    },
+  };
+}
