@@ -1,10 +1,93 @@
 import type { content as twin } from '../id/content';
 
 export const content: typeof twin = {
+  loading: 'Loading {name}…',
+  slowLoad: 'Taking longer than usual to load',
+  hibernatedTitle: '{name} is sleeping',
+  hibernatedBody:
+    'This service was put to sleep to save memory. While it sleeps, new messages and notifications don’t reach the app; they stay safe on the service’s servers.',
+  wake: 'Wake up',
+  clickWakes: 'Clicking the icon wakes the service',
+  clickWakesHint: 'Off by default, so a sleeping service doesn’t wake up by accident.',
+  serviceLockedTitle: '{name} is locked',
+  serviceLockedBody:
+    'This service is protected by a service lock. Its content stays hidden until you unlock it with your PIN.',
+  backHome: 'Go home',
+  transferMoveTitle: '{name} is being moved',
+  transferCopyTitle: '{name} is being copied',
+  transferOutBody:
+    'This service’s session is being sent to another computer, end-to-end encrypted. It can’t be opened until the transfer finishes.',
+  retryIn: 'Retrying in {time}…',
+  retrying: 'Retrying…',
+  retryNow: 'Try now',
+  changeUrl: 'Change address',
+  details: 'Technical details',
+  errorCode: 'Error code',
   aiBusy: 'The AI is {action} in {name}…',
+  aiBusyBody: 'The service will be back as soon as it’s done.',
+  disabledTitle: '{name} is disabled',
+  disabledBody: 'This service won’t load until you turn it back on.',
+  enable: 'Turn on',
+  stall: {
+    title: '{name} isn’t responding',
+    body: 'The page is busy. Wait a moment, or force a reload if it doesn’t recover.',
+    wait: 'Wait',
+    forceReload: 'Force reload',
+    since: 'since {time}',
+  },
+  errors: {
+    offline: { title: 'No internet connection', body: 'Check this computer’s Wi-Fi or network cable.' },
+    dns: {
+      title: 'The service’s address wasn’t found',
+      body: 'The {name} server can’t be found. Make sure the address is right and that your network can open other sites.',
+    },
+    refused: {
+      title: 'The service’s server isn’t responding',
+      body: 'The {name} server refused the connection or is down. This is usually temporary.',
+    },
+    timeout: {
+      title: 'The service took too long to respond',
+      body: 'The {name} server didn’t answer in time. This is usually temporary.',
+    },
+    cert: {
+      title: 'The site’s certificate isn’t secure',
+      body: 'The identity of the {name} site can’t be verified, so Halvana won’t open it for your safety. Work networks or public Wi-Fi sometimes cause this.',
+    },
+    crashed: {
+      title: 'The service page stopped unexpectedly',
+      body: 'The {name} page stopped working. Reload to open it again.',
+    },
+    unresponsive: {
+      title: 'The service page isn’t responding',
+      body: 'The {name} page is busy and not responding. Reload to recover it.',
+    },
+    generic: { title: 'The page couldn’t be opened', body: 'Something went wrong while opening {name}.' },
+    unknown_type: {
+      title: 'Unknown service type',
+      body: 'This version of Halvana doesn’t recognize the service type of {name}. Update the app, or remove this service and add it again.',
+    },
+    proxy: {
+      title: 'Proxy/VPN not connected',
+      body: '{name} uses a network profile that cannot be reached right now. For your safety, this service is not opened over your regular connection. Check the profile in Settings → Network, then try again.',
+    },
+  },
   aiBusyAction: {
     send: 'sending a message',
     read: 'reading a conversation',
     other: 'running a command',
+  },
+  proxy: {
+    profile: 'Network profile',
+    profileMissing: 'Profile not found',
+    viaDefault: '{name} (default for all services)',
+    safe: 'No traffic goes out over your regular connection while this profile is failing.',
+    openNetwork: 'Network settings',
+    changeProfile: 'Change this service’s profile',
+    retrying: 'Trying to reconnect through {name}…',
+    connectingVpn: 'Connecting VPN {name}…',
+    connectingProxy: 'Connecting through proxy {name}…',
+    connectingProfile: 'Connecting {name}…',
+    types: { http: 'HTTP proxy', https: 'HTTPS proxy', socks5: 'SOCKS5 proxy', wireguard: 'WireGuard VPN' },
+    state: { idle: 'Not in use', starting: 'Connecting…', ready: 'Connected', error: 'Not connected' },
   },
 };

@@ -16,6 +16,7 @@ export const workspaces: typeof twin = {
   services: { one: '{count} service', other: '{count} services' },
   unread: { one: '{count} unread', other: '{count} unread' },
   problems: { one: '{count} with problems', other: '{count} with problems' },
+  switchTo: 'Open {name}',
   failed: 'Couldn’t update the workspace',
   moveTo: 'Move to workspace',
   moveToNone: 'No workspace',
@@ -23,10 +24,19 @@ export const workspaces: typeof twin = {
   moved: '{service} moved to {workspace}',
   movedOut: '{service} removed from its workspace',
   dropOn: 'Drop to move to {name}',
+  emptyTitle: 'This workspace is empty',
+  emptyBody:
+    'Drag services from the “All” view onto a workspace icon in the sidebar, or right-click a service and choose “Move to workspace”.',
+  emptyAdd: 'Add a new service here',
+  emptyShowAll: 'Show all services',
   editor: {
     failed: 'Couldn’t save the workspace',
   },
   removeDialog: {
+    title: 'Delete workspace “{name}”?',
+    body: 'Its services are not deleted and stay signed in.',
+    moveLabel: 'Move its services to',
+    confirm: 'Delete workspace',
     removed: 'Workspace “{name}” deleted',
   },
 };

@@ -1,9 +1,93 @@
 // What the content area says in place of a service's page.
 export const content = {
+  loading: 'Memuat {name}…',
+  slowLoad: 'Memuat lebih lama dari biasanya',
+  hibernatedTitle: '{name} sedang tidur',
+  hibernatedBody:
+    'Layanan ini ditidurkan untuk menghemat memori. Selama tidur, pesan dan notifikasi baru tidak masuk ke aplikasi; semuanya tetap aman di server layanannya.',
+  wake: 'Bangunkan',
+  clickWakes: 'Klik ikon langsung membangunkan layanan',
+  clickWakesHint: 'Bawaannya mati, supaya layanan yang ditidurkan tidak terbangun tanpa sengaja.',
+  serviceLockedTitle: '{name} terkunci',
+  serviceLockedBody: 'Layanan ini dilindungi kunci layanan. Isinya tidak ditampilkan sampai dibuka dengan PIN.',
+  backHome: 'Ke Beranda',
+  transferMoveTitle: '{name} sedang dipindahkan',
+  transferCopyTitle: '{name} sedang disalin',
+  transferOutBody:
+    'Sesi layanan ini sedang dikirim ke komputer lain secara terenkripsi. Layanan tidak bisa dibuka sampai pengirimannya selesai.',
+  retryIn: 'Mencoba lagi dalam {time}…',
+  retrying: 'Mencoba lagi…',
+  retryNow: 'Coba sekarang',
+  changeUrl: 'Ubah alamat',
+  details: 'Detail teknis',
+  errorCode: 'Kode kesalahan',
   aiBusy: 'AI sedang {action} di {name}…',
+  aiBusyBody: 'Layanan akan kembali begitu selesai.',
+  disabledTitle: '{name} dinonaktifkan',
+  disabledBody: 'Layanan ini tidak dimuat sampai Anda mengaktifkannya lagi.',
+  enable: 'Aktifkan',
+  stall: {
+    title: '{name} tidak merespons',
+    body: 'Halaman sedang sibuk. Tunggu sebentar, atau muat ulang paksa bila tidak pulih.',
+    wait: 'Tunggu',
+    forceReload: 'Muat ulang paksa',
+    since: 'sejak {time}',
+  },
+  /** By the kind of the error. */
+  errors: {
+    offline: { title: 'Tidak ada koneksi internet', body: 'Periksa Wi-Fi atau kabel jaringan komputer ini.' },
+    dns: {
+      title: 'Alamat layanan tidak ditemukan',
+      body: 'Server {name} tidak ditemukan. Pastikan alamatnya benar dan jaringan Anda bisa membuka situs lain.',
+    },
+    refused: {
+      title: 'Server layanan tidak merespons',
+      body: 'Server {name} menolak koneksi atau sedang mati. Biasanya ini hanya sementara.',
+    },
+    timeout: {
+      title: 'Layanan terlalu lama merespons',
+      body: 'Server {name} tidak menjawab tepat waktu. Biasanya ini hanya sementara.',
+    },
+    cert: {
+      title: 'Sertifikat situs tidak aman',
+      body: 'Identitas situs {name} tidak bisa dipastikan, jadi Halvana tidak membukanya demi keamanan Anda. Jaringan kantor atau Wi-Fi publik kadang menjadi penyebabnya.',
+    },
+    crashed: {
+      title: 'Halaman layanan tiba-tiba berhenti',
+      body: 'Halaman {name} berhenti bekerja. Muat ulang untuk membukanya lagi.',
+    },
+    unresponsive: {
+      title: 'Halaman layanan tidak merespons',
+      body: 'Halaman {name} sedang sibuk dan tidak merespons. Muat ulang untuk memulihkannya.',
+    },
+    generic: { title: 'Halaman tidak bisa dibuka', body: 'Terjadi kesalahan saat membuka {name}.' },
+    unknown_type: {
+      title: 'Jenis layanan tidak dikenal',
+      body: 'Versi Halvana ini tidak mengenali jenis layanan {name}. Perbarui aplikasi, atau hapus layanan ini lalu tambahkan lagi.',
+    },
+    proxy: {
+      title: 'Proxy/VPN tidak tersambung',
+      body: '{name} memakai profil jaringan yang sedang tidak bisa dihubungi. Demi keamanan, layanan ini tidak dibuka lewat koneksi biasa. Periksa profilnya di Pengaturan → Jaringan, lalu coba lagi.',
+    },
+  },
   aiBusyAction: {
     send: 'mengirim pesan',
     read: 'membaca percakapan',
     other: 'menjalankan perintah',
+  },
+  /** The network profile of a service. */
+  proxy: {
+    profile: 'Profil jaringan',
+    profileMissing: 'Profil tidak ditemukan',
+    viaDefault: '{name} (bawaan untuk semua layanan)',
+    safe: 'Tidak ada lalu lintas yang dikirim lewat koneksi biasa selama profil ini gagal.',
+    openNetwork: 'Pengaturan jaringan',
+    changeProfile: 'Ganti profil layanan ini',
+    retrying: 'Mencoba menyambung lagi lewat {name}…',
+    connectingVpn: 'Menyambungkan VPN {name}…',
+    connectingProxy: 'Menyambungkan lewat proxy {name}…',
+    connectingProfile: 'Menyambungkan {name}…',
+    types: { http: 'Proxy HTTP', https: 'Proxy HTTPS', socks5: 'Proxy SOCKS5', wireguard: 'VPN WireGuard' },
+    state: { idle: 'Belum dipakai', starting: 'Menyambungkan…', ready: 'Tersambung', error: 'Tidak tersambung' },
   },
 };

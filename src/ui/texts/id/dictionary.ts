@@ -7,10 +7,11 @@ import { boot } from './boot';
 import { common } from './common';
 import { content } from './content';
 import { downloads } from './downloads';
+import { home } from './home';
 import { hub } from './hub';
 import { lock } from './lock';
 import { sendguard } from './sendguard';
-import { addService, serviceSettings } from './services';
+import { addService, serviceSettings, urlError } from './services';
 import { appearance, settings } from './settings';
 import { shortcuts } from './shortcuts';
 import { sidebar } from './sidebar';
@@ -18,6 +19,7 @@ import { status } from './status';
 import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
+import { find, homebar, topbar } from './topbar';
 import { workspaces } from './workspaces';
 
 export const id = {
@@ -27,18 +29,23 @@ export const id = {
   sidebar,
   status,
   hub,
+  topbar,
   content,
+  home,
   addService,
   capability,
+  urlError,
   serviceSettings,
   settings,
   activity,
   time,
   toast,
   toastLane,
+  homebar,
   a11y,
   workspaces,
   lock,
+  find,
   downloads,
   shortcuts,
   appearance,

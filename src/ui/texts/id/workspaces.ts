@@ -15,6 +15,7 @@ export const workspaces = {
   services: { one: '{count} layanan', other: '{count} layanan' },
   unread: { one: '{count} belum dibaca', other: '{count} belum dibaca' },
   problems: { one: '{count} bermasalah', other: '{count} bermasalah' },
+  switchTo: 'Buka {name}',
   failed: 'Workspace gagal diubah',
   moveTo: 'Pindahkan ke workspace',
   moveToNone: 'Tanpa workspace',
@@ -22,10 +23,19 @@ export const workspaces = {
   moved: '{service} dipindahkan ke {workspace}',
   movedOut: '{service} dikeluarkan dari workspace',
   dropOn: 'Lepas untuk memindahkan ke {name}',
+  emptyTitle: 'Workspace ini masih kosong',
+  emptyBody:
+    'Seret layanan dari tampilan “Semua” ke ikon workspace di sidebar, atau pilih “Pindahkan ke workspace” di menu klik kanan layanan.',
+  emptyAdd: 'Tambah layanan baru di sini',
+  emptyShowAll: 'Tampilkan semua layanan',
   editor: {
     failed: 'Workspace gagal disimpan',
   },
   removeDialog: {
+    title: 'Hapus workspace “{name}”?',
+    body: 'Layanannya tidak ikut terhapus dan tetap masuk seperti sekarang.',
+    moveLabel: 'Pindahkan layanannya ke',
+    confirm: 'Hapus workspace',
     removed: 'Workspace “{name}” dihapus',
   },
 };
