@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost } from '../../../host/memory/memory-host';
 import { testService } from '../test-views';
 import { createTestManager, type TestManagerOptions } from './test-manager';
 
 const setup = (options: TestManagerOptions = {}) =>
-  createTestManager({ services: [testService('a'), testService('b')], ...options });
+  createTestManager(createMemoryHost(), { services: [testService('a'), testService('b')], ...options });
 
 test('a service activated before there is a window opens with the window and gets the keyboard', async () => {
   const { manager, window, settle, pageOf } = setup({ hasWindow: false });

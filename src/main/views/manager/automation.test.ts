@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost, type MemoryHostOptions } from '../../../host/memory/memory-host';
 import { testService } from '../test-views';
 import { createTestManager, type TestManagerOptions } from './test-manager';
 
-const setup = (options: TestManagerOptions = {}) =>
-  createTestManager({
+const setup = ({ host, ...options }: TestManagerOptions & { host?: MemoryHostOptions } = {}) =>
+  createTestManager(createMemoryHost(host), {
     services: [testService('a'), testService('b'), testService('off', { enabled: false })],
     ...options,
   });

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost } from '../../../host/memory/memory-host';
 import { testDefinition, testService } from '../test-views';
 import { createTestManager, type TestManagerOptions } from './test-manager';
 
 async function setup(options: TestManagerOptions = {}) {
-  const tested = createTestManager({ services: [testService('a'), testService('b')], ...options });
+  const tested = createTestManager(createMemoryHost(), { services: [testService('a'), testService('b')], ...options });
   await tested.open('a');
   return tested;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Image } from '../../../host/api';
+import { createMemoryHost } from '../../../host/memory/memory-host';
 import { memoryImages } from '../../../host/memory/memory-images';
 import { testService } from '../test-views';
 import { createTestManager } from './test-manager';
@@ -13,7 +14,7 @@ function picture(isPainted = true): Image {
 }
 
 async function setup() {
-  const tested = createTestManager({ services: [testService('a'), testService('b')] });
+  const tested = createTestManager(createMemoryHost(), { services: [testService('a'), testService('b')] });
   await tested.open('b');
   await tested.open('a');
   const taken = { a: 0, b: 0 };

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost } from '../../../host/memory/memory-host';
 import type { LiveViewNoticeKind } from '../../../shared/live-view-vocabulary';
 import { testService } from '../test-views';
 import { createTestManager } from './test-manager';
 
 async function setup() {
-  const tested = createTestManager({
+  const tested = createTestManager(createMemoryHost(), {
     services: [testService('a'), testService('b'), testService('off', { enabled: false })],
   });
   await tested.open('a');

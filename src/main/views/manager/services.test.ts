@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost, type MemoryHostOptions } from '../../../host/memory/memory-host';
 import { testDefinition, testService } from '../test-views';
 import { createTestManager, storageOf, type TestManagerOptions } from './test-manager';
 
-async function setup(options: TestManagerOptions = {}) {
-  const tested = createTestManager({ services: [testService('a'), testService('b')], ...options });
+async function setup({ host, ...options }: TestManagerOptions & { host?: MemoryHostOptions } = {}) {
+  const tested = createTestManager(createMemoryHost(host), {
+    services: [testService('a'), testService('b')],
+    ...options,
+  });
   await tested.open('a');
   return tested;
 }
@@ -126,7 +130,7 @@ test('after a restart a service goes on where it was, unless its address has cha
     ['https://chat.example/', 'https://chat.example/chats/7'],
     ['https://chat.example/new', 'https://chat.example/new'],
   ] as const) {
-    const second = createTestManager({ services: [testService('a', { url: home })] });
+    const second = createTestManager(createMemoryHost(), { services: [testService('a', { url: home })] });
     second.manager.importPendingSessions(kept);
     await second.open('a');
     expect(second.pageOf('a').url).toBe(expected);

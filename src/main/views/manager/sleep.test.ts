@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createMemoryHost } from '../../../host/memory/memory-host';
 import type { SettingsPatch } from '../../../shared/settings';
 import { SESSION_PROBE_SCRIPT, SESSION_SNAPSHOT_SCRIPT } from '../../sessions/page-session-scripts';
 import { testDefinition, testService } from '../test-views';
@@ -13,7 +14,7 @@ type Entries = ReadonlyArray<readonly [string, string]>;
 /** Service "b" is on screen; "a" is open behind it and holds a sign-in in its session storage. */
 async function setup(options: TestManagerOptions & { entries?: Entries; objects?: boolean } = {}) {
   const { entries = [['token', 'x']], objects = false } = options;
-  const tested = createTestManager({
+  const tested = createTestManager(createMemoryHost(), {
     services: [testService('a'), testService('b')],
     settings: sleepAfter30Minutes,
     overrides: { e2e: true },
@@ -132,7 +133,7 @@ test('a sign-in that would be lost keeps the service awake, unless nobody is sig
 });
 
 test('only what somebody wants to sleep does so by itself', async () => {
-  const { manager, timers, status, settle, open } = createTestManager({
+  const { manager, timers, status, settle, open } = createTestManager(createMemoryHost(), {
     services: [
       testService('chat'),
       testService('video', { type: 'video' }),
@@ -150,7 +151,7 @@ test('only what somebody wants to sleep does so by itself', async () => {
 });
 
 test('while memory is short one more service goes, the longest unused', async () => {
-  const { manager, timers, status, settle, open, host } = createTestManager({
+  const { manager, timers, status, settle, open, host } = createTestManager(createMemoryHost(), {
     services: ['old', 'newer', 'b'].map((id) =>
       testService(id, { sleep: 'auto', keepSignedIn: false, ...(id === 'b' && { sleep: 'never' }) }),
     ),

@@ -1,7 +1,6 @@
 // The view manager for tests, over the in-memory desktop, with sites that answer as a test wants.
 
-import type { FindResult } from '../../../host/api';
-import { createMemoryHost, type MemoryHostOptions } from '../../../host/memory/memory-host';
+import type { FindResult, Host, Page } from '../../../host/api';
 import type { ServiceInstance } from '../../../shared/service';
 import { applySettingsPatch, DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../../shared/settings';
 import { NO_OVERRIDES } from '../../development/test-overrides';
@@ -14,7 +13,6 @@ import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
 import { createViewManager } from './view-manager';
 
 export type TestManagerOptions = TestViewsOptions & {
-  host?: MemoryHostOptions;
   settings?: SettingsPatch;
   overrides?: Partial<ViewManagerDeps['overrides']>;
   hasWindow?: boolean;
@@ -24,8 +22,10 @@ export type TestManagerOptions = TestViewsOptions & {
 export const storageOf = (url: string, entries: ReadonlyArray<readonly [string, string]> = []) =>
   JSON.stringify({ o: new URL(url).origin, e: entries });
 
-export function createTestManager(options: TestManagerOptions = {}) {
-  const host = createMemoryHost(options.host);
+/** `host` is the desktop in memory; `drive` plays the sites and the person in their pages. */
+type DrivenHost = Host & { readonly drive: { page(page: Page): unknown } };
+
+export function createTestManager<Driven extends DrivenHost>(host: Driven, options: TestManagerOptions = {}) {
   const around = createTestDeps(host, options);
   const { services, timers, runtime } = around;
   const sessionEvents: NewSessionEvent[] = [];
@@ -105,7 +105,7 @@ export function createTestManager(options: TestManagerOptions = {}) {
     debuggers,
     settle,
     pageOf,
-    drive: (id: string) => host.drive.page(pageOf(id)),
+    drive: (id: string) => host.drive.page(pageOf(id)) as ReturnType<Driven['drive']['page']>,
     /** The view is on screen. */
     isShown: (id: string) => manager.debugInfo(id)?.isVisible === true,
     status: (id: string) => runtime.get(id)?.status,

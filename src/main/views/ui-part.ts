@@ -1,0 +1,28 @@
+// What the main window's page says about the area of the services: where it is, what covers it, and the search in it.
+import type { UiPartsOf } from '../core/requests/ui-parts';
+import type { ViewManager } from './manager/view-manager';
+
+export type ViewsUiPartDeps = {
+  views: ViewManager;
+};
+
+/** Null: there is nothing to show, or nothing that may be shown. */
+const inRecord = async (taken: Promise<string | null>) => ({ snapshot: await taken });
+
+export const viewsUiPart = ({ views }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
+  view: {
+    requests: {
+      'view:setOverlay': (isOpen, mode) => inRecord(views.setOverlay(isOpen, mode)),
+      'view:switchSnapshot': () => inRecord(views.switchSnapshot()),
+      'view:switchTargetSnapshot': () => inRecord(views.switchTargetSnapshot()),
+      'view:switchDone': views.switchDone,
+    },
+    notices: {
+      'view:bounds': views.setBounds,
+      'view:prefetchSnapshot': views.prefetchSnapshot,
+    },
+  },
+  find: {
+    requests: { 'find:start': views.find, 'find:stop': views.stopFind },
+  },
+});
