@@ -24,6 +24,10 @@ export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [];
 export const BANNER_SLOTS: readonly Slot[] = [];
 /** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
 export const HOST_SLOTS: readonly Slot[] = [];
+/** In the sidebar, before the services and after the button that adds one. */
+export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
+export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
+
 /** Chips and buttons at the right of the title bar, before its own. */
 export const TITLEBAR_ITEMS: readonly Slot[] = [];
 

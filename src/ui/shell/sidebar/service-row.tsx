@@ -1,0 +1,134 @@
+// One service in the sidebar's list: a tile that can be opened, dragged and asked for its menu.
+import { useSortable } from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import { memo } from 'react';
+import type { ServiceInstance } from '../../../shared/service';
+import { selectActiveWorkspaceId } from '../../actions/selectors';
+import { activateService } from '../../actions/services';
+import { cn } from '../../kit/class-names';
+import { ContextMenu } from '../../kit/context-menu';
+import { Tooltip } from '../../kit/tooltip';
+import type { AppState } from '../../store/app-state';
+import { useAppStore } from '../../store/app-store';
+import { useTranslator } from '../../texts/ui-translator';
+import { CONTENT_AREA_ID } from '../content-area-id';
+import { hasJustDragged } from './drag-state';
+import { EdgeBar } from './edge-bar';
+import { countedUnread, useIsServiceShown, useServiceFacts } from './service-facts';
+import { ServiceMenu } from './service-menu';
+import { serviceTooltipLines } from './service-tooltip-lines';
+import { type SidebarMetrics, TileContent, tileBox, tileClass } from './tile-look';
+import { usePrewarmOnHover } from './use-prewarm-on-hover';
+
+export type ServiceRowProps = {
+  service: ServiceInstance;
+  /** Its place among the services that are listed. */
+  index: number;
+  total: number;
+  metrics: SidebarMetrics;
+  /** Only one tile of the list can be reached with the Tab key. */
+  isTabStop: boolean;
+  onFocusItem: (id: string) => void;
+};
+
+/** While a service is dragged, every row is placed anew again and again; what is in it rests. */
+export const ServiceRow = memo(function ServiceRow(props: ServiceRowProps) {
+  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({ id: props.service.id });
+  return (
+    <div
+      ref={setNodeRef}
+      {...listeners}
+      className={cn('relative flex w-full flex-col items-center', isDragging && 'opacity-30')}
+      style={{ transform: CSS.Translate.toString(transform), transition }}
+    >
+      <ServiceItem {...props} />
+    </div>
+  );
+});
+
+/** In the list of all services each one says where it belongs. */
+const workspaceNameFor = (service: ServiceInstance) => (state: AppState) => {
+  if (selectActiveWorkspaceId(state) !== null) return null;
+  return state.workspaces.find(({ id }) => id === service.workspaceId)?.name ?? null;
+};
+
+const ServiceItem = memo(function ServiceItem({
+  service,
+  index,
+  total,
+  metrics,
+  isTabStop,
+  onFocusItem,
+}: ServiceRowProps) {
+  const translator = useTranslator();
+  const facts = useServiceFacts(service);
+  const isShown = useIsServiceShown(service.id);
+  const workspaceName = useAppStore(workspaceNameFor(service));
+  const prewarm = usePrewarmOnHover(service.id);
+  const lines = serviceTooltipLines(translator, { ...facts, service, workspaceName, now: Date.now() });
+
+  return (
+    <>
+      {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
+      <ContextMenu content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
+        <div>
+          <Tooltip
+            content={<TooltipText name={service.name} lines={lines} />}
+            side="right"
+            sideOffset={14}
+            occludesView
+          >
+            <button
+              type="button"
+              role="tab"
+              aria-label={translator.t('a11y.serviceItem', { name: service.name, status: lines.join(' · ') })}
+              aria-selected={isShown}
+              aria-controls={CONTENT_AREA_ID}
+              tabIndex={isTabStop ? 0 : -1}
+              data-service-id={service.id}
+              data-status={facts.status}
+              data-ai-busy={Boolean(facts.state.aiBusy) || undefined}
+              data-unresponsive={facts.state.error?.kind === 'unresponsive' || undefined}
+              onClick={() => {
+                if (!hasJustDragged()) void activateService(service.id);
+              }}
+              onFocus={() => onFocusItem(service.id)}
+              {...prewarm}
+              className={cn(
+                tileClass(facts, isShown),
+                'shadow-low transition-[background-color,border-color,scale] duration-150 active:scale-96',
+                !isShown && 'hover:border-line-strong hover:bg-surface-hover',
+              )}
+              style={tileBox(metrics)}
+            >
+              <TileContent service={service} facts={facts} metrics={metrics} />
+            </button>
+          </Tooltip>
+        </div>
+      </ContextMenu>
+      {metrics.label && (
+        <span
+          aria-hidden // the tile says its name itself
+          className={cn(
+            'wrap-anywhere mt-1 line-clamp-2 text-center text-[10.5px] leading-[13px]',
+            isShown ? 'font-semibold text-foreground' : 'text-muted',
+          )}
+          style={{ maxWidth: metrics.labelWidth }}
+        >
+          {service.name}
+        </span>
+      )}
+    </>
+  );
+});
+
+const TooltipText = ({ name, lines }: { name: string; lines: readonly string[] }) => (
+  <div className="min-w-0">
+    <p className="wrap-anywhere font-semibold">{name}</p>
+    {lines.map((line) => (
+      <p key={line} className="text-muted">
+        {line}
+      </p>
+    ))}
+  </div>
+);

@@ -1,0 +1,77 @@
+// How a service looks in the sidebar: its icon and, around it, everything one should notice without opening it.
+import type { ServiceInstance } from '../../../shared/service';
+import { PrivacyMarker } from '../../icons/privacy-marker';
+import { ServiceIcon } from '../../icons/service-icon';
+import { cn } from '../../kit/class-names';
+import type { sidebarMetrics } from '../../theme/sidebar-metrics';
+import { AccountInitialsBadge } from '../account-initials/account-initials-badge';
+import { countedUnread, type ServiceFacts } from './service-facts';
+import { resolveStatusMarker, StatusMarker } from './status-marker';
+import { UnreadBadge, UnreadDot } from './unread-badge';
+import './sidebar.css';
+
+export type SidebarMetrics = ReturnType<typeof sidebarMetrics>;
+
+/** Small tiles have small marks. */
+export const isTight = ({ item }: Pick<SidebarMetrics, 'item'>) => item <= 36;
+
+export type TileLookProps = { service: ServiceInstance; facts: ServiceFacts; metrics: SidebarMetrics };
+
+function UnreadMark({ service, facts, metrics }: TileLookProps) {
+  const unread = countedUnread(service, facts.state);
+  if (unread === 0) return null;
+  if (service.muted || service.badgeStyle === 'dot') {
+    return <UnreadDot isMuted={service.muted} className="absolute -top-[3px] -right-[3px]" />;
+  }
+  return <UnreadBadge count={unread} isSmall={isTight(metrics)} className="absolute -top-1.5 -right-1.5" />;
+}
+
+function iconClass({ status, isLocked }: ServiceFacts) {
+  if (status === 'hibernated' || status === 'transfer') return 'opacity-45 grayscale';
+  return isLocked && 'opacity-70';
+}
+
+export function TileContent({ service, facts, metrics }: TileLookProps) {
+  const { state, status, privacy } = facts;
+  const marker = resolveStatusMarker(facts);
+  const markerSize = isTight(metrics) ? 'size-3' : 'size-3.5';
+  const isAssistantBusy = service.enabled && Boolean(state.aiBusy);
+  return (
+    <>
+      {isAssistantBusy && (
+        <span
+          data-kind="assistant"
+          className="tile-ring keep-motion -inset-[5px]"
+          style={{ borderRadius: metrics.radius + 4 }}
+        />
+      )}
+      {status === 'loading' && !isAssistantBusy && (
+        <span data-kind="loading" className="tile-ring keep-motion -inset-px rounded-[inherit]" />
+      )}
+      <ServiceIcon
+        type={service.type}
+        name={service.name}
+        icon={service.iconDataUrl}
+        size={metrics.glyph}
+        className={cn('transition-[opacity,filter] duration-200', iconClass(facts))}
+      />
+      <UnreadMark service={service} facts={facts} metrics={metrics} />
+      {marker && <StatusMarker kind={marker} className={cn('absolute -bottom-[3px] -left-[3px]', markerSize)} />}
+      <PrivacyMarker
+        privacy={privacy}
+        className={cn('absolute -top-[3px] -left-[3px] outline-2 outline-frame', markerSize)}
+      />
+      <AccountInitialsBadge serviceId={service.id} size={isTight(metrics) ? 'sm' : 'md'} />
+    </>
+  );
+}
+
+export const tileClass = ({ status }: ServiceFacts, isShown: boolean) =>
+  cn(
+    'relative flex shrink-0 items-center justify-center border bg-surface',
+    isShown ? 'border-accent bg-linear-to-b from-accent-soft to-accent-soft' : 'border-line',
+    status === 'error' && 'border-danger-line',
+    status === 'disabled' && 'opacity-40 grayscale',
+  );
+
+export const tileBox = ({ item, radius }: SidebarMetrics) => ({ width: item, height: item, borderRadius: radius });

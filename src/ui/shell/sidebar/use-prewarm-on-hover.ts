@@ -1,0 +1,42 @@
+// A service that was put to sleep automatically begins to wake while the pointer rests on it, so that a click finds it
+// ready.
+import { type PointerEvent, useEffect, useRef } from 'react';
+import { isServiceLocked } from '../../actions/selectors';
+import { getBridge } from '../../bridge/bridge';
+import { isTeamPanelOpen } from '../../live-resources/team-status';
+import type { AppState } from '../../store/app-state';
+import { useAppStore } from '../../store/app-store';
+
+const REST_MS = 150;
+
+/** Only what the user did not put to sleep on purpose. */
+export function isWorthPrewarming(app: AppState, id: string): boolean {
+  if (app.lock.locked || app.activeId === id || isServiceLocked(app, id)) return false;
+  const service = app.services.find((known) => known.id === id);
+  const state = app.states[id];
+  if (!service?.enabled || state?.status !== 'hibernated' || state.transfer || state.aiBusy) return false;
+  return state.sleepReason === 'idle' || state.sleepReason === 'memory';
+}
+
+function prewarm(id: string) {
+  if (isTeamPanelOpen() || !isWorthPrewarming(useAppStore.getState(), id)) return;
+  getBridge()
+    .invoke('services:prewarm', id)
+    .catch(() => {}); // the click wakes it all the same
+}
+
+/** The handlers for the service's tile. */
+export function usePrewarmOnHover(id: string) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const cancel = () => clearTimeout(timer.current);
+  useEffect(() => cancel, []);
+
+  return {
+    onPointerEnter({ pointerType }: PointerEvent) {
+      if (pointerType === 'touch') return;
+      cancel();
+      timer.current = setTimeout(() => prewarm(id), REST_MS);
+    },
+    onPointerLeave: cancel,
+  };
+}

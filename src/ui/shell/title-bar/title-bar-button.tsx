@@ -1,0 +1,48 @@
+// One of the small buttons at the right of the title bar, explained by a tooltip below it.
+import type { ComponentProps, ReactNode } from 'react';
+import { type ShortcutKind, shortcutKeys } from '../../keyboard/key-labels';
+import { cn } from '../../kit/class-names';
+import { Tooltip } from '../../kit/tooltip';
+import { useAppStore } from '../../store/app-store';
+
+export type TitleBarButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> & {
+  label: string;
+  /** When it says more than the label. */
+  tip?: ReactNode;
+  tipAlign?: 'center' | 'end';
+  shortcut?: ShortcutKind;
+  /** While what it opens covers the tooltip's place. */
+  hasTip?: boolean;
+};
+
+export function TitleBarButton({
+  label,
+  tip = label,
+  tipAlign,
+  shortcut,
+  hasTip = true,
+  className,
+  ...button
+}: TitleBarButtonProps) {
+  const platform = useAppStore((state) => state.appInfo.platform);
+  return (
+    <Tooltip
+      content={tip}
+      side="bottom"
+      align={tipAlign}
+      keys={shortcut && shortcutKeys(shortcut, platform)}
+      disabled={!hasTip}
+      occludesView
+    >
+      <button
+        type="button"
+        aria-label={label}
+        className={cn(
+          'relative flex h-[26px] min-w-[30px] shrink-0 items-center justify-center gap-1.5 rounded-md text-muted transition-colors duration-150 hover:bg-hover hover:text-foreground',
+          className,
+        )}
+        {...button}
+      />
+    </Tooltip>
+  );
+}

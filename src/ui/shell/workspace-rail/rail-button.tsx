@@ -1,0 +1,60 @@
+// One tab of the workspace rail: an avatar whose name and details are in its tooltip.
+import type { ReactNode, Ref } from 'react';
+import { cn } from '../../kit/class-names';
+import { Tooltip } from '../../kit/tooltip';
+
+export type RailButtonProps = {
+  label: string;
+  detail?: string;
+  keys: readonly string[];
+  isActive: boolean;
+  /** A service hangs over it and would go into it. */
+  isDropTarget?: boolean;
+  onSelect: () => void;
+  testId: string;
+  ref?: Ref<HTMLButtonElement>;
+  children: ReactNode;
+};
+
+export const RailButton = ({
+  label,
+  detail,
+  keys,
+  isActive,
+  isDropTarget = false,
+  onSelect,
+  testId,
+  ref,
+  children,
+}: RailButtonProps) => (
+  <Tooltip
+    content={
+      <div className="min-w-0">
+        <p className="wrap-anywhere font-semibold">{label}</p>
+        {detail && <p className="text-micro text-muted">{detail}</p>}
+      </div>
+    }
+    keys={keys}
+    side="right"
+    sideOffset={14}
+    occludesView
+  >
+    <button
+      ref={ref}
+      type="button"
+      role="tab"
+      aria-selected={isActive}
+      aria-label={detail ? `${label}, ${detail}` : label}
+      data-testid={testId}
+      data-drop-target={isDropTarget || undefined}
+      onClick={onSelect}
+      className={cn(
+        'relative flex shrink-0 items-center justify-center rounded-[11px] p-[3px] transition-[background-color,scale,box-shadow] duration-150',
+        isActive ? 'bg-pressed' : 'hover:bg-hover',
+        isDropTarget && 'scale-110 ring-2 ring-accent',
+      )}
+    >
+      {children}
+    </button>
+  </Tooltip>
+);

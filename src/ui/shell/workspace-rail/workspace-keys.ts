@@ -1,0 +1,11 @@
+// The keys that open a workspace: one for all services, and one for each of the first nine.
+import { indexedShortcutKeys } from '../../keyboard/key-labels';
+import { useAppStore } from '../../store/app-store';
+
+const WITH_KEYS = 9;
+
+/** -1 stands for all services. */
+export function useWorkspaceKeys(index: number): readonly string[] {
+  const platform = useAppStore((state) => state.appInfo.platform);
+  return index < WITH_KEYS ? indexedShortcutKeys('switch-workspace', index + 1, platform) : [];
+}
