@@ -9,6 +9,7 @@ import { nullLogger } from '../logging/logger';
 import type { ServiceRegistry } from '../services/registry';
 import { createServiceRuntime } from '../services/runtime';
 import { createManualTimers } from '../timing/manual-timers';
+import type { Timers } from '../timing/timers';
 import { createServiceViews } from './create-service-views';
 import type { FeatureHook } from './hooks/feature-hook';
 import { createHookRunner } from './hooks/hook-runner';
@@ -93,9 +94,10 @@ export type TestViewsOptions = {
   deps?: Partial<ViewsDeps>;
 };
 
+export const createTestTimers = () => createManualTimers(START);
+
 /** The application around the views. */
-export function createTestDeps(host: Host, options: TestViewsOptions = {}) {
-  const timers = createManualTimers(START);
+export function createTestDeps(host: Host, options: TestViewsOptions, timers: Timers, now: () => number) {
   const definitions = new Map((options.definitions ?? [testDefinition()]).map((entry) => [entry.id, entry]));
   const services = new Map((options.services ?? [testService('a')]).map((service) => [service.id, service]));
   const runtime = createServiceRuntime({ timers, log: nullLogger });
@@ -108,7 +110,7 @@ export function createTestDeps(host: Host, options: TestViewsOptions = {}) {
     host,
     log: nullLogger,
     timers,
-    now: timers.now,
+    now,
     random: () => 0,
     settings: { get: () => settings },
     registry: {
@@ -145,7 +147,6 @@ export function createTestDeps(host: Host, options: TestViewsOptions = {}) {
   return {
     deps,
     services,
-    timers,
     runtime,
     hooks,
     toasts,
@@ -165,8 +166,8 @@ export function openTestWindow(host: Host) {
 }
 
 export function createTestViews(host: Host, options: TestViewsOptions = {}) {
-  const { deps, services, ...around } = createTestDeps(host, options);
-  const { timers } = around;
+  const timers = createTestTimers();
+  const { deps, services, ...around } = createTestDeps(host, options, timers, timers.now);
   const views = createServiceViews({ ...deps, duties: { ...idleDuties(), ...options.duties } });
   const window = openTestWindow(host);
   views.stage.window = window;
@@ -174,6 +175,7 @@ export function createTestViews(host: Host, options: TestViewsOptions = {}) {
 
   return {
     ...around,
+    timers,
     views,
     window,
     /** Changes a record the way the registry would. */

@@ -7,8 +7,9 @@ import { NO_OVERRIDES } from '../../development/test-overrides';
 import type { TakenPart } from '../../sessions/page-session';
 import type { NewSessionEvent } from '../../sessions/session-events';
 import type { SettingsListener } from '../../settings/settings-service';
+import type { Timers } from '../../timing/timers';
 import { NO_GATES, type ViewGateSources } from '../gates/gate-sources';
-import { createTestDeps, openTestWindow, type TestViewsOptions } from '../test-views';
+import { createTestDeps, createTestTimers, openTestWindow, type TestViewsOptions } from '../test-views';
 import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
 import { createViewManager } from './view-manager';
 
@@ -22,12 +23,10 @@ export type TestManagerOptions = TestViewsOptions & {
 export const storageOf = (url: string, entries: ReadonlyArray<readonly [string, string]> = []) =>
   JSON.stringify({ o: new URL(url).origin, e: entries });
 
-/** `host` is the desktop in memory; `drive` plays the sites and the person in their pages. */
-type DrivenHost = Host & { readonly drive: { page(page: Page): unknown } };
-
-export function createTestManager<Driven extends DrivenHost>(host: Driven, options: TestManagerOptions = {}) {
-  const around = createTestDeps(host, options);
-  const { services, timers, runtime } = around;
+/** Over any desktop and any clock. */
+export function openManager(host: Host, options: TestManagerOptions, timers: Timers, now: () => number) {
+  const around = createTestDeps(host, options, timers, now);
+  const { services, runtime } = around;
   const sessionEvents: NewSessionEvent[] = [];
   const taken: TakenPart[] = [];
   const findResults: FindResult[] = [];
@@ -86,7 +85,6 @@ export function createTestManager<Driven extends DrivenHost>(host: Driven, optio
     manager.setBounds({ x: 200, y: 40, width: 800, height: 660 });
   }
 
-  const settle = () => timers.advanceAsync(0);
   const pageOf = (id: string) => {
     const page = manager.pageOf(id);
     if (!page) throw new Error(`${id} has no page`);
@@ -95,7 +93,6 @@ export function createTestManager<Driven extends DrivenHost>(host: Driven, optio
 
   return {
     ...around,
-    host,
     manager,
     window,
     sessionEvents,
@@ -103,17 +100,10 @@ export function createTestManager<Driven extends DrivenHost>(host: Driven, optio
     findResults,
     storageCalls,
     debuggers,
-    settle,
     pageOf,
-    drive: (id: string) => host.drive.page(pageOf(id)) as ReturnType<Driven['drive']['page']>,
     /** The view is on screen. */
     isShown: (id: string) => manager.debugInfo(id)?.isVisible === true,
     status: (id: string) => runtime.get(id)?.status,
-    async open(id: string) {
-      manager.activate(id);
-      await settle();
-      await settle();
-    },
     change(id: string, changes: Partial<ServiceInstance>) {
       const previous = services.get(id)!;
       const next = { ...previous, ...changes };
@@ -133,6 +123,27 @@ export function createTestManager<Driven extends DrivenHost>(host: Driven, optio
     gate(change: (gates: typeof closed) => void) {
       change(closed);
       manager.refreshGates();
+    },
+  };
+}
+
+/** The desktop in memory, whose `drive` plays the sites and the person in their pages. */
+type DrivenHost = Host & { readonly drive: { page(page: Page): unknown } };
+
+export function createTestManager<Driven extends DrivenHost>(host: Driven, options: TestManagerOptions = {}) {
+  const timers = createTestTimers();
+  const opened = openManager(host, options, timers, timers.now);
+  const settle = () => timers.advanceAsync(0);
+  return {
+    ...opened,
+    host,
+    timers,
+    settle,
+    drive: (id: string) => host.drive.page(opened.pageOf(id)) as ReturnType<Driven['drive']['page']>,
+    async open(id: string) {
+      opened.manager.activate(id);
+      await settle();
+      await settle();
     },
   };
 }
