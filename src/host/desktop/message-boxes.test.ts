@@ -20,7 +20,7 @@ function setup() {
   const page = (place: string) => ({
     on: () => () => {},
     call(name: string, request: MessageBoxRequest) {
-      heard.push(name === 'showMessageBox' ? `shown in ${place}${request.isAlone ? ', alone' : ''}` : name);
+      heard.push(name === 'showMessageBox' ? `shown in ${place}${request.aloneWidth ? ', alone' : ''}` : name);
       if (name !== 'showMessageBox') return Promise.resolve();
       return new Promise((resolve, reject) => {
         answer = resolve;

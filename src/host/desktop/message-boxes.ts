@@ -33,7 +33,7 @@ export function createMessageBoxes({ shells, theme, openBoxWindow, onError }: Me
       cancelButton,
       checkbox: checkbox ?? null,
       theme: theme.prefersDark ? 'dark' : 'light',
-      isAlone: !isInParent,
+      aloneWidth: isInParent ? null : BOX_WINDOW.width,
     };
 
     return new Promise((resolve) => {

@@ -19,6 +19,8 @@ const SERVICE = {
 };
 const CLOSE_REASONS = { 1: 'timedOut', 2: 'dismissed', 3: 'closed' } as const;
 type CloseReason = 'dismissed' | 'timedOut' | 'closed';
+/** Systems that know links read the other tags too, even when they name only this. */
+const MARKUP_ABILITIES = ['body-markup', 'body-hyperlinks'];
 const MAX_ICON_SIDE = 64;
 /** Those that timed out can still be clicked in the system's list; older ones are forgotten. */
 const MAX_REMEMBERED = 200;
@@ -41,7 +43,7 @@ export function createNotifications({ bus, appName, desktopEntry, onError }: Not
       entry?.closed(reason);
     });
     const [abilities] = await bus.call({ ...SERVICE, member: 'GetCapabilities' }).catch(() => [[]]);
-    return (abilities as string[]).includes('body-markup');
+    return (abilities as string[]).some((ability) => MARKUP_ABILITIES.includes(ability));
   }
 
   function forget(number: number) {

@@ -16,7 +16,7 @@ const SETTINGS = {
   interface: 'org.freedesktop.portal.Settings',
 };
 const COLOUR_SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
-const START_WAITS_MS = 300;
+const START_WAITS_MS = 150;
 const DARK = 1; // 2 is light, 0 no wish
 
 export function createTheme({ bus, onError }: ThemeDeps) {

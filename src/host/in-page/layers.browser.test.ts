@@ -59,7 +59,7 @@ async function answerBox(act: () => Promise<unknown>, more: Partial<MessageBoxRe
     cancelButton: 1,
     checkbox: { label: 'Do not ask again', isChecked: false },
     theme: 'light',
-    isAlone: false,
+    aloneWidth: null,
     ...more,
   };
   const answer = page.evaluate((asked) => layers.showMessageBox(asked), request);

@@ -12,8 +12,8 @@ export type MessageBoxRequest = {
   cancelButton: number;
   checkbox: { label: string; isChecked: boolean } | null;
   theme: LayerTheme;
-  /** In a small window of its own, which takes the size of the box. */
-  isAlone: boolean;
+  /** In a small window of its own, which is this wide and takes the height of the box; null: above the views. */
+  aloneWidth: number | null;
 };
 export type MessageBoxAnswer = { button: number; isChecked: boolean } | null; // null: closed by the application
 
@@ -56,8 +56,9 @@ export function createMessageBoxLayer() {
   const open = new Map<number, (answer: MessageBoxAnswer) => void>();
 
   function showMessageBox(request: MessageBoxRequest): Promise<MessageBoxAnswer> {
-    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme, isAlone } =
+    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme, aloneWidth } =
       request;
+    const isAlone = aloneWidth !== null;
     return new Promise((resolve) => {
       const layer = openLayer(theme, STYLE);
       const check = make('input', { type: 'checkbox', checked: checkbox?.isChecked }) as HTMLInputElement;
@@ -65,11 +66,19 @@ export function createMessageBoxLayer() {
       const finish = (answer: MessageBoxAnswer) => {
         if (!open.delete(id)) return;
         removeEventListener('beforeunload', cancel);
+        removeEventListener('resize', fitWindow);
         layer.close();
         resolve(answer);
       };
       const press = (button: number) => finish({ button, isChecked: check.checked });
       const cancel = () => press(cancelButton);
+
+      let tries = 0; // some desktops insist on a size of their own
+      function fitWindow() {
+        const height = box.offsetHeight;
+        if (aloneWidth === null || ++tries > 5 || (innerWidth === aloneWidth && innerHeight === height)) return;
+        resizeTo(aloneWidth + outerWidth - innerWidth, height + outerHeight - innerHeight);
+      }
 
       const text = make('div', { class: 'text' });
       if (title && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
@@ -120,7 +129,8 @@ export function createMessageBoxLayer() {
       layer.root.append(scrim);
       (controls[defaultButton] ?? box).focus();
       if (isAlone) {
-        resizeTo(outerWidth, box.offsetHeight + (outerHeight - innerHeight));
+        addEventListener('resize', fitWindow); // the window is still taking its first size
+        fitWindow();
         addEventListener('beforeunload', cancel); // the window's own close button
       }
     });
