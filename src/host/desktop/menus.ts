@@ -1,7 +1,8 @@
 // Menus that open in our windows. The window's shell page draws them; what an entry does happens here.
 import type { App, KeyFacts, Menu, MenuEntry, MenuRole, Page, Point, Theme, Window } from '../api';
 import type { ShellPages } from '../browser/target';
-import type { MenuItem, MenuRequest } from '../in-page/menu-layer';
+import type { MenuRequest } from '../in-page/menu-layer';
+import type { MenuItem } from '../in-page/menu-row';
 import { describeAccelerator, isPressed, parseAccelerator } from './accelerator';
 
 export type MenusDeps = {

@@ -1,7 +1,8 @@
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { MenuItem, MenuRequest } from './menu-layer';
+import type { MenuRequest } from './menu-layer';
+import type { MenuItem } from './menu-row';
 import type { MessageBoxRequest } from './message-box-layer';
 
 type Layers = {
