@@ -6,6 +6,7 @@ import { CoreError, isCoreError } from '../../../shared/core-error';
 import type { Lang } from '../../../shared/language';
 import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/request-arguments';
 import { describeProblems, isValidationFailure } from '../../../shared/schema-problems';
+import { parseTransferError } from '../../../shared/transfer-contract';
 import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/ui-messages';
 import type { Logger } from '../../logging/log';
 import { createLogLimiter } from '../../logging/log-limiter';
@@ -64,7 +65,9 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
     } catch (err) {
       if (isCoreError(err)) throw err;
       if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(err));
-      log.error(`handler ${channel} gagal`, { err });
+      const transferError = parseTransferError(err);
+      if (transferError) log.info(`handler ${channel} ditolak`, { code: transferError.code });
+      else log.error(`handler ${channel} gagal`, { err });
       throw err;
     }
   }
@@ -92,7 +95,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
 
   return Object.freeze({
     /** Before the page loads, so that no message comes too early. */
-    serve(page: Page) {
+    serve(page: Pick<Page, 'handleRequest' | 'onMessage'>) {
       for (const channel of INVOKE_CHANNELS) {
         ends.push(page.handleRequest(ipcChannel(channel), (message) => answer(channel, message)));
       }
