@@ -1,15 +1,17 @@
 // What the main window's page says about the area of the services: where it is, what covers it, and the search in it.
+import type { EventSource } from '../core/pushes/event-sources';
 import type { UiPartsOf } from '../core/requests/ui-parts';
 import type { ViewManager } from './manager/view-manager';
 
 export type ViewsUiPartDeps = {
   views: ViewManager;
+  onFindResult: EventSource;
 };
 
 /** Null: there is nothing to show, or nothing that may be shown. */
 const inRecord = async (taken: Promise<string | null>) => ({ snapshot: await taken });
 
-export const viewsUiPart = ({ views }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
+export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
   view: {
     requests: {
       'view:setOverlay': (isOpen, mode) => inRecord(views.setOverlay(isOpen, mode)),
@@ -24,5 +26,6 @@ export const viewsUiPart = ({ views }: ViewsUiPartDeps): UiPartsOf<'view' | 'fin
   },
   find: {
     requests: { 'find:start': views.find, 'find:stop': views.stopFind },
+    events: { 'find:result': onFindResult },
   },
 });

@@ -1,11 +1,17 @@
 // What a feature brings to answer the main window's page. The router has checked the sender, the arguments and the
 // lock before a handler runs.
 import type { InvokeArguments, SendArguments } from '../../../shared/request-arguments';
-import type { InvokeChannel, SendChannel } from '../../../shared/ui-messages';
+import type { InvokeChannel, RequestFeature, RequestOf, SendChannel } from '../../../shared/ui-messages';
 
-/** By the request's name. The page waits for the answer, or reads the text of the error. */
-export type RequestHandlers = {
-  readonly [Channel in InvokeChannel]?: (...args: InvokeArguments<Channel>) => unknown;
+/** The page waits for the answer, or reads the text of the error. */
+export type RequestHandler<Channel extends InvokeChannel> = (...args: InvokeArguments<Channel>) => unknown;
+
+/** By the request's name. */
+export type RequestHandlers = { readonly [Channel in InvokeChannel]?: RequestHandler<Channel> };
+
+/** One handler for each request of the features: a missing one does not compile. */
+export type RequestsOf<Feature extends RequestFeature> = {
+  readonly [Channel in RequestOf<Feature>]: RequestHandler<Channel>;
 };
 
 /** By the notice's name. Nobody waits, and nobody hears of an error. */

@@ -1,0 +1,44 @@
+// What the main window's page asks of the application itself, and what it reports.
+import { CoreError } from '../../../shared/core-error';
+import type { Lang } from '../../../shared/language';
+import type { SystemMetrics } from '../../../shared/system-metrics';
+import type { AppInfo } from '../../../shared/ui-records/app-info';
+import type { UiErrorReport } from '../../../shared/ui-records/ui-error-report';
+import { isHttpUrl } from '../../catalog/address-policy';
+import { t } from '../../texts/texts';
+import type { Timers } from '../../timing/timers';
+import type { UiPartsOf } from './ui-parts';
+
+export type AppPartDeps = {
+  info: AppInfo;
+  /** Both ask the user first where something is unfinished. */
+  quit: () => void;
+  relaunch: () => void;
+  openExternal: (address: string) => void;
+  metrics: { sample(): SystemMetrics | Promise<SystemMetrics> };
+  reportUiError: (report: UiErrorReport) => void;
+  /** The picture on the taskbar button, which only the page can draw. */
+  showBadge: (picture: string | null, unread: number) => void;
+  lang: () => Lang;
+  timers: Pick<Timers, 'after'>;
+};
+
+export function appPart(deps: AppPartDeps): UiPartsOf<'app' | 'system'> {
+  const { timers } = deps;
+  return {
+    app: {
+      requests: {
+        'app:info': () => deps.info,
+        // The answer must leave before the page that waits for it is closed.
+        'app:quit': () => void timers.after(0, deps.quit),
+        'app:relaunch': () => void timers.after(0, deps.relaunch),
+        'app:openExternal'(address) {
+          if (!isHttpUrl(address)) throw new CoreError('external_url', t(deps.lang(), 'err.externalUrl'));
+          deps.openExternal(address);
+        },
+      },
+      notices: { 'ui:logError': deps.reportUiError, 'badge:overlay': deps.showBadge },
+    },
+    system: { requests: { 'system:metrics': deps.metrics.sample } },
+  };
+}
