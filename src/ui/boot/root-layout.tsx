@@ -7,10 +7,12 @@ import { AppLockScreen, ContentArea, TaskbarBadgeSync, TopBar } from '../shell/f
 import { Sidebar } from '../shell/sidebar/sidebar';
 import { BANNER_SLOTS, FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS, type Slot } from '../shell/slots';
 import { TitleBar } from '../shell/title-bar/title-bar';
+import { StallBanner } from '../stage/stall-banner';
 import { useAppStore } from '../store/app-store';
 import { useTranslator } from '../texts/ui-translator';
 import { ToastAnnouncer } from '../toasts/toast-announcer';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../view-host/overlay';
+import { StallBannerHost } from '../view-host/stall-banner-host';
 import { BootScreen } from './boot-screen';
 import { CrashBoundary } from './crash-screen';
 import { ErrorBoundary } from './error-boundary';
@@ -58,6 +60,9 @@ const MainFrame = () => (
       <Sidebar />
       <main className="flex min-w-0 flex-1 flex-col">
         <TopBar />
+        <ErrorBoundary>
+          <StallBannerHost Banner={StallBanner} />
+        </ErrorBoundary>
         <Slots slots={BANNER_SLOTS} />
         <ContentArea />
       </main>

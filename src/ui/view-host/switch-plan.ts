@@ -42,6 +42,9 @@ export function rememberReadiness(states: ServiceRuntimeStates) {
   for (const state of Object.values(states)) countsAsReady(state);
 }
 
+/** While the page of such a service loads, it is only being loaded again. */
+export const wasShownBefore = (id: string) => shownBefore.has(id);
+
 /** Whether something else than a service covers the content area, so that no service can be switched to. */
 export const isSwitchGated = ({ app, isPrivacyScreenActive, isTeamPanelOpen }: SwitchFacts) =>
   app.lock.locked || isPrivacyScreenActive || isTeamPanelOpen;
