@@ -7,6 +7,7 @@ import { createApp } from './browser/app';
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser } from './browser/find-browser';
 import { createFirstScripts } from './browser/first-scripts';
+import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createInstanceLock } from './browser/instance-lock';
 import { createOsWindow } from './browser/os-window';
@@ -95,7 +96,7 @@ export function createHost(options: HostOptions): Host {
 
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
-  let focusedPage: Page | null = null;
+  const focus = createFocusTracker(report);
   const inputPoints = new Map<number, Point>();
   let partitions: Partitions;
   let views: Views;
@@ -124,6 +125,7 @@ export function createHost(options: HostOptions): Host {
   });
   const { shell } = engine;
   const os = createOsWindow({ engine, x11, report });
+  os.onChanged(({ now }) => focus.setShellFocused(now.isFocused));
   const windows = createWindows({
     os,
     shell,
@@ -131,7 +133,7 @@ export function createHost(options: HostOptions): Host {
     workArea: () =>
       (displays.displays.all().find(({ isPrimary }) => isPrimary) ?? displays.displays.all()[0]!).workArea,
     prefersDark: () => theme.theme.prefersDark,
-    isPageFocused: (page) => focusedPage === page,
+    focus,
     nextId,
     onCreated: (window) => application.events.windowCreated.emit(window),
     onFocused: (window) => application.events.windowFocused.emit(window),
@@ -183,7 +185,7 @@ export function createHost(options: HostOptions): Host {
     windows: windows.list,
     focusedWindow: windows.focused,
     pages: () => [...pages.values()],
-    focusedPage: () => focusedPage,
+    focusedPage: () => focus.page,
     start,
     stop,
     setBadgeCount: badge.setCount,
@@ -223,12 +225,7 @@ export function createHost(options: HostOptions): Host {
     findScript: () => readScript(join(distFolder, 'host'), 'find'),
     commonUserAgent: () => app.fallbackUserAgent,
     processIdOf: () => 0,
-    focusTracker: {
-      take(page) {
-        focusedPage = page;
-      },
-      isFocused: (page) => focusedPage === page,
-    },
+    focusTracker: focus,
     developerTools: null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
@@ -238,7 +235,7 @@ export function createHost(options: HostOptions): Host {
     },
     onPageRemoved(page) {
       pages.delete(page.id);
-      if (focusedPage === page) focusedPage = null;
+      focus.leave(page);
     },
     onPageProcessGone: events.pageProcessGone.emit,
     onDragRegions: ({ drag, noDrag }) => void shell.call('setDragRegions', drag, noDrag),

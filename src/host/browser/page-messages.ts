@@ -55,11 +55,15 @@ export function createPageMessages(deps: PageMessagesDeps) {
       // All that was sent in one turn travels together, in its order.
       const messages = outgoing.get(frameId);
       outgoing.delete(frameId);
-      const contextId = frames.worldOf(frameId, world);
-      if (contextId === null) return; // no document that could hear it
-      const expression = `${receiver}(${JSON.stringify(messages)})`;
-      frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, contextId, silent: true });
+      if (messages) deliver(frameId, messages);
     });
+  }
+
+  function deliver(frameId: string, messages: readonly HostToPage[]) {
+    const contextId = frames.worldOf(frameId, world);
+    if (contextId === null) return; // no document that could hear it
+    const expression = `${receiver}(${JSON.stringify(messages)})`;
+    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, contextId, silent: true });
   }
 
   const stamp = (frameId: string, args: unknown[]): PageMessage => {
@@ -177,8 +181,9 @@ export function createPageMessages(deps: PageMessagesDeps) {
     send(name: string, payload: unknown, frameId: string) {
       post(frameId, ['message', name, pack(payload)]);
     },
+    /** At once, so that the rules are there before any key that follows. */
     sendKeyRules(rules: readonly WireKeyRule[], frameId: string) {
-      post(frameId, ['keyRules', rules]);
+      deliver(frameId, [['keyRules', rules]]);
     },
     onMessage(name: string, listener: (message: PageMessage) => void): Unsubscribe {
       const entry = { call: listener };

@@ -19,7 +19,7 @@ export type PageNavigationDeps = {
   report: ReportError;
 };
 type Started = { frameId: string; url: string; loaderId: string; navigationType: string };
-type Requested = { frameId: string; url: string; disposition: string };
+type Requested = { frameId: string; reason: string; disposition: string };
 type HistoryFacts = { currentIndex: number; entries: Array<{ id: number; url: string }> };
 type Load = { address: string; resolve(): void; reject(error: Error): void };
 type Aborted = { url: string; code: number; reason: string };
@@ -54,10 +54,12 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   let canGoForward = false;
   let isErrorPage = false;
   let isFirstDocument = true;
+  let isReadyTold = false;
+  let isFinishTold = false;
   let latestAddress = '';
   let load: Load | null = null;
-  const askedByPage = new Map<string, string>(); // the frame, and where it wants to go
-  const questionable = new Set<string>(); // frames whose present navigation is the page's own wish
+  const askedByPage = new Map<string, string>(); // the frame, and why it wants to go elsewhere
+  const questionable = new Map<string, string>(); // the same for the navigation that has begun
   const aborts: Aborted[] = [];
   let onAbort = () => {};
 
@@ -74,6 +76,19 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     if (isLoading === isOn) return;
     isLoading = isOn;
     (isOn ? events.loadingStarted : events.loadingStopped).emit();
+  }
+
+  /** Both come once for each document, also when it was noticed late. */
+  function tellReady() {
+    if (isErrorPage || isReadyTold) return;
+    isReadyTold = true;
+    events.documentReady.emit();
+  }
+  function tellFinished() {
+    if (isErrorPage || isFinishTold) return;
+    isFinishTold = true;
+    endLoad();
+    events.loadFinished.emit();
   }
 
   async function readHistory(target: ProtocolTarget) {
@@ -96,6 +111,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     isErrorPage = frame.url.startsWith(ERROR_PAGE);
     if (isErrorPage) return fail(frame.unreachableUrl ?? latestAddress);
     isFirstDocument = false;
+    isReadyTold = false;
+    isFinishTold = false;
     await readHistory(target);
     url = toCoreAddress(frame.url + (frame.urlFragment ?? ''));
     onCommitted();
@@ -127,12 +144,23 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     return found ? { code: found.code, description: found.reason } : null;
   }
 
+  /** Tells of a document whose commit nobody heard. */
+  async function catchUp(target: ProtocolTarget) {
+    if (url !== '') return;
+    const { frameTree } = await target.send<{ frameTree: { frame: FrameFact } }>('Page.getFrameTree');
+    if (frameTree.frame.url !== '' && frameTree.frame.url !== 'about:blank') await commit(frameTree.frame, target);
+  }
+
   return Object.freeze({
     events,
     mayNavigate,
     mayRedirect,
     get url() {
       return url;
+    },
+    /** The browser's own page about a failed load: nothing that happens there is the site's. */
+    get isErrorPage() {
+      return isErrorPage;
     },
     get isLoading() {
       return isLoading;
@@ -145,14 +173,15 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     },
     /** Hears what this target's frames do: the page's own, or those of a cross-site frame. */
     follow(target: ProtocolTarget) {
-      target.on('Page.frameRequestedNavigation', ({ frameId, url: wish, disposition }: Requested) => {
-        if (disposition === 'currentTab') askedByPage.set(frameId, wish);
+      target.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition }: Requested) => {
+        if (disposition === 'currentTab') askedByPage.set(frameId, reason);
       });
       target.on('Page.frameStartedNavigating', (started: Started) => {
         const { frameId, navigationType } = started;
         const isSameDocument = SAME_DOCUMENT.test(navigationType);
-        const isAsked = askedByPage.delete(frameId);
-        if (isAsked && !isSameDocument) questionable.add(frameId);
+        const reason = askedByPage.get(frameId);
+        askedByPage.delete(frameId);
+        if (reason !== undefined && !isSameDocument) questionable.set(frameId, reason);
         else questionable.delete(frameId);
         if (FIRST_DOCUMENT.test(started.url)) return;
         queue.push(() => {
@@ -176,16 +205,30 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         }),
       );
       if (!isMain(target.id)) return;
-      target.on('Page.domContentEventFired', () => queue.push(() => void (isErrorPage || events.documentReady.emit())));
-      target.on('Page.loadEventFired', () =>
-        queue.push(() => {
-          if (isErrorPage) return;
-          endLoad();
-          events.loadFinished.emit();
-        }),
-      );
+      target.on('Page.domContentEventFired', () => {
+        if (url === '') queue.push(() => catchUp(target));
+        queue.push(tellReady);
+      });
+      target.on('Page.loadEventFired', () => queue.push(tellFinished));
       target.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) => {
-        if (isMain(frameId)) queue.push(() => setLoading(false));
+        if (!isMain(frameId)) return;
+        queue.push(() => {
+          endLoad(REPLACED); // still open: it became a download, was refused, or had nothing to show
+          setLoading(false);
+        });
+      });
+    },
+    catchUp(target: ProtocolTarget) {
+      queue.push(async () => {
+        if (url !== '') return;
+        await catchUp(target);
+        const answer = await target.send<{ result: { value?: string } }>('Runtime.evaluate', {
+          expression: 'document.readyState',
+        });
+        const { value } = answer.result;
+        if (url === '' || value === 'loading') return;
+        tellReady();
+        if (value === 'complete') tellFinished();
       });
     },
     /** For the partition, which holds back each request of a document. */
@@ -194,8 +237,12 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
-          if (!questionable.delete(frameId)) return resolve(true);
-          return resolve(mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId) }));
+          const reason = questionable.get(frameId);
+          if (reason === undefined) return resolve(true);
+          questionable.delete(frameId);
+          const frame = frames.find(frameId);
+          const initiator = reason === 'initialFrameNavigation' ? (frame?.parent ?? null) : frame;
+          return resolve(mayNavigate.isAllowed({ address, isMainFrame, initiator }));
         });
       });
     },

@@ -21,6 +21,7 @@ import type {
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { Observation } from '../in-page/page-wire';
 import type { FirstScripts } from './first-scripts';
+import type { FocusTracker } from './focus-tracker';
 import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
@@ -36,6 +37,7 @@ export type PageDeps = {
   settings: PageSettings;
   session: Session;
   setup: PartitionSetup;
+  prepareWorker: (target: ProtocolTarget) => Promise<void>;
   shell: ShellPage;
   scripts: FirstScripts;
   findScript: () => string;
@@ -48,9 +50,10 @@ export type PageDeps = {
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   setThrottled: (on: boolean) => void;
-  focusTracker: { take(page: Page): void; isFocused(page: Page): boolean };
+  focusTracker: FocusTracker;
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onRemoved: (page: Page) => void;
+  removeElement: () => void;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
   onInput: (page: Page, place: { x: number; y: number } | null) => void;
@@ -187,11 +190,15 @@ export function createPage(deps: PageDeps) {
     frames.follow(target, parentId);
     messages.follow(target, binding);
     navigation.follow(target);
-    protocol().onAttached(target, ({ sessionId, targetId }) => {
-      const frame = protocol().adopt(sessionId, targetId, 'frame');
-      prepareTarget(frame, frames.parentIdOf(targetId) ?? target.id, false)
-        .catch(report)
-        .finally(() => frame.send('Runtime.runIfWaitingForDebugger'));
+    protocol().onAttached(target, ({ sessionId, targetId, type }) => {
+      const isWorker = type === 'service_worker';
+      const child = protocol().adopt(sessionId, targetId, isWorker ? 'worker' : 'frame');
+      const prepared = isWorker
+        ? deps.prepareWorker(child)
+        : prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false);
+      prepared
+        .catch((error) => child.isGone || report(error))
+        .finally(() => child.send('Runtime.runIfWaitingForDebugger'));
     });
     target.on(
       'Runtime.executionContextCreated',
@@ -212,7 +219,7 @@ export function createPage(deps: PageDeps) {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }, { exclude: true }],
+      filter: [{ type: 'iframe' }, { type: 'service_worker' }, { exclude: true }],
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     const prepared = setup.prepare(target, owner);
@@ -222,6 +229,7 @@ export function createPage(deps: PageDeps) {
   }
 
   function takeObservation(seen: Observation, frameId: string) {
+    if (navigation.isErrorPage && (seen.type === 'title' || seen.type === 'icons')) return;
     switch (seen.type) {
       case 'input':
         return takeInput(seen.facts);
@@ -232,8 +240,7 @@ export function createPage(deps: PageDeps) {
           isInjected: isLastInputInjected,
         });
       case 'focus':
-        deps.focusTracker.take(page);
-        return events.focused.emit();
+        return seen.facts.isOn ? takeFocus() : deps.focusTracker.leave(page);
       case 'title':
         title = seen.facts.isExplicit ? seen.facts.title : navigation.url.replace(/^https?:\/\//, '');
         return events.titleChanged.emit({ title, isExplicit: seen.facts.isExplicit });
@@ -252,6 +259,12 @@ export function createPage(deps: PageDeps) {
       default:
         return seen satisfies never;
     }
+  }
+
+  function takeFocus() {
+    if (isDestroyed || deps.focusTracker.isFocused(page)) return;
+    deps.focusTracker.take(page);
+    events.focused.emit();
   }
 
   function takeInput({ kind, isRepeat, x, y }: { kind: string; isRepeat: boolean; x?: number; y?: number }) {
@@ -289,7 +302,7 @@ export function createPage(deps: PageDeps) {
     deps.onProcessGone({ page, reason, exitCode });
   }
 
-  function destroy() {
+  function destroy({ keepElement = false } = {}) {
     if (isDestroyed) return;
     isDestroyed = true;
     isAudible = false;
@@ -298,6 +311,7 @@ export function createPage(deps: PageDeps) {
     frames.clear();
     main = null;
     deps.onRemoved(page);
+    if (!keepElement) deps.removeElement();
     events.destroyed.emit();
   }
 
@@ -315,8 +329,10 @@ export function createPage(deps: PageDeps) {
   async function closeAsked() {
     if (!isCrashed && (await objectsToUnload()) && mayStay.put()) return;
     // Taking the element away runs no unload handlers; leaving the document does.
-    if (!isCrashed) await main?.send('Page.navigate', { url: 'about:blank' }).catch(() => {});
-    destroy();
+    const target = main;
+    destroy({ keepElement: true });
+    if (!isCrashed) await target?.send('Page.navigate', { url: 'about:blank' }).catch(() => {});
+    deps.removeElement();
   }
 
   async function runFind(call: string): Promise<{ matches: number; active: number } | null> {
@@ -330,6 +346,7 @@ export function createPage(deps: PageDeps) {
     const release = deps.keepPainting();
     try {
       const target = await new Promise<ProtocolTarget>((resolve) => whenAttached(resolve));
+      await shell.call('waitForFrame'); // a picture asked for before the element draws never comes
       const { data } = await target.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
       return images.fromPng(Buffer.from(data, 'base64'));
     } finally {
@@ -422,9 +439,7 @@ export function createPage(deps: PageDeps) {
     },
     focus() {
       whenAttached(() => void shell.call('focusView', id));
-      if (isDestroyed || deps.focusTracker.isFocused(page)) return;
-      deps.focusTracker.take(page);
-      events.focused.emit();
+      takeFocus();
     },
     setMuted(on: boolean) {
       isMuted = on;
@@ -579,7 +594,7 @@ export function createPage(deps: PageDeps) {
     mayOpenWindow,
     events,
     secret,
-    /** Settles when the target may run; a popup's only after it was put into its element. */
+    /** Settles when the page may load something; a popup's only after it was put into its element. */
     attach(target: ProtocolTarget, isPopup = false): Promise<unknown> {
       const prepared = prepareTarget(target, null, isPopup);
       target.onGone(() => main === target && destroy());
@@ -589,8 +604,9 @@ export function createPage(deps: PageDeps) {
       main = target;
       if (zoom !== 1) runOnElement('setZoom', zoom);
       return prepared.finally(() => {
-        target.send('Runtime.runIfWaitingForDebugger');
         isOpen = true;
+        // A popup answers only once its first document is there, and that one came without a word.
+        if (isPopup) navigation.catchUp(target);
         for (const job of waiting.splice(0)) job(target);
       });
     },

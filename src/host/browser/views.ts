@@ -14,7 +14,8 @@ import type {
 } from '../api';
 import type { ReportError } from '../events';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
-import type { Engine, NewTarget } from './engine';
+import type { SocketAsked } from '../in-page/socket-questions';
+import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import { createPage, type HostPage, type PageDeps } from './page';
 import type { ProtocolTarget } from './protocol';
@@ -52,7 +53,7 @@ export type HostView = {
 export type Views = ReturnType<typeof createViews>;
 
 const FULLSCREEN_LAYER = 900_000;
-const ADDRESS_MARK = /^#view-(\d+)$/;
+const ADDRESS_MARK = /^about:blank#view-(\d+)$/;
 
 export function createViews(deps: ViewsDeps) {
   const { engine, partitions, nextId, report } = deps;
@@ -61,9 +62,9 @@ export function createViews(deps: ViewsDeps) {
   const keepers = new Map<number, (target: ProtocolTarget) => void>();
   const elementsOf = new Map<string, Set<number>>(); // by partition
   const liveTargets = new Map<string, Set<Target>>();
-  const popupTargets: ProtocolTarget[] = []; // each waits for the answer to its popup question
-  const popupOpeners = new Map<ProtocolTarget, string>();
-  const waitingPopups: Array<{ openerId: string; take(target: ProtocolTarget): void }> = [];
+  const attached = new Set<string>();
+  const workers = new Set<string>();
+  const popupTargets = createMeeting<ProtocolTarget>(); // by the opener's target
 
   const remember = <T>(map: Map<string, Set<T>>, partition: string, item: T) => {
     const known = map.get(partition) ?? new Set();
@@ -80,7 +81,7 @@ export function createViews(deps: ViewsDeps) {
   }
 
   /** `put` brings the element into the page: a new one, or around a popup that the browser has made. */
-  function createView(settings: PageSettings, put?: (id: number, place: ViewPlace) => void): HostView {
+  function createView(settings: PageSettings, put?: (made: HostView, place: ViewPlace) => void): HostView {
     const id = nextId();
     const { partition } = settings;
     const session: Session = partitions().session(partition);
@@ -133,6 +134,13 @@ export function createViews(deps: ViewsDeps) {
       settings,
       session,
       setup: partitions().setup(partition),
+      async prepareWorker(target) {
+        // Several pages of one site tell of the same worker.
+        if (workers.has(target.id)) return;
+        workers.add(target.id);
+        target.onGone(() => workers.delete(target.id));
+        await takeWorker(target);
+      },
       shell,
       protocol: () => engine.protocol,
       routeFailure: (address) => partitions().loadFailure(partition, address),
@@ -144,9 +152,9 @@ export function createViews(deps: ViewsDeps) {
       onRemoved(page) {
         views.delete(id);
         elementsOf.get(partition)?.delete(id);
-        shell.call('removeView', id);
         deps.onPageRemoved(page);
       },
+      removeElement: () => void shell.call('removeView', id),
       onProcessGone: deps.onPageProcessGone,
     });
     host.page.onFullscreenEntered(() => {
@@ -194,35 +202,27 @@ export function createViews(deps: ViewsDeps) {
     shell.whenThere(() => {
       const place = resolvePlace();
       lastPlace = JSON.stringify(place);
-      if (put) put(id, place);
+      if (put) put(made, place);
       else shell.call('createView', id, partitions().openStorage(partition), place);
     });
     return made;
   }
 
-  async function takeTarget({ type, openerId, target }: NewTarget) {
-    if (type === 'service_worker') return takeWorker(target);
-    if (openerId !== undefined) {
-      const index = waitingPopups.findIndex((popup) => popup.openerId === openerId);
-      const [popup] = index < 0 ? [] : waitingPopups.splice(index, 1);
-      if (popup) return popup.take(target);
-      popupTargets.push(target);
-      popupOpeners.set(target, openerId);
-      return;
-    }
-    type Tree = { frameTree: { frame: { urlFragment?: string } } };
-    const { frameTree } = await target.send<Tree>('Page.getFrameTree');
-    const id = Number(frameTree.frame.urlFragment?.match(ADDRESS_MARK)?.[1]);
+  async function takeTarget({ targetId, url, openerId }: TargetFact) {
+    const id = Number(url.match(ADDRESS_MARK)?.[1]);
+    const isPopup = openerId !== undefined;
+    if (attached.has(targetId) || !(isPopup || views.has(id) || keepers.has(id))) return;
+    attached.add(targetId);
+    const target = await engine.protocol.attach(targetId, 'page');
+    target.onGone(() => attached.delete(targetId));
+    if (isPopup) return popupTargets.bring(openerId, target);
     const view = views.get(id);
-    if (view) {
-      noteTarget(view.view.page.settings.partition, target);
-      await view.host.attach(target);
-      return;
-    }
-    target.send('Runtime.runIfWaitingForDebugger');
-    keepers.get(id)?.(target);
+    if (!view) return keepers.get(id)?.(target);
+    noteTarget(view.view.page.settings.partition, target);
+    await view.host.attach(target);
   }
 
+  /** Pages attach to the workers of their address, and those may be another partition's: only the cookies tell. */
   async function takeWorker(target: ProtocolTarget) {
     type Cookies = { cookies: Array<{ domain: string; value: string }> };
     const { cookies } = await target.send<Cookies>('Network.getAllCookies');
@@ -233,15 +233,14 @@ export function createViews(deps: ViewsDeps) {
       const owner = { page: null, frame: () => null, mayLoadDocument: () => true };
       await partitions().setup(partition).prepare(target, owner);
     }
-    target.send('Runtime.runIfWaitingForDebugger');
   }
 
   async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
     const opener = views.get(openerId);
     const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
+    const openerTarget = opener?.host.target?.id ?? '';
     if (!opener || !answer.isAllowed) {
-      const refused = takePopupTarget(opener);
-      refused?.send('Runtime.runIfWaitingForDebugger');
+      popupTargets.take(openerTarget, () => {});
       return shell.call('refusePopup', ask);
     }
     const { settings } = opener.view.page;
@@ -249,35 +248,24 @@ export function createViews(deps: ViewsDeps) {
     const options: WindowOptions = {
       ...answer.window,
       kind: 'popup',
+      page: answer.window.page ?? { ...settings, firstScript: 'popup-page' },
       contentSize: answer.window.contentSize ?? (width > 0 && height > 0 ? { width, height } : undefined),
     };
     const window = deps.openPopup(options, (asked) => {
-      const popup = createView({ ...asked, partition: openerPartition }, (id, place) => {
-        const attach = (target: ProtocolTarget) => {
+      return createView({ ...asked, partition: openerPartition }, (popup, place) => {
+        popupTargets.take(openerTarget, (target) => {
           noteTarget(openerPartition, target);
-          popup.host.attach(target, true).catch(report);
-        };
-        const target = takePopupTarget(opener);
-        if (target) attach(target);
-        else waitingPopups.push({ openerId: opener.host.target?.id ?? '', take: attach });
-        shell.call('attachPopup', ask, id, partitions().openStorage(openerPartition), place);
+          popup.host.attach(target, true).catch((error) => target.isGone || report(error));
+          // Only now does the popup answer; what was sent before comes first.
+          shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), place);
+        });
       });
-      return popup;
     });
     opener.host.events.windowOpened.emit({ window, opener: opener.view.page });
   }
 
-  function takePopupTarget(opener: HostView | undefined): ProtocolTarget | undefined {
-    const index = popupTargets.findIndex((target) => popupOpeners.get(target) === opener?.host.target?.id);
-    return index < 0 ? undefined : popupTargets.splice(index, 1)[0];
-  }
-
-  engine.onTarget((found) => {
-    takeTarget(found).catch((error) => {
-      if (!found.target.isGone) report(error);
-      found.target.send('Runtime.runIfWaitingForDebugger');
-    });
-  });
+  // A target that has gone meanwhile is no fault.
+  engine.onTarget((fact) => void takeTarget(fact).catch((error) => attached.has(fact.targetId) && report(error)));
   shell.on('popup', (asked: PopupAsked) => void answerPopup(asked).catch(report));
   shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
     const page = views.get(view)?.view.page ?? null;
@@ -290,6 +278,16 @@ export function createViews(deps: ViewsDeps) {
         return false;
       })
       .then((isAllowed) => shell.call('answerPermission', ask, isAllowed));
+  });
+  shell.whenThere(() => {
+    const { target } = shell;
+    target?.on('Page.javascriptDialogOpening', async ({ type, message }: { type: string; message: string }) => {
+      if (type !== 'prompt') return;
+      const { view, url, headers } = JSON.parse(message) as SocketAsked;
+      const page = views.get(view)?.view.page;
+      const answer = page ? await partitions().askSocket(page.settings.partition, { page, url, headers }) : {};
+      target.send('Page.handleJavaScriptDialog', { accept: true, promptText: JSON.stringify(answer) });
+    });
   });
   shell.on('view', (event: ViewEvent) => {
     const host = views.get(event.view)?.host;
@@ -344,4 +342,27 @@ export function createViews(deps: ViewsDeps) {
     find: (view: View) => views.get(view.id) ?? null,
     partitionBrowser,
   });
+}
+
+/** Two things that belong together come by different ways, in any order: a popup's question and its target. */
+function createMeeting<Guest>() {
+  const guests = new Map<string, Guest[]>();
+  const hosts = new Map<string, Array<(guest: Guest) => void>>();
+  const queueOf = <T>(map: Map<string, T[]>, key: string): T[] => {
+    const queue = map.get(key) ?? [];
+    map.set(key, queue);
+    return queue;
+  };
+  return {
+    bring(key: string, guest: Guest) {
+      const host = queueOf(hosts, key).shift();
+      if (host) host(guest);
+      else queueOf(guests, key).push(guest);
+    },
+    take(key: string, host: (guest: Guest) => void) {
+      const guest = queueOf(guests, key).shift();
+      if (guest !== undefined) host(guest);
+      else queueOf(hosts, key).push(host);
+    },
+  };
 }

@@ -15,6 +15,7 @@ import type {
 } from '../api';
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
+import type { FocusTracker } from './focus-tracker';
 import type { OsWindow } from './os-window';
 import type { ShellPage } from './target';
 import type { HostView, Views } from './views';
@@ -25,7 +26,7 @@ export type WindowsDeps = {
   views: () => Views;
   workArea: () => Rectangle;
   prefersDark: () => boolean;
-  isPageFocused: (page: Page) => boolean;
+  focus: Pick<FocusTracker, 'onChanged' | 'page'>;
   nextId: () => number;
   onCreated: (window: Window) => void;
   onFocused: (window: Window) => void;
@@ -361,7 +362,6 @@ export function createWindows(deps: WindowsDeps) {
         state = now.state;
         const { x, y, width, height } = now;
         if (now.state !== 'minimized') change({ x, y, width, height });
-        entry.setFocused(now.isFocused);
         if (before === state) return;
         if (before === 'fullscreen') events.fullscreenLeft.emit();
         if (before === 'maximized') events.unmaximized.emit();
@@ -401,17 +401,21 @@ export function createWindows(deps: WindowsDeps) {
       ownPage.host.onFirstPaint(() => events.readyToShow.emit());
       page.onTitleChanged((news) => mayTakePageTitle.put(news) && window.setTitle(news.title));
       page.onDestroyed(destroy);
-      page.onFocused(() => place === 'panel' && focusPanel(entry));
     }
     layOut();
     if (!options.isHidden && place !== 'behind') window.show();
     return window;
   }
 
-  function focusPanel(entry: Entry) {
-    for (const other of entries) if (other !== entry && other.place === 'panel') other.setFocused(false);
-    entry.setFocused(true);
+  /** The focus is in the panel whose page has it, else in the window behind all panels. */
+  function updateFocus(hasFocus: boolean) {
+    const { page } = deps.focus;
+    const panel = entries.find(({ place, window }) => place === 'panel' && page !== null && window.page === page);
+    const next = hasFocus ? (panel ?? front) : null;
+    for (const entry of [...entries]) if (entry !== next) entry.setFocused(false);
+    next?.setFocused(true);
   }
+  deps.focus.onChanged(updateFocus);
 
   os.onChanged(({ now }) => {
     front?.takeState(now);

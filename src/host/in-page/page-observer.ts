@@ -20,7 +20,11 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
     () => tell({ type: 'fullscreen', facts: { isOn: document.fullscreenElement !== null } }),
     true,
   );
-  addEventListener('focus', (event) => event.target === window && tell({ type: 'focus', facts: null }), true);
+  for (const type of ['focus', 'blur'] as const) {
+    const report = (event: Event) =>
+      event.target === window && tell({ type: 'focus', facts: { isOn: type === 'focus' } });
+    addEventListener(type, report, true);
+  }
   return {
     setKeyRules(rules: readonly WireKeyRule[]) {
       keyRules = rules;
@@ -28,10 +32,13 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
   };
 }
 
+/** The core's copy, paste and undo come as keys without a name. */
+const isEditCommand = (event: Event) => event instanceof KeyboardEvent && event.key === '' && event.code === '';
+
 function observeInput(tell: ObserverDeps['tell']) {
   const lastTold = new Map<string, number>();
   const report = (kind: string, isSeldom: boolean) => (event: Event) => {
-    if (!event.isTrusted) return;
+    if (!event.isTrusted || isEditCommand(event)) return;
     if (isSeldom && event.timeStamp - (lastTold.get(kind) ?? Number.NEGATIVE_INFINITY) < SELDOM_MS) return;
     lastTold.set(kind, event.timeStamp);
     const place = event instanceof MouseEvent ? { x: event.clientX, y: event.clientY } : {};
@@ -63,7 +70,7 @@ function observeInput(tell: ObserverDeps['tell']) {
 
 function observeKeys(tell: ObserverDeps['tell'], rules: () => readonly WireKeyRule[]) {
   const decide = (type: 'down' | 'up') => (event: KeyboardEvent) => {
-    if (!event.isTrusted) return;
+    if (!event.isTrusted || isEditCommand(event)) return;
     const { isTold, isKept, ruleId, modifiers } = resolveKey(event, rules());
     if (isKept) {
       event.preventDefault();

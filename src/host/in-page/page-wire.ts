@@ -44,7 +44,7 @@ export type ContextMenuFact = {
 export type Observation =
   | { type: 'input'; facts: { kind: string; isRepeat: boolean; x?: number; y?: number } }
   | { type: 'key'; facts: KeyFact }
-  | { type: 'focus'; facts: null }
+  | { type: 'focus'; facts: { isOn: boolean } }
   | { type: 'title'; facts: { title: string; isExplicit: boolean } }
   | { type: 'icons'; facts: { addresses: string[] } }
   | { type: 'fullscreen'; facts: { isOn: boolean } }

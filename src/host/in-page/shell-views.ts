@@ -2,6 +2,7 @@
 // order and visibility are styles alone, and an element is only removed to end its page.
 import type { ShellFunctions, Tell } from './desktop-functions';
 import type { WireRectangle } from './page-wire';
+import { askAboutSockets, type InterceptedElement } from './socket-questions';
 
 export type ViewPlace = WireRectangle & {
   layer: number;
@@ -25,11 +26,12 @@ export type ViewEvent =
   | { view: number; type: 'audible'; isAudible: boolean }
   | { view: number; type: 'close' | 'unresponsive' | 'responsive' };
 
-type ControlledFrame = HTMLElement & {
-  src: string;
-  partition: string;
-  clearData(options: object, types: Record<string, boolean>): Promise<void>;
-} & Record<string, (...args: unknown[]) => unknown>;
+type ControlledFrame = HTMLElement &
+  InterceptedElement & {
+    src: string;
+    partition: string;
+    clearData(options: object, types: Record<string, boolean>): Promise<void>;
+  } & Record<string, (...args: unknown[]) => unknown>;
 type ElementEvent = Event & Record<string, never>;
 type NewWindowEvent = Event & {
   targetUrl: string;
@@ -77,6 +79,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('close', () => ({ type: 'close' }));
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));
+    askAboutSockets(element, view);
     // The host answers all dialogs; without this its answers can get lost.
     element.addEventListener('dialog', (event) => event.preventDefault());
     element.addEventListener('newwindow', (event) => {
@@ -110,6 +113,8 @@ export function createShellViews(tell: Tell): ShellFunctions {
       element.src = `about:blank#view-${view}`;
     },
     placeView: show,
+    /** Until the places set before are drawn. */
+    waitForFrame: () => new Promise<void>((done) => requestAnimationFrame(() => setTimeout(done))),
     removeView(view: number) {
       views.get(view)?.remove();
       views.delete(view);

@@ -1,0 +1,50 @@
+// Who has the keyboard. The focus moves between the views and the page around them in several steps, which each of them
+// reports for itself; only when it stays away is the window really left.
+import type { Page } from '../api';
+import { createEventSource, type ReportError } from '../events';
+
+export type FocusTracker = ReturnType<typeof createFocusTracker>;
+
+const MOVE_MS = 60;
+
+export function createFocusTracker(report: ReportError) {
+  const changed = createEventSource<boolean>(report);
+  let page: Page | null = null;
+  let isShellFocused = false;
+  let told: { hasFocus: boolean; page: Page | null } = { hasFocus: false, page: null };
+  let timer: NodeJS.Timeout | undefined;
+
+  function update() {
+    clearTimeout(timer);
+    const next = isShellFocused || page !== null;
+    const settle = () => {
+      if (told.hasFocus === next && told.page === page) return;
+      told = { hasFocus: next, page };
+      changed.emit(next);
+    };
+    if (next) settle();
+    else timer = setTimeout(settle, MOVE_MS).unref();
+  }
+
+  return Object.freeze({
+    /** The focus moved; the event says whether the window still has it, in whatever part of it. */
+    onChanged: changed.listen,
+    get page() {
+      return page;
+    },
+    isFocused: (asked: Page) => page === asked,
+    take(next: Page) {
+      page = next;
+      update();
+    },
+    leave(left: Page) {
+      if (page !== left) return;
+      page = null;
+      update();
+    },
+    setShellFocused(on: boolean) {
+      isShellFocused = on;
+      update();
+    },
+  });
+}
