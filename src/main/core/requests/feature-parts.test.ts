@@ -107,7 +107,7 @@ test('the page ends a session or a share, never the whole feature', () => {
     screenShare: { ...screenShare, stop, stopSharing: (target) => ended.push(target) },
   });
   parts.liveView.requests['liveView:stop']('session');
-  parts.screenShare.requests['screenShare:stop']('all');
+  parts.screenShare.requests['screenShare:stop']('all', undefined);
   assert.deepEqual(ended, ['session', 'all']);
 });
 

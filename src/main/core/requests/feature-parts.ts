@@ -24,6 +24,7 @@ export type OptionalFeatures = {
   readonly activity: Answering<'activity'> & { readonly onEntry: EventSource };
   /** `onOpenWanted` asks for the update screen. */
   readonly updates: Plain<'updates'> & { readonly onOpenWanted: EventSource };
+  /** `lockNow` without a reason: the person at the computer wants it. */
   readonly lock: Plain<'lock'> & { isLocked(): boolean; isServiceLocked(id: string): boolean };
   readonly privacyScreen: Plain<'privacyScreen'> & {
     isActive(): boolean;

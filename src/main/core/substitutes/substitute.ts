@@ -2,6 +2,7 @@
 // there is nothing. Who must not take one for the real thing can ask.
 import type { RequestFeature } from '../../../shared/ui-messages';
 import { REQUESTS_BY_FEATURE } from '../../../shared/ui-messages';
+import type { EventSource } from '../pushes/event-sources';
 import type { Answering } from '../requests/requests-from';
 
 const substitutes = new WeakSet<object>();
@@ -16,7 +17,7 @@ export const isSubstitute = (service: unknown): boolean =>
   typeof service === 'object' && service !== null && substitutes.has(service);
 
 /** For what would tell of changes: there never are any. */
-export const neverCalls = () => () => {};
+export const neverCalls: EventSource = () => () => {};
 
 type Refusals<Feature extends RequestFeature> = { readonly [Name in keyof Answering<Feature>]: () => Promise<never> };
 

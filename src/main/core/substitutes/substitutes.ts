@@ -76,7 +76,7 @@ const syncOff = (): SyncStatus => ({
 });
 const nothingBlocked = (): PrivacyStats => ({ blockedByService: {}, totalBlocked: 0, listsVersion: null });
 
-const no = () => false;
+const no = (): boolean => false;
 const ignore = () => {};
 const empty = () => [];
 
@@ -117,7 +117,7 @@ export function createSubstitutes({ settings, sendToHub, lang, log }: Substitute
         pinRequired: false,
       }),
       isLocked: no,
-      isServiceLocked: no,
+      isServiceLocked: (_id: string) => no(),
       contentHidden: no,
       noteActivity: ignore,
       onChange: neverCalls,
