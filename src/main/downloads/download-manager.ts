@@ -19,7 +19,7 @@ import { createDownloadHistory } from './download-history';
 import { createDownloadList, type FinishedState, type NewDownload } from './download-list';
 import { decideDownload, remoteDownloadBlocked } from './download-rules';
 import { sanitizeFilename, uniqueFilePath } from './file-names';
-import { SlidingWindowLimiter } from './sliding-window-limiter';
+import { SlidingWindowLimiter } from '../timing/sliding-window-limiter';
 
 const MAX_PER_MINUTE = 20;
 const MINUTE_MS = 60_000;

@@ -13,6 +13,15 @@ export const menuTexts = {
   'tray.lockedStatus': { id: 'Halvana terkunci', en: 'Halvana is locked' },
   'tray.tooltipNew': { id: 'Halvana — ada pesan baru', en: 'Halvana — new messages' },
   'tray.tooltipHvChatNotice': { id: 'Halvana — ada pemberitahuan HV Chat', en: 'Halvana — HV Chat has a notice' },
+  'tray.liveView': { id: '● Tampilan Langsung aktif', en: '● Live View active' },
+  'tray.screenShare': { id: '● Berbagi layar', en: '● Sharing screen' },
+  'tray.stopShare': { id: 'Hentikan berbagi layar ({service})', en: 'Stop screen sharing ({service})' },
+  'tray.stopShareGeneric': { id: 'Hentikan berbagi layar', en: 'Stop screen sharing' },
+  'tray.stopAllShares': {
+    id: 'Hentikan semua berbagi layar ({count})',
+    en: 'Stop all screen sharing ({count})',
+  },
+  'taskbar.screenShare': { id: 'Sedang berbagi layar', en: 'Sharing your screen' },
   'tray.closedHintTitle': { id: 'Halvana masih berjalan', en: 'Halvana is still running' },
   'tray.closedHintBody': {
     id: 'Jendela ditutup ke tray supaya pesan tetap masuk. Klik ikon tray untuk membuka lagi, atau pilih Keluar dari menunya.',

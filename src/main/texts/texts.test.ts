@@ -4,6 +4,7 @@ import { type Lang, resolveLang } from '../../shared/language';
 import { appTexts } from './app-texts';
 import { errorTexts } from './error-texts';
 import { menuTexts } from './menu-texts';
+import { privacyScreenTexts } from './privacy-screen-texts';
 import { serviceTexts } from './service-texts';
 import { t } from './texts';
 
@@ -32,7 +33,8 @@ test('fills in what it is given, once', () => {
 });
 
 test('both languages have the same placeholders, and no key is in two groups', () => {
-  const groups = [errorTexts, menuTexts, serviceTexts, appTexts].flatMap((group) => Object.entries(group));
+  const tables = [errorTexts, menuTexts, serviceTexts, appTexts, privacyScreenTexts];
+  const groups = tables.flatMap((table) => Object.entries(table));
   assert.equal(new Set(groups.map(([key]) => key)).size, groups.length);
   const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
   for (const [key, { id, en }] of groups) assert.deepEqual(placeholders(id), placeholders(en), key);

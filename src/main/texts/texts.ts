@@ -3,10 +3,11 @@
 import { appTexts } from './app-texts';
 import { errorTexts } from './error-texts';
 import { menuTexts } from './menu-texts';
+import { privacyScreenTexts } from './privacy-screen-texts';
 import { serviceTexts } from './service-texts';
 import { createLookup } from './text-lookup';
 
-const MAIN_TEXTS = { ...errorTexts, ...menuTexts, ...serviceTexts, ...appTexts };
+const MAIN_TEXTS = { ...errorTexts, ...menuTexts, ...serviceTexts, ...appTexts, ...privacyScreenTexts };
 
 export type TextKey = keyof typeof MAIN_TEXTS;
 

@@ -1,26 +1,13 @@
 // Times of day, as the settings keep them ("22:00") and as people type them.
+import { clockMinutes } from '../../shared/quiet-hours';
+
 export function partOfDay(hour: number): 'morning' | 'midday' | 'afternoon' | 'evening' {
   if (hour >= 4 && hour <= 10) return 'morning';
   if (hour >= 11 && hour <= 14) return 'midday';
   return hour >= 15 && hour <= 17 ? 'afternoon' : 'evening';
 }
 
-/** Minutes since midnight; null for anything but a time of day. */
-export function clockMinutes(text: string): number | null {
-  const match = /^([01]\d|2[0-3]):([0-5]\d)$/.exec(text);
-  return match ? Number(match[1]) * 60 + Number(match[2]) : null;
-}
-
 export const isClockTime = (text: string) => clockMinutes(text) !== null;
-
-/** The hours may cross midnight. When both ends are equal there are none. */
-export function inQuietHours(date: Date, from: string, to: string): boolean {
-  const start = clockMinutes(from);
-  const end = clockMinutes(to);
-  if (start === null || end === null || start === end) return false;
-  const now = date.getHours() * 60 + date.getMinutes();
-  return start < end ? start <= now && now < end : start <= now || now < end;
-}
 
 function splitTyped(text: string): [hour: string, minute: string] | null {
   const separated = /^(\d{1,2})[:.](\d{1,2})$/.exec(text);

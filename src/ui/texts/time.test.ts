@@ -8,7 +8,7 @@ import {
   formatTimeOrDate,
   secondsUntil,
 } from './time-format';
-import { inQuietHours, parseClockTime } from './time-of-day';
+import { parseClockTime } from './time-of-day';
 
 const NOW = new Date(2026, 4, 20, 12, 0).getTime();
 const SECOND = 1_000;
@@ -52,17 +52,6 @@ test('an invalid date is blank, never "Invalid Date"', () => {
     formatCountdown('', NOW, 'id'),
   ];
   assert.deepEqual(texts, ['', '', '', '']);
-});
-
-test('quiet hours may cross midnight', () => {
-  const at = (time: string, from = '22:00', to = '07:00') =>
-    inQuietHours(new Date(2026, 0, 1, Number(time.slice(0, 2)), Number(time.slice(3))), from, to);
-  assert.deepEqual(
-    ['23:30', '06:59', '07:00', '21:59'].map((time) => at(time)),
-    [true, true, false, false],
-  );
-  assert.equal(at('12:00', '07:00', '07:00'), false);
-  assert.equal(at('12:00', '25:00', '07:00'), false);
 });
 
 test('reads a time of day as people type it', () => {
