@@ -5,4 +5,4 @@ import { runApplication } from './main/core/run-application';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
 
-await runApplication({ host: createHost({ appFolder }), environment: process.env });
+await runApplication({ host: createHost({ appFolder }), environment: process.env, signals: process });

@@ -1,168 +1,227 @@
-// From the start of the process to a window that can be used.
+// From the start of the process to a window that can be used. What does not need the browser happens while it starts.
 import { join } from 'node:path';
 import type { Host } from '../../host/api';
+import { errName } from '../../shared/error-name';
 import { resolveLang } from '../../shared/language';
 import type { AppInfo } from '../../shared/ui-records/app-info';
-import type { LockStatus } from '../../shared/ui-records/lock-status';
-import { handleAppProtocol, registerAppScheme } from '../app-pages/page-server';
-import { APP_INDEX_URL } from '../app-pages/page-sites';
-import { getDefinition, publicCatalog } from '../catalog/catalog';
+import { registerAppScheme } from '../app-pages/page-server';
+import { parseTestOverrides } from '../development/test-overrides';
 import { createLogFile, LOG_FILE_NAME } from '../logging/log-file';
 import { createLogger } from '../logging/logger';
-import { createServiceRegistry } from '../services/registry';
-import { createServiceRuntime } from '../services/runtime';
 import { createSettingsService } from '../settings/settings-service';
-import { systemTimers } from '../timing/timers';
-import { createMainWindow } from '../window/main-window';
-import { applyThemeSource, currentThemeColors } from '../window/theme-colors';
-import { createWorkspaceService } from '../workspaces/workspace-service';
+import { t } from '../texts/texts';
+import { systemTimers, type Timers } from '../timing/timers';
+import { hardenAllPages } from '../views/hardening/page-hardening';
+import type { MainWindowController } from '../window/main-window';
+import { createEarlyEvents } from '../window/splash/early-events';
+import type { Splash } from '../window/splash/splash-window';
+import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../window/splash/startup-splash';
+import { createCore } from './create-core';
+import { NO_DESKTOP_PARTS } from './desktop-parts';
+import type { NeededFeatures } from './feature';
+import { checkForRelease, createFeatures, type Features, livesOf } from './features';
+import { createNotices } from './guards/notices';
 import { createEventPusher } from './pushes/event-pusher';
-import { serviceRequests } from './requests/service-requests';
-import { createUiRouter } from './requests/ui-router';
-import { windowRequests } from './requests/window-requests';
-
-const NO_LOCK: LockStatus = { configured: false, locked: false, method: null, failedAttempts: 0, retryAt: null };
+import { createQuitGate } from './quit/quit-gate';
+import { createRestart } from './quit/restart';
+import { createSaving } from './quit/saving';
+import { createShutdown } from './quit/shutdown';
+import { followTerminationSignals, type SignalSource } from './quit/termination-signals';
+import { startCore } from './start-core';
+import { turnOffOcclusion } from './startup/browser-features';
+import { applyFirstSettings, isFreshInstall, listUserData } from './startup/fresh-install';
+import { holdQuits } from './startup/hold-quits';
+import { wasLaunchedAtLogin } from './startup/login-item';
+import { createSecondStart } from './startup/second-start';
+import { startFeatures } from './startup/start-features';
+import { trustTestAuthority } from './startup/test-authority';
 
 export type ApplicationOptions = {
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
+  signals: SignalSource;
+  timers?: Timers;
 };
 
-export async function runApplication({ host }: ApplicationOptions): Promise<void> {
+export async function runApplication(options: ApplicationOptions): Promise<void> {
+  const { host, environment, signals, timers = systemTimers } = options;
   const { app } = host;
   if (!app.requestInstanceLock()) {
-    app.exit(0);
+    app.exit(0); // the running application shows its window
     return;
   }
-  const timers = systemTimers;
   const userData = app.folder('userData');
+  const logsFolder = join(userData, 'logs');
   const minimumLevel = app.isPackaged ? 'info' : 'debug';
-  const logPath = join(userData, 'logs', LOG_FILE_NAME);
-  const log = createLogger(createLogFile({ path: logPath, minimumLevel, echo: !app.isPackaged }), 'main');
-  const inUserData = (name: string) => join(userData, name);
+  const sink = createLogFile({ path: join(logsFolder, LOG_FILE_NAME), minimumLevel, echo: !app.isPackaged });
+  const log = createLogger(sink, 'main');
+  const secondStart = createSecondStart(log);
+  app.onSecondInstance(secondStart.handle);
+  const heldQuits = holdQuits(app);
+  let splash = null as Splash | null; // `start` fills it
 
-  const settings = createSettingsService({ path: inUserData('settings.json'), log: log.child('settings') });
-  const lang = () => resolveLang(settings.get().language, app.locale);
-  const registry = createServiceRegistry({
-    path: inUserData('services.json'),
-    log: log.child('registry'),
-    lang,
-    getDefinition,
-  });
-  const runtime = createServiceRuntime({ timers, log: log.child('runtime') });
-  runtime.sync(registry.list().map(({ id }) => id));
-  let active: string | null = null;
-  const activate = (id: string | null) => {
-    active = id;
-    push('services:activeChanged', id);
-  };
-  const workspaces = createWorkspaceService({
-    path: inUserData('workspaces.json'),
-    log: log.child('workspaces'),
-    lang,
-    settings,
-    services: registry,
-    activeService: () => active,
-    activateService: activate,
-  });
+  try {
+    await start();
+  } catch (err) {
+    log.error('aplikasi gagal start', { err });
+    splash?.dismiss('error');
+    const lang = resolveLang('system', app.locale);
+    // Without a browser the message itself says what to do.
+    const isHelpful = err instanceof Error && err.name === 'BrowserMissingError';
+    const body = isHelpful ? err.message : t(lang, 'fatal.body', { logs: logsFolder });
+    host.dialogs.errorBox(t(lang, 'fatal.title'), body);
+    app.exit(1);
+  }
 
-  registerAppScheme(app);
-  await app.ready();
-  const info: AppInfo = {
-    name: app.name,
-    version: app.version,
-    platform: app.platform,
-    arch: app.arch,
-    hostVersion: app.hostVersion,
-    chrome: app.browserVersion,
-    isPackaged: app.isPackaged,
-    locale: app.locale,
-    lockFilePath: inUserData('lock.json'),
-    secureStorage: host.secrets.isAvailable(),
-    effectsLite: !app.hasHardwareAcceleration,
-  };
-  app.onAllWindowsClosed(() => {});
-  handleAppProtocol(host.session(''), {
-    rootFolder: join(app.appFolder, 'dist/ui'),
-    log: log.child('app-protocol'),
-    hasBlankPage: false,
-  });
-  applyThemeSource(settings.get().theme, host.theme);
+  async function start() {
+    // What must be known before the browser starts.
+    const namesAtStart = listUserData(userData);
+    const isFresh = isFreshInstall(namesAtStart);
+    const overrides = parseTestOverrides({ env: environment, isPackaged: app.isPackaged, warn: log.warn });
+    let mainWindow: MainWindowController | null = null;
+    const push = createEventPusher(() => mainWindow?.window()?.page ?? null);
+    const notices = createNotices({
+      show: (notice) => push('toast', notice),
+      lang: () => core.lang(),
+      log,
+      timers,
+    });
+    const settings = createSettingsService({
+      path: join(userData, 'settings.json'),
+      log: log.child('settings'),
+      onPersistentFailure: notices.storeFailed,
+      timers,
+    });
+    if (isFresh) applyFirstSettings(settings, log);
+    if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
+    if (overrides.plaintextSecrets) {
+      log.warn('UJI: rahasia disegel dengan kunci uji');
+      host.secrets.useTestKey();
+    }
+    turnOffOcclusion(app, environment);
+    app.enablePageSandbox();
+    registerAppScheme(app);
+    hardenAllPages(app, log.child('pages'));
+    app.onAllWindowsClosed(() => {}); // the tray goes on
+    const ready = app.ready();
+    ready.catch(() => {}); // told where it is awaited
 
-  let isQuitting = false;
-  const quit = () => {
-    isQuitting = true;
-    settings.flush();
-    registry.flush();
-    workspaces.flush();
-    mainWindow.flush();
-    app.quit();
-  };
-  const ignore = () => {};
-  const mainWindow = createMainWindow({
-    host,
-    settings,
-    timers,
-    log: log.child('window'),
-    lang,
-    statePath: inUserData('window-state.json'),
-    address: APP_INDEX_URL,
-    developmentOrigin: null,
-    themeColors: () => currentThemeColors(settings.get().theme, host.theme),
-    launchedAtLogin: false,
-    startState: null,
-    splash: null,
-    equipPage: (page) => router.serve(page),
-    createTaskbarMark: () => ({ setScreenShare: ignore }),
-    openExternal: ignore,
-    suspendViews: ignore,
-    isPrivacyActive: () => false,
-    neutralTitle: () => '',
-    hasTray: () => false,
-    isQuitting: () => isQuitting,
-    isShuttingDown: () => isQuitting,
-    requestQuit: quit,
-    onMaximizedChange: (isMaximized) => push('window:maximizedChanged', isMaximized),
-    onShownChange: (isShown) => push('window:shownChanged', isShown),
-    onSeenChange: (isSeen) => push('window:seenChanged', isSeen),
-    onUserInput: ignore,
-    onFirstCloseToTray: ignore,
-    onWindowLost: ignore,
-    flushSessions: ignore,
-    flushNow: ignore,
-    onSessionEnd: ignore,
-  });
-  const push = createEventPusher(() => mainWindow.window()?.page ?? null);
-  const router = createUiRouter({
-    requests: {
-      ...serviceRequests({
-        catalog: { publicCatalog },
-        registry,
-        runtime,
-        workspaces,
-        activeService: () => active,
-        activate,
-      }),
-      ...windowRequests(mainWindow),
-      'app:info': () => info,
-      'lock:status': () => NO_LOCK,
-      'app:quit': () => void timers.after(0, quit),
-      'settings:get': settings.get,
-      'settings:update': settings.update,
-    },
-    notices: {},
-    isLocked: () => false,
-    isTrustedUiUrl: mainWindow.isTrustedUiUrl,
-    lang,
-    log: log.child('ipc'),
-    timers,
-  });
-  settings.onChange((next) => push('settings:changed', next));
-  registry.onChange((list) => push('services:listChanged', list));
-  runtime.onChange((states) => push('services:statesChanged', states));
-  workspaces.onChange((list) => push('workspaces:changed', list));
-  workspaces.onActiveChange((id) => push('workspaces:activeChanged', id));
-  app.onSecondInstance(mainWindow.show);
-  mainWindow.create();
-  log.info('aplikasi siap', { version: app.version, platform: app.platform });
+    // What the browser's start leaves time for.
+    const desktop = NO_DESKTOP_PARTS;
+    const core = createCore({
+      host,
+      userData,
+      settings,
+      notices,
+      overrides,
+      timers,
+      log: log.child('core'),
+      features: () => features,
+      viewHooks: () => Object.values(livesOf(features)).flatMap((feature) => feature.viewHook ?? []),
+      desktop: () => desktop,
+      mainWindow: () => mainWindow,
+    });
+    const { lang } = core;
+    const features: Features = createFeatures({ core, lang, log });
+    if (app.isPackaged) checkForRelease(features);
+    const gate = createQuitGate({ app });
+    const restart = createRestart({ app, environment, log: log.child('relaunch') });
+    const saving = createSaving({ ...core, ...core.signIns, storageSessions: core.views.sessions, timers, log });
+    const launchedAtLogin = wasLaunchedAtLogin(app);
+
+    await ready;
+    trustTestAuthority({ session: host.session(''), environment, isTest: overrides.e2e, log });
+    const early = createEarlyEvents((err) => log.warn('pendengar event awal gagal', { err }));
+    const { onSuspended, onResumed, onScreenLocked, onScreenUnlocked, onShuttingDown } = host.power;
+    for (const source of [onSuspended, onResumed, onScreenLocked, onScreenUnlocked, onShuttingDown, app.onActivated]) {
+      early.hold(source);
+    }
+    early.hold(app.onProcessGone);
+    splash = openStartupSplash({
+      host,
+      timers,
+      log: log.child('splash'),
+      settings: settings.get(),
+      launchedAtLogin,
+      startState: null,
+      statePath: join(userData, 'window-state.json'),
+      overrides,
+      isPrivacyHeld: features.privacyScreen.isActive,
+    });
+    await splash?.whenShown(SPLASH_SHOW_WAIT_MS);
+
+    const info: AppInfo = {
+      name: app.name,
+      version: app.version,
+      platform: app.platform,
+      arch: app.arch,
+      hostVersion: app.hostVersion,
+      chrome: app.browserVersion,
+      isPackaged: app.isPackaged,
+      locale: app.locale,
+      lockFilePath: join(userData, 'lock.json'),
+      secureStorage: host.secrets.isAvailable(),
+      effectsLite: !app.hasHardwareAcceleration,
+    };
+    const running = startCore({
+      host,
+      userData,
+      namesAtStart,
+      isFreshInstall: isFresh,
+      environment,
+      overrides,
+      info,
+      core,
+      features,
+      desktop,
+      push,
+      gate,
+      isShuttingDown: () => shutdown.hasBegun(),
+      saving,
+      restart,
+      launchedAtLogin,
+      startState: null,
+      splash,
+      onWindow(created) {
+        mainWindow = created;
+      },
+      timers,
+      log: log.child('core'),
+    });
+    const lives = livesOf(features);
+    const { diagnostics }: NeededFeatures = features;
+    startFeatures(lives, {
+      log,
+      onFailed: (error) => diagnostics.record({ kind: 'main_exception', error_class: errName(error) }),
+    });
+
+    // From here on the application can end.
+    const shutdown = createShutdown({
+      app,
+      gate,
+      features: lives,
+      core: running,
+      async beforeEnd() {
+        if (secondStart.isRestartWanted() && !gate.isSystemEnding()) await restart.scheduleForSecondStart();
+      },
+      onEndedInOrder: running.storageClosed,
+      timers,
+      log,
+    });
+    app.onQuitting.first(gate.guard);
+    app.onQuitting(shutdown.handle);
+    followTerminationSignals(signals, log, () => {
+      gate.noteSystemEnding();
+      app.quit();
+    });
+    secondStart.attach({
+      show: running.mainWindow.show,
+      isQuitting: shutdown.hasBegun,
+      isQuitPending: gate.isDecided,
+      noteWindowWanted: restart.noteWindowWanted,
+    });
+    log.info('aplikasi siap', { version: app.version, platform: app.platform });
+    early.release();
+    heldQuits.release();
+  }
 }

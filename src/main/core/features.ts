@@ -1,0 +1,36 @@
+// All features of the application. A missing one is played by its substitute, so nothing else asks which of them are
+// there. A new feature takes its place in this list and brings everything else from its own folder.
+import type { Lang } from '../../shared/language';
+import type { Logger } from '../logging/log';
+import type { Core } from './create-core';
+import type { Feature } from './feature';
+import { isSubstitute } from './substitutes/substitute';
+import { createSubstitutes } from './substitutes/substitutes';
+
+export type FeaturesDeps = { core: Core; lang: () => Lang; log: Logger };
+export type Features = ReturnType<typeof createFeatures>;
+
+export function createFeatures({ core, lang, log }: FeaturesDeps) {
+  return {
+    ...createSubstitutes({ settings: core.settings, sendToHub() {}, lang, log }),
+  };
+}
+
+/** The same features, seen as what starts and stops. */
+export const livesOf = (features: Readonly<Record<string, object>>): Readonly<Record<string, Feature>> => features;
+
+/** They guard who may see and do what, so a release must not go out without them. */
+const NEVER_MISSING = [
+  'sendGuard',
+  'liveView',
+  'diagnostics',
+  'owner',
+  'screenShare',
+  'calls',
+  'team',
+] as const satisfies ReadonlyArray<keyof Features>;
+
+export function checkForRelease(features: Pick<Features, (typeof NEVER_MISSING)[number]>): void {
+  const missing = NEVER_MISSING.filter((name) => isSubstitute(features[name]));
+  if (missing.length > 0) throw new Error(`build rilis memakai stub kontrak: ${missing.join(', ')}`);
+}

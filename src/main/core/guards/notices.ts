@@ -1,0 +1,66 @@
+// Short notices to the user. The page shows them as soon as it can; until then they wait here.
+import { basename } from 'node:path';
+import type { Lang } from '../../../shared/language';
+import type { ToastMessage } from '../../../shared/ui-messages';
+import type { Logger } from '../../logging/log';
+import type { PersistentFailure } from '../../storage/json-store';
+import { t } from '../../texts/texts';
+import type { CancelTimer, Timers } from '../../timing/timers';
+
+const MAX_WAITING = 20;
+const PAGE_BOOT_MS = 1_500;
+const SAME_FILE_EVERY_MS = 10 * 60_000;
+
+export type NoticesDeps = {
+  show: (notice: ToastMessage) => void;
+  lang: () => Lang;
+  log: Pick<Logger, 'error'>;
+  timers: Timers;
+};
+export type Notices = ReturnType<typeof createNotices>;
+
+export function createNotices({ show, lang, log, timers }: NoticesDeps) {
+  let waiting: readonly ToastMessage[] = [];
+  let isPageReady = false;
+  let cancelBoot: CancelTimer | null = null;
+  const unsavedFiles = new Set<string>();
+  const toldAt = new Map<string, number>();
+
+  function tellOfUnsavedFiles() {
+    for (const file of unsavedFiles) {
+      const isRecent = timers.now() - (toldAt.get(file) ?? Number.NEGATIVE_INFINITY) < SAME_FILE_EVERY_MS;
+      if (isRecent) continue;
+      toldAt.set(file, timers.now());
+      show({ kind: 'error', message: t(lang(), 'err.saveFailed', { file }) });
+    }
+    unsavedFiles.clear();
+  }
+
+  return Object.freeze({
+    notify(notice: ToastMessage): void {
+      if (isPageReady) show(notice);
+      else waiting = [...waiting, notice].slice(-MAX_WAITING);
+    },
+
+    /** A state file cannot be read, or not be written again and again. */
+    storeFailed({ path, reason }: Pick<PersistentFailure, 'path' | 'reason'>): void {
+      const file = basename(path);
+      log.error('state tidak bisa dibaca/ditulis berulang kali', { file, reason });
+      unsavedFiles.add(file);
+      if (isPageReady) tellOfUnsavedFiles();
+    },
+
+    /** The page asks for its first data and can soon show notices. */
+    pageBoots(): void {
+      if (isPageReady || cancelBoot) return;
+      cancelBoot = timers.after(PAGE_BOOT_MS, () => {
+        isPageReady = true;
+        tellOfUnsavedFiles();
+        for (const notice of waiting) show(notice);
+        waiting = [];
+      });
+    },
+
+    dispose: () => cancelBoot?.(),
+  });
+}

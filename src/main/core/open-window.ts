@@ -1,0 +1,111 @@
+// Makes the main window and gives it what it needs of the core.
+import { join } from 'node:path';
+import type { Host, Page } from '../../host/api';
+import { APP_NAME } from '../../shared/identifiers';
+import { BLANK_PAGE_URL } from '../app-pages/page-server';
+import { APP_INDEX_URL } from '../app-pages/page-sites';
+import type { TestOverrides } from '../development/test-overrides';
+import type { Logger } from '../logging/log';
+import { t } from '../texts/texts';
+import type { Timers } from '../timing/timers';
+import type { StartState } from '../window/first-show';
+import { createMainWindow } from '../window/main-window';
+import type { Splash } from '../window/splash/splash-window';
+import { currentThemeColors } from '../window/theme-colors';
+import type { Core } from './create-core';
+import type { DesktopParts } from './desktop-parts';
+import type { NeededFeatures } from './feature';
+import type { Push } from './pushes/event-pusher';
+import type { QuitGate } from './quit/quit-gate';
+import type { Saving } from './quit/saving';
+
+export type OpenWindowDeps = {
+  host: Host;
+  userData: string;
+  core: Core;
+  features: Pick<NeededFeatures, 'lock' | 'privacyScreen'>;
+  desktop: DesktopParts;
+  push: Push;
+  servePage: (page: Page) => void;
+  gate: QuitGate;
+  isShuttingDown: () => boolean;
+  saving: Pick<Saving, 'flushStores' | 'beginForSystemEnd'>;
+  onWindowLost: () => void;
+  launchedAtLogin: boolean;
+  startState: StartState;
+  splash: Splash | null;
+  overrides: TestOverrides;
+  environment: Readonly<Record<string, string | undefined>>;
+  timers: Timers;
+  log: Logger;
+};
+
+/** Development builds may show the page from a development server. */
+function findDevelopmentOrigin({ host, environment, log }: OpenWindowDeps): string | null {
+  const address = environment['HV_UI_URL'];
+  if (host.app.isPackaged || !address) return null;
+  if (URL.canParse(address)) return new URL(address).origin;
+  log.warn('HV_UI_URL bukan alamat; halaman aplikasi sendiri dipakai');
+  return null;
+}
+
+export function openWindow(deps: OpenWindowDeps) {
+  const { host, core, features, desktop, push, gate, saving, overrides, log } = deps;
+  const { settings, lang, views } = core;
+  const { lock, privacyScreen } = features;
+  const developmentOrigin = findDevelopmentOrigin(deps);
+  const ownAddress = overrides.blankUi ? BLANK_PAGE_URL : APP_INDEX_URL;
+
+  const mainWindow = createMainWindow({
+    ...deps,
+    settings,
+    log: log.child('window'),
+    lang,
+    statePath: join(deps.userData, 'window-state.json'),
+    address: developmentOrigin ?? ownAddress,
+    developmentOrigin,
+    themeColors: () => currentThemeColors(settings.get().theme, host.theme),
+
+    equipPage(page) {
+      deps.servePage(page);
+      page.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
+        if (isMainFrame && !isSameDocument) closeOverlay();
+      });
+      page.onProcessGone(closeOverlay);
+    },
+    createTaskbarMark: desktop.taskbarMark,
+    openExternal: (address) => core.openExternal(address, null),
+    suspendViews: views.suspendForUiFailure,
+    isPrivacyActive: privacyScreen.isActive,
+    neutralTitle: () => APP_NAME,
+    hasTray: desktop.tray.exists,
+
+    isQuitting: gate.isDecided,
+    requestQuit: gate.quitThrough,
+
+    onMaximizedChange: (isMaximized) => push('window:maximizedChanged', isMaximized),
+    onShownChange: (isShown) => push('window:shownChanged', isShown),
+    onSeenChange: (isSeen) => push('window:seenChanged', isSeen),
+    onUserInput: lock.noteActivity,
+    onFirstCloseToTray() {
+      const body = t(lang(), 'tray.closedHintBody');
+      desktop.notifications.showSystem({
+        title: t(lang(), 'tray.closedHintTitle'),
+        body,
+        privateBody: body,
+        isSilent: true,
+        onClick: mainWindow.show,
+      });
+    },
+    flushSessions: saving.beginForSystemEnd,
+    flushNow: saving.flushStores,
+    onSessionEnd: gate.noteSystemEnding,
+  });
+
+  /** The page that had opened it is gone, and with it whoever would close it. */
+  function closeOverlay() {
+    if (views.isOverlayOpen()) void views.setOverlay(false);
+  }
+
+  return mainWindow;
+}

@@ -1,0 +1,86 @@
+// Brings to the disk what the core holds in memory: before the application ends, before an update is installed, and in
+// the last moments of the user's session.
+import type { Session } from '../../../host/api';
+import type { Logger } from '../../logging/log';
+import type { SessionForensics } from '../../sessions/session-forensics';
+import type { SessionKeeper } from '../../sessions/session-keeper';
+import type { SessionSnapshots } from '../../sessions/session-snapshots';
+import { withTimeLimit } from '../../sessions/time-limit';
+import type { Timers } from '../../timing/timers';
+
+const SESSIONS_LIMIT_MS = 1_500;
+
+export type ExitReason = 'update' | 'os';
+export type SavingDeps = {
+  /** In the order in which they are saved. */
+  stores: ReadonlyArray<{ flush(): void }>;
+  storageSessions: () => Iterable<Pick<Session, 'flushStorage' | 'cookies'>>;
+  keeper: Pick<SessionKeeper, 'beforeExit'>;
+  snapshots: Pick<SessionSnapshots, 'flushForExit' | 'writeNow' | 'resumeAfterAbort'>;
+  forensics: Pick<SessionForensics, 'record' | 'flush'>;
+  timers: Timers;
+  log: Logger;
+};
+export type Saving = ReturnType<typeof createSaving>;
+
+export function createSaving({ stores, storageSessions, keeper, snapshots, forensics, timers, log }: SavingDeps) {
+  let isExitMarked = false;
+
+  function flushStores() {
+    for (const store of stores) {
+      try {
+        store.flush();
+      } catch (err) {
+        log.error('gagal menyimpan state', { err });
+      }
+    }
+  }
+
+  /** Cookies and page storage of all services. Never fails. */
+  async function flushSessions() {
+    const work = [...storageSessions()].flatMap((session) => [session.flushStorage(), session.cookies.flush()]);
+    await withTimeLimit<unknown>(timers, SESSIONS_LIMIT_MS, Promise.allSettled(work), () => {});
+  }
+
+  /** The next start reads here whether this run ended in order. */
+  function markExit(reason?: ExitReason) {
+    if (!isExitMarked) forensics.record({ kind: 'app_exit', svc: null, clean: true, ...(reason && { reason }) });
+    isExitMarked = true;
+    forensics.flush();
+  }
+
+  const saveSignIns = () => Promise.all([keeper.beforeExit(), snapshots.flushForExit()]);
+
+  return Object.freeze({
+    flushStores,
+
+    /** Begins the slow part and does not wait for it. */
+    begin() {
+      void saveSignIns();
+      markExit();
+    },
+    /** The system may end the process at any moment, so what takes no time comes first. */
+    beginForSystemEnd() {
+      snapshots.writeNow();
+      markExit('os');
+      void saveSignIns();
+      void flushSessions();
+    },
+    /** Everything is on disk when it answers; the services' pages must still be there. */
+    async all(reason?: ExitReason) {
+      flushStores();
+      await saveSignIns();
+      markExit(reason);
+      flushStores();
+      await flushSessions();
+    },
+    /** The application runs on after all. */
+    resume() {
+      if (isExitMarked) {
+        isExitMarked = false;
+        forensics.record({ kind: 'app_start', svc: null, clean: true, reason: 'install_aborted' });
+      }
+      snapshots.resumeAfterAbort();
+    },
+  });
+}

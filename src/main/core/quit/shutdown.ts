@@ -1,0 +1,85 @@
+// Ends the application in order: features, then the core with its service views, then what carried those views, then
+// the browser. The process is gone after five seconds, whatever hangs.
+import type { App, QuitRequest } from '../../../host/api';
+import type { Logger } from '../../logging/log';
+import { withTimeLimit } from '../../sessions/time-limit';
+import type { Timers } from '../../timing/timers';
+import type { Feature } from '../feature';
+import type { QuitGate } from './quit-gate';
+
+const SHUTDOWN_LIMIT_MS = 5_000; // an ending system gives no more
+const FEATURES_LIMIT_MS = 3_000;
+
+export type ShutdownDeps = {
+  app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
+  gate: Pick<QuitGate, 'isHeld'>;
+  features: Readonly<Record<string, Pick<Feature, 'stop' | 'carriesViews'>>>;
+  core: {
+    /** For the user the application is gone when it returns. */
+    beginShutdown(): void;
+    shutdown(): Promise<void>;
+  };
+  /** Everything is saved; a restart can still be scheduled. */
+  beforeEnd: () => Promise<void>;
+  /** The last thing in the process, and only when everything before it came to its end. */
+  onEndedInOrder: () => void;
+  timers: Timers;
+  log: Logger;
+};
+
+export function createShutdown(deps: ShutdownDeps) {
+  const { app, gate, features, core, beforeEnd, onEndedInOrder, timers, log } = deps;
+  let state: 'running' | 'ending' | 'ended' | 'late' = 'running';
+
+  const stopAll = (isWanted: (feature: { carriesViews?: boolean }) => boolean) =>
+    Promise.all(
+      Object.entries(features).map(async ([name, feature]) => {
+        if (!isWanted(feature)) return;
+        try {
+          await feature.stop?.();
+        } catch (err) {
+          log.warn('modul gagal berhenti rapi', { module: name, err });
+        }
+      }),
+    );
+
+  async function stopEverything() {
+    const others = stopAll(({ carriesViews }) => !carriesViews);
+    await withTimeLimit<unknown>(timers, FEATURES_LIMIT_MS, others, () => {});
+    try {
+      await core.shutdown();
+    } finally {
+      await stopAll(({ carriesViews }) => carriesViews === true); // their helper programs must not outlive us
+    }
+    log.info('state tersimpan, keluar');
+  }
+
+  async function end() {
+    // Never cancelled: the browser may hang too.
+    timers.after(SHUTDOWN_LIMIT_MS, () => {
+      state = 'late';
+      log.warn('batas waktu keluar habis');
+      app.exit(0);
+    });
+    await stopEverything().catch((err) => log.error('gagal menyimpan state saat keluar', { err }));
+    await beforeEnd().catch((err) => log.warn('aplikasi tidak bisa dijalankan lagi setelah keluar', { err }));
+    state = 'ended';
+    app.quit(); // nobody prevents it any more, so the browser brings its own files to the disk
+  }
+
+  return Object.freeze({
+    hasBegun: () => state !== 'running',
+    /** The last listener of the host's quit event. */
+    handle(request: QuitRequest): void {
+      if (state === 'ended') return;
+      request.prevent();
+      if (state !== 'running' || gate.isHeld(request)) return;
+      state = 'ending';
+      core.beginShutdown();
+      app.onProcessEnding(() => {
+        if (state === 'ended') onEndedInOrder();
+      });
+      void end();
+    },
+  });
+}

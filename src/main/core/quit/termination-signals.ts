@@ -1,0 +1,24 @@
+// The system asks this process to end. A second signal of the same kind ends it at once.
+import type { Unsubscribe } from '../../../shared/event';
+import type { Logger } from '../../logging/log';
+
+const SIGNALS = ['SIGTERM', 'SIGHUP', 'SIGINT'] as const;
+
+export type SignalSource = {
+  once(signal: string, listener: () => void): unknown;
+  removeListener(signal: string, listener: () => void): unknown;
+};
+
+export function followTerminationSignals(source: SignalSource, log: Logger, onSignal: () => void): Unsubscribe {
+  const ends = SIGNALS.map((signal) => {
+    const listener = () => {
+      log.info('sinyal keluar dari OS', { signal });
+      onSignal();
+    };
+    source.once(signal, listener);
+    return () => void source.removeListener(signal, listener);
+  });
+  return () => {
+    for (const end of ends) end();
+  };
+}

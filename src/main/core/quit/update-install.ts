@@ -1,0 +1,60 @@
+// What the updater does to the rest of the application around an installation, which replaces the program's files and
+// may still fail.
+import type { Logger } from '../../logging/log';
+import { withTimeLimit } from '../../sessions/time-limit';
+import type { Timers } from '../../timing/timers';
+import type { Feature } from '../feature';
+import type { SecondStart } from '../startup/second-start';
+import type { QuitGate } from './quit-gate';
+import type { Restart } from './restart';
+import type { Saving } from './saving';
+
+const EACH_LIMIT_MS = 1_500;
+
+export type UpdateInstallDeps = {
+  gate: Pick<QuitGate, 'decide' | 'withdraw' | 'mayQuit' | 'quitThrough'>;
+  features: () => Readonly<
+    Record<string, Pick<Feature, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
+  >;
+  saving: Pick<Saving, 'all' | 'resume'>;
+  secondStart: Pick<SecondStart, 'quitWithdrawn'>;
+  restart: Pick<Restart, 'schedule'>;
+  timers: Timers;
+  log: Logger;
+};
+export type UpdateInstall = ReturnType<typeof createUpdateInstall>;
+
+export function createUpdateInstall({ gate, features, saving, secondStart, restart, timers, log }: UpdateInstallDeps) {
+  const attemptEach = (what: string, step: (feature: Feature) => void | Promise<void> | undefined) =>
+    Promise.all(
+      Object.entries(features()).map(async ([name, feature]) => {
+        const work = (async () => step(feature))().catch((err) => log.warn(what, { module: name, err }));
+        await withTimeLimit(timers, EACH_LIMIT_MS, work, () => {});
+      }),
+    );
+
+  return Object.freeze({
+    /** A user who starts the installation is asked about unfinished work, as with any other quit. */
+    confirm: () => gate.mayQuit('quit'),
+    /** From now on a closed window really closes. */
+    begin: gate.decide,
+    /** Everything is on disk, and no helper program keeps a file open that the installer replaces. */
+    async prepare(): Promise<void> {
+      const pausing = attemptEach('modul gagal berhenti sebelum pemasangan', (feature) => feature.pauseForUpdate?.());
+      await saving.all('update');
+      await attemptEach('modul gagal berhenti sebelum pemasangan', (feature) =>
+        feature.carriesViews ? feature.stop?.() : undefined,
+      );
+      await pausing;
+    },
+    /** It failed, and the application runs on. Services with a network profile stay closed until the next start. */
+    abort(): void {
+      gate.withdraw();
+      saving.resume();
+      log.info('keluar untuk pemasangan pembaruan dibatalkan; aplikasi tetap berjalan');
+      secondStart.quitWithdrawn();
+      void attemptEach('modul gagal hidup lagi sesudah pemasangan batal', (feature) => feature.resumeAfterUpdate?.());
+    },
+    restartAfterFailure: () => gate.quitThrough({ prepare: restart.schedule }),
+  });
+}

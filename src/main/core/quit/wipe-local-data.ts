@@ -1,0 +1,37 @@
+// Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
+// others do; the first failure is then the answer, since a wipe that left something behind must not look complete.
+import type { Logger } from '../../logging/log';
+import type { Core } from '../create-core';
+import type { Feature } from '../feature';
+
+export type WipeDeps = {
+  core: {
+    registry: Pick<Core['registry'], 'list' | 'remove'>;
+    workspaces: Pick<Core['workspaces'], 'list' | 'remove'>;
+    signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
+  };
+  features: Readonly<Record<string, Pick<Feature, 'stopSharing' | 'clearLocalData'>>>;
+  log: Pick<Logger, 'error'>;
+};
+
+export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<void> {
+  const { registry, workspaces, signIns } = core;
+  const failures: unknown[] = [];
+
+  async function attempt(what: string, step: () => unknown) {
+    try {
+      await step();
+    } catch (err) {
+      log.error('data lokal gagal dihapus', { what, err });
+      failures.push(err);
+    }
+  }
+
+  const all = Object.entries(features);
+  for (const [name, feature] of all) await attempt(name, () => feature.stopSharing?.());
+  for (const { id } of registry.list()) await attempt(id, () => registry.remove(id, { clearData: true }));
+  for (const { id } of workspaces.list()) await attempt(id, () => workspaces.remove(id, { moveServicesTo: null }));
+  await attempt('sessions', signIns.info.clearLocalData);
+  for (const [name, feature] of all) await attempt(name, () => feature.clearLocalData?.());
+  if (failures.length > 0) throw failures[0];
+}

@@ -1,0 +1,44 @@
+// Remembers which service the user looked at last, for the next start.
+import type { Logger } from '../../logging/log';
+import type { ServiceRegistry } from '../../services/registry';
+import type { SettingsService } from '../../settings/settings-service';
+import type { CancelTimer, Timers } from '../../timing/timers';
+
+const SAVE_AFTER_MS = 1_500;
+
+export type LastServiceDeps = {
+  settings: Pick<SettingsService, 'get' | 'update'>;
+  registry: Pick<ServiceRegistry, 'get'>;
+  timers: Timers;
+  log: Pick<Logger, 'warn'>;
+};
+
+export type LastService = ReturnType<typeof createLastService>;
+
+export function createLastService({ settings, registry, timers, log }: LastServiceDeps) {
+  let pending: { id: string | null } | null = null;
+  let cancelTimer: CancelTimer | null = null;
+
+  function flush() {
+    cancelTimer?.();
+    cancelTimer = null;
+    const taken = pending;
+    pending = null;
+    if (!taken || taken.id === settings.get().session.lastServiceId) return;
+    if (taken.id !== null && !registry.get(taken.id)) return;
+    try {
+      settings.update({ session: { lastServiceId: taken.id } });
+    } catch (err) {
+      log.warn('layanan terakhir gagal dicatat', { err });
+    }
+  }
+
+  return Object.freeze({
+    remember(id: string | null): void {
+      pending = { id };
+      cancelTimer?.();
+      cancelTimer = timers.after(SAVE_AFTER_MS, flush);
+    },
+    flush,
+  });
+}

@@ -1,0 +1,43 @@
+// Tidies the list of services: references to workspaces that are gone, and snoozes that have run out.
+import type { ServicePatch } from '../../../shared/service';
+import type { Logger } from '../../logging/log';
+import { expiredSnoozes } from '../../services/expired-snoozes';
+import type { ServiceRegistry } from '../../services/registry';
+import { danglingRefs } from '../../workspaces/references';
+import type { WorkspaceService } from '../../workspaces/workspace-service';
+import type { LostLists } from './lost-lists';
+
+export type ListSweepsDeps = {
+  registry: Pick<ServiceRegistry, 'list' | 'update' | 'loadedCleanly'>;
+  workspaces: Pick<WorkspaceService, 'list' | 'loadedCleanly'>;
+  lostLists: Pick<LostLists, 'isTrusted'>;
+  log: Pick<Logger, 'warn'>;
+  /** The time of day. */
+  now?: () => number;
+};
+
+export function createListSweeps({ registry, workspaces, lostLists, log, now = Date.now }: ListSweepsDeps) {
+  function update(id: string, patch: ServicePatch) {
+    try {
+      registry.update(id, patch);
+    } catch (err) {
+      log.warn('layanan gagal dirapikan', { id, err });
+    }
+  }
+
+  return Object.freeze({
+    async clearLostWorkspaces(): Promise<void> {
+      const find = () => danglingRefs(registry.list(), { workspaces: new Set(workspaces.list().map(({ id }) => id)) });
+      if (find().length === 0 || !registry.loadedCleanly()) return;
+      if (!(await lostLists.isTrusted('workspaces.json', workspaces.loadedCleanly()))) return;
+      for (const { id, patch } of find()) {
+        log.warn('rujukan workspace yatim dibersihkan', { id });
+        update(id, patch);
+      }
+    },
+
+    clearExpiredSnoozes(): void {
+      for (const id of expiredSnoozes(registry.list(), now())) update(id, { snoozeUntil: null });
+    },
+  });
+}

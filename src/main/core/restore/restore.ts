@@ -1,0 +1,67 @@
+// Brings back the service that the user saw last, then wakes the others one by one, so that they count what is unread
+// without all loading at once.
+import type { ServiceDefinition } from '../../../shared/catalog';
+import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/service-options';
+import type { ServiceRegistry } from '../../services/registry';
+import type { CancelTimer, Timers } from '../../timing/timers';
+import type { ViewManager } from '../../views/manager/view-manager';
+import { planWarmup } from '../../views/sleep/warmup-plan';
+
+const FIRST_WAKE_AFTER_MS = 2_000;
+const BETWEEN_WAKES_MS = 1_200;
+
+export type RestoreDeps = {
+  /** Null: no service is shown. */
+  target: string | null;
+  views: Pick<ViewManager, 'activate' | 'active' | 'wake'>;
+  registry: Pick<ServiceRegistry, 'list' | 'get'>;
+  getDefinition: (type: string) => ServiceDefinition | undefined;
+  wakesOthers: boolean;
+  /** The page knows the target already; here it hears what became of it. */
+  tellActive: (id: string | null) => void;
+  isQuitting: () => boolean;
+  timers: Pick<Timers, 'after'>;
+};
+
+export function createRestore(deps: RestoreDeps) {
+  const { target, views, registry, getDefinition, wakesOthers, tellActive, isQuitting, timers } = deps;
+  let isDone = false;
+  let cancelWake: CancelTimer = () => {};
+
+  function showTarget() {
+    if (target === null) return;
+    const active = views.active();
+    if (active === null && registry.get(target)) views.activate(target);
+    else if (active !== target) tellActive(active); // a click on a notification was quicker, or the service is gone
+  }
+
+  function wakeNext([id, ...rest]: readonly string[]) {
+    if (id === undefined || isQuitting()) return;
+    if (registry.get(id)?.enabled) views.wake(id);
+    cancelWake = timers.after(BETWEEN_WAKES_MS, () => wakeNext(rest));
+  }
+
+  function planWakes(): readonly string[] {
+    const services = registry.list().map((service) => ({
+      id: service.id,
+      isEnabled: service.enabled,
+      lifecycle: resolveLifecycle(getDefinition(service.type)),
+      sleep: resolveSleepPolicy(service),
+    }));
+    return planWarmup(services, views.active()).warm;
+  }
+
+  return Object.freeze({
+    /** What the page may already draw as active. */
+    pendingTarget: () => (isDone ? null : target),
+    run(): void {
+      isDone = true;
+      if (isQuitting()) return;
+      showTarget();
+      if (!wakesOthers) return;
+      const ids = planWakes();
+      cancelWake = timers.after(FIRST_WAKE_AFTER_MS, () => wakeNext(ids));
+    },
+    stop: () => cancelWake(),
+  });
+}
