@@ -47,6 +47,7 @@ function OpenableTooltip({
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const isClosedByKey = useRef(false);
+  const isPressed = useRef(false);
   const mustCover = useServiceViewShowing() && occludesView;
   const isOverlayReady = useOverlayState((overlay) => overlay.ready);
 
@@ -75,11 +76,20 @@ function OpenableTooltip({
   }, [isOpen]);
 
   return (
-    <Kit.Root open={isOpen} onOpenChange={setIsOpen}>
+    // Not while the element is held: it may be dragged, and its own tooltip would lie in the way.
+    <Kit.Root open={isOpen} onOpenChange={(next) => setIsOpen(next && !isPressed.current)}>
       <Kit.Trigger
         asChild
         ref={trigger}
         onPointerEnter={mustCover ? () => prefetchSwitchSnapshot() : undefined}
+        onPointerDown={() => {
+          isPressed.current = true;
+          const release = () => {
+            isPressed.current = false;
+          };
+          window.addEventListener('pointerup', release, { once: true });
+          window.addEventListener('pointercancel', release, { once: true });
+        }}
         onPointerLeave={(event) => {
           // Covering the service makes the browser report a leave although the pointer has not moved.
           if (isInside(event.currentTarget.getBoundingClientRect(), event)) event.preventDefault();

@@ -8,6 +8,7 @@ import {
   type DropAnimation,
   PointerSensor,
   pointerWithin,
+  useDndContext,
   useSensor,
   useSensors,
 } from '@dnd-kit/core';
@@ -102,9 +103,18 @@ export function ServiceDragArea({ metrics, children }: ServiceDragAreaProps) {
 /** A copy that leaves the scrolling list, so that it can be seen over the workspaces too. */
 function DraggedTile({ service, metrics }: { service: ServiceInstance; metrics: SidebarMetrics }) {
   const facts = useServiceFacts(service);
+  const { over } = useDndContext();
+  const isOverWorkspace = over !== null && isWorkspaceDrop(over.id);
   return (
     <div className="flex justify-center">
-      <div className={cn(tileClass(facts, false), 'scale-108 shadow-menu')} style={tileBox(metrics)}>
+      <div
+        className={cn(
+          tileClass(facts, false),
+          'shadow-menu transition-[scale,translate] duration-150 ease-out',
+          isOverWorkspace ? 'translate-3 scale-50' : 'scale-108', // the workspace must be seen
+        )}
+        style={tileBox(metrics)}
+      >
         <TileContent service={service} facts={facts} metrics={metrics} />
       </div>
     </div>

@@ -62,7 +62,7 @@ function WorkspaceItems({ service }: { service: ServiceInstance }) {
       {workspaces.map((workspace) => (
         <ContextMenuCheckItem
           key={workspace.id}
-          icon={<WorkspaceAvatar workspace={workspace} size={16} active />}
+          icon={<WorkspaceAvatar workspace={workspace} size={16} active className="[&_svg]:size-[9px]!" />}
           checked={workspace.id === service.workspaceId}
           onSelect={() => void moveServiceToWorkspace(service.id, workspace.id)}
         >

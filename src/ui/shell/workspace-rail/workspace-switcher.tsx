@@ -23,6 +23,7 @@ import { UnreadBadge } from '../sidebar/unread-badge';
 import { useWorkspaceKeys } from './workspace-keys';
 
 const AVATAR = 18;
+const IN_MENU = '[&_svg]:size-[10px]!'; // menus make every drawing in them as large as an icon
 
 const Row = ({ name, end }: { name: string; end: ReactNode }) => (
   <span className="flex items-center gap-3">
@@ -42,7 +43,7 @@ function WorkspaceItem({ workspace, index, isActive }: { workspace: Workspace; i
     );
   return (
     <DropdownMenuCheckItem
-      icon={<WorkspaceAvatar workspace={workspace} size={AVATAR} />}
+      icon={<WorkspaceAvatar workspace={workspace} size={AVATAR} className={IN_MENU} />}
       checked={isActive}
       onSelect={() => void activateWorkspace(workspace.id)}
     >
@@ -90,7 +91,7 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
           ) : (
             <AllWorkspacesAvatar size={size} active />
           )}
-          <UnreadBadge count={elsewhere} isSmall className="absolute -top-1 -right-1" />
+          <UnreadBadge count={elsewhere} isSmall className="absolute -top-1.5 -right-2" />
           <span className="absolute -right-0.5 -bottom-0.5 flex size-3.5 items-center justify-center rounded-full border border-line-strong bg-raised text-muted">
             <ChevronsUpDown aria-hidden strokeWidth={2.6} className="size-2.5" />
           </span>
@@ -100,7 +101,7 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
       <div className="w-60">
         <DropdownMenuLabel>{t('workspaces.rail')}</DropdownMenuLabel>
         <DropdownMenuCheckItem
-          icon={<AllWorkspacesAvatar size={AVATAR} />}
+          icon={<AllWorkspacesAvatar size={AVATAR} className={IN_MENU} />}
           checked={!active}
           onSelect={() => void activateWorkspace(null)}
         >

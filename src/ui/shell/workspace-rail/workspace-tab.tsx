@@ -74,7 +74,7 @@ export function WorkspaceTab({ workspace, index, size, isActive, draggedId }: Wo
           testId="workspace-tab"
         >
           <WorkspaceAvatar workspace={workspace} size={size} active={isActive} />
-          {unread > 0 && <UnreadBadge count={unread} isMuted={muted} isSmall className="absolute -top-1 -right-1" />}
+          {unread > 0 && <UnreadBadge count={unread} isMuted={muted} isSmall className="absolute -top-1.5 -right-2" />}
           {unread === 0 && mutedUnread > 0 && <UnreadDot isMuted className="absolute top-0 right-0 size-2" />}
           {muted && (
             <span className="absolute right-0 bottom-0 flex size-3 items-center justify-center rounded-full border border-line-strong bg-raised text-muted">
