@@ -12,7 +12,7 @@ const FEATURES_LIMIT_MS = 3_000;
 
 export type ShutdownDeps = {
   app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
-  gate: Pick<QuitGate, 'isHeld'>;
+  gate: Pick<QuitGate, 'isHeld' | 'decide'>;
   features: Readonly<Record<string, Pick<Feature, 'stop' | 'carriesViews'>>>;
   core: {
     /** For the user the application is gone when it returns. */
@@ -75,6 +75,7 @@ export function createShutdown(deps: ShutdownDeps) {
       request.prevent();
       if (state !== 'running' || gate.isHeld(request)) return;
       state = 'ending';
+      gate.decide();
       core.beginShutdown();
       app.onProcessEnding(() => {
         if (state === 'ended') onEndedInOrder();
