@@ -1,25 +1,15 @@
-// What the core needs of the desktop around its window: notifications, tray, menus and keys. While a part is missing,
-// the one here does nothing in its place.
-import type { Window } from '../../host/api';
+// The desktop around the application's window: notifications, tray, menus and keys.
+import type { Host, Window } from '../../host/api';
+import type { Logger } from '../logging/log';
+import { createNotificationCenter, type NotificationCenter } from '../notifications/notification-center';
+import type { Timers } from '../timing/timers';
 import type { ContextMenuActions, ViewsDeps } from '../views/views-deps';
-
-export type SystemNotice = {
-  title: string;
-  body: string;
-  /** Shown where nobody may read over the user's shoulder. */
-  privateBody: string;
-  isSilent?: boolean;
-  tag?: string;
-  onClick?: () => void;
-};
+import type { MainWindowController } from '../window/main-window';
+import type { Core } from './create-core';
+import type { NeededFeatures } from './feature';
 
 export type DesktopParts = {
-  notifications: {
-    showSystem(notice: SystemNotice): void;
-    forgetInstance(serviceId: string): void;
-    closeAllForLock(): void;
-    dispose(): void;
-  };
+  notifications: NotificationCenter;
   /** `exists`: the user finds the application there when its window is closed. */
   tray: {
     start(): void;
@@ -39,8 +29,8 @@ export type DesktopParts = {
 
 const ignore = () => {};
 
-export const NO_DESKTOP_PARTS: DesktopParts = Object.freeze({
-  notifications: { showSystem: ignore, forgetInstance: ignore, closeAllForLock: ignore, dispose: ignore },
+/** What is missing still does nothing in its place. */
+const MISSING_PARTS: Omit<DesktopParts, 'notifications'> = {
   tray: { start: ignore, exists: () => false, refreshMenu: ignore, setUnread: ignore, destroy: ignore },
   badge: { setCount: ignore, setOverlay: ignore },
   taskbarMark: () => ({ setScreenShare: ignore }),
@@ -51,4 +41,45 @@ export const NO_DESKTOP_PARTS: DesktopParts = Object.freeze({
     { label: 'Copy', run: actions.copy },
     { label: 'Paste', run: actions.paste },
   ],
-});
+};
+
+export type DesktopPartsDeps = {
+  host: Host;
+  core: Core;
+  features: Pick<NeededFeatures, 'lock' | 'screenShare'>;
+  mainWindow: () => MainWindowController | null;
+  timers: Timers;
+  log: Logger;
+};
+
+export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
+  const { host, core, features, mainWindow, timers, log } = deps;
+  const { registry, workspaces, views, settings, lang } = core;
+  return {
+    ...MISSING_PARTS,
+    notifications: createNotificationCenter({
+      host,
+      log: log.child('notifications'),
+      timers,
+      now: Date.now,
+      settings,
+      registry,
+      lang,
+      serviceIcon: async () => null,
+      isFocusedOn: views.isFocusedOn,
+      isWorkspaceMuted(id) {
+        const workspaceId = registry.get(id)?.workspaceId;
+        return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
+      },
+      isContentHidden: features.lock.contentHidden,
+      isScreenShared: () => features.screenShare.status().shares.some(({ sourceKind }) => sourceKind === 'screen'),
+      onClick(id, notificationId) {
+        mainWindow()?.show();
+        if (!registry.get(id)) return;
+        views.activate(id);
+        views.deliverNotificationClick(id, notificationId);
+      },
+      onActivity: views.touch,
+    }),
+  };
+}

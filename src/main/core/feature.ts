@@ -1,5 +1,6 @@
 // The life of a feature inside the application, and what the core itself asks of some of them. What a feature says to
 // the main window's page is told elsewhere.
+import type { ScreenShareSourceKind } from '../../shared/call-contract';
 import type { Unsubscribe } from '../../shared/event';
 import type { LockStatus } from '../../shared/ui-records/lock-status';
 import type { FeatureHook } from '../views/hooks/feature-hook';
@@ -38,13 +39,20 @@ export type NeededFeatures = {
     status(): LockStatus;
     isLocked(): boolean;
     isServiceLocked(id: string): boolean;
+    /** Notifications must not tell what they are about. */
+    contentHidden(): boolean;
     noteActivity(): void;
     lockNow(reason: 'shortcut' | 'system'): void;
   } & Changing;
   readonly privacyScreen: { isActive(): boolean; requiresAuthNow(): boolean; toggle(): unknown } & Changing;
   readonly owner: { state(): unknown; awaitingEvaluation(): boolean } & Changing;
   readonly network: { list(): ReadonlyArray<{ readonly id: string }> };
-  readonly screenShare: ScreenShare;
+  readonly screenShare: Omit<ScreenShare, 'status'> & {
+    status(): {
+      readonly enabled: boolean;
+      readonly shares: ReadonlyArray<{ readonly instanceId: string; readonly sourceKind: ScreenShareSourceKind }>;
+    };
+  };
   readonly diagnostics: { record(event: { kind: 'main_exception'; error_class: string }): void };
   readonly chat: { badgeCount(): number; noticePending(): boolean; onChange(listener: () => void): Unsubscribe };
 };

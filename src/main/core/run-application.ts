@@ -17,7 +17,7 @@ import { createEarlyEvents } from '../window/splash/early-events';
 import type { Splash } from '../window/splash/splash-window';
 import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../window/splash/startup-splash';
 import { createCore } from './create-core';
-import { NO_DESKTOP_PARTS } from './desktop-parts';
+import { createDesktopParts, type DesktopParts } from './desktop-parts';
 import type { NeededFeatures } from './feature';
 import { checkForRelease, createFeatures, type Features, livesOf } from './features';
 import { createNotices } from './guards/notices';
@@ -107,7 +107,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     ready.catch(() => {}); // told where it is awaited
 
     // What the browser's start leaves time for.
-    const desktop = NO_DESKTOP_PARTS;
     const core = createCore({
       host,
       userData,
@@ -124,6 +123,14 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     const { lang } = core;
     const features: Features = createFeatures({ core, lang, log });
     if (app.isPackaged) checkForRelease(features);
+    const desktop: DesktopParts = createDesktopParts({
+      host,
+      core,
+      features,
+      mainWindow: () => mainWindow,
+      timers,
+      log,
+    });
     const gate = createQuitGate({ app });
     const restart = createRestart({ app, environment, log: log.child('relaunch') });
     const saving = createSaving({ ...core, ...core.signIns, storageSessions: core.views.sessions, timers, log });

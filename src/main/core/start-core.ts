@@ -33,6 +33,7 @@ import { createListSweeps } from './restore/list-sweeps';
 import { createLostLists } from './restore/lost-lists';
 import { createPartitionSweep, partitionsFolder } from './restore/partition-sweep';
 import { createRestore } from './restore/restore';
+import { followServicePages } from './service-pages';
 import { afterFirstPaint } from './startup/first-paint';
 import { createLoginItem } from './startup/login-item';
 import { followSystemEvents } from './system-events';
@@ -144,6 +145,7 @@ export function startCore(deps: StartCoreDeps) {
   // After the page's own events: it hears of a change before anything else acts on it.
   undo.push(
     followChanges({ ...deps, mainWindow, loginItem, gpuFallback }),
+    followServicePages({ app: host.app, core, features, notifications: desktop.notifications, timers, log }),
     followSystemEvents({ host, mainWindow, gate, saving, onGpuCrash: gpuFallback.noteCrash, log }),
     privacyScreen.onChange(() => {
       if (privacyScreen.isActive()) splash?.dismiss('privacy');

@@ -4,11 +4,11 @@ import type { Dialogs, Host, Shell, Window } from '../../../host/api';
 import { APP_NAME } from '../../../shared/identifiers';
 import type { Lang } from '../../../shared/language';
 import { isHttpUrl } from '../../catalog/address-policy';
-import { SlidingWindowLimiter } from '../../timing/sliding-window-limiter';
 import type { Logger } from '../../logging/log';
 import { createLogLimiter } from '../../logging/log-limiter';
 import { type DialogGate, dialogGateClosed, showGatedDialog } from '../../permissions/gated-dialog';
 import { t } from '../../texts/texts';
+import { SlidingWindowLimiter } from '../../timing/sliding-window-limiter';
 import type { Timers } from '../../timing/timers';
 
 const MAX_OPENINGS = 5;
