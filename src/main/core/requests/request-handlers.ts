@@ -6,13 +6,11 @@ import type { InvokeChannel, RequestFeature, RequestOf, SendChannel } from '../.
 /** The page waits for the answer, or reads the text of the error. */
 export type RequestHandler<Channel extends InvokeChannel> = (...args: InvokeArguments<Channel>) => unknown;
 
-/** By the request's name. */
-export type RequestHandlers = { readonly [Channel in InvokeChannel]?: RequestHandler<Channel> };
-
-/** One handler for each request of the features: a missing one does not compile. */
+/** By the request's name, one handler for each request of the features: a missing one does not compile. */
 export type RequestsOf<Feature extends RequestFeature> = {
   readonly [Channel in RequestOf<Feature>]: RequestHandler<Channel>;
 };
+export type AllRequests = RequestsOf<RequestFeature>;
 
 /** By the notice's name. Nobody waits, and nobody hears of an error. */
 export type NoticeHandlers = {

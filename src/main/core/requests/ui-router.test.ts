@@ -8,14 +8,18 @@ import type { Logger } from '../../logging/log';
 import { nullLogger } from '../../logging/logger';
 import { createManualTimers } from '../../timing/manual-timers';
 import { isAllowedWhileLocked } from './locked-requests';
-import type { NoticeHandlers, RequestHandlers } from './request-handlers';
+import type { AllRequests, NoticeHandlers } from './request-handlers';
 import { createUiRouter } from './ui-router';
 
 const UI_URL = 'app://ui/index.html';
 
 type Sender = Partial<Pick<PageMessage, 'frame' | 'isTopFrame' | 'url'>>;
 
-function setup({ requests = {}, notices = {} }: { requests?: RequestHandlers; notices?: NoticeHandlers } = {}) {
+const nobodyAsks = Object.fromEntries(
+  INVOKE_CHANNELS.map((channel) => [channel, () => assert.fail(channel)]),
+) as unknown as AllRequests;
+
+function setup({ requests = {}, notices = {} }: { requests?: Partial<AllRequests>; notices?: NoticeHandlers } = {}) {
   const wire = new Map<string, (message: PageMessage) => unknown>();
   const listen = (name: string, handler: (message: PageMessage) => unknown) => {
     wire.set(name, handler);
@@ -27,7 +31,7 @@ function setup({ requests = {}, notices = {} }: { requests?: RequestHandlers; no
   const lock = { isLocked: false };
   const timers = createManualTimers();
   const router = createUiRouter({
-    requests,
+    requests: { ...nobodyAsks, ...requests },
     notices,
     isLocked: () => lock.isLocked,
     isTrustedUiUrl: (address) => address === UI_URL,
@@ -58,7 +62,7 @@ test('no request reaches its handler before its arguments are checked', async ()
   const reached: string[] = [];
   const requests = Object.fromEntries(
     INVOKE_CHANNELS.map((channel) => [channel, () => reached.push(channel)]),
-  ) as RequestHandlers;
+  ) as unknown as AllRequests;
   const { ask } = setup({ requests });
   const tooMany = Array.from({ length: 9 }, () => ({ unexpected: true }));
   for (const channel of INVOKE_CHANNELS) await assert.rejects(ask(channel, tooMany), refusedAs('invalid_argument'));
@@ -66,7 +70,7 @@ test('no request reaches its handler before its arguments are checked', async ()
 });
 
 test('handlers get the checked values, and what they answer stays as it is', async () => {
-  const requests: RequestHandlers = {
+  const requests: Partial<AllRequests> = {
     'workspaces:add': (input) => input,
     'services:active': () => null,
     'find:stop': () => undefined,

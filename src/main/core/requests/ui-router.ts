@@ -13,10 +13,10 @@ import { createLogLimiter } from '../../logging/log-limiter';
 import { type TextKey, t } from '../../texts/texts';
 import type { Timers } from '../../timing/timers';
 import { isAllowedWhileLocked, isNoticeAllowedWhileLocked } from './locked-requests';
-import type { NoticeHandlers, RequestHandlers } from './request-handlers';
+import type { AllRequests, NoticeHandlers } from './request-handlers';
 
 export type UiRouterDeps = {
-  requests: RequestHandlers;
+  requests: AllRequests;
   notices: NoticeHandlers;
   /** Also true while the privacy screen may only be left by somebody who proves who they are. */
   isLocked: () => boolean;
@@ -59,9 +59,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
   async function answer(channel: InvokeChannel, message: PageMessage): Promise<unknown> {
     const args = check(channel, message);
     try {
-      const handler = requests[channel] as Handler | undefined;
-      if (!handler) throw refusal('not_ready', 'err.notReady');
-      return await handler(...args);
+      return await (requests[channel] as Handler)(...args);
     } catch (err) {
       if (isCoreError(err)) throw err;
       if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(err));
