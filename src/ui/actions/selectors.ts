@@ -39,7 +39,8 @@ export function selectWorkspaceServices(state: AppState): ServiceList {
 }
 
 export const isAppLocked = ({ lock }: AppState) => lock.locked;
-export const isServiceLocked = ({ lock }: Pick<AppState, 'lock'>, id: string) => lock.lockedServices?.includes(id) === true;
+export const isServiceLocked = ({ lock }: Pick<AppState, 'lock'>, id: string) =>
+  lock.lockedServices?.includes(id) === true;
 
 /** Whether the service's page may come up when the service is opened. */
 export function isServiceOpenable(state: AppState, id: string): boolean {

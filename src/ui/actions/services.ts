@@ -6,8 +6,10 @@ import { closeTeamPanel, isTeamPanelOpen } from '../live-resources/team-status';
 import type { ServiceChange } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
 import { appendNew, reorderByIds, replaceById } from '../store/list-changes';
+import { nextOptimisticSeq } from '../store/pending';
 import { pushServiceChange, resolveServiceChange, setActiveOptimistic, setServicesBase } from '../store/services';
 import { getTranslator } from '../texts/ui-translator';
+import { cleanErrorText } from '../toasts/error-text';
 import { toast } from '../toasts/toast-queue';
 import { getSwitchEngine } from '../view-host/switch-engine';
 import { attemptChange, type OptimisticSlice, reportFailure } from './attempt';
@@ -40,19 +42,31 @@ export const updateService = (id: string, patch: ServicePatch): Promise<boolean>
     (list, service: ServiceInstance) => replaceById(list, service),
   );
 
+/** The core takes the service off its list first and clears its data then, so a failure may come after the removal. */
 export async function removeService(id: string): Promise<boolean> {
   const { services, activeId } = useAppStore.getState();
   const name = services.find((service) => service.id === id)?.name ?? '';
+  const isListed = () => useAppStore.getState().servicesBase.some((service) => service.id === id);
+  const seq = nextOptimisticSeq();
   if (activeId === id) setActiveOptimistic(null);
-  const isRemoved = await attemptChange(
-    servicesSlice,
-    { kind: 'remove', id },
-    { failureKey: 'toast.serviceFailed', channel: 'services:remove', args: [id, { clearData: true }] },
-    (list) => list.filter((service) => service.id !== id),
-  );
-  if (isRemoved) toast.success(getTranslator().t('serviceSettings.removed', { name }));
-  else setActiveOptimistic(useAppStore.getState().activeBase);
-  return isRemoved;
+  pushServiceChange(seq, { kind: 'remove', id });
+  try {
+    await getBridge().invoke('services:remove', id, { clearData: true });
+  } catch (error) {
+    resolveServiceChange(seq);
+    if (!isListed()) {
+      toast.warning(getTranslator().t('serviceSettings.removedPartly', { name }), {
+        description: cleanErrorText(error),
+      });
+      return true;
+    }
+    setActiveOptimistic(useAppStore.getState().activeBase);
+    reportFailure('toast.serviceFailed', error);
+    return false;
+  }
+  resolveServiceChange(seq, (list) => list.filter((service) => service.id !== id));
+  toast.success(getTranslator().t('serviceSettings.removed', { name }));
+  return true;
 }
 
 export const reorderServices = (ids: readonly string[]): Promise<boolean> =>

@@ -4,18 +4,25 @@ import {
   siGmail,
   siGooglecalendar,
   siInstagram,
+  siMattermost,
   siNotion,
   siTelegram,
   siTrello,
   siWhatsapp,
 } from 'simple-icons';
 import type { PublicCatalogEntry } from '../../shared/catalog';
-import type { ServiceRuntimeState, ServiceRuntimeStates } from '../../shared/runtime-state';
+import type {
+  ServiceLoadError,
+  ServiceLoadErrorKind,
+  ServiceRuntimeState,
+  ServiceRuntimeStates,
+} from '../../shared/runtime-state';
 import type { ServiceInstance } from '../../shared/service';
 import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/service-options';
 import type { SettingsPatch } from '../../shared/settings';
 import type { InvokeChannel } from '../../shared/ui-messages';
 import type { LockStatus } from '../../shared/ui-records/lock-status';
+import type { NetworkProfile } from '../../shared/ui-records/network-profile';
 import type { Workspace } from '../../shared/workspace';
 
 export type Scene = {
@@ -59,6 +66,14 @@ export const CATALOG: readonly PublicCatalogEntry[] = [
   entry('google-calendar', siGooglecalendar, 'work', { shortName: 'Calendar' }),
   entry('notion', { ...siNotion, hex: '7d7d7d' }, 'work'),
   entry('trello', siTrello, 'work'),
+  entry('mattermost', siMattermost, 'work', { url: '', allowCustomUrl: true }),
+  {
+    ...entry('custom', { title: 'Layanan kustom', path: '', hex: '7c3aed' }, 'other'),
+    url: '',
+    allowCustomUrl: true,
+    icon: '',
+    capabilities: [],
+  },
 ];
 
 const CREATED = '2026-01-05T08:00:00.000Z';
@@ -144,8 +159,50 @@ const everyday: Scene = {
   answers: {},
 };
 
-const many = Array.from({ length: 60 }, (_, number) =>
-  service(CATALOG[number % CATALOG.length]!.id, number + 1, { name: `Layanan ${number + 1}` }),
+const NETWORK_PROFILE: NetworkProfile = {
+  id: 'net-000001',
+  name: 'Kantor Jakarta',
+  type: 'wireguard',
+  host: null,
+  port: null,
+  username: null,
+  hasPassword: false,
+  hasWireguardConfig: true,
+  wireguard: { address: ['10.0.0.2/32'], endpoint: 'vpn.example:51820', dns: [] },
+  bypass: [],
+  timezone: null,
+  acceptLanguage: null,
+  createdAt: CREATED,
+  updatedAt: CREATED,
+};
+
+const failure = (
+  kind: ServiceLoadErrorKind,
+  changes: Partial<ServiceLoadError> = {},
+): Partial<ServiceRuntimeState> => ({
+  status: 'error',
+  error: { code: `ERR_${kind.toUpperCase()}`, message: '', kind, retryAt: null, ...changes },
+});
+
+/** Each is the name of a service and what is the matter with it. */
+const TROUBLES: ReadonlyArray<[name: string, state: Partial<ServiceRuntimeState>, service?: Partial<ServiceInstance>]> =
+  [
+    ['Memuat', { status: 'loading' }],
+    ['Nonaktif', {}, { enabled: false }],
+    ['Tidur', { status: 'hibernated', sleepReason: 'manual' }],
+    ['Belum masuk', { loggedIn: false }],
+    ['Luring', failure('offline', { retryAt: new Date(Date.now() + 95_000).toISOString() })],
+    ['Lewat VPN', failure('proxy', { retrying: true }), { networkProfileId: NETWORK_PROFILE.id }],
+    ['Macet', { error: { ...failure('unresponsive').error!, since: new Date().toISOString() } }],
+    ['Terkunci', { title: 'Rahasia', offHost: 'rahasia.example' }],
+    ['Pindah', { transfer: { key: 'a', direction: 'outgoing', mode: 'move' } }],
+    ['Dipakai AI', { aiBusy: { type: 'message.send', since: CREATED } }],
+    ['Situs lain', { offHost: 'login.tempat-yang-panjang-sekali.akun.example' }],
+  ];
+const troubled = TROUBLES.map(([name, , changes], number) => service('telegram', number + 1, { name, ...changes }));
+
+const many = Array.from({ length: 100 }, (_, number) =>
+  service(CATALOG[number % 8]!.id, number + 1, { name: `Layanan ${number + 1}` }),
 );
 
 export const SCENES = {
@@ -153,6 +210,26 @@ export const SCENES = {
   /** Just installed. */
   empty: { ...everyday, services: [], states: {}, workspaces: [], activeId: null },
   home: { ...everyday, activeId: null },
+  /** One service for each thing that can be the matter. */
+  troubles: {
+    ...everyday,
+    services: troubled,
+    states: statesOf(TROUBLES.map(([, state], number) => runtime(troubled[number]!.id, state))),
+    activeId: troubled[0]!.id,
+    lock: { configured: true, lockedServices: troubled.filter(({ name }) => name === 'Terkunci').map(({ id }) => id) },
+    answers: {
+      'network:list': [NETWORK_PROFILE],
+      'network:statuses': {
+        [NETWORK_PROFILE.id]: {
+          profileId: NETWORK_PROFILE.id,
+          state: 'error',
+          serviceIds: [],
+          error: { code: 'handshake', message: 'Server VPN tidak menjawab.' },
+          lastTest: null,
+        },
+      },
+    },
+  },
   many: {
     ...everyday,
     services: many,

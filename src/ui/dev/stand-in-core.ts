@@ -48,17 +48,21 @@ export function createStandInCore(scene: Scene) {
   const colorOf = (known: ServiceInstance | undefined) =>
     CATALOG.find(({ id }) => id === known?.type)?.color ?? '#64748b';
 
+  function hasPage({ id, enabled }: ServiceInstance) {
+    const state = states[id];
+    const isTaken = Boolean(state?.transfer || state?.aiBusy || lock.lockedServices?.includes(id));
+    return enabled && state?.status === 'ready' && !isTaken;
+  }
+
   function layOut() {
     const active = find(activeId);
-    const isLoaded = active?.enabled && states[active.id]?.status === 'ready';
-    const isVisible = isLoaded && !isCovered && !isHeld && !lock.locked;
+    const isVisible = active && hasPage(active) && !isCovered && !isHeld && !lock.locked;
     views.show(isVisible ? active : null, colorOf(active), bounds);
   }
 
   const picture = () => {
     const active = find(activeId);
-    const isLoaded = active && bounds && states[active.id]?.status === 'ready';
-    return { snapshot: isLoaded ? views.picture(active, colorOf(active), bounds!) : null };
+    return { snapshot: active && bounds && hasPage(active) ? views.picture(active, colorOf(active), bounds) : null };
   };
 
   function changeServices(next: readonly ServiceInstance[]) {
@@ -123,8 +127,9 @@ export function createStandInCore(scene: Scene) {
     'services:states': () => states,
     'services:active': () => activeId,
     'services:activate': activate,
-    'services:add'({ type, name }: AddServiceInput) {
-      const added = service(type, services.length + 1_000, name ? { name } : {});
+    'services:add'({ type, ...wanted }: AddServiceInput) {
+      const { activeId: workspaceId } = settings.workspaces;
+      const added = service(type, services.length + 1_000, { ...wanted, workspaceId });
       changeServices([...services, added]);
       return added;
     },

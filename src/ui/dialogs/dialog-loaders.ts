@@ -1,11 +1,14 @@
-// Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened. Add yours:
-//   palette: async () => (await import('../command-palette/command-palette')).CommandPalette,
+// Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
 import type { ComponentType } from 'react';
 import { loadDictionary } from '../texts/dictionaries';
 import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 
 /** The screen reads from the dialog store whether it is open. */
-export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {};
+export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
+  addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
+  remove: async () => (await import('../remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
+  workspaceRemove: async () => (await import('../remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
+};
 
 // These search or show texts of both languages.
 const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];

@@ -2,7 +2,7 @@
 // service has the focus. One key press may arrive from both.
 import type { ShortcutCommand } from '../../shared/ui-messages';
 import { lockNow } from '../actions/lock';
-import { isServiceLocked, selectActiveService, selectWorkspaceServices } from '../actions/selectors';
+import { selectWorkspaceServices } from '../actions/selectors';
 import { activateService, cycleService, reloadActiveService } from '../actions/services';
 import { toggleCompactSidebar } from '../actions/settings';
 import { activateWorkspaceAt } from '../actions/workspaces';
@@ -16,6 +16,7 @@ import {
   toggleTasks,
   useDialogStore,
 } from '../dialogs/dialog-store';
+import { canFindInPage } from '../find/can-find';
 import { switchHvChatAccount, useHvChatShellStore } from '../hv-chat-shell/hv-chat-shell-store';
 import { useAppStore } from '../store/app-store';
 import { noteInputModality } from './input-modality';
@@ -49,9 +50,7 @@ function runFind() {
     return;
   }
   const state = useAppStore.getState();
-  const service = selectActiveService(state);
-  const isReady = service?.enabled && state.states[service.id]?.status === 'ready';
-  if (isReady && !isServiceLocked(state, service.id)) openFind();
+  if (state.activeId !== null && canFindInPage(state, state.activeId)) openFind();
 }
 
 /** These would change what lies behind the dialog. */

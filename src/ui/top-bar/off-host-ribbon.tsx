@@ -1,5 +1,5 @@
 // Warns when the page has left the service's own hosts: a sign-in form there may not be what it looks like.
-import { House, TriangleAlert } from 'lucide-react';
+import { ExternalLink, House, TriangleAlert } from 'lucide-react';
 import type { ServiceInstance } from '../../shared/service';
 import { serviceAction } from '../actions/services';
 import { Button } from '../kit/button';
@@ -30,21 +30,25 @@ export function OffHostRibbon({ service, host }: { service: ServiceInstance; hos
         <>
           <Button size="xs" onClick={() => void serviceAction('services:goHome', service.id)}>
             <House aria-hidden />
-            <span className="max-w-50 truncate">{t('topbar.offHostBack', { name: service.name })}</span>
+            <span className="max-w-50 truncate max-[899px]:max-w-28">
+              {t('topbar.offHostBack', { name: service.name })}
+            </span>
           </Button>
           <Button
             variant="ghost"
             size="xs"
+            title={t('topbar.offHostOpen')}
             onClick={() => void serviceAction('services:openCurrentExternal', service.id)}
           >
-            {t('topbar.offHostOpen')}
+            <ExternalLink aria-hidden />
+            <span className="max-[899px]:sr-only">{t('topbar.offHostOpen')}</span>
           </Button>
         </>
       }
     >
       {before}
       <Host host={host} />
-      {after} <span className="text-muted">{t('topbar.offHostWarn')}</span>
+      {after} <span className="text-muted max-[899px]:block">{t('topbar.offHostWarn')}</span>
     </InlineBanner>
   );
 }

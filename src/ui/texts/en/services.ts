@@ -64,6 +64,7 @@ export const urlError: typeof urlErrorTwin = {
 
 export const serviceSettings: typeof settingsTwin = {
   removed: '{name} removed',
+  removedPartly: '{name} was removed, but some of its data is still on this computer',
   removeTitle: 'Remove {name}?',
   removeBody:
     'The service and its sign-in data (cookies, sessions) are deleted from this computer. To use it again, you’ll need to sign in again.',

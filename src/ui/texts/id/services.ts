@@ -64,6 +64,7 @@ export const urlError = {
 
 export const serviceSettings = {
   removed: '{name} dihapus',
+  removedPartly: '{name} dihapus, tetapi sebagian datanya masih ada di komputer ini',
   removeTitle: 'Hapus {name}?',
   removeBody:
     'Layanan dan data login-nya (cookie, sesi) dihapus dari komputer ini. Untuk memakainya lagi, Anda perlu masuk ulang.',
