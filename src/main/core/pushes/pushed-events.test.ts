@@ -5,13 +5,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
-import type { Page, Window } from '../../host/api';
-import { createMemoryHost } from '../../host/memory/memory-host';
-import { createMemoryDownload } from '../../host/memory/memory-session';
-import type { ServiceInstance } from '../../shared/service';
-import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
-import { createManualTimers } from '../timing/manual-timers';
-import { runApplication } from './run-application';
+import type { Page, Window } from '../../../host/api';
+import { createMemoryHost } from '../../../host/memory/memory-host';
+import { createMemoryDownload } from '../../../host/memory/memory-session';
+import type { ServiceInstance } from '../../../shared/service';
+import type { EventChannel, InvokeChannel } from '../../../shared/ui-messages';
+import { createManualTimers } from '../../timing/manual-timers';
+import { runApplication } from '../run-application';
 
 const folders: string[] = [];
 afterEach(() => {
@@ -81,8 +81,10 @@ test('the page hears of every change', async () => {
   page.message('hv:view:bounds', { x: 200, y: 40, width: 800, height: 600 });
   const requestId = await ask<number>('find:start', 'hello', {});
   const site = host.drive.page(servicePage());
-  site.findResult({ requestId, activeMatchOrdinal: 1, matches: 2, finalUpdate: true });
+  site.findResult({ requestId, activeMatchOrdinal: 1, matches: 2, isFinal: true });
   await hearsOf('find:result');
+  const found = { requestId, activeMatchOrdinal: 1, matches: 2, finalUpdate: true };
+  assert.deepEqual(page.received.find(({ name }) => name === 'hv:find:result')?.payload, found);
 
   site.input('mouseDown');
   const file = { suggestedName: 'report.pdf', address: 'https://web.telegram.org/report.pdf', totalBytes: 1 };
