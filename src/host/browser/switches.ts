@@ -43,6 +43,7 @@ export function resolveSwitches(facts: SwitchFacts): string[] {
     ['disable-background-networking', undefined],
     ['disable-component-update', undefined],
     ['disable-sync', undefined],
+    ['disable-auto-reload', undefined], // the core decides when a failed page is tried again
     // Chats go on while nobody looks at them.
     ['disable-background-timer-throttling', undefined],
     ['disable-renderer-backgrounding', undefined],

@@ -78,6 +78,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       return failure && { code: failure.code, description: failure.engineName };
     },
     askPermission: (name, request) => find(name).askPermission(request),
+    askSocket: (name, socket) => find(name).askSocket(socket),
     async stop() {
       for (const partition of partitions.values()) partition.stop();
       router.stop();

@@ -1,6 +1,6 @@
 // Holds back a partition's requests at the browser: for its proxy login, the application's own pages,
 // the rules of navigation, and the questions that the core wants to be asked.
-import type { Headers, Login, LoginQuestion, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
+import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
 import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
@@ -31,6 +31,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
   >(NO_CHANGE, report);
   const schemes = new Map<string, SchemeHandler>();
   const targets = new Set<Target>();
+  let lastSocket = 0;
 
   function enable(target: Target) {
     const asksAll = beforeRequest.hasHandler() || beforeSendHeaders.hasHandler();
@@ -151,6 +152,21 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
 
   return Object.freeze({
     questions,
+    async askSocket({ page, url, headers }: { page: Page; url: string; headers: Headers }): Promise<ChangedHeaders> {
+      const initiator = headers.find(([name]) => name.toLowerCase() === 'origin')?.[1] ?? null;
+      const facts: RequestFacts = {
+        id: `socket-${++lastSocket}`,
+        url,
+        method: 'GET',
+        type: 'webSocket',
+        initiator,
+        referrer: '',
+        page,
+        frame: null,
+      };
+      const { cancel } = await beforeRequest.putSlowly(facts);
+      return cancel ? { cancel } : beforeSendHeaders.putSlowly({ ...facts, headers });
+    },
     async prepare(target: Target, owner: TargetOwner) {
       const challenged = new Set<string>();
       target.on('Fetch.requestPaused', (paused: PausedRequest) => {

@@ -124,6 +124,7 @@ export function createPartition(deps: PartitionDeps) {
   return Object.freeze({
     session,
     loadFailure: (address: string) => lane.failureOf(address),
+    askSocket: gate.askSocket,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => owners.delete(target));
