@@ -1,8 +1,15 @@
 // The first code of the application, and the only place that knows both the desktop and the core.
-import { resolve } from 'node:path';
+import { readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
 import { runApplication } from './main/core/run-application';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
+const { isRelease = false } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
 
-await runApplication({ host: createHost({ appFolder }), environment: process.env, signals: process });
+await runApplication({
+  host: createHost({ appFolder, isPackaged: isRelease === true }),
+  environment: process.env,
+  signals: process,
+  hasTerminalLog: isRelease !== true,
+});

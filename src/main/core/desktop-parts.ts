@@ -1,85 +1,175 @@
-// The desktop around the application's window: notifications, tray, menus and keys.
-import type { Host, Window } from '../../host/api';
+// The desktop around the application's window: notifications, tray, badge, menus and keys.
+import type { Host, Page, Window } from '../../host/api';
+import { getDefinition } from '../catalog/catalog';
+import { type Badge, createBadge } from '../icons/badge';
+import { createIconService, type Rasterizer } from '../icons/icon-service';
+import { createTaskbarOverlay, type TaskbarOverlay } from '../icons/taskbar-overlay';
 import type { Logger } from '../logging/log';
+import { buildAppMenu } from '../menus/app-menu';
+import { followUiPageMenu } from '../menus/ui-page-menu';
+import { type AiNotices, createAiNotices } from '../notifications/ai-notices';
+import { type ButtonNotifications, createButtonNotifications } from '../notifications/button-notifications';
+import {
+  createNotificationActivations,
+  type NotificationActivations,
+} from '../notifications/notification-activations';
 import { createNotificationCenter, type NotificationCenter } from '../notifications/notification-center';
+import { createGlobalShortcut, type GlobalShortcut } from '../shortcuts/global-shortcut';
+import { createKeyboard, type Keyboard } from '../shortcuts/keyboard';
 import type { Timers } from '../timing/timers';
-import type { ContextMenuActions, ViewsDeps } from '../views/views-deps';
+import { createTrayIcon, type TrayIcon } from '../tray/tray-icon';
 import type { MainWindowController } from '../window/main-window';
 import type { Core } from './create-core';
 import type { NeededFeatures } from './feature';
+import { createKeyboardCommands } from './guards/keyboard-commands';
+import type { Push } from './pushes/event-pusher';
 
 export type DesktopParts = {
-  notifications: NotificationCenter;
-  /** `exists`: the user finds the application there when its window is closed. */
-  tray: {
-    start(): void;
-    exists(): boolean;
-    refreshMenu(): void;
-    setUnread(count: number, hasDot: boolean, hasNotice: boolean): void;
-    destroy(): void;
-  };
-  badge: { setCount(count: number, hasDot: boolean): void; setOverlay(picture: string | null, unread: number): void };
-  taskbarMark: (window: Window) => { setScreenShare(isActive: boolean): void };
+  readonly notifications: NotificationCenter;
+  readonly buttonNotifications: ButtonNotifications;
+  /** Features answer here for clicks on their notifications of an earlier run. */
+  readonly activations: NotificationActivations;
+  readonly aiNotices: AiNotices;
+  readonly tray: TrayIcon;
+  readonly badge: Badge;
+  readonly taskbarOverlay: TaskbarOverlay;
+  readonly keyboard: Keyboard;
+  readonly globalShortcut: GlobalShortcut;
   /** Installs the application's menu in the language of the moment. */
-  installMenu: () => void;
-  globalShortcut: { apply(): void; dispose(): void };
-  keys: ViewsDeps['keys'];
-  buildContextMenu: ViewsDeps['buildContextMenu'];
-};
-
-const ignore = () => {};
-
-/** What is missing still does nothing in its place. */
-const MISSING_PARTS: Omit<DesktopParts, 'notifications'> = {
-  tray: { start: ignore, exists: () => false, refreshMenu: ignore, setUnread: ignore, destroy: ignore },
-  badge: { setCount: ignore, setOverlay: ignore },
-  taskbarMark: () => ({ setScreenShare: ignore }),
-  installMenu: ignore,
-  globalShortcut: { apply: ignore, dispose: ignore },
-  keys: { rules: () => [], onPressed: ignore },
-  buildContextMenu: (_facts: unknown, actions: ContextMenuActions) => [
-    { label: 'Copy', run: actions.copy },
-    { label: 'Paste', run: actions.paste },
-  ],
+  installMenu(): void;
+  /** Keys and menu of the main window's own page. */
+  equipUiPage(page: Page, window: Window): void;
 };
 
 export type DesktopPartsDeps = {
   host: Host;
   core: Core;
-  features: Pick<NeededFeatures, 'lock' | 'screenShare'>;
+  features: Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity'>;
   mainWindow: () => MainWindowController | null;
+  push: Push;
   timers: Timers;
   log: Logger;
 };
 
+/** Until something draws the icons of services, their notifications come without. */
+const NO_RASTERIZER: Rasterizer = { rasterize: async () => null, rasterizeImage: async () => null };
+
 export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
-  const { host, core, features, mainWindow, timers, log } = deps;
-  const { registry, workspaces, views, settings, lang } = core;
-  return {
-    ...MISSING_PARTS,
-    notifications: createNotificationCenter({
-      host,
-      log: log.child('notifications'),
-      timers,
-      now: Date.now,
+  const { host, core, features, mainWindow, push, timers, log } = deps;
+  const { registry, workspaces, views, settings, notices, lang } = core;
+  const { lock, screenShare, hub, activity } = features;
+  const { platform, isPackaged } = host.app;
+  const window = () => mainWindow()?.window() ?? null;
+  const uiPage = () => window()?.page ?? null;
+  const showWindow = () => mainWindow()?.show();
+  const runCommand = createKeyboardCommands({ features: () => features, views, uiPage, push });
+
+  function openActivity(commandId: string | null) {
+    showWindow();
+    push('ui:openActivity', { commandId });
+  }
+
+  const icons = createIconService({ ...host, rasterizer: NO_RASTERIZER, getDefinition, log: log.child('icons') });
+  const notifications = createNotificationCenter({
+    host,
+    log: log.child('notifications'),
+    timers,
+    now: Date.now,
+    settings,
+    registry,
+    lang,
+    serviceIcon: ({ type, iconDataUrl }) => icons.serviceIcon(type, iconDataUrl),
+    isFocusedOn: views.isFocusedOn,
+    isWorkspaceMuted(id) {
+      const workspaceId = registry.get(id)?.workspaceId;
+      return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
+    },
+    isContentHidden: lock.contentHidden,
+    isScreenShared: () => screenShare.status().shares.some(({ sourceKind }) => sourceKind === 'screen'),
+    onClick(id, notificationId) {
+      showWindow();
+      if (!registry.get(id)) return;
+      views.activate(id);
+      views.deliverNotificationClick(id, notificationId);
+    },
+    onActivity: views.touch,
+  });
+  const aiNotices = createAiNotices({
+    hub,
+    activity,
+    settings,
+    lang,
+    timers,
+    now: Date.now,
+    isWindowInUse() {
+      const shown = window();
+      return shown !== null && shown.isVisible && !shown.isMinimized && shown.isFocused;
+    },
+    isContentHidden: lock.contentHidden,
+    serviceName: (id, type) =>
+      (id !== null && registry.get(id)?.name) || (type !== null && getDefinition(type)?.name) || type || 'AI',
+    showSystem: notifications.showSystem,
+    openActivity,
+  });
+  const activations = createNotificationActivations({ log: log.child('notify'), timers, showWindow });
+  host.app.onNotificationActivated(activations.dispatch);
+
+  const tray = createTrayIcon({
+    host,
+    icon: icons.trayIcon,
+    settings,
+    lang,
+    timers,
+    log: log.child('tray'),
+    isLocked: lock.isLocked,
+    canLock: () => lock.status().configured && !lock.isLocked(),
+    isPaired: () => !['unpaired', 'revoked'].includes(hub.status().connection),
+    toggleWindow: () => mainWindow()?.toggle(),
+    showWindow,
+    lockNow: () => lock.lockNow('tray'),
+    openActivity: () => openActivity(null),
+    quit: host.app.quit,
+  });
+  const taskbarOverlay = createTaskbarOverlay({ platform, images: host.images, lang, timers, log: log.child('badge') });
+
+  const keyboard = createKeyboard({ platform, run: runCommand, log });
+  keyboard.onRulesChanged(views.applyKeyRules);
+
+  return Object.freeze({
+    notifications,
+    buttonNotifications: createButtonNotifications({ host, log: log.child('notify') }),
+    activations,
+    aiNotices,
+    tray,
+    badge: createBadge({ host, overlay: taskbarOverlay, lang, log: log.child('badge') }),
+    taskbarOverlay,
+    keyboard,
+    globalShortcut: createGlobalShortcut({
+      shortcuts: host.globalShortcuts,
       settings,
-      registry,
       lang,
-      serviceIcon: async () => null,
-      isFocusedOn: views.isFocusedOn,
-      isWorkspaceMuted(id) {
-        const workspaceId = registry.get(id)?.workspaceId;
-        return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
-      },
-      isContentHidden: features.lock.contentHidden,
-      isScreenShared: () => features.screenShare.status().shares.some(({ sourceKind }) => sourceKind === 'screen'),
-      onClick(id, notificationId) {
-        mainWindow()?.show();
-        if (!registry.get(id)) return;
-        views.activate(id);
-        views.deliverNotificationClick(id, notificationId);
-      },
-      onActivity: views.touch,
+      log: log.child('shortcut'),
+      onPressed: () => mainWindow()?.toggle(),
+      tellProblem: (message) => notices.notify({ kind: 'error', message }),
     }),
-  };
+
+    installMenu() {
+      const entries = buildAppMenu({
+        platform,
+        isPackaged,
+        lang: lang(),
+        run: (command) => runCommand(command, null),
+        reloadPage: () => uiPage()?.reload(),
+        toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),
+      });
+      host.app.setMenu(host.createMenu(entries));
+    },
+    equipUiPage(page: Page, pageWindow: Window) {
+      const applyRules = () => page.setKeyRules(keyboard.rules('ui'));
+      applyRules();
+      keyboard.onRulesChanged(applyRules);
+      page.onKeyPressed((press) => keyboard.press(press, null));
+      followUiPageMenu(page, pageWindow, { host, lang });
+    },
+  });
 }

@@ -40,11 +40,13 @@ export type ApplicationOptions = {
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
   signals: SignalSource;
+  /** Also tells whoever started it from a terminal what it does. */
+  hasTerminalLog?: boolean;
   timers?: Timers;
 };
 
 export async function runApplication(options: ApplicationOptions): Promise<void> {
-  const { host, environment, signals, timers = systemTimers } = options;
+  const { host, environment, signals, hasTerminalLog = false, timers = systemTimers } = options;
   const { app } = host;
   if (!app.requestInstanceLock()) {
     app.exit(0); // the running application shows its window
@@ -53,7 +55,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const userData = app.folder('userData');
   const logsFolder = join(userData, 'logs');
   const minimumLevel = app.isPackaged ? 'info' : 'debug';
-  const sink = createLogFile({ path: join(logsFolder, LOG_FILE_NAME), minimumLevel, echo: !app.isPackaged });
+  const sink = createLogFile({ path: join(logsFolder, LOG_FILE_NAME), minimumLevel, echo: hasTerminalLog });
   const log = createLogger(sink, 'main');
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);

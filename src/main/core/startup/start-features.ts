@@ -1,29 +1,39 @@
-// Starts the features one after the other. One that fails is left out; those that rely on it then stay off too.
+// Starts the features, each after those that it relies on. One that fails is left out, and with it all that need it.
 import type { Logger } from '../../logging/log';
 import type { Feature } from '../feature';
-
-/** By name, in the order in which they start. */
-export type StartableFeatures = Readonly<Record<string, Pick<Feature, 'needs' | 'start'>>>;
 
 export type FeatureStarterDeps = {
   log: Pick<Logger, 'error'>;
   onFailed: (error: unknown) => void;
 };
 
-export function startFeatures(features: StartableFeatures, { log, onFailed }: FeatureStarterDeps): void {
-  const started = new Set<string>();
-  for (const [name, feature] of Object.entries(features)) {
-    const missing = (feature.needs ?? []).filter((other) => !started.has(other));
+export function startFeatures(
+  features: Readonly<Record<string, Pick<Feature, 'needs' | 'start'>>>,
+  { log, onFailed }: FeatureStarterDeps,
+): void {
+  const hasStarted = new Map<string, boolean>();
+
+  function start(name: string): boolean {
+    const known = hasStarted.get(name);
+    if (known !== undefined) return known;
+    hasStarted.set(name, false); // features that need each other never start
+    const feature = features[name];
+    if (!feature) return false;
+    const missing = (feature.needs ?? []).filter((other) => !start(other));
     if (missing.length > 0) {
       log.error('modul tidak dijalankan: yang diandalkannya gagal start', { module: name, missing });
-      continue;
+      return false;
     }
     try {
       feature.start?.();
-      started.add(name);
     } catch (err) {
       log.error('modul gagal start; aplikasi berjalan tanpa modul ini', { module: name, err });
       onFailed(err);
+      return false;
     }
+    hasStarted.set(name, true);
+    return true;
   }
+
+  for (const name of Object.keys(features)) start(name);
 }

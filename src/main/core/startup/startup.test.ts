@@ -1,0 +1,115 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'vitest';
+import { nullLogger } from '../../logging/logger';
+import { createManualTimers } from '../../timing/manual-timers';
+import { createAutostartEntry, formatAutostartEntry } from './autostart-entry';
+import { withoutOcclusion } from './browser-features';
+import { isFreshInstall } from './fresh-install';
+import { createLoginItem } from './login-item';
+import { createTriggerCoalescer } from './network-watch';
+import { createSecondStart } from './second-start';
+import { startFeatures } from './start-features';
+
+test('knows the first start of an installation, also after damaged files were set aside', () => {
+  const cases: Array<[names: string[] | null, isFresh: boolean]> = [
+    [[], true],
+    [['logs', 'instance.json', 'my-settings.json'], true],
+    [['Settings.JSON.corrupt-1798263240912'], false],
+    [['services.json'], false],
+    [null, false],
+  ];
+  for (const [names, isFresh] of cases) assert.equal(isFreshInstall(names), isFresh, String(names));
+});
+
+test('keeps the other switched-off features of the browser', () => {
+  assert.equal(withoutOcclusion(' CalculateNativeWinOcclusion,,A , B'), 'A,B,CalculateNativeWinOcclusion');
+});
+
+test('a start entry names the program as desktops read it', () => {
+  const lines = (program: string) => formatAutostartEntry([program, '--autostart']).split('\n');
+  assert.ok(lines('/opt/a "b"/100%/run').includes(String.raw`Exec="/opt/a \"b\"/100%%/run" "--autostart"`));
+  assert.ok(lines('/opt/a b/run').includes('TryExec=/opt/a b/run'));
+  assert.ok(!lines('/opt/$b/run').some((line) => line.startsWith('TryExec=')));
+  assert.throws(() => lines('/opt/a\nExec=evil'));
+});
+
+test('respects what the user has done with the start entry outside the application', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'autostart-'));
+  const environment = { XDG_CONFIG_HOME: folder };
+  const { path, state } = createAutostartEntry(environment);
+  const app = { platform: 'linux', isPackaged: true, executable: '/usr/bin/node', arguments: ['/app/start.js'] };
+  const item = createLoginItem({ app: app as never, environment, log: nullLogger });
+
+  assert.equal(item.apply(true, { keepsUserChoice: true }), 'removed_by_user');
+  assert.equal(item.apply(true), 'written');
+  assert.match(readFileSync(path, 'utf8'), /^Exec="\/usr\/bin\/node" "\/app\/start.js" "--autostart"$/m);
+  assert.equal(state(), 'enabled');
+
+  const switchedOff = '[Desktop Entry]\nHidden \t= TRUE \n';
+  writeFileSync(path, switchedOff);
+  assert.equal(item.apply(true, { keepsUserChoice: true }), 'kept');
+  assert.equal(readFileSync(path, 'utf8'), switchedOff);
+  item.apply(false);
+  assert.equal(state(), 'missing');
+  rmSync(folder, { recursive: true });
+});
+
+test('a feature that fails takes only those with it that rely on it', () => {
+  const started: string[] = [];
+  const failed: unknown[] = [];
+  const feature = (name: string, needs: string[] = []) => ({ needs, start: () => void started.push(name) });
+  startFeatures(
+    {
+      hub: feature('hub', ['guard', 'team']),
+      team: {
+        start() {
+          throw new RangeError('broken');
+        },
+      },
+      guard: feature('guard'),
+      remote: feature('remote', ['hub']),
+      sync: feature('sync', ['guard']),
+    },
+    { log: nullLogger, onFailed: (error) => failed.push(error) },
+  );
+  assert.deepEqual(started, ['guard', 'sync']);
+  assert.equal(failed.length, 1);
+});
+
+test('a second start shows the window, also one that comes too early or while an update is prepared', () => {
+  const state = { isQuitting: false, isQuitPending: false };
+  const done: string[] = [];
+  const second = createSecondStart(nullLogger);
+  second.handle();
+  second.attach({
+    show: () => done.push('show'),
+    isQuitting: () => state.isQuitting,
+    isQuitPending: () => state.isQuitPending,
+    noteWindowWanted: () => done.push('wanted'),
+  });
+  assert.deepEqual(done.splice(0), ['show']);
+
+  state.isQuitPending = true;
+  second.handle();
+  assert.deepEqual(done.splice(0), ['wanted']);
+  assert.ok(second.isRestartWanted());
+  state.isQuitPending = false;
+  second.quitWithdrawn();
+  assert.deepEqual(done, ['show']);
+  assert.ok(!second.isRestartWanted());
+});
+
+test('many triggers in a short time become two runs', () => {
+  const timers = createManualTimers();
+  const runs: number[] = [];
+  const trigger = createTriggerCoalescer(timers, 2_000, () => runs.push(timers.now()));
+  for (const pauseMs of [0, 500, 1_000]) {
+    timers.advance(pauseMs);
+    trigger();
+  }
+  timers.advance(5_000);
+  assert.deepEqual(runs, [0, 2_000]);
+});
