@@ -1,0 +1,187 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'vite';
+import { test } from 'vitest';
+import { until } from '../../../host/desktop/private-desktop';
+import { createMemoryHost } from '../../../host/memory/memory-host';
+import { nullLogger } from '../../logging/logger';
+import { createManualTimers } from '../../timing/manual-timers';
+import type { Feature } from '../feature';
+import { withoutImage } from './image-restart';
+import { createQuitGate } from './quit-gate';
+import { createShutdown } from './shutdown';
+import { wipeLocalData } from './wipe-local-data';
+
+const never = new Promise<void>(() => {});
+
+function setup(features: Record<string, Feature> = {}, coreShutdown: () => Promise<void> = async () => {}) {
+  const host = createMemoryHost();
+  const timers = createManualTimers();
+  const gate = createQuitGate(host);
+  const done: string[] = [];
+  const questions: Array<(isAllowed: boolean) => void> = [];
+  let isNeeded = false;
+  gate.setQuestion({
+    isNeeded: () => isNeeded,
+    ask: () => new Promise((answer) => questions.push(answer)),
+    isWorking: () => false,
+  });
+  const shutdown = createShutdown({
+    app: host.app,
+    gate,
+    features,
+    core: {
+      beginShutdown: () => done.push('hidden'),
+      async shutdown() {
+        await coreShutdown();
+        done.push('core');
+      },
+    },
+    beforeEnd: async () => void done.push('saved'),
+    onEndedInOrder: () => done.push('in order'),
+    timers,
+    log: nullLogger,
+  });
+  host.app.onQuitting.first(gate.guard);
+  host.app.onQuitting(shutdown.handle);
+  return {
+    host,
+    timers,
+    gate,
+    done,
+    questions,
+    setUnfinished(isUnfinished: boolean) {
+      isNeeded = isUnfinished;
+    },
+  };
+}
+
+test('asks once about unfinished work, whoever wants to quit and how often', async () => {
+  const { host, timers, gate, done, questions, setUnfinished } = setup();
+  setUnfinished(true);
+  host.app.quit();
+  host.app.quit();
+  gate.quitThrough();
+  await timers.advanceAsync(0);
+  assert.equal(questions.length, 1);
+  questions[0]!(false);
+  await timers.advanceAsync(10_000);
+  assert.deepEqual([done, host.drive.exitStatus, gate.isDecided()], [[], null, false]);
+
+  host.app.quit();
+  await timers.advanceAsync(0);
+  questions[1]!(true);
+  await timers.advanceAsync(0);
+  assert.deepEqual(done, ['hidden', 'core', 'saved', 'in order']);
+  assert.equal(host.drive.exitStatus, 0);
+});
+
+test('a refused restart prepares nothing; an ending system asks nobody', async () => {
+  const { host, timers, gate, done, questions, setUnfinished } = setup();
+  setUnfinished(true);
+  let isPrepared = false;
+  let waits = false;
+  gate.quitThrough({ prepare: () => (isPrepared = true), onWait: () => (waits = true) });
+  await timers.advanceAsync(0);
+  questions[0]!(false);
+  await timers.advanceAsync(0);
+  assert.deepEqual([isPrepared, waits], [false, true]);
+
+  gate.noteSystemEnding();
+  host.app.quit();
+  assert.deepEqual([questions.length, done], [1, ['hidden']]);
+});
+
+test('whatever hangs or fails, everything gets its turn and the process is gone in five seconds', async () => {
+  const stopped: string[] = [];
+  const features: Record<string, Feature> = {
+    hanging: { stop: () => never },
+    failing: {
+      stop() {
+        throw new Error('broken');
+      },
+    },
+    network: { carriesViews: true, stop: () => void stopped.push('network') },
+    good: { stop: () => void stopped.push('good') },
+  };
+  const late = setup(features, async () => {
+    throw new Error('full disk');
+  });
+  late.host.app.quit();
+  await late.timers.advanceAsync(2_999);
+  assert.deepEqual(stopped, ['good']);
+  await late.timers.advanceAsync(1);
+  assert.deepEqual(stopped, ['good', 'network']);
+  assert.equal(late.host.drive.exitStatus, 0);
+
+  const stuck = setup({}, () => never);
+  stuck.host.app.quit();
+  await stuck.timers.advanceAsync(4_999);
+  assert.equal(stuck.host.drive.exitStatus, null);
+  await stuck.timers.advanceAsync(1);
+  assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden']]);
+});
+
+test('a restarted image finds the environment of the system', () => {
+  const environment = {
+    APPIMAGE: '/home/me/app.AppImage',
+    APPDIR: '/tmp/.mount',
+    PATH: '/tmp/.mount/usr/bin::/usr/bin:/tmp/.mounted',
+    LD_LIBRARY_PATH: '/tmp/.mount/lib',
+    HOME: '/home/me',
+  };
+  assert.deepEqual(withoutImage(environment), { PATH: '/usr/bin:/tmp/.mounted', HOME: '/home/me' });
+});
+
+test('an image starts again when the old process has ended, and not before', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'restart-'));
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { ssr: join(import.meta.dirname, 'image-restart.ts'), outDir: folder, emptyOutDir: false },
+  });
+  const [image, note] = [join(folder, 'my app'), join(folder, 'started')];
+  writeFileSync(image, `#!/bin/sh\necho "$APPIMAGE$1" > "${note}"\n`, { mode: 0o755 });
+  const code = `
+    const { restartImageAfterExit } = await import(${JSON.stringify(join(folder, 'image-restart.js'))});
+    restartImageAfterExit([${JSON.stringify(image)}, '--lang=id'], process.env, console);
+    process.stdin.resume();`;
+  const old = spawn(process.execPath, ['--input-type=module', '-e', code], {
+    stdio: ['pipe', 'inherit', 'inherit'],
+    env: { ...process.env, APPIMAGE: image },
+  });
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  assert.ok(!existsSync(note));
+  old.kill('SIGKILL');
+  assert.equal(
+    await until(() => existsSync(note) && readFileSync(note, 'utf8'), 'the new process', 10_000),
+    '--lang=id\n',
+  );
+  rmSync(folder, { recursive: true });
+});
+
+test('a wipe goes through every store and then tells the first failure', async () => {
+  const wiped: string[] = [];
+  const step = (name: string) => async () => void wiped.push(name);
+  const fail = async () => {
+    throw new Error('first');
+  };
+  const core = {
+    registry: {
+      list: () => [{ id: 'a' }, { id: 'b' }],
+      remove: async (id: string) => (id === 'a' ? fail() : void wiped.push(id)),
+    },
+    workspaces: { list: () => [{ id: 'ws' }], remove: (id: string) => void wiped.push(id) },
+    signIns: { info: { clearLocalData: step('sign-ins') } },
+  };
+  const features = {
+    diagnostics: { clearLocalData: fail },
+    sync: { stopSharing: step('sync') },
+    chat: { clearLocalData: step('chat') },
+  };
+  await assert.rejects(wipeLocalData({ core: core as never, features, log: nullLogger }), /first/);
+  assert.deepEqual(wiped, ['sync', 'b', 'ws', 'sign-ins', 'chat']);
+});
