@@ -18,6 +18,7 @@ export type CookieJarDeps = { livePage: LivePage; storagePath: string | null; re
 export type CookieJar = ReturnType<typeof createCookieJar>;
 
 const LOOK_SOON_MS = 1_000;
+const LOOK_AGAIN_MS = 3_000;
 const LOOK_ANYWAY_MS = 30_000;
 const FLUSH_DOMAIN = /^cookie-flush-\d\.invalid$/;
 const FLUSH_COUNT = 512; // so many waiting changes make the browser write its cookie file at once
@@ -29,6 +30,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
   let known: Map<string, Cookie> | null = null;
   /** While no page runs, only the core can change cookies. */
   let isKnownExact = false;
+  let lastLookAt = 0;
   let nextLook: { timer: NodeJS.Timeout; at: number } | null = null;
   let ownRemoval: (cookie: Cookie) => boolean = () => false;
 
@@ -45,6 +47,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
 
   async function look(): Promise<readonly Cookie[]> {
     const wasInUse = livePage.isInUse();
+    lastLookAt = Date.now();
     const cookies = await livePage.use((page) => read(page));
     const before = known;
     known = new Map(cookies.map((cookie) => [cookieKey(cookie), cookie]));
@@ -139,8 +142,8 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       if (!known) await look();
       lookLater(LOOK_ANYWAY_MS);
     },
-    /** A request was made, which may bring cookies. */
-    noteActivity: () => lookLater(LOOK_SOON_MS),
+    /** A request was made, which may bring cookies. Busy pages make hundreds. */
+    noteActivity: () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - Date.now())),
     clear: (work: (page: Target) => Promise<unknown>) =>
       removing(
         () => true,

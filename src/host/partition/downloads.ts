@@ -47,7 +47,10 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
           result = 'interrupted';
         });
       }
-      if (result !== 'completed') await rm(temporaryPath, { force: true }).catch(report);
+      if (result !== 'completed') {
+        for (const part of [temporaryPath, `${temporaryPath}.crdownload`])
+          await rm(part, { force: true }).catch(report);
+      }
       done.emit(result);
     }
 
