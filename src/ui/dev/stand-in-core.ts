@@ -36,6 +36,8 @@ export function createStandInCore(scene: Scene) {
     retryAt: null,
     ...scene.lock,
   };
+  let search = 0;
+  let match = 0;
   let bounds: Bounds | null = null;
   let isCovered = false;
   let isHeld = false; // during an animated switch the new page waits unseen
@@ -146,6 +148,18 @@ export function createStandInCore(scene: Scene) {
     'services:reload': loadPage,
     'services:wake': loadPage,
     'services:hibernate': (id: string) => changeState(id, { status: 'hibernated', sleepReason: 'manual' }),
+    'services:goBack': (id: string) => changeState(id, { canGoBack: false, canGoForward: true }),
+    'services:goForward': (id: string) => changeState(id, { canGoBack: true, canGoForward: false }),
+    'services:goHome': (id: string) => changeState(id, { offHost: null }),
+    'find:start'(text: string, { findNext = false, forward = true }: { findNext?: boolean; forward?: boolean }) {
+      const matches = Math.max(0, 9 - text.length);
+      match = findNext ? 0 : (match + (forward ? 1 : matches - 1)) % Math.max(1, matches);
+      search++;
+      const activeMatchOrdinal = matches && match + 1;
+      setTimeout(push, ANSWER_MS, 'find:result', { requestId: search, activeMatchOrdinal, matches, finalUpdate: true });
+      return search;
+    },
+    'find:stop': () => {},
     async 'view:setOverlay'(isOpen: boolean) {
       const answer = isOpen ? picture() : { snapshot: null };
       await wait(isOpen ? PICTURE_MS : 0);

@@ -26,7 +26,7 @@ export function HomeDashboard() {
   const workspace = useAppStore(selectActiveWorkspace);
   const isEmpty = useAppStore((state) => selectWorkspaceServices(state).length === 0);
   return (
-    <div className="mx-auto max-w-[1080px] px-6 py-8 min-[2200px]:max-w-[1280px] min-[3000px]:max-w-[1520px]">
+    <div className="mx-auto w-full max-w-[1080px] px-6 py-8 min-[2200px]:max-w-[1280px] min-[3000px]:max-w-[1520px]">
       <RiseIn index={0}>
         <Header workspace={workspace} />
       </RiseIn>
@@ -36,8 +36,8 @@ export function HomeDashboard() {
         </RiseIn>
       ) : (
         <>
-          <div className="mt-7 grid gap-3 min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]">
-            <RiseIn index={1} className="grid">
+          <div className="mt-7 grid gap-3 sm:grid-cols-2 min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]">
+            <RiseIn index={1} className="grid sm:max-[939px]:col-span-2">
               <UnreadCard />
             </RiseIn>
             <RiseIn index={2} className="grid">

@@ -9,7 +9,7 @@ export function HomeScreen() {
   return (
     <div className="absolute inset-0 overflow-y-auto bg-canvas" data-testid="home-screen">
       <div aria-hidden className="home-backdrop pointer-events-none absolute inset-x-0 top-0 h-130" />
-      <div className="relative min-h-full">{hasServices ? <HomeDashboard /> : <Welcome />}</div>
+      <div className="relative grid min-h-full">{hasServices ? <HomeDashboard /> : <Welcome />}</div>
     </div>
   );
 }
