@@ -9,6 +9,7 @@ import { getDefinition } from '../catalog/catalog';
 import type { TestOverrides } from '../development/test-overrides';
 import { createDownloadManager } from '../downloads/download-manager';
 import type { Logger } from '../logging/log';
+import { buildContextMenu } from '../menus/context-menu';
 import { createMediaAsker } from '../permissions/media-asker';
 import { createMediaPermissionService } from '../permissions/media-permission-service';
 import { createMediaRequester } from '../permissions/media-requester';
@@ -144,10 +145,10 @@ export function createCore(deps: CoreDeps) {
     notifyUser: notices.notify,
     onUserInput: () => features().lock.noteActivity(),
     keys: {
-      rules: () => desktop().keys.rules(),
-      onPressed: (press, id) => desktop().keys.onPressed(press, id),
+      rules: () => desktop().keyboard.rules('service'),
+      onPressed: (press, id) => desktop().keyboard.press(press, id),
     },
-    buildContextMenu: (...facts) => desktop().buildContextMenu(...facts),
+    buildContextMenu,
     permissions,
     askMedia: createMediaRequester({
       store: permissions,

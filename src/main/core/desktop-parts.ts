@@ -9,10 +9,7 @@ import { buildAppMenu } from '../menus/app-menu';
 import { followUiPageMenu } from '../menus/ui-page-menu';
 import { type AiNotices, createAiNotices } from '../notifications/ai-notices';
 import { type ButtonNotifications, createButtonNotifications } from '../notifications/button-notifications';
-import {
-  createNotificationActivations,
-  type NotificationActivations,
-} from '../notifications/notification-activations';
+import { createNotificationActivations, type NotificationActivations } from '../notifications/notification-activations';
 import { createNotificationCenter, type NotificationCenter } from '../notifications/notification-center';
 import { createGlobalShortcut, type GlobalShortcut } from '../shortcuts/global-shortcut';
 import { createKeyboard, type Keyboard } from '../shortcuts/keyboard';
@@ -103,7 +100,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     now: Date.now,
     isWindowInUse() {
       const shown = window();
-      return shown !== null && shown.isVisible && !shown.isMinimized && shown.isFocused;
+      return shown?.isVisible === true && !shown.isMinimized && shown.isFocused;
     },
     isContentHidden: lock.contentHidden,
     serviceName: (id, type) =>

@@ -2,6 +2,8 @@
 // the main window's page is told elsewhere.
 import type { ScreenShareSourceKind } from '../../shared/call-contract';
 import type { Unsubscribe } from '../../shared/event';
+import type { ActivityEntry } from '../../shared/ui-records/activity-entry';
+import type { HubConnection } from '../../shared/ui-records/hub-status';
 import type { LockStatus } from '../../shared/ui-records/lock-status';
 import type { FeatureHook } from '../views/hooks/feature-hook';
 import type { ScreenShare } from '../views/views-deps';
@@ -42,10 +44,13 @@ export type NeededFeatures = {
     /** Notifications must not tell what they are about. */
     contentHidden(): boolean;
     noteActivity(): void;
-    lockNow(reason: 'shortcut' | 'system'): void;
+    lockNow(reason: 'shortcut' | 'tray' | 'system'): void;
   } & Changing;
   readonly privacyScreen: { isActive(): boolean; requiresAuthNow(): boolean; toggle(): unknown } & Changing;
   readonly owner: { state(): unknown; awaitingEvaluation(): boolean } & Changing;
+  readonly hub: { status(): { readonly connection: HubConnection } } & Changing;
+  /** Tells of each new state of a command that the assistant gives. */
+  readonly activity: { onEntry(listener: (entry: ActivityEntry) => void): Unsubscribe };
   readonly network: { list(): ReadonlyArray<{ readonly id: string }> };
   readonly screenShare: Omit<ScreenShare, 'status'> & {
     status(): {

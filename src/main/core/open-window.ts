@@ -1,7 +1,6 @@
 // Makes the main window and gives it what it needs of the core.
 import { join } from 'node:path';
 import type { Host, Page } from '../../host/api';
-import { APP_NAME } from '../../shared/identifiers';
 import { BLANK_PAGE_URL } from '../app-pages/page-server';
 import { APP_INDEX_URL } from '../app-pages/page-sites';
 import type { TestOverrides } from '../development/test-overrides';
@@ -66,18 +65,22 @@ export function openWindow(deps: OpenWindowDeps) {
     developmentOrigin,
     themeColors: () => currentThemeColors(settings.get().theme, host.theme),
 
-    equipPage(page) {
+    equipPage(page, window) {
       deps.servePage(page);
+      desktop.equipUiPage(page, window);
       page.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
         if (isMainFrame && !isSameDocument) closeOverlay();
       });
       page.onProcessGone(closeOverlay);
     },
-    createTaskbarMark: desktop.taskbarMark,
+    createTaskbarMark(window) {
+      desktop.taskbarOverlay.follow(window);
+      return desktop.taskbarOverlay;
+    },
     openExternal: (address) => core.openExternal(address, null),
     suspendViews: views.suspendForUiFailure,
     isPrivacyActive: privacyScreen.isActive,
-    neutralTitle: () => APP_NAME,
+    neutralTitle: () => t(lang(), 'privacy.neutralTitle'),
     hasTray: desktop.tray.exists,
 
     isQuitting: gate.isDecided,

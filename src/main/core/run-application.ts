@@ -130,6 +130,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       core,
       features,
       mainWindow: () => mainWindow,
+      push,
       timers,
       log,
     });

@@ -158,6 +158,7 @@ export function startCore(deps: StartCoreDeps) {
     restore.run();
     desktop.installMenu();
     desktop.tray.start();
+    desktop.aiNotices.start();
     desktop.globalShortcut.apply();
     applyLoginItem();
     tidyUp();
@@ -204,6 +205,7 @@ export function startCore(deps: StartCoreDeps) {
       restore.stop();
       notices.dispose();
       for (const end of undo.splice(0)) attempt('langganan', end);
+      desktop.aiNotices.stop();
       desktop.globalShortcut.dispose();
       await saving.all();
       views.dispose();

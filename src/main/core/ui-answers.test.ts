@@ -64,7 +64,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     desktop: () => desktop,
     mainWindow: () => null,
   });
-  const desktop = createDesktopParts({ host, core, features, mainWindow: () => null, timers, log });
+  const desktop = createDesktopParts({ host, core, features, mainWindow: () => null, push, timers, log });
   const mainWindow = {
     window: () => window,
     show: window.show,

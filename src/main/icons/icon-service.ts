@@ -1,4 +1,4 @@
-// The pictures that the desktop shows outside our pages: of services, in the tray and of the application itself.
+// The pictures that the desktop shows outside our pages: of services, and in the tray.
 import type { App, Image, Images } from '../../host/api';
 import type { ServiceDefinition } from '../../shared/catalog';
 import type { Logger } from '../logging/log';
@@ -6,7 +6,6 @@ import { drawFallbackIcon, withUnreadDot } from './pixel-painter';
 import { createResourcePictures } from './resource-pictures';
 
 const SERVICE_ICON_SIDE = 64;
-const APP_ICON_SIDE = 256;
 const TRAY_SIDES: Record<App['platform'], number> = { win32: 16, darwin: 18, linux: 24 };
 const MAX_CUSTOM_ICONS = 16;
 /** For drawings that leave their colour to the place they are shown in. */
@@ -120,11 +119,6 @@ export function createIconService({ app, images, rasterizer, getDefinition, log 
         });
       trayIcons.set(key, icon);
       return icon;
-    },
-
-    /** For the window's title bar and the desktop's lists (Linux). */
-    async appIcon(): Promise<Image | null> {
-      return (await resources.picture('app-icon')) ?? drawBrandMark(APP_ICON_SIDE).catch(() => null);
     },
   });
 }

@@ -48,6 +48,8 @@ export type AiNoticesDeps = {
   openActivity: (commandId: string | null) => void;
 };
 
+export type AiNotices = ReturnType<typeof createAiNotices>;
+
 export function createAiNotices(deps: AiNoticesDeps) {
   const { hub, activity, settings, lang, timers, isWindowInUse } = deps;
   const undo: Unsubscribe[] = [];

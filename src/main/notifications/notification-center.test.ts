@@ -31,7 +31,7 @@ function setup({ services = [testService('a')], settings = {}, platform, deps = 
     timers,
     now: () => new Date(2026, 5, 1, 12).getTime() + timers.now(),
     settings: { get: () => ({ ...DEFAULT_SETTINGS, ...settings }) },
-    registry: { get: (id) => services.find((service) => service.id === id), list: () => services },
+    registry: { get: (id) => services.find((service) => service.id === id), list: () => [...services] },
     lang: () => 'en',
     serviceIcon: async () => null,
     isFocusedOn: (id) => facts.inView === id,

@@ -16,6 +16,8 @@ export type GlobalShortcutDeps = {
   tellProblem: (message: string) => void;
 };
 
+export type GlobalShortcut = ReturnType<typeof createGlobalShortcut>;
+
 export function createGlobalShortcut({ shortcuts, settings, lang, log, onPressed, tellProblem }: GlobalShortcutDeps) {
   let wanted: string | null = null;
   let registered: string | null = null;

@@ -1,6 +1,7 @@
 // Every feature as it is while it is missing. The core starts from these and puts the real ones in their places.
 import type { Lang } from '../../../shared/language';
 import type { AccountState } from '../../../shared/ui-records/account-state';
+import type { ActivityEntry } from '../../../shared/ui-records/activity-entry';
 import type { HubStatus } from '../../../shared/ui-records/hub-status';
 import type { LockStatus } from '../../../shared/ui-records/lock-status';
 import type { NetworkProfile } from '../../../shared/ui-records/network-profile';
@@ -94,7 +95,11 @@ export function createSubstitutes({ settings, sendToHub, lang, log }: Substitute
       onChange: neverCalls,
     }),
     hub: markSubstitute({ ...refusalsOf('hub', refuse), status: unpaired, onChange: neverCalls }),
-    activity: markSubstitute({ list: empty, clear: ignore, onEntry: neverCalls }),
+    activity: markSubstitute({
+      list: empty,
+      clear: ignore,
+      onEntry: (_listener: (entry: ActivityEntry) => void) => () => {},
+    }),
     updates: markSubstitute({
       status: noUpdates,
       check: noUpdates,
