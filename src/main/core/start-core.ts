@@ -34,6 +34,7 @@ import { createLostLists } from './restore/lost-lists';
 import { createPartitionSweep, partitionsFolder } from './restore/partition-sweep';
 import { createRestore } from './restore/restore';
 import { followServicePages } from './service-pages';
+import { followSharing } from './share-marks';
 import { afterFirstPaint } from './startup/first-paint';
 import { createLoginItem } from './startup/login-item';
 import { followSystemEvents } from './system-events';
@@ -146,6 +147,8 @@ export function startCore(deps: StartCoreDeps) {
   undo.push(
     followChanges({ ...deps, mainWindow, loginItem, gpuFallback }),
     followServicePages({ app: host.app, core, features, notifications: desktop.notifications, timers, log }),
+    followSharing({ features, tray: desktop.tray, mainWindow, log }),
+    features.hub.onChange(desktop.tray.refreshMenu),
     followSystemEvents({ host, mainWindow, gate, saving, onGpuCrash: gpuFallback.noteCrash, log }),
     privacyScreen.onChange(() => {
       if (privacyScreen.isActive()) splash?.dismiss('privacy');
