@@ -1,5 +1,5 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
-import type { Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
+import type { App, Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
 
 export type ProtocolEvent = { method: string; params: Record<string, unknown> };
 
@@ -60,6 +60,8 @@ export type Partitions = {
     partition: string,
     request: { page: Page | null; permission: string; url: string; isMainFrame: boolean },
   ): Promise<boolean>;
+  /** How names are looked up for connections that no proxy makes. */
+  setHostResolver: App['setHostResolver'];
   /** The core's questions about requests, for a WebSocket. Always answers. */
   askSocket(
     partition: string,

@@ -1,5 +1,5 @@
 // One partition's way to the network: its route, its open connections, its proxies' logins and its last failures.
-import type { Socket } from 'node:net';
+import type { LookupFunction, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Login, ProxyRoute } from '../api';
 import {
@@ -19,13 +19,15 @@ import { openTunnel, type ProxyLogins } from './tunnel';
 export type ProxyQuestion = { host: string; port: number; isFirstAttempt: boolean };
 export type LaneDeps = {
   systemProxy: SystemProxy;
+  /** For direct connections; a proxy looks names up itself. */
+  lookup?: LookupFunction;
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
 };
 export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
-export function createLane({ systemProxy, askProxyLogin }: LaneDeps) {
+export function createLane({ systemProxy, lookup, askProxyLogin }: LaneDeps) {
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -78,14 +80,13 @@ export function createLane({ systemProxy, askProxyLogin }: LaneDeps) {
       table = parseProxyTable('http://127.0.0.1:0', '<-loopback>');
       if (route.mode === 'system') table = 'system';
       else table = parseProxyTable(route.proxyRules, route.proxyBypassRules);
-      failures.clear();
     },
     decide,
     describe: async (address: string) => describeWay(await decide(targetOf(address))),
     async open(target: WayTarget, ownLogins: ProxyLogins = logins): Promise<Socket> {
       const isCurrent = watchRoute();
       try {
-        const socket = await openTunnel(await decide(target), target.host, target.port, ownLogins);
+        const socket = await openTunnel(await decide(target), target.host, target.port, ownLogins, lookup);
         if (!isCurrent()) {
           socket.destroy();
           throw new RouteError('ERR_NETWORK_CHANGED');

@@ -5,6 +5,7 @@ import { toCoreAddress } from '../browser/page-addresses';
 import type { PartitionBrowser, Partitions, ShellFiles } from '../browser/target';
 import type { ReportError } from '../events';
 import { createDownloads } from './downloads';
+import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
 import { createPartition, type Partition } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
@@ -27,6 +28,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
   const partitions = new Map<string, Partition>();
   const folders = createStorageFolders({ userDataFolder });
   const router = createRouter({ site: { host: new URL(shellFiles.address).host, read: shellFiles.read } });
+  const names = createNameLookup();
   const systemProxy = createSystemProxy({ platform: process.platform, environment: process.env });
   const downloads = createDownloads({
     folder: join(userDataFolder, 'unfinished-downloads'),
@@ -50,6 +52,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       storagePath: folders.pathOf(name),
       browser,
       systemProxy,
+      names,
       register: router.register,
       askLogin,
       commonUserAgent,
@@ -78,6 +81,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       return failure && { code: failure.code, description: failure.engineName };
     },
     askPermission: (name, request) => find(name).askPermission(request),
+    setHostResolver: names.set,
     askSocket: (name, socket) => find(name).askSocket(socket),
     async stop() {
       for (const partition of partitions.values()) partition.stop();

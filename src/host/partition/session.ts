@@ -16,6 +16,7 @@ import { createCookieJar } from './cookies';
 import { createLane } from './lane';
 import { createLivePage } from './live-page';
 import { createMediaKinds } from './media-kinds';
+import type { createNameLookup } from './name-lookup';
 import { createRequestGate } from './request-gate';
 import { createSessionFetch } from './session-fetch';
 import { isLasting } from './storage-folders';
@@ -26,6 +27,7 @@ export type PartitionDeps = {
   storagePath: string | null;
   browser: PartitionBrowser;
   systemProxy: SystemProxy;
+  names: Pick<ReturnType<typeof createNameLookup>, 'lookup' | 'forget'>;
   register: (lane: ReturnType<typeof createLane>) => Login;
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
   /** For every partition that sets none. */
@@ -39,12 +41,13 @@ const WRITTEN_AFTER_MS = 5_500;
 const WRITTEN_AFTER_CLOSE_MS = 200;
 
 export function createPartition(deps: PartitionDeps) {
-  const { partition, storagePath, browser, systemProxy, register, askLogin, commonUserAgent, report } = deps;
+  const { partition, storagePath, browser, systemProxy, names, register, askLogin, commonUserAgent, report } = deps;
   const owners = new Map<Target, TargetOwner>();
   const somePage = () => [...owners.values()].find(({ page }) => page && !page.isDestroyed)?.page ?? null;
 
   const lane = createLane({
     systemProxy,
+    lookup: names.lookup,
     askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
   });
   const livePage = createLivePage({ partition, browser });
@@ -85,7 +88,7 @@ export function createPartition(deps: PartitionDeps) {
     clearCache: () => browser.clearData(partition, ['cache']),
     clearAuthCache: async () => lane.forgetLogins(),
     closeConnections: async () => lane.closeConnections(),
-    clearHostCache: async () => {}, // names are looked up anew for every connection
+    clearHostCache: async () => names.forget(),
     clearCodeCache: () => browser.clearData(partition, ['cache']),
     async flushStorage() {
       if (storagePath === null) return;

@@ -1,7 +1,7 @@
 // Opens a connection to a host: straight or through another proxy, which may ask for a login.
 import { request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { connect, isIP, type Socket } from 'node:net';
+import { connect, isIP, type LookupFunction, type Socket } from 'node:net';
 import type { Login } from '../api';
 import { expectedServer, trustedAuthorities } from './authorities';
 import type { ProxyServer, Way } from './proxy-rules';
@@ -15,9 +15,15 @@ export type ProxyLogins = {
 
 const HANDSHAKE_MS = 30_000;
 
-export async function openTunnel(way: Way, host: string, port: number, logins: ProxyLogins): Promise<Socket> {
+export async function openTunnel(
+  way: Way,
+  host: string,
+  port: number,
+  logins: ProxyLogins,
+  lookup?: LookupFunction,
+): Promise<Socket> {
   if (way.kind === 'refuse') throw new RouteError('ERR_PROXY_CONNECTION_FAILED');
-  if (way.kind === 'direct') return connectTo(host, port);
+  if (way.kind === 'direct') return connectTo(host, port, lookup);
   return withProxyLogin(way, logins, (login) =>
     way.scheme === 'socks5' ? openSocksTunnel(way, host, port, login) : openConnectTunnel(way, host, port, login),
   );
@@ -53,9 +59,9 @@ export const toProxyError = (error: unknown) => {
   );
 };
 
-function connectTo(host: string, port: number): Promise<Socket> {
+function connectTo(host: string, port: number, lookup?: LookupFunction): Promise<Socket> {
   return new Promise((resolve, reject) => {
-    const socket = connect({ host, port, allowHalfOpen: true, noDelay: true });
+    const socket = connect({ host, port, lookup, allowHalfOpen: true, noDelay: true });
     socket.once('error', (error) => reject(toRouteError(error)));
     socket.once('connect', () => resolve(socket));
     socket.unref();

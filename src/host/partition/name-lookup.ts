@@ -1,0 +1,98 @@
+// Finds the addresses of names for direct connections: the system's way, or encrypted, from a server on the web.
+import { lookup as lookupInSystem } from 'node:dns';
+import { Agent as HttpAgent, request as httpRequest } from 'node:http';
+import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
+import type { LookupFunction } from 'node:net';
+import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
+
+export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] };
+type Address = { address: string; family: 4 | 6 };
+
+const ANSWER_LIMIT_MS = 5_000;
+const MAX_KNOWN = 500;
+// Names of this computer and its neighbourhood, which no server on the web knows.
+const LOCAL_NAME = /^[^.]+$|\.(?:localhost|local|internal|home\.arpa)\.?$/i;
+
+export function createNameLookup() {
+  let options: NameLookupOptions = { mode: 'off' };
+  const known = new Map<string, { addresses: Address[]; until: number }>();
+  const agents = { 'http:': new HttpAgent({ keepAlive: true }), 'https:': new HttpsAgent({ keepAlive: true }) };
+
+  function ask(server: string, question: Uint8Array): Promise<NameAnswer> {
+    return new Promise((resolve, reject) => {
+      const url = new URL(server);
+      const isSecure = url.protocol === 'https:';
+      const type = 'application/dns-message';
+      const request = (isSecure ? httpsRequest : httpRequest)(url, {
+        method: 'POST',
+        agent: isSecure ? agents['https:'] : agents['http:'],
+        headers: { 'Content-Type': type, Accept: type, 'Content-Length': question.length },
+        timeout: ANSWER_LIMIT_MS,
+      });
+      request.on('timeout', () => request.destroy(new Error('the name server does not answer')));
+      request.on('error', reject);
+      request.on('response', async (response) => {
+        try {
+          const parts: Uint8Array[] = [];
+          for await (const part of response) parts.push(part);
+          if (response.statusCode !== 200) throw new Error(`the name server answered ${response.statusCode}`);
+          resolve(parseNameAnswer(Buffer.concat(parts)));
+        } catch (error) {
+          reject(error);
+        }
+      });
+      request.end(question);
+    });
+  }
+
+  async function find(name: string, servers: readonly string[]): Promise<Address[]> {
+    const kept = known.get(name);
+    if (kept && kept.until > Date.now()) return kept.addresses;
+    let failure: unknown = new Error('no name server is set');
+    for (const server of servers) {
+      try {
+        const families = [6, 4] as const;
+        const answers = await Promise.all(families.map((family) => ask(server, writeNameQuestion(name, family))));
+        const addresses = answers.flatMap((answer, index) =>
+          answer.addresses.map((address) => ({ address, family: families[index]! })),
+        );
+        const keepMs = Math.min(...answers.map(({ keepSeconds }) => keepSeconds)) * 1000;
+        known.delete(name);
+        known.set(name, { addresses, until: Date.now() + keepMs });
+        for (const oldest of known.keys()) if (known.size > MAX_KNOWN) known.delete(oldest);
+        return addresses;
+      } catch (error) {
+        failure = error;
+      }
+    }
+    throw failure;
+  }
+
+  /** In the form that Node's sockets expect. */
+  const lookup: LookupFunction = (name, wanted, answer) => {
+    const { mode, servers = [] } = options;
+    if (mode === 'off' || LOCAL_NAME.test(name)) return void lookupInSystem(name, wanted, answer);
+    find(name, servers).then(
+      (addresses) => {
+        const fitting = addresses.filter(({ family }) => !wanted.family || wanted.family === family);
+        const [first] = fitting;
+        if (!first) answer(Object.assign(new Error(`${name} has no address`), { code: 'ENOTFOUND' }), '');
+        else if (wanted.all) answer(null, fitting);
+        else answer(null, first.address, first.family);
+      },
+      (error) => {
+        if (mode === 'automatic') lookupInSystem(name, wanted, answer);
+        else answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), '');
+      },
+    );
+  };
+
+  return Object.freeze({
+    lookup,
+    set(next: NameLookupOptions) {
+      options = next;
+      known.clear();
+    },
+    forget: () => known.clear(),
+  });
+}
