@@ -71,7 +71,12 @@ test('the page hears of every change', async () => {
   window.focus();
 
   await ask('settings:get');
-  await ask('settings:update', { theme: 'dark', hardwareAcceleration: false, liveView: { relayOnly: true } });
+  await ask('settings:update', {
+    language: 'en',
+    theme: 'dark',
+    hardwareAcceleration: false,
+    liveView: { relayOnly: true },
+  });
   await hearsOf('settings:changed', 'toast', 'liveView:changed');
 
   const { id } = await ask<ServiceInstance>('services:add', { type: 'telegram' });
@@ -94,6 +99,9 @@ test('the page hears of every change', async () => {
   const workspace = await ask<{ id: string }>('workspaces:add', { name: 'Work' });
   await ask('workspaces:activate', workspace.id);
   await hearsOf('workspaces:changed', 'workspaces:activeChanged');
+
+  page.key({ key: 'K', code: 'KeyK', modifiers: ['control', 'shift'] });
+  await hearsOf('shortcut');
 
   assert.equal(await end(), 0);
 });
