@@ -26,7 +26,23 @@ export type ServicesUiPartDeps = {
   runtime: Pick<ServiceRuntime, 'all' | 'onChange'>;
   workspaces: Pick<WorkspaceService, 'active'>;
   settings: Pick<SettingsService, 'get'>;
-  views: ViewManager;
+  views: Pick<
+    ViewManager,
+    | 'active'
+    | 'onActiveChange'
+    | 'activate'
+    | 'reload'
+    | 'goBack'
+    | 'goForward'
+    | 'goHome'
+    | 'hibernate'
+    | 'wake'
+    | 'wakeBlock'
+    | 'prewarm'
+    | 'pageOf'
+    | 'openDevTools'
+    | 'clearData'
+  >;
   hooks: Pick<HookRunner, 'userRetry'>;
   sessionKeep: Pick<SessionKeepService, 'info'>;
   /** Whether the service is locked by itself; a lock that cannot be read is closed. */

@@ -4,7 +4,17 @@ import type { UiPartsOf } from '../core/requests/ui-parts';
 import type { ViewManager } from './manager/view-manager';
 
 export type ViewsUiPartDeps = {
-  views: ViewManager;
+  views: Pick<
+    ViewManager,
+    | 'setOverlay'
+    | 'prefetchSnapshot'
+    | 'switchSnapshot'
+    | 'switchTargetSnapshot'
+    | 'switchDone'
+    | 'setBounds'
+    | 'find'
+    | 'stopFind'
+  >;
   onFindResult: EventSource;
 };
 

@@ -1,16 +1,17 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import type { EventChannel } from '../../../shared/ui-messages';
+import { DEFAULT_SETTINGS } from '../../../shared/settings';
+import { type EventChannel, REQUESTS_BY_FEATURE, type RequestFeature } from '../../../shared/ui-messages';
 import { nullLogger } from '../../logging/logger';
 import { createLockedServiceGuard } from '../../services/locked-service-guard';
 import { pushEvents } from '../pushes/event-sources';
 import { createSubstitutes } from '../substitutes/substitutes';
 import { type FeaturePartsDeps, featureUiParts, type OptionalFeatures } from './feature-parts';
 
-const nobody = { get: () => ({}) as never, onChange: () => () => {} };
+const settings = { get: () => DEFAULT_SETTINGS, onChange: () => () => {} };
 
 function setup(changes: Partial<OptionalFeatures> = {}, deps: Partial<FeaturePartsDeps> = {}) {
-  const substitutes = createSubstitutes({ settings: nobody, sendToHub() {}, lang: () => 'en', log: nullLogger });
+  const substitutes = createSubstitutes({ settings, sendToHub() {}, lang: () => 'en', log: nullLogger });
   const features: OptionalFeatures = { ...substitutes, ...changes };
   const lockedServices = createLockedServiceGuard({
     isLocked: (id) => id !== 'open',
@@ -78,6 +79,16 @@ test('every event of every feature reaches the page', () => {
     'chat.onOpenRequest hvchat:open',
     'chat.onAccounts hvchat:accounts',
   ]);
+});
+
+test('whatever is asked of a missing feature is answered or refused on purpose', async () => {
+  const parts = Object.entries(setup({}, { lockedServices: { needAllUnlocked() {} } }).parts);
+  for (const [feature, { requests }] of parts) {
+    for (const channel of REQUESTS_BY_FEATURE[feature as RequestFeature]) {
+      const ask = async () => (requests as Record<string, (...args: unknown[]) => unknown>)[channel]!({}, {}, {});
+      await ask().catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
+    }
+  }
 });
 
 test('locked services keep local data and backups as they are', async () => {
