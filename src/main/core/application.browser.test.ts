@@ -1,23 +1,33 @@
 // The whole application on a real screen, as people start it: a process of its own with a user-data folder of its own.
 import assert from 'node:assert/strict';
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { connect } from 'node:net';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
 import { join, resolve } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, beforeEach, test } from 'vitest';
 import { startPrivateDesktop, until } from '../../host/desktop/private-desktop';
+import { testService } from '../views/test-views';
 
-const appFolder = resolve(import.meta.dirname, '../../..');
+const root = resolve(import.meta.dirname, '../../..');
 const START_LIMIT_MS = 40_000;
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
+let appFolder: string;
 let settingsFolder: string;
 const processes: ChildProcess[] = [];
 
 beforeAll(async () => {
   desktop = await startPrivateDesktop();
   await desktop.startScreen();
+  // A copy, so that the next build does not pull it away from under the running application.
+  appFolder = join(desktop.folder, 'app');
+  for (const part of ['package.json', 'dist', 'resources']) {
+    cpSync(join(root, part), join(appFolder, part), { recursive: true });
+  }
+  const script = join(appFolder, 'dist/page-scripts/service-page.js');
+  if (!existsSync(script)) writeFileSync(script, '');
 });
 afterAll(async () => {
   for (const child of processes) child.kill('SIGKILL');
@@ -77,4 +87,77 @@ test('opens its window, shows it for a second start, and ends in order', async (
   assert.match(logLines(), /state tersimpan, keluar/);
   assert.doesNotMatch(logLines(), / error | batas waktu /);
   assert.ok(!existsSync(inUserData('storage-open.json')));
+});
+
+/** Signs everybody in who is not, with a cookie that ends with the browser. */
+async function startSite() {
+  const visitors: string[] = [];
+  const server = createServer(({ url, headers }, response) => {
+    if (url !== '/') return response.writeHead(204).end();
+    const visitor = headers.cookie ?? `sid=${visitors.length}`;
+    visitors.push(visitor);
+    response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': `${visitor}; HttpOnly` });
+    return response.end('<!doctype html><title>Chat</title>Hello');
+  });
+  await new Promise<void>((started) => server.listen(0, '127.0.0.1', started));
+  return { visitors, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server };
+}
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+test('killed at any moment, it has all services, settings and sign-ins at the next start', {
+  timeout: 240_000,
+}, async () => {
+  const site = await startSite();
+  const services = [
+    testService('telegram-00000a', { type: 'telegram' }),
+    testService('gmail-00000b', { type: 'gmail' }),
+  ];
+  const settings = { theme: 'light', session: { lastServiceId: services[0]!.id }, closeToTray: false };
+  mkdirSync(inUserData('.'), { recursive: true });
+  writeFileSync(inUserData('services.json'), JSON.stringify({ version: 1, services }));
+  writeFileSync(inUserData('settings.json'), JSON.stringify(settings));
+  const environment = {
+    HV_NO_WARMUP: '1',
+    HV_TEST_SERVICE_URLS: JSON.stringify({ telegram: site.url }),
+    HV_TEST_COOKIE_STORE_SECURE: '1',
+  };
+  const kill = ({ child, ended }: ReturnType<typeof launch>) => {
+    child.kill('SIGKILL');
+    return ended;
+  };
+
+  const first = await launchAndWait(environment);
+  await until(() => site.visitors.length > 0, 'the first visit', 20_000);
+  await pause(8_000); // long enough for a person to see that the sign-in worked
+  await kill(first);
+
+  for (const afterMs of [200, 700, 1_500]) {
+    const starting = launch(environment);
+    await pause(afterMs);
+    await kill(starting);
+  }
+  const quitting = await launchAndWait(environment);
+  quitting.child.kill('SIGTERM');
+  await pause(50);
+  await kill(quitting);
+
+  site.visitors.length = 0;
+  const last = await launchAndWait(environment);
+  await until(() => site.visitors.length > 0, 'the last visit', 20_000);
+  last.child.kill('SIGTERM');
+  await last.ended;
+  site.server.close();
+
+  assert.deepEqual(site.visitors, ['sid=0']);
+  const stored = JSON.parse(readFileSync(inUserData('services.json'), 'utf8')).services;
+  assert.deepEqual(
+    stored.map(({ id, name }: { id: string; name: string }) => [id, name]),
+    services.map(({ id, name }) => [id, name]),
+  );
+  const { theme, session, closeToTray } = JSON.parse(readFileSync(inUserData('settings.json'), 'utf8'));
+  assert.deepEqual({ theme, session: { lastServiceId: session.lastServiceId }, closeToTray }, settings);
+  assert.deepEqual(
+    readdirSync(inUserData('.')).filter((name) => /corrupt|unreadable|missing/.test(name)),
+    [],
+  );
 });

@@ -156,7 +156,7 @@ export function createCore(deps: CoreDeps) {
       exists: isKnown,
       log: log.child('permissions'),
     }),
-    sessionKeeper: signIns.keeper,
+    sessionKeeper: signIns,
     downloads,
     onSessionEvent: signIns.forensics.record,
     onSessionTaken: signIns.snapshots.noteTaken,

@@ -1,6 +1,7 @@
 // The application from its start to its end, over the desktop in memory.
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
@@ -12,8 +13,9 @@ import { testService } from '../views/test-views';
 import { runApplication } from './run-application';
 
 const folders: string[] = [];
-afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, maxRetries: 5 });
+afterEach(async () => {
+  // Writes in the background may still be under way: here the process does not end with the application.
+  for (const folder of folders.splice(0)) await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 const TELEGRAM = testService('telegram-00000a', { type: 'telegram', url: 'https://web.telegram.org/k/' });

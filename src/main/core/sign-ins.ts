@@ -1,6 +1,6 @@
 // Puts together what keeps people signed in: the history of sign-ins, the keeper of cookies and the sessions of pages.
 import { join } from 'node:path';
-import type { Host } from '../../host/api';
+import type { Host, Session } from '../../host/api';
 import { resolveKeepSignedIn } from '../../shared/service-options';
 import { parseAddress } from '../catalog/address-policy';
 import { getDefinition } from '../catalog/catalog';
@@ -14,6 +14,7 @@ import { createSessionKeeper } from '../sessions/session-keeper';
 import { FORENSICS_FILE, openForensicsStore } from '../sessions/session-log';
 import { createSessionSnapshots, type PageSessions, SNAPSHOTS_FILE } from '../sessions/session-snapshots';
 import type { Timers } from '../timing/timers';
+import { createNewSignIns } from './new-sign-ins';
 
 export type SignInsDeps = {
   host: Pick<Host, 'app' | 'secrets'>;
@@ -93,7 +94,14 @@ export function createSignIns(deps: SignInsDeps) {
   });
   forensics.record({ kind: 'app_start', svc: null, clean: forensics.previousRunClean() });
 
+  const newSignIns = createNewSignIns({ timers, log });
+
   return Object.freeze({
+    /** Before the first page of the service's storage session. */
+    attach(id: string, session: Session) {
+      keeper.attach(id, session);
+      newSignIns.follow(session);
+    },
     forensics,
     keeper,
     snapshots,
