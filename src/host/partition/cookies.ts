@@ -102,6 +102,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       );
     },
     async set(details: CookieDetails) {
+      if (!known) await look(); // so that this one counts as a change
       isKnownExact = false;
       const { success } = await livePage.use((page) => {
         return page.send<{ success: boolean }>('Network.setCookie', toProtocolCookie(details));
