@@ -24,7 +24,7 @@ export function HomeButton({ metrics }: { metrics: SidebarMetrics }) {
   const hasChat = useHvChatShellStore((state) => state.open);
   const isCurrent = useTeamPanel() === null && !hasService && !hasChat;
   return (
-    <div className="relative flex w-full shrink-0 justify-center">
+    <div className="relative mb-1.5 flex w-full shrink-0 justify-center">
       {isCurrent && <EdgeBar item={metrics.item} isOpen />}
       <Tooltip content={t('sidebar.home')} {...TIP}>
         <button

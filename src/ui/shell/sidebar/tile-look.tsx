@@ -23,7 +23,10 @@ function UnreadMark({ service, facts, metrics }: TileLookProps) {
   if (service.muted || service.badgeStyle === 'dot') {
     return <UnreadDot isMuted={service.muted} className="absolute -top-[3px] -right-[3px]" />;
   }
-  return <UnreadBadge count={unread} isSmall={isTight(metrics)} className="absolute -top-1.5 -right-1.5" />;
+  const isSmall = isTight(metrics);
+  // Higher up it would cover the name below the tile above.
+  const place = isSmall && metrics.label ? '-top-0.5' : '-top-1.5';
+  return <UnreadBadge count={unread} isSmall={isSmall} className={cn('absolute -right-1.5', place)} />;
 }
 
 function iconClass({ status, isLocked }: ServiceFacts) {
