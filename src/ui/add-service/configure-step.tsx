@@ -81,7 +81,7 @@ export function ConfigureStep({ entry, onSubmit, onBack }: ConfigureStepProps) {
   return (
     <form className="flex min-h-0 flex-1 flex-col" noValidate onSubmit={submit}>
       <DialogHeader className="flex items-center gap-2 pt-3 pb-3 pl-4">
-        <Button variant="ghost" size="icon" aria-label={t('common.back')} onClick={onBack}>
+        <Button variant="ghost" size="icon" aria-label={t('common.back')} disabled={isSubmitting} onClick={onBack}>
           <ArrowLeft aria-hidden />
         </Button>
         <DialogTitle className="min-w-0 truncate">
@@ -153,7 +153,9 @@ export function ConfigureStep({ entry, onSubmit, onBack }: ConfigureStepProps) {
         <p id={reasonId} className="mr-auto min-w-0 text-caption text-muted">
           {missing()}
         </p>
-        <Button onClick={onBack}>{t('common.back')}</Button>
+        <Button disabled={isSubmitting} onClick={onBack}>
+          {t('common.back')}
+        </Button>
         <Button type="submit" variant="primary" disabled={!canSubmit} aria-describedby={reasonId}>
           {isSubmitting && <Spinner />}
           {t(isSubmitting ? 'addService.submitting' : 'addService.submit')}

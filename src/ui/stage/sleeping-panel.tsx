@@ -78,7 +78,7 @@ export function SleepingPanel({ service }: { service: ServiceInstance }) {
           >
             {isBusy ? <Spinner /> : <Sun aria-hidden />}
             {t('content.wake')}
-            <kbd aria-hidden className="ml-1 rounded-xs bg-white/20 px-1.5 py-0.5 font-medium font-sans text-micro">
+            <kbd aria-hidden className="ml-1 rounded-xs bg-black/20 px-1.5 py-0.5 font-medium font-sans text-micro">
               Enter
             </kbd>
           </Button>
