@@ -1,5 +1,5 @@
 // The menu that a right click opens in a service's page or popup, and what its entries do.
-import type { ContextMenuFacts, Page, Window } from '../../../host/api';
+import type { ContextMenuFacts, Page, Point, Window } from '../../../host/api';
 import { safeOrigin } from '../../catalog/address-policy';
 import { contextDownloadAllowed } from '../../catalog/context-download';
 import { type TextKey, t } from '../../texts/texts';
@@ -10,6 +10,7 @@ import type { ContextMenuActions, ViewsDeps } from '../views-deps';
 
 /** A menu that opens so soon after a remote viewer's click is the viewer's; nobody here could use it. */
 const REMOTE_MENU_MS = 500;
+const TOP_LEFT: Point = { x: 0, y: 0 };
 
 export type ContextMenu = ReturnType<typeof createContextMenu>;
 export type ContextMenuDeps = Pick<
@@ -65,10 +66,13 @@ export function createContextMenu(deps: ContextMenuDeps) {
     return Object.fromEntries(guarded);
   }
 
-  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts) {
+  /** `origin`: where the page begins in its window. */
+  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts, origin: Point = TOP_LEFT) {
     const options = { lang: lang(), allowInspect: !host.app.isPackaged, allowLinks: true };
     const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
-    if (entries.length > 0) host.createMenu(entries).popup(window, { x: facts.x, y: facts.y });
+    if (entries.length === 0) return;
+    const at = { x: origin.x + facts.x * page.zoom, y: origin.y + facts.y * page.zoom };
+    host.createMenu(entries).popup(window, at);
   }
 
   const isRemoteMenu = ({ id, input }: ServiceView) =>
@@ -79,7 +83,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
       view.page.onContextMenu((facts) => {
         const window = mainWindow();
         if (isRemoteMenu(view)) remote.notice(view.id, 'context_menu_blocked');
-        else if (window) open(view.page, window, view.id, facts);
+        else if (window) open(view.page, window, view.id, facts, view.view.bounds);
       });
     },
     followPopup(page: Page, window: Window, serviceId: string) {
