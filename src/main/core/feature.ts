@@ -55,9 +55,17 @@ export type NeededFeatures = {
   readonly screenShare: Omit<ScreenShare, 'status'> & {
     status(): {
       readonly enabled: boolean;
-      readonly shares: ReadonlyArray<{ readonly instanceId: string; readonly sourceKind: ScreenShareSourceKind }>;
+      readonly shares: ReadonlyArray<{
+        readonly shareId: string;
+        readonly instanceId: string;
+        readonly serviceName: string;
+        readonly sourceKind: ScreenShareSourceKind;
+      }>;
     };
-  };
+    /** One share by its id, or "all". */
+    stopSharing(target: string): unknown;
+  } & Changing;
+  readonly liveView: { isActive(): boolean } & Changing;
   readonly diagnostics: { record(event: { kind: 'main_exception'; error_class: string }): void };
   readonly chat: { badgeCount(): number; noticePending(): boolean; onChange(listener: () => void): Unsubscribe };
 };

@@ -11,6 +11,7 @@ import { applyThemeSource, currentThemeColors } from '../window/theme-colors';
 import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 import type { NeededFeatures } from './feature';
+import { createSharingMarks } from './guards/sharing-marks';
 import { createUnreadTotal } from './guards/unread-total';
 import type { Push } from './pushes/event-pusher';
 import type { GpuFallback } from './recovery/gpu-fallback';
@@ -21,7 +22,7 @@ export type FollowChangesDeps = {
   core: Core;
   features: NeededFeatures;
   desktop: DesktopParts;
-  mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory'>;
+  mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory' | 'setScreenShareOverlay'>;
   push: Push;
   loginItem: Pick<LoginItem, 'apply'>;
   gpuFallback: Pick<GpuFallback, 'isSwitchingOff'>;
@@ -32,9 +33,10 @@ export type FollowChangesDeps = {
 export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback, log } = deps;
   const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
-  const { lock, privacyScreen, owner, chat } = features;
+  const { lock, privacyScreen, owner, chat, screenShare, liveView } = features;
   const { keeper, forensics, snapshots } = signIns;
   const showUnread = createUnreadTotal({ registry, runtime, chat, desktop });
+  const showSharing = createSharingMarks({ features, tray: desktop.tray, mainWindow });
 
   function applyColors() {
     mainWindow.applyTheme(currentThemeColors(settings.get().theme, host.theme));
@@ -127,6 +129,9 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     privacyScreen.onChange(dialogGate.changed),
     owner.onChange(views.refreshGates),
     chat.onChange(showUnread),
+    screenShare.onChange(showSharing),
+    liveView.onChange(showSharing),
+    privacyScreen.onChange(showSharing),
   ];
   showUnread();
   return () => {
