@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { useDialogStore } from '../dialogs/dialog-store';
-import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore } from './settings-focus';
+import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
 import { resolveSettingsSection } from './settings-sections';
+import { findSettingsTab } from './settings-tabs';
 
 test('other names lead to a section, unknown ones to the general one', () => {
   const names = ['network', 'vpn', 'screenShare', 'Network', 'constructor', '', undefined];
@@ -24,4 +25,15 @@ test('a setting can be brought into view again and again, each time once', () =>
   assert.equal(useSettingsFocusStore.getState().nonce, nonce + 1);
   assert.deepEqual([takeSettingsFocus(), takeSettingsFocus()], ['privacy.telemetry', null]);
   assert.deepEqual(useDialogStore.getState().settings, { tab: 'privacy' });
+});
+
+test('a setting is found on its tab, which is then the one that shows', () => {
+  assert.deepEqual(findSettingsTab('account.webControl.toggle'), { section: 'account', tab: 'web' });
+  const unknown = ['', 'privacy', 'privacy.nothing', 'constructor.name', 'team.members'];
+  assert.deepEqual(
+    unknown.map(findSettingsTab),
+    unknown.map(() => null),
+  );
+  openSettingsAt('services', 'services.clickWakes');
+  assert.equal(useSettingsTabMemory.getState().bySection['services'], 'memory');
 });

@@ -1,6 +1,7 @@
 // Opens the settings at a section, at one of its tabs, or at a single setting. The sheet reads the wish when it renders.
 import { openSettings, setSettingsTab, useDialogStore } from '../dialogs/dialog-store';
 import { createUiStore } from '../store/ui-store';
+import { findSettingsTab } from './settings-tabs';
 
 /** `focus` names the row to bring into view; `nonce` rises with every wish, so the same row can be asked for again. */
 export const useSettingsFocusStore = createUiStore<{ focus: string | null; nonce: number }>({ focus: null, nonce: 0 });
@@ -24,8 +25,12 @@ export const rememberSettingsTab = (section: string, tab: string) =>
   );
 
 /** The section may have any name that `resolveSettingsSection` knows. An open sheet changes its section. */
-export function openSettingsAt(section: string, anchor?: string, { tab }: { tab?: string } = {}) {
-  if (tab !== undefined) rememberSettingsTab(section, tab);
+export function openSettingsAt(
+  section: string,
+  anchor?: string,
+  { tab = anchor && findSettingsTab(anchor)?.tab }: { tab?: string } = {},
+) {
+  if (tab) rememberSettingsTab(section, tab);
   if (anchor !== undefined) requestSettingsFocus(anchor);
   if (useDialogStore.getState().settings) setSettingsTab(section);
   else openSettings(section);
