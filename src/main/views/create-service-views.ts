@@ -212,7 +212,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     waiters,
     watchdog,
     captureContext: captureFacts.captureContext,
-    fullscreenFacts: captureFacts.fullscreenFacts,
     captures,
     fullscreen,
     permissions,

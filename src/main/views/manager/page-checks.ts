@@ -3,7 +3,6 @@ import type { Page, PageMessage } from '../../../host/api';
 import type { ServiceHello, ShownDialogKind } from '../../../shared/page-messages';
 import { resolveCallsSettings } from '../../../shared/settings';
 import type { DownloadOrigin } from '../../downloads/download-manager';
-import { decideHtmlFullscreen, type FullscreenFacts } from '../capture/capture-decisions';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import { gestureOf, isRecent } from '../events/activation';
 import type { TitleUnread } from '../events/title-unread';
@@ -11,6 +10,7 @@ import type { PageVisibilitySync } from '../focus/page-visibility';
 import { createQuietLog } from '../limits/quiet-log';
 import type { RemoteDuties } from '../manager-duties';
 import type { MessageSender } from '../messages/service-messages';
+import type { PermissionHandlers } from '../permissions/permission-handlers';
 import type { ServiceAddresses } from '../service-addresses';
 import type { Popup, ServiceView } from '../service-view';
 import { isContentBlocked, isDrawn, isInFront, isOnScreen, isShown, ownerOf, type Stage, wantsToShow } from '../stage';
@@ -25,7 +25,7 @@ export type PageChecksDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'set
   titles: Pick<TitleUnread, 'strategyOf'>;
   dialogs: Pick<PageDialogs, 'show'>;
   pageVisibility: Pick<PageVisibilitySync, 'answer'>;
-  fullscreenFacts: (serviceId: string, page: Page | null, requestingUrl: string) => FullscreenFacts | null;
+  permissions: Pick<PermissionHandlers, 'mayEnterFullscreen'>;
   overlay: Pick<Overlay, 'isSmall'>;
   remote: Pick<RemoteDuties, 'isControlled' | 'notice'>;
 };
@@ -98,14 +98,10 @@ export function createPageChecks(deps: PageChecksDeps) {
 
     /** Asked before the page's request; the browser's own question follows. */
     htmlFullscreenAllowed(page: Page, requestingUrl: string): boolean {
-      const owner = ownerOf(stage, page);
-      if (!owner || isContentBlocked(stage, owner.view.id)) return false;
-      const { id } = owner.view;
       try {
-        const facts = deps.fullscreenFacts(id, page, requestingUrl);
-        return facts !== null && decideHtmlFullscreen(facts) === null;
+        return deps.permissions.mayEnterFullscreen(page, requestingUrl);
       } catch (error) {
-        quietLog.debug(`fullscreen:${id}`, 'pra-cek layar penuh gagal; ditolak', { id, err: error });
+        quietLog.debug(`fullscreen:${page.id}`, 'pra-cek layar penuh gagal; ditolak', { err: error });
         return false;
       }
     },
