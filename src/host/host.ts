@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path';
 import { PNG } from 'pngjs';
 import type { Host, Page, Point, Window } from './api';
 import { createApp } from './browser/app';
+import { completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser } from './browser/find-browser';
 import { createFirstScripts } from './browser/first-scripts';
@@ -44,6 +45,8 @@ export type HostOptions = {
   environment?: NodeJS.ProcessEnv;
   isPackaged?: boolean;
   report?: ReportError;
+  /** The very end; tests go on instead. */
+  endProcess?: (status: number) => void;
 };
 
 const END_LIMIT_MS = 4_500; // a shutdown of the system gives 5 seconds
@@ -106,6 +109,7 @@ export function createHost(options: HostOptions): Host {
     shellAddress: SHELL_ADDRESS,
     resolveStart: (proxyServer, installFrom) => ({
       file: browser().file,
+      environment,
       switches: resolveSwitches({
         profileFolder,
         proxyServer,
@@ -155,6 +159,14 @@ export function createHost(options: HostOptions): Host {
   });
   const processes = createProcessList({ browserProcessId: () => engine.processId });
 
+  let browserFacts: object | null = null;
+  shell.call<ShortFacts | null>('readBrowserFacts').then(
+    (facts) => {
+      browserFacts = facts && completeBrowserFacts(facts, browser().version);
+    },
+    () => {}, // the browser did not start
+  );
+
   const systemWatch = createSystemWatch({ shell, displays, power, theme });
   async function start() {
     browser(); // a missing browser is told before anything else begins
@@ -188,7 +200,9 @@ export function createHost(options: HostOptions): Host {
     focusedPage: () => focus.page,
     start,
     stop,
+    endProcess: options.endProcess ?? ((status) => process.exit(status)),
     setBadgeCount: badge.setCount,
+    setHostResolver: (resolver) => partitions.setHostResolver(resolver),
     setMenu: (menu) => menus.setApplicationMenu(menu),
     videoEncoding: () => null,
     report,
@@ -224,6 +238,7 @@ export function createHost(options: HostOptions): Host {
     schemes: application.schemes,
     findScript: () => readScript(join(distFolder, 'host'), 'find'),
     commonUserAgent: () => app.fallbackUserAgent,
+    browserFacts: () => browserFacts,
     processIdOf: () => 0,
     focusTracker: focus,
     developerTools: null,

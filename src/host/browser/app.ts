@@ -25,7 +25,9 @@ export type AppDeps = {
   start: () => Promise<void>;
   /** Ends what `start` began, in order. */
   stop: () => Promise<void>;
+  endProcess: (status: number) => void;
   setBadgeCount: (count: number) => boolean;
+  setHostResolver: App['setHostResolver'];
   setMenu: (menu: Menu | null) => void;
   videoEncoding: () => string | null;
   report: ReportError;
@@ -72,7 +74,7 @@ export function createApp(deps: AppDeps) {
     events.processEnding.emit();
     lock.release();
     if (successor) startSuccessor(successor.executable, successor.words);
-    process.exit(status);
+    deps.endProcess(status);
   }
 
   async function endInOrder() {
@@ -196,9 +198,7 @@ export function createApp(deps: AppDeps) {
       return deps.videoEncoding();
     },
     loginAsked: loginAsked.ask,
-    setHostResolver({ mode }) {
-      if (mode === 'secure') throw new Error('secure name lookup is not available');
-    },
+    setHostResolver: deps.setHostResolver,
     onNotificationActivated: events.notificationActivated.listen,
   };
 

@@ -17,11 +17,14 @@ export type BrowserProcess = {
   kill(): void;
 };
 
-export function startBrowser(file: string, switches: readonly string[], report: ReportError): BrowserProcess {
+export type BrowserStart = { file: string; switches: readonly string[]; environment: NodeJS.ProcessEnv };
+
+export function startBrowser({ file, switches, environment }: BrowserStart, report: ReportError): BrowserProcess {
   const child: ChildProcess = spawn(file, switches, {
+    env: environment,
     // Its own process group: a Ctrl+C in the terminal is for the core, which then closes the browser in order.
     detached: process.platform !== 'win32',
-    stdio: ['ignore', 'ignore', process.env['HV_BROWSER_LOG'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', environment['HV_BROWSER_LOG'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   });
   const ended = new Promise<{ exitCode: number | null; signal: string | null }>((resolve) => {
     child.on('exit', (exitCode, signal) => resolve({ exitCode, signal }));

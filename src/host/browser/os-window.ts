@@ -22,6 +22,8 @@ const FIRST_STATE: WindowState = {
   scale: 1,
 };
 
+const HIDE_DELAY_MS = 20;
+
 export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
   const { shell } = engine;
   const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
@@ -99,6 +101,8 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
     hide() {
       isWanted = false;
       command(async () => {
+        // One window often follows another: the system's need not go away between them.
+        await new Promise((resolve) => setTimeout(resolve, HIDE_DELAY_MS));
         if (!isMapped || isWanted) return;
         isMapped = false;
         if (xWindow !== null) await x11?.unmap(xWindow);

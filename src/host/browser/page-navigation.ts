@@ -1,6 +1,6 @@
 // Where a page is and where it goes. Events and questions keep the order that api.ts promises: a start, the questions,
 // the commit, the document, the end.
-import type { Frame, Page } from '../api';
+import type { Frame } from '../api';
 import { createEventSource, createVetoes, type ReportError } from '../events';
 import { toBrowserAddress, toCoreAddress } from './page-addresses';
 import type { FrameFact, PageFrames } from './page-frames';
@@ -12,6 +12,8 @@ export type PageNavigationDeps = {
   frames: PageFrames;
   queue: SerialQueue;
   schemes: ReadonlySet<string>;
+  /** Where the page is, by the browser's own word. */
+  readAddress: () => Promise<string>;
   /** Why this address could not be loaded, as the router knows it. */
   routeFailure: (address: string) => LoadFailure | null;
   /** A new document is there: what belonged to the old one is over. */
@@ -29,10 +31,12 @@ const ERROR_PAGE = 'chrome-error:';
 const REPLACED: LoadFailure = { code: -3, description: 'ERR_ABORTED' };
 const UNKNOWN_FAILURE: LoadFailure = { code: -2, description: 'ERR_FAILED' };
 const REASON_LIMIT_MS = 300; // the reason of a failure comes by another way than the failure
+const HISTORY_TRIES = 8;
+const HISTORY_PAUSE_MS = 4;
 const FIRST_DOCUMENT = /^about:blank#view-\d+$/;
 
 export function createPageNavigation(deps: PageNavigationDeps) {
-  const { frames, queue, schemes, routeFailure, onCommitted, report } = deps;
+  const { frames, queue, schemes, readAddress, routeFailure, onCommitted, report } = deps;
   const source = <T = void>() => createEventSource<T>(report);
   const events = {
     started: source<{ url: string; isMainFrame: boolean; isSameDocument: boolean }>(),
@@ -80,24 +84,30 @@ export function createPageNavigation(deps: PageNavigationDeps) {
 
   /** Both come once for each document, also when it was noticed late. */
   function tellReady() {
-    if (isErrorPage || isReadyTold) return;
+    if (isErrorPage || isFirstDocument || isReadyTold) return;
     isReadyTold = true;
     events.documentReady.emit();
   }
   function tellFinished() {
-    if (isErrorPage || isFinishTold) return;
+    if (isErrorPage || isFirstDocument || isFinishTold) return;
     isFinishTold = true;
     endLoad();
     events.loadFinished.emit();
   }
 
-  async function readHistory(target: ProtocolTarget) {
-    const history = await target.send<HistoryFacts>('Page.getNavigationHistory').catch(() => null);
-    if (!history) return;
-    // The empty document that every view begins with is none of the user's.
-    const first = FIRST_DOCUMENT.test(history.entries[0]?.url ?? '') ? 1 : 0;
-    canGoBack = history.currentIndex > first;
-    canGoForward = history.currentIndex < history.entries.length - 1;
+  /** The page tells of its new address a moment before the browser has put it into the history. */
+  async function readHistory(target: ProtocolTarget, address: string) {
+    for (let tries = 0; tries < HISTORY_TRIES; tries++) {
+      if (target.isGone) return;
+      const history = await target.send<HistoryFacts>('Page.getNavigationHistory').catch(() => null);
+      const { currentIndex = 0, entries = [] } = history ?? {}; // while the page changes its process there is none
+      // The empty document that every view begins with is none of the user's.
+      const first = FIRST_DOCUMENT.test(entries[0]?.url ?? '') ? 1 : 0;
+      canGoBack = currentIndex > first;
+      canGoForward = currentIndex < entries.length - 1;
+      if (entries[currentIndex]?.url === address) return;
+      await new Promise((resolve) => setTimeout(resolve, HISTORY_PAUSE_MS));
+    }
   }
 
   async function commit(frame: FrameFact, target: ProtocolTarget) {
@@ -113,8 +123,9 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     isFirstDocument = false;
     isReadyTold = false;
     isFinishTold = false;
-    await readHistory(target);
-    url = toCoreAddress(frame.url + (frame.urlFragment ?? ''));
+    const address = frame.url + (frame.urlFragment ?? '');
+    await readHistory(target, address);
+    url = toCoreAddress(address);
     onCommitted();
     events.committed.emit({ url });
     if (known) events.frameNavigated.emit({ frame: known });
@@ -144,11 +155,11 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     return found ? { code: found.code, description: found.reason } : null;
   }
 
-  /** Tells of a document whose commit nobody heard. */
+  /** Tells of a document whose commit nobody heard. Only the browser is asked: a page may answer after its next load. */
   async function catchUp(target: ProtocolTarget) {
-    if (url !== '') return;
-    const { frameTree } = await target.send<{ frameTree: { frame: FrameFact } }>('Page.getFrameTree');
-    if (frameTree.frame.url !== '' && frameTree.frame.url !== 'about:blank') await commit(frameTree.frame, target);
+    if (url !== '' || isErrorPage) return;
+    const address = await readAddress();
+    if (/^https?:/.test(address)) await commit({ id: target.id, url: address }, target);
   }
 
   return Object.freeze({
@@ -198,7 +209,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(async () => {
           frames.navigated({ id: frameId, url: address, securityOrigin: 'https:' }, target);
           if (isMain(frameId)) {
-            await readHistory(target);
+            await readHistory(target, address);
             url = toCoreAddress(address);
           }
           events.inPage.emit({ url: toCoreAddress(address), isMainFrame: isMain(frameId) });
@@ -213,23 +224,23 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       target.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) => {
         if (!isMain(frameId)) return;
         queue.push(() => {
+          if (!isLoading) return; // the empty first document
           endLoad(REPLACED); // still open: it became a download, was refused, or had nothing to show
           setLoading(false);
         });
       });
     },
     catchUp(target: ProtocolTarget) {
-      queue.push(async () => {
-        if (url !== '') return;
-        await catchUp(target);
-        const answer = await target.send<{ result: { value?: string } }>('Runtime.evaluate', {
-          expression: 'document.readyState',
-        });
-        const { value } = answer.result;
-        if (url === '' || value === 'loading') return;
-        tellReady();
-        if (value === 'complete') tellFinished();
-      });
+      queue.push(() => catchUp(target));
+      const question = { expression: 'document.readyState' };
+      target.send<{ result: { value?: string } }>('Runtime.evaluate', question).then(
+        ({ result: { value } }) =>
+          queue.push(() => {
+            if (value !== 'loading') tellReady();
+            if (value === 'complete') tellFinished();
+          }),
+        () => {}, // it has gone again
+      );
     },
     /** For the partition, which holds back each request of a document. */
     mayLoadDocument({ frameId, url: address, isRedirect }: { frameId: string; url: string; isRedirect: boolean }) {

@@ -45,6 +45,8 @@ export type PageDeps = {
   schemes: ReadonlySet<string>;
   protocol: () => Protocol;
   commonUserAgent: () => string;
+  /** What the browser says about itself beside the user agent. */
+  browserFacts: () => object | null;
   routeFailure: (address: string) => LoadFailure | null;
   processIdOf: (frameId: string) => number;
   /** Makes the element draw although nobody sees it; the answer ends that. */
@@ -136,6 +138,12 @@ export function createPage(deps: PageDeps) {
     frames,
     queue,
     schemes,
+    async readAddress() {
+      if (!main) return '';
+      type Fact = { targetInfo: { url: string } };
+      const question = protocol().root.send<Fact>('Target.getTargetInfo', { targetId: main.id });
+      return (await question.catch(() => null))?.targetInfo.url ?? '';
+    },
     routeFailure: deps.routeFailure,
     onCommitted() {
       title = '';
@@ -223,9 +231,15 @@ export function createPage(deps: PageDeps) {
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     const prepared = setup.prepare(target, owner);
-    // After the partition's own text, which holds for all of its pages.
-    if (ownUserAgent) target.send('Emulation.setUserAgentOverride', { userAgent: ownUserAgent });
+    // After the partition's own text, which holds for all of its pages. Without the facts, sites would read in each
+    // request that they are embedded.
+    tellUserAgent(target);
     return prepared;
+  }
+
+  function tellUserAgent(target: ProtocolTarget) {
+    const options = { userAgent: page.userAgent, userAgentMetadata: deps.browserFacts() ?? undefined };
+    target.send('Emulation.setUserAgentOverride', options);
   }
 
   function takeObservation(seen: Observation, frameId: string) {
@@ -447,7 +461,7 @@ export function createPage(deps: PageDeps) {
     },
     setUserAgent(text: string) {
       ownUserAgent = text;
-      for (const target of targets) target.send('Emulation.setUserAgentOverride', { userAgent: text });
+      for (const target of targets) tellUserAgent(target);
     },
     setZoom(factor: number) {
       zoom = factor;
@@ -611,6 +625,10 @@ export function createPage(deps: PageDeps) {
       });
     },
     noteAbort: navigation.noteAbort,
+    /** The browser's own word for where a popup is, whose first document may come unheard. */
+    noteAddress(address: string) {
+      if (main && isOpen && navigation.url === '' && /^https?:/.test(address)) navigation.catchUp(main);
+    },
     noteExit: (reason: string) => noteGone(GONE_REASONS[reason] ?? 'abnormal-exit'),
     noteAudible(on: boolean) {
       if (isAudible === on) return;

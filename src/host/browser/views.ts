@@ -29,6 +29,7 @@ export type ViewsDeps = {
   schemes: ReadonlySet<string>;
   findScript: () => string;
   commonUserAgent: () => string;
+  browserFacts: () => object | null;
   processIdOf: (frameId: string) => number;
   focusTracker: PageDeps['focusTracker'];
   developerTools: PageDeps['developerTools'];
@@ -64,7 +65,8 @@ export function createViews(deps: ViewsDeps) {
   const liveTargets = new Map<string, Set<Target>>();
   const attached = new Set<string>();
   const workers = new Set<string>();
-  const popupTargets = createMeeting<ProtocolTarget>(); // by the opener's target
+  const byTarget = new Map<string, HostPage>(); // popups only
+  const popupTargets = createMeeting<string>(); // their ids, by the opener's
 
   const remember = <T>(map: Map<string, Set<T>>, partition: string, item: T) => {
     const known = map.get(partition) ?? new Set();
@@ -95,7 +97,7 @@ export function createViews(deps: ViewsDeps) {
     let lastPlace = '';
 
     const resolvePlace = (): ViewPlace => {
-      const isShown = isVisible && stage !== null && stage.isShown;
+      const isShown = isVisible && stage?.isShown;
       const isPainting = painters > 0 || !isThrottled || (isVisible && stage?.isPainting === true);
       const { x, y, width, height } = bounds;
       const { x: left, y: top } = stage?.offset ?? { x: 0, y: 0 };
@@ -211,11 +213,12 @@ export function createViews(deps: ViewsDeps) {
   async function takeTarget({ targetId, url, openerId }: TargetFact) {
     const id = Number(url.match(ADDRESS_MARK)?.[1]);
     const isPopup = openerId !== undefined;
+    byTarget.get(targetId)?.noteAddress(url);
     if (attached.has(targetId) || !(isPopup || views.has(id) || keepers.has(id))) return;
     attached.add(targetId);
+    if (isPopup) return popupTargets.bring(openerId, targetId);
     const target = await engine.protocol.attach(targetId, 'page');
     target.onGone(() => attached.delete(targetId));
-    if (isPopup) return popupTargets.bring(openerId, target);
     const view = views.get(id);
     if (!view) return keepers.get(id)?.(target);
     noteTarget(view.view.page.settings.partition, target);
@@ -253,12 +256,16 @@ export function createViews(deps: ViewsDeps) {
     };
     const window = deps.openPopup(options, (asked) => {
       return createView({ ...asked, partition: openerPartition }, (popup, place) => {
-        popupTargets.take(openerTarget, (target) => {
+        const attach = async (targetId: string) => {
+          const target = await engine.protocol.attach(targetId, 'page');
           noteTarget(openerPartition, target);
+          byTarget.set(targetId, popup.host);
+          target.onGone(() => byTarget.delete(targetId));
           popup.host.attach(target, true).catch((error) => target.isGone || report(error));
           // Only now does the popup answer; what was sent before comes first.
-          shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), place);
-        });
+          await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), place);
+        };
+        popupTargets.take(openerTarget, (targetId) => void attach(targetId).catch(report));
       });
     });
     opener.host.events.windowOpened.emit({ window, opener: opener.view.page });

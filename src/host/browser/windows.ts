@@ -2,7 +2,6 @@
 // views, helpers behind everything, the splash over all while the main window is not shown yet.
 import type {
   Image,
-  Page,
   PageSettings,
   Point,
   Rectangle,
@@ -186,6 +185,7 @@ export function createWindows(deps: WindowsDeps) {
       const hasChanged = isVisible !== on;
       isVisible = on;
       if (on) hasBeenShown = true;
+      if (on && state === 'minimized') setState('normal');
       if (place === 'system') present(wantsFocus);
       else layOut();
       if (hasChanged) (on ? events.shown : events.hidden).emit();
@@ -202,7 +202,7 @@ export function createWindows(deps: WindowsDeps) {
       isDestroyed = true;
       isVisible = false;
       isFocused = false;
-      for (const view of views.splice(0)) view.setStage(null);
+      for (const { view } of views.splice(0)) view.page.close();
       ownPage?.host.destroy();
       if (place === 'panel') shell.call('removePanel', id);
       entries.splice(entries.indexOf(entry), 1);
@@ -399,7 +399,9 @@ export function createWindows(deps: WindowsDeps) {
       ownPage.view.setVisible(true);
       const { page } = ownPage.view;
       ownPage.host.onFirstPaint(() => events.readyToShow.emit());
-      page.onTitleChanged((news) => mayTakePageTitle.put(news) && window.setTitle(news.title));
+      page.onTitleChanged(({ title: wanted }) => {
+        if (!mayTakePageTitle.hasHandler() || mayTakePageTitle.put({ title: wanted })) window.setTitle(wanted);
+      });
       page.onDestroyed(destroy);
     }
     layOut();

@@ -13,6 +13,7 @@ export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, 
 const INTERN_ATOM = 16;
 const GET_PROPERTY = 20;
 const QUERY_TREE = 15;
+const GET_ATTRIBUTES = 3;
 const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
@@ -21,6 +22,9 @@ const GET_IMAGE = 73;
 const UNMAP_NOTIFY = 18;
 const SUBSTRUCTURE_EVENTS = 0x18_0000;
 const Z_PIXMAP = 2;
+const VIEWABLE = 2;
+const MAP_TRIES = 20;
+const MAP_PAUSE_MS = 25;
 const REPLY = 1;
 const ERROR = 0;
 
@@ -55,8 +59,14 @@ export class X11 {
     return found;
   }
 
+  /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
   async map(window: XWindow): Promise<void> {
-    await this.#send(request(MAP_WINDOW, 0, [window]));
+    for (let tries = 0; tries < MAP_TRIES; tries++) {
+      await this.#send(request(MAP_WINDOW, 0, [window]));
+      await new Promise((resolve) => setTimeout(resolve, MAP_PAUSE_MS));
+      const attributes = await this.#ask(request(GET_ATTRIBUTES, 0, [window]));
+      if (attributes.readUInt8(26) === VIEWABLE) return;
+    }
   }
 
   async unmap(window: XWindow): Promise<void> {

@@ -6,10 +6,10 @@ const SETTLE_MS = 80; // one measurement for a burst of changes
 
 export function observeDragRegions(tell: (seen: Observation) => void) {
   let lastTold = '';
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isPlanned = false;
 
   const measure = () => {
-    timer = undefined;
+    isPlanned = false;
     const { drag, noDrag } = readSelectors();
     const bars = drag ? [...document.querySelectorAll(drag)] : [];
     const holes = noDrag ? bars.flatMap((bar) => [...bar.querySelectorAll(noDrag)]) : [];
@@ -20,7 +20,9 @@ export function observeDragRegions(tell: (seen: Observation) => void) {
     tell({ type: 'dragRegions', facts });
   };
   const plan = () => {
-    timer ??= setTimeout(measure, SETTLE_MS);
+    if (isPlanned) return;
+    isPlanned = true;
+    setTimeout(measure, SETTLE_MS);
   };
   new MutationObserver(plan).observe(document, {
     subtree: true,

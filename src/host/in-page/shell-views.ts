@@ -80,8 +80,6 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));
     askAboutSockets(element, view);
-    // Sites would read in each request that they are embedded. Possible only once there is a page.
-    element.addEventListener('loadcommit', () => element['setClientHintsUABrandEnabled']?.(false), { once: true });
     // The host answers all dialogs; without this its answers can get lost.
     element.addEventListener('dialog', (event) => event.preventDefault());
     element.addEventListener('newwindow', (event) => {

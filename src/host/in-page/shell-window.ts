@@ -15,6 +15,7 @@ export type WindowState = {
   scale: number;
 };
 
+type WithFacts = { userAgentData?: { toJSON(): object } };
 const STATES = ['minimized', 'maximized', 'fullscreen'] as const;
 const DRAG_LAYER = 2; // above the application's own page, below the views
 const MOVE_CHECK_MS = 500; // the browser does not tell when the window moves
@@ -56,6 +57,8 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
 
   return {
+    /** What the browser tells sites about itself, without the mark that it adds to embedded pages. */
+    readBrowserFacts: () => (navigator as unknown as WithFacts).userAgentData?.toJSON() ?? null,
     readWindowState: readState,
     setDragRegions(drag: readonly WireRectangle[], noDrag: readonly WireRectangle[]) {
       for (const region of regions.splice(0)) region.remove();

@@ -1,0 +1,22 @@
+// What a browser says about itself beside the user agent, in the form that the protocol wants.
+import { release } from 'node:os';
+
+type Brand = { brand: string; version: string };
+/** The short facts, as every page can read them. */
+export type ShortFacts = { brands: readonly Brand[]; mobile: boolean; platform: string };
+
+export function completeBrowserFacts(short: ShortFacts, browserVersion: string): object {
+  const fullVersion = ({ brand, version }: Brand) => {
+    const isRealName = browserVersion.startsWith(`${version}.`);
+    return { brand, version: isRealName ? browserVersion : `${version}.0.0.0` };
+  };
+  return {
+    ...short,
+    fullVersionList: short.brands.map(fullVersion),
+    platformVersion: process.platform === 'linux' ? '' : release(), // Chromium keeps Linux's to itself
+    architecture: process.arch.startsWith('arm') ? 'arm' : 'x86',
+    bitness: process.arch.endsWith('64') ? '64' : '32',
+    model: '',
+    wow64: false,
+  };
+}
