@@ -1,6 +1,12 @@
-// The first script of every document in a popup of a service page.
-import type { PageHost } from '../../shared/page-host';
+// The first script of every document in a popup of a service page: the guards work there as in the page itself.
+import type { Core } from '../first-script/core';
+import { answerDialogs } from '../first-script/dialogs';
+import { whenGuardsStart } from '../first-script/guards';
+import { answerPasskeys } from '../first-script/passkeys';
 
-declare const pageHost: PageHost;
+declare const pageHost: Core;
 
-pageHost.request('svc:hello', []).catch(() => {});
+whenGuardsStart((guards) => {
+  answerPasskeys(guards, pageHost);
+  answerDialogs(guards, pageHost);
+});

@@ -1,6 +1,52 @@
-// The first script of every document that a service's view loads.
-import type { PageHost } from '../../shared/page-host';
+// The first script of every document that a service's view loads: makes the page a part of the application. It runs
+// before the page's own code, which cannot see it.
+import type { ServiceHello } from '../../shared/page-messages';
+import type { Core } from '../first-script/core';
+import { answerDialogs } from '../first-script/dialogs';
+import { whenGuardsStart } from '../first-script/guards';
+import { requestSettings } from '../first-script/page-settings';
+import { answerPasskeys } from '../first-script/passkeys';
+import { runAll } from '../first-script/run-all';
+import { forwardLiveViewDialogs } from './live-view-dialogs';
+import { forwardNotifications } from './notifications';
+import { restoreSession } from './session-restore';
+import { SIGN_IN_DETECTORS, watchSignIn } from './sign-in';
+import { OBSERVED_PARTS, readUnread } from './unread-counters';
+import { watchUnread } from './unread-watcher';
+import { followVisibility } from './visibility';
 
-declare const pageHost: PageHost;
+declare const pageHost: Core;
 
-pageHost.request('svc:hello', []).catch(() => {});
+runAll([
+  () => restoreSession(pageHost),
+  () => forwardLiveViewDialogs(pageHost),
+  () =>
+    whenGuardsStart((guards) =>
+      runAll([
+        () => followVisibility(guards, pageHost),
+        () => answerPasskeys(guards, pageHost),
+        () => answerDialogs(guards, pageHost),
+        () => forwardNotifications(guards, pageHost),
+      ]),
+    ),
+  () => void requestSettings(pageHost).then((settings) => settings && watchPage(settings)),
+]);
+
+/** Starts what only some services need. */
+function watchPage({ unread, loginDetector }: ServiceHello) {
+  if (unread.kind === 'dom') {
+    const { id, zeroStableMs } = unread;
+    watchUnread({
+      read: () => readUnread(id, document),
+      report: ({ count, unit }) => pageHost.send('svc:unread', unit ? [count, unit] : [count]),
+      findParts: () => [document.head, document.querySelector(OBSERVED_PARTS[id] ?? 'none')],
+      zeroStableMs,
+    });
+  }
+  const detect = loginDetector === null ? undefined : SIGN_IN_DETECTORS[loginDetector];
+  if (detect)
+    watchSignIn(
+      () => detect(document),
+      (isSignedIn) => pageHost.send('svc:loggedIn', [isSignedIn]),
+    );
+}

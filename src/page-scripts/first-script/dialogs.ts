@@ -1,0 +1,19 @@
+// Dialogs of the page: the core knows whether a person looks at it, and shows them.
+import { type PageDialogKind, SERVICE_DIALOG_MESSAGE_MAX, type ShownDialogKind } from '../../shared/page-messages';
+import type { Core } from './core';
+import { cutText } from './cut-text';
+import type { Guards } from './guards';
+import { createRateLimit } from './rate-limit';
+
+const QUESTIONS_PER_SECOND = 20;
+
+export function answerDialogs(guards: Pick<Guards, 'answer'>, core: Pick<Core, 'ask'>) {
+  const mayAsk = createRateLimit(QUESTIONS_PER_SECOND, 1_000);
+  guards.answer('mayOpenDialog', (kind) => {
+    return mayAsk() && core.ask('svc:dialog-allowed', kind ? [kind as PageDialogKind] : []) === true;
+  });
+  guards.answer('showDialog', (detail) => {
+    const [kind, text] = detail as [ShownDialogKind, string];
+    return core.ask('svc:dialog-show', [kind, cutText(text, SERVICE_DIALOG_MESSAGE_MAX)]) === true;
+  });
+}

@@ -1,0 +1,36 @@
+// Tells the core whether somebody is signed in to the service.
+import { SIGN_IN_MARKS } from '../../shared/sign-in-marks';
+
+const CHECK_EVERY_MS = 1_000;
+
+/** Null while the page does not show it, for example because it is loading. */
+export type SignInDetector = (page: ParentNode) => boolean | null;
+
+export const SIGN_IN_DETECTORS: Readonly<Record<string, SignInDetector>> = {
+  whatsapp(page) {
+    const { signedIn, signedOut } = SIGN_IN_MARKS.whatsapp;
+    if (page.querySelector(signedIn.join())) return true;
+    return page.querySelector(signedOut.join()) ? false : null;
+  },
+  telegram(page) {
+    const { signedIn, signedOut } = SIGN_IN_MARKS.telegram;
+    const signInPages = [...page.querySelectorAll(signedOut.join())];
+    if (signInPages.some((element) => element.getClientRects().length > 0)) return false;
+    return page.querySelector(signedIn.join()) ? true : null;
+  },
+};
+
+/** A state counts when two checks in a row see it: pages show both for a moment while they change. */
+export function watchSignIn(detect: () => boolean | null, report: (isSignedIn: boolean) => void) {
+  let seen: boolean | null = null;
+  let reported: boolean | null = null;
+  const check = () => {
+    const before = seen;
+    seen = detect();
+    if (seen === null || seen !== before || seen === reported) return;
+    reported = seen;
+    report(seen);
+  };
+  setInterval(check, CHECK_EVERY_MS);
+  check();
+}
