@@ -71,7 +71,7 @@ export function TileContent({ service, facts, metrics }: TileLookProps) {
 
 export const tileClass = ({ status }: ServiceFacts, isShown: boolean) =>
   cn(
-    'relative flex shrink-0 items-center justify-center border bg-surface',
+    'relative isolate flex shrink-0 items-center justify-center border bg-surface',
     isShown ? 'border-accent bg-linear-to-b from-accent-soft to-accent-soft' : 'border-line',
     status === 'error' && 'border-danger-line',
     status === 'disabled' && 'opacity-40 grayscale',
