@@ -32,16 +32,21 @@ test("the browser's own traffic belongs to no partition and is turned away", asy
   const profile = mkdtempSync(join(tmpdir(), 'own-traffic-'));
   const browser = spawn(findBrowser({ platform: process.platform, environment: process.env }).file, [
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ...['--no-first-run', `--user-data-dir=${profile}`, `--variations-server-url=http://localhost:${port}/seed`],
+    ...[
+      '--headless=new',
+      '--no-first-run',
+      `--user-data-dir=${profile}`,
+      `--variations-server-url=http://localhost:${port}/seed`,
+    ],
     ...[`--proxy-server=http://127.0.0.1:${await listen(watch.unref())}`, '--proxy-bypass-list=<-loopback>'],
     'about:blank',
   ]);
+  const ended = new Promise<void>((resolve) => browser.once('exit', () => resolve()));
   try {
-    await attempted;
+    await Promise.race([attempted, ended.then(() => assert.fail('the browser did not stay'))]);
     await new Promise((resolve) => setTimeout(resolve, 300));
     assert.equal(visits, 0);
   } finally {
-    const ended = new Promise((resolve) => browser.once('exit', resolve));
     browser.kill();
     await ended;
     router.stop();

@@ -1,21 +1,17 @@
 // Whether a sign-in really survives the end of the browser.
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
-import { createPartitions } from '../../host/partition/partitions';
-import { createTestBrowser, ownerOf, testShellFiles } from '../../host/partition/test-browser';
+import { type RealDesk, startRealDesk } from '../../host/contract/real-desk';
 import { nullLogger } from '../logging/logger';
 import { createSessionForensics } from './session-forensics';
 import { createSessionKeeper } from './session-keeper';
 import { openForensicsStore } from './session-log';
 
 const CHAT = 'telegram-00000a';
-const folder = mkdtempSync(join(tmpdir(), 'signed-in-'));
-const errors: unknown[] = [];
+let desk: RealDesk;
 
 /** Signs everybody in with a cookie that ends with the browser. */
 const cookiesSent: Array<string | undefined> = [];
@@ -30,33 +26,21 @@ let address = '';
 beforeAll(async () => {
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
   address = `http://localhost:${(site.address() as AddressInfo).port}/`;
+  desk = await startRealDesk();
 });
-afterAll(() => {
+afterAll(async () => {
   site.closeAllConnections();
   site.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  await desk?.stop();
 });
 
 /** One run of the application: opens the service and ends in order. Answers the service's login history. */
 async function runOnce(keepSignedIn: boolean) {
-  const profile = join(folder, 'browser');
-  const test = createTestBrowser({ profile });
-  const partitions = createPartitions({
-    userDataFolder: folder,
-    browser: test.browser,
-    shellFiles: testShellFiles,
-    commonUserAgent: () => 'common',
-    askLogin: async () => null,
-    saveFile: async () => null,
-    onSessionCreated() {},
-    report: (error) => errors.push(error),
+  const { host, end } = await desk.start();
+  const store = openForensicsStore({
+    path: join(host.app.folder('userData'), 'session-forensics.json'),
+    log: nullLogger,
   });
-  const { proxyServer } = await partitions.start();
-  const close = await test.launch(proxyServer, (origin) => {
-    partitions.placeStorage({ origin, profileFolder: join(profile, 'Default') });
-  });
-
-  const store = openForensicsStore({ path: join(folder, 'session-forensics.json'), log: nullLogger });
   const forensics = createSessionForensics({ store, log: nullLogger });
   const keeper = createSessionKeeper({
     log: nullLogger,
@@ -66,18 +50,17 @@ async function runOnce(keepSignedIn: boolean) {
     serviceOrigin: () => new URL(address).origin,
   });
   const partition = `persist:svc-${CHAT}`;
-  const session = partitions.session(partition);
+  const session = host.session(partition);
   keeper.attach(CHAT, session);
-  const view = await test.openView(partitions.openStorage(partition), (target, frameId) =>
-    partitions.setup(partition).prepare(target, ownerOf(frameId)),
-  );
-  await view.show(address);
+  const window = host.createWindow({ kind: 'main', bounds: { width: 900, height: 700 } });
+  const view = host.createView({ partition });
+  window.addView(view);
+  await view.page.load(address);
   await keeper.beforeExit(10_000); // a test machine may be slow
   const own = await session.cookies.list({ url: address, name: 'own' });
   keeper.dispose();
   forensics.dispose();
-  await close();
-  await partitions.stop();
+  await end();
   return { counters: forensics.infoFor(CHAT).counters, ownEnd: own[0]?.expirationDate };
 }
 
@@ -93,5 +76,5 @@ test('a sign-in survives restarts for as long as its person wants that', async (
 
   await runOnce(false);
   assert.equal(cookiesSent.pop(), 'own=1');
-  assert.deepEqual(errors, []);
+  assert.deepEqual(desk.errors, []);
 });
