@@ -1,18 +1,26 @@
 // All features of the application. A missing one is played by its substitute, so nothing else asks which of them are
 // there. A new feature takes its place in this list and brings everything else from its own folder.
 import type { Lang } from '../../shared/language';
+import type { Diagnostics } from '../diagnostics/diagnostics';
 import type { Logger } from '../logging/log';
 import type { Core } from './create-core';
 import type { Feature } from './feature';
 import { isSubstitute } from './substitutes/substitute';
 import { createSubstitutes } from './substitutes/substitutes';
 
-export type FeaturesDeps = { core: Core; lang: () => Lang; log: Logger };
+export type FeaturesDeps = {
+  core: Core;
+  /** They exist before the core, to see how its start goes. */
+  diagnostics: Diagnostics;
+  lang: () => Lang;
+  log: Logger;
+};
 export type Features = ReturnType<typeof createFeatures>;
 
-export function createFeatures({ core, lang, log }: FeaturesDeps) {
+export function createFeatures({ core, diagnostics, lang, log }: FeaturesDeps) {
   return {
     ...createSubstitutes({ settings: core.settings, sendToHub() {}, lang, log }),
+    diagnostics,
   };
 }
 

@@ -1,5 +1,6 @@
 // The application from its start to its end, over the desktop in memory.
 import assert from 'node:assert/strict';
+import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -41,15 +42,12 @@ function prepare({ services = [], lastServiceId = null, files = {}, ...hostOptio
   }
   const host = createMemoryHost({ userData, ...hostOptions });
   const timers = createManualTimers();
-  const signals = new Map<string, () => void>();
+  const signals = new EventEmitter();
   const start = () =>
     runApplication({
       host,
       environment: { HV_E2E: '1' },
-      signals: {
-        once: (name, listener) => signals.set(name, listener),
-        removeListener: (name) => signals.delete(name),
-      },
+      signals,
       timers,
     });
   const mainWindow = () => host.app.windows().find(({ kind }) => kind === 'main');
@@ -101,7 +99,7 @@ test('ends in order when the system asks for it, with everything on the disk', a
   await ask('services:activate', WHATSAPP.id);
   assert.ok(existsSync(join(userData, 'storage-open.json')));
 
-  signals.get('SIGTERM')?.();
+  signals.emit('SIGTERM');
   await timers.advanceAsync(1_000);
   assert.equal(host.drive.exitStatus, 0);
   const { theme, session } = read('settings.json');

@@ -1,11 +1,14 @@
 // From the start of the process to a window that can be used. What does not need the browser happens while it starts.
 import { join } from 'node:path';
 import type { Host } from '../../host/api';
-import { errName } from '../../shared/error-name';
+import { PRODUCTION_API_URL } from '../../shared/identifiers';
 import { resolveLang } from '../../shared/language';
 import type { AppInfo } from '../../shared/ui-records/app-info';
 import { registerAppScheme } from '../app-pages/page-server';
 import { parseTestOverrides } from '../development/test-overrides';
+import { createDiagnostics } from '../diagnostics/diagnostics';
+import { errorClassOf } from '../diagnostics/error-class';
+import { type FaultSource, followFaults } from '../diagnostics/faults';
 import { createLogFile, LOG_FILE_NAME } from '../logging/log-file';
 import { createLogger } from '../logging/logger';
 import { createSettingsService } from '../settings/settings-service';
@@ -18,7 +21,6 @@ import type { Splash } from '../window/splash/splash-window';
 import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../window/splash/startup-splash';
 import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
-import type { NeededFeatures } from './feature';
 import { checkForRelease, createFeatures, type Features, livesOf } from './features';
 import { createNotices } from './guards/notices';
 import { createEventPusher } from './pushes/event-pusher';
@@ -39,7 +41,8 @@ import { trustTestAuthority } from './startup/test-authority';
 export type ApplicationOptions = {
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
-  signals: SignalSource;
+  /** Tells what the system wants of this process, and of errors that nobody caught. */
+  signals: SignalSource & FaultSource;
   /** Also tells whoever started it from a terminal what it does. */
   hasTerminalLog?: boolean;
   timers?: Timers;
@@ -57,6 +60,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const minimumLevel = app.isPackaged ? 'info' : 'debug';
   const sink = createLogFile({ path: join(logsFolder, LOG_FILE_NAME), minimumLevel, echo: hasTerminalLog });
   const log = createLogger(sink, 'main');
+  followFaults(signals, (err, kind) => log.error(kind, { err })); // one error must not cost all services
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
@@ -103,12 +107,41 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     turnOffOcclusion(app, environment);
     app.enablePageSandbox();
     registerAppScheme(app);
+    try {
+      app.startCrashReporter({ compress: true });
+    } catch (err) {
+      log.warn('crashReporter lokal tidak terpasang; minidump tidak dicatat', { err });
+    }
     hardenAllPages(app, log.child('pages'));
     app.onAllWindowsClosed(() => {}); // the tray goes on
     const ready = app.ready();
     ready.catch(() => {}); // told where it is awaited
 
     // What the browser's start leaves time for.
+    const diagnostics = createDiagnostics({
+      host,
+      fetch: (address, options) => host.session('').fetch(address, options),
+      userData,
+      logsFolder,
+      settings,
+      faults: signals,
+      environment,
+      isTest: overrides.e2e,
+      account: { apiOrigin: PRODUCTION_API_URL, accessToken: async () => null },
+      services: () => core.registry.list(),
+      ownerState: () => features.owner.state(),
+      signIns: () => core.signIns.info.summaryByType(),
+      selectors: () => ({}),
+      wasChatUsed: () => false,
+      dialogGate: {
+        closed: () => features.privacyScreen.isActive(),
+        onChange: (listener) => core.dialogGate.onChange(listener),
+      },
+      restart: () => gate.quitThrough({ prepare: restart.schedule }),
+      timers,
+      log: log.child('diagnostics'),
+    });
+    diagnostics.watchRun(); // a start that breaks is told by the next one
     const core = createCore({
       host,
       userData,
@@ -123,7 +156,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       mainWindow: () => mainWindow,
     });
     const { lang } = core;
-    const features: Features = createFeatures({ core, lang, log });
+    const features: Features = createFeatures({ core, diagnostics, lang, log });
     if (app.isPackaged) checkForRelease(features);
     const desktop: DesktopParts = createDesktopParts({
       host,
@@ -199,10 +232,9 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       log: log.child('core'),
     });
     const lives = livesOf(features);
-    const { diagnostics }: NeededFeatures = features;
     startFeatures(lives, {
       log,
-      onFailed: (error) => diagnostics.record({ kind: 'main_exception', error_class: errName(error) }),
+      onFailed: (error) => diagnostics.record({ kind: 'main_exception', error_class: errorClassOf(error) }),
     });
 
     // From here on the application can end.

@@ -17,18 +17,18 @@ import { windowUiPart } from '../window/ui-part';
 import { workspacesUiPart } from '../workspaces/ui-part';
 import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
-import type { Features } from './features';
+import type { NeededFeatures } from './feature';
 import { createUiErrorLog } from './guards/ui-error-log';
 import type { Push } from './pushes/event-pusher';
 import { pushEvents } from './pushes/event-sources';
 import { type AppPartDeps, appPart } from './requests/app-part';
-import { featureUiParts } from './requests/feature-parts';
+import { featureUiParts, type OptionalFeatures } from './requests/feature-parts';
 import { joinUiParts } from './requests/ui-parts';
 import { createUiRouter } from './requests/ui-router';
 
 export type UiAnswersDeps = {
   core: Core;
-  features: Features;
+  features: OptionalFeatures & Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'network'>;
   desktop: DesktopParts;
   mainWindow: MainWindowController;
   info: AppInfo;
