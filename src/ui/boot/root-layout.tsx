@@ -3,16 +3,16 @@ import { Suspense, useEffect } from 'react';
 import { isAppLocked } from '../actions/selectors';
 import { DialogHost } from '../dialogs/dialog-host';
 import { useShortcutKeys } from '../keyboard/use-shortcut-keys';
-import { AppLockScreen, ContentArea, TaskbarBadgeSync, TopBar } from '../shell/frame-parts';
+import { LockCover } from '../shell/lock-cover';
+import { MainArea } from '../shell/main-area';
 import { Sidebar } from '../shell/sidebar/sidebar';
-import { BANNER_SLOTS, FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS, type Slot } from '../shell/slots';
+import { SlotList } from '../shell/slot-list';
+import { FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS } from '../shell/slots';
 import { TitleBar } from '../shell/title-bar/title-bar';
-import { StallBanner } from '../stage/stall-banner';
 import { useAppStore } from '../store/app-store';
 import { useTranslator } from '../texts/ui-translator';
 import { ToastAnnouncer } from '../toasts/toast-announcer';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../view-host/overlay';
-import { StallBannerHost } from '../view-host/stall-banner-host';
 import { BootScreen } from './boot-screen';
 import { CrashBoundary } from './crash-screen';
 import { ErrorBoundary } from './error-boundary';
@@ -21,7 +21,7 @@ const lockSlot: FullScreenSlot = {
   id: 'lock',
   order: 100,
   useActive: () => useAppStore(isAppLocked),
-  Screen: AppLockScreen,
+  Screen: LockCover,
 };
 const fullScreenSlots = [lockSlot, ...FULL_SCREEN_SLOTS].sort((a, b) => a.order - b.order);
 
@@ -46,31 +46,16 @@ const SlotScreen = ({ slot: { Screen } }: { slot: FullScreenSlot }) => (
   </div>
 );
 
-/** Each in a boundary of its own: a broken feature takes only its own piece away. */
-const Slots = ({ slots }: { slots: readonly Slot[] }) =>
-  slots.map(({ id, Component }) => (
-    <ErrorBoundary key={id}>
-      <Component />
-    </ErrorBoundary>
-  ));
-
 const MainFrame = () => (
   <CrashBoundary>
     <div className="flex min-h-0 flex-1">
       <Sidebar />
-      <main className="flex min-w-0 flex-1 flex-col">
-        <TopBar />
-        <ErrorBoundary>
-          <StallBannerHost Banner={StallBanner} />
-        </ErrorBoundary>
-        <Slots slots={BANNER_SLOTS} />
-        <ContentArea />
-      </main>
+      <MainArea />
     </div>
     <ErrorBoundary>
       <DialogHost />
     </ErrorBoundary>
-    <Slots slots={HOST_SLOTS} />
+    <SlotList slots={HOST_SLOTS} />
   </CrashBoundary>
 );
 
@@ -81,11 +66,7 @@ function Watchers() {
   useEffect(() => {
     document.documentElement.toggleAttribute('data-locked', isLocked);
   }, [isLocked]);
-  return (
-    <ErrorBoundary>
-      <TaskbarBadgeSync />
-    </ErrorBoundary>
-  );
+  return null;
 }
 
 export function RootLayout() {

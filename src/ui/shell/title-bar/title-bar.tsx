@@ -1,12 +1,12 @@
 // The strip across the top of the window. The system draws the window's own buttons over one of its ends, and the
 // window is moved by whatever of it is not a control.
-import { ErrorBoundary } from '../../boot/error-boundary';
 import { Wordmark } from '../../icons/wordmark';
 import { useTitleBarInsets } from '../../kit/window-size';
 import { useAppStore } from '../../store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { TitleBarToastSlot, useHasTitleBarToast } from '../../toasts/title-bar-toast';
 import { useOverlayState } from '../../view-host/overlay';
+import { SlotList } from '../slot-list';
 import { TITLEBAR_ITEMS } from '../slots';
 import { DoNotDisturbToggle } from './do-not-disturb-toggle';
 import { DownloadsButton } from './downloads-button';
@@ -42,11 +42,7 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
       <div className="flex min-w-0 items-center justify-end gap-0.5" inert={isBehindDialog}>
         {hasControls && (
           <>
-            {TITLEBAR_ITEMS.map(({ id, Component }) => (
-              <ErrorBoundary key={id}>
-                <Component />
-              </ErrorBoundary>
-            ))}
+            <SlotList slots={TITLEBAR_ITEMS} />
             <DownloadsButton />
             <LockButton />
             <DoNotDisturbToggle />
