@@ -5,13 +5,16 @@ import { PNG } from 'pngjs';
 import type { Host, Page, Point, Window } from './api';
 import { createApp } from './browser/app';
 import { completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
+import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools';
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser } from './browser/find-browser';
 import { createFirstScripts } from './browser/first-scripts';
 import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
+import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
 import { createOsWindow } from './browser/os-window';
+import { createProcessIds } from './browser/process-ids';
 import { createProcessList } from './browser/process-list';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell-files';
 import { resolveSwitches } from './browser/switches';
@@ -64,6 +67,7 @@ export function createHost(options: HostOptions): Host {
   const userDataFolder = folder('userData');
   const profileFolder = join(userDataFolder, 'browser');
   const hasX11 = platform === 'linux' && Boolean(environment['DISPLAY']);
+  const hasDeveloperTools = !isPackaged && environment['HV_DEVTOOLS'] === '1';
   const x11 = hasX11 ? new X11({ environment }) : null;
   let lastId = 0;
   const nextId = () => ++lastId;
@@ -120,6 +124,7 @@ export function createHost(options: HostOptions): Host {
         language: application.app.locale,
         passwordStore: platform === 'linux' ? secrets.browserPasswordStore() : null,
         ...application.startFacts(),
+        own: new Map([...(hasDeveloperTools ? TOOLS_SWITCHES : []), ...application.startFacts().own]),
         isSandboxed: true,
       }),
     }),
@@ -128,6 +133,8 @@ export function createHost(options: HostOptions): Host {
     report,
   });
   const { shell } = engine;
+  const processIds = createProcessIds({ shell: () => shell.target, report });
+  const hangWatch = createHangWatch({ pages: () => views.watched() });
   const os = createOsWindow({ engine, x11, report });
   os.onChanged(({ now }) => focus.setShellFocused(now.isFocused));
   const windows = createWindows({
@@ -176,9 +183,12 @@ export function createHost(options: HostOptions): Host {
       power.start();
     });
     await systemWatch.start();
+    hangWatch.start();
   }
   async function stop() {
     systemWatch.stop();
+    hangWatch.stop();
+    processIds.stop();
     power.stop();
     await engine.close(END_LIMIT_MS);
     await partitions.stop();
@@ -230,6 +240,12 @@ export function createHost(options: HostOptions): Host {
     askFile: createFileDialogs({ bus: sessionBus, environment, hasProgram }),
   });
 
+  const developerTools = createDeveloperTools({
+    profileFolder,
+    createWindow: (tools) => windows.create(tools),
+    targetIdOf: (page) => views.targetIdOf(page),
+    onClosed: (page) => views.noteToolsClosed(page),
+  });
   views = createViews({
     engine,
     partitions: () => partitions,
@@ -239,13 +255,15 @@ export function createHost(options: HostOptions): Host {
     findScript: () => readScript(join(distFolder, 'host'), 'find'),
     commonUserAgent: () => app.fallbackUserAgent,
     browserFacts: () => browserFacts,
-    processIdOf: () => 0,
+    colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
+    processIdOf: processIds.of,
     focusTracker: focus,
-    developerTools: null,
+    developerTools: hasDeveloperTools ? developerTools : null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
     onPageCreated(page) {
       pages.set(page.id, page);
+      page.onFrameNavigated(processIds.noteChange);
       events.pageCreated.emit(page);
     },
     onPageRemoved(page) {
@@ -273,6 +291,7 @@ export function createHost(options: HostOptions): Host {
     report,
   });
 
+  theme.theme.onChanged(() => views.updateColourScheme());
   engine.onEnded(({ exitCode, signal, isExpected }) => {
     if (isExpected) return;
     events.processGone.emit({

@@ -10,6 +10,7 @@ const MOVE_MS = 60;
 export function createFocusTracker(report: ReportError) {
   const changed = createEventSource<boolean>(report);
   let page: Page | null = null;
+  let lastPage: Page | null = null;
   let isShellFocused = false;
   let told: { hasFocus: boolean; page: Page | null } = { hasFocus: false, page: null };
   let timer: NodeJS.Timeout | undefined;
@@ -32,9 +33,17 @@ export function createFocusTracker(report: ReportError) {
     get page() {
       return page;
     },
+    /** Who had it last, also while the window is left. */
+    get lastPage() {
+      return lastPage?.isDestroyed === false ? lastPage : null;
+    },
+    get isInWindow() {
+      return isShellFocused || page !== null;
+    },
     isFocused: (asked: Page) => page === asked,
     take(next: Page) {
       page = next;
+      lastPage = next;
       update();
     },
     leave(left: Page) {

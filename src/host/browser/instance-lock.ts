@@ -57,6 +57,7 @@ export function createInstanceLock({ userDataFolder, onSecondInstance, takePictu
         // The connection reaches the other process at once, even when this one ends in the same turn.
         connect(holder.socket)
           .on('error', () => {})
+          .end()
           .unref();
         return false;
       }

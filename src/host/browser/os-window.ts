@@ -110,7 +110,7 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
       });
     },
     focus() {
-      command(async () => shell.target?.send('Page.bringToFront'));
+      command(async () => (xWindow !== null && x11 ? x11.activate(xWindow) : shell.target?.send('Page.bringToFront')));
     },
     async takePicture(): Promise<ScreenPicture | null> {
       return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;

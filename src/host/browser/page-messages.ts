@@ -193,6 +193,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
     },
     handleRequest: (name: string, handler: Handler) => register(requests, name, handler),
     handleQuestion: (name: string, handler: Handler) => register(questions, name, handler),
+    /** The page stands still until a question is answered. */
+    isWaiting: () => openDialogs.size > 0,
     /** A new document counts its questions from the beginning. */
     forgetQuestions() {
       asked.clear();

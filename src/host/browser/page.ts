@@ -45,6 +45,8 @@ export type PageDeps = {
   schemes: ReadonlySet<string>;
   protocol: () => Protocol;
   commonUserAgent: () => string;
+  /** Light or dark, as the application looks: its pages and the sites follow. */
+  colourScheme: () => 'light' | 'dark';
   /** What the browser says about itself beside the user agent. */
   browserFacts: () => object | null;
   routeFailure: (address: string) => LoadFailure | null;
@@ -170,7 +172,7 @@ export function createPage(deps: PageDeps) {
   const debug = createPageDebugger({
     protocol,
     targetId: () => main?.id ?? null,
-    onDetached() {},
+    onDetached: () => targets.forEach(tellColourScheme),
     report,
   });
 
@@ -231,10 +233,16 @@ export function createPage(deps: PageDeps) {
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     const prepared = setup.prepare(target, owner);
+    tellColourScheme(target);
     // After the partition's own text, which holds for all of its pages. Without the facts, sites would read in each
     // request that they are embedded.
     tellUserAgent(target);
     return prepared;
+  }
+
+  function tellColourScheme(target: ProtocolTarget) {
+    const features = [{ name: 'prefers-color-scheme', value: deps.colourScheme() }];
+    target.send('Emulation.setEmulatedMedia', { features });
   }
 
   function tellUserAgent(target: ProtocolTarget) {
@@ -640,6 +648,8 @@ export function createPage(deps: PageDeps) {
       hasTools = false;
       events.toolsClosed.emit();
     },
+    updateColourScheme: () => targets.forEach(tellColourScheme),
+    isWaiting: messages.isWaiting,
     destroy,
     get target() {
       return main;

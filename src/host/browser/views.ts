@@ -17,6 +17,7 @@ import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-pa
 import type { SocketAsked } from '../in-page/socket-questions';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
+import type { WatchedPage } from './hang-watch';
 import { createPage, type HostPage, type PageDeps } from './page';
 import type { ProtocolTarget } from './protocol';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
@@ -30,6 +31,7 @@ export type ViewsDeps = {
   findScript: () => string;
   commonUserAgent: () => string;
   browserFacts: () => object | null;
+  colourScheme: () => 'light' | 'dark';
   processIdOf: (frameId: string) => number;
   focusTracker: PageDeps['focusTracker'];
   developerTools: PageDeps['developerTools'];
@@ -50,6 +52,7 @@ export type HostView = {
   host: HostPage;
   /** Null: in no window, so it is hidden but lives on. */
   setStage(stage: Stage | null): void;
+  isShown(): boolean;
 };
 export type Views = ReturnType<typeof createViews>;
 
@@ -197,6 +200,7 @@ export function createViews(deps: ViewsDeps) {
         stage = next;
         update();
       },
+      isShown: () => resolvePlace().look === 'shown',
     };
     views.set(id, made);
     remember(elementsOf, partition, id);
@@ -347,6 +351,19 @@ export function createViews(deps: ViewsDeps) {
   return Object.freeze({
     create: (settings: PageSettings) => createView(settings),
     find: (view: View) => views.get(view.id) ?? null,
+    targetIdOf: (page: Page) => views.get(page.id)?.host.target?.id ?? null,
+    noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
+    updateColourScheme() {
+      for (const { host } of views.values()) host.updateColourScheme();
+    },
+    /** For those who look after hung pages. */
+    watched: (): WatchedPage[] =>
+      [...views.values()].map(({ host, isShown }) => ({
+        target: host.target,
+        isShown: isShown(),
+        isWaiting: host.isWaiting(),
+        report: (isHung) => (isHung ? host.events.unresponsive : host.events.responsive).emit(),
+      })),
     partitionBrowser,
   });
 }

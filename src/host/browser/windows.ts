@@ -25,7 +25,7 @@ export type WindowsDeps = {
   views: () => Views;
   workArea: () => Rectangle;
   prefersDark: () => boolean;
-  focus: Pick<FocusTracker, 'onChanged' | 'page'>;
+  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'lastPage' | 'isInWindow'>;
   nextId: () => number;
   onCreated: (window: Window) => void;
   onFocused: (window: Window) => void;
@@ -56,6 +56,7 @@ const OWN_PAGE_LAYER = 1;
 const FIRST_VIEW_LAYER = 10;
 const FIRST_PANEL_LAYER = 1_000;
 const SPLASH_LAYER = 800_000;
+const FOCUS_DELAY_MS = 150;
 const PANEL_BAR = 36;
 const PANEL_EDGE = 1;
 
@@ -93,8 +94,17 @@ export function createWindows(deps: WindowsDeps) {
       if (bounds) os.show();
       else os.hide();
     }
-    if ((next || alone) && wantsFocus) os.focus();
+    if ((next || alone) && wantsFocus) takeFocus();
     for (const entry of entries) entry.layOut();
+    updateFocus(deps.focus.isInWindow); // a page may have had it before its window was shown
+  }
+
+  /** A window that comes back from hiding has the keyboard, but none of its pages does: give it to the last one. */
+  function takeFocus() {
+    os.focus();
+    setTimeout(() => {
+      if (!deps.focus.isInWindow) (deps.focus.lastPage ?? front?.window.page)?.focus();
+    }, FOCUS_DELAY_MS).unref();
   }
 
   function create(options: WindowOptions, createOwnPage = (settings: PageSettings) => deps.views().create(settings)) {
@@ -155,10 +165,11 @@ export function createWindows(deps: WindowsDeps) {
       const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
       const base = place === 'panel' ? panelLayer + 1 : kind === 'splash' ? SPLASH_LAYER : OWN_PAGE_LAYER;
       ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
-      ownPage?.setStage({ layer: place === 'behind' ? 0 : base, isShown, offset: offset(), isPainting: true });
+      const isPainting = place === 'behind';
+      ownPage?.setStage({ layer: isPainting ? 0 : base, isShown, offset: offset(), isPainting });
       for (const [index, view] of views.entries()) {
         const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
-        view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting: place === 'behind' });
+        view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting });
       }
       if (place !== 'panel') return;
       const { x, y } = offset();
@@ -273,7 +284,7 @@ export function createWindows(deps: WindowsDeps) {
       hide: () => setVisible(false, false),
       focus() {
         if (isDestroyed || !isVisible) return;
-        if (place === 'system') os.focus();
+        if (place === 'system') takeFocus();
         else ownPage?.view.page.focus();
       },
       minimize: () => setState('minimized'),

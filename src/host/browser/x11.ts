@@ -18,8 +18,10 @@ const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
 const SEND_EVENT = 25;
+const SET_INPUT_FOCUS = 42;
 const GET_IMAGE = 73;
 const UNMAP_NOTIFY = 18;
+const CLIENT_MESSAGE = 33;
 const SUBSTRUCTURE_EVENTS = 0x18_0000;
 const Z_PIXMAP = 2;
 const VIEWABLE = 2;
@@ -69,6 +71,22 @@ export class X11 {
     }
   }
 
+  /** Raises it and gives it the keyboard, which only the window manager may do where there is one. */
+  async activate(window: XWindow): Promise<void> {
+    const { root } = await this.#open();
+    if ((await this.#readProperty(root, '_NET_SUPPORTING_WM_CHECK')).length === 0) {
+      await this.#send(request(SET_INPUT_FOCUS, 1, [window, 0]));
+      return;
+    }
+    const event = Buffer.alloc(32);
+    event.writeUInt8(CLIENT_MESSAGE, 0);
+    event.writeUInt8(32, 1); // bits of each word that follows
+    event.writeUInt32LE(window, 4);
+    event.writeUInt32LE(await this.#readAtom('_NET_ACTIVE_WINDOW'), 8);
+    event.writeUInt32LE(2, 12); // by the person's own wish: others are often refused
+    await this.#sendEvent(root, event);
+  }
+
   async unmap(window: XWindow): Promise<void> {
     const { root } = await this.#open();
     await this.#send(request(UNMAP_WINDOW, 0, [window]));
@@ -77,6 +95,10 @@ export class X11 {
     event.writeUInt8(UNMAP_NOTIFY, 0);
     event.writeUInt32LE(root, 4);
     event.writeUInt32LE(window, 8);
+    await this.#sendEvent(root, event);
+  }
+
+  async #sendEvent(root: XWindow, event: Buffer): Promise<void> {
     const head = request(SEND_EVENT, 0, [root, SUBSTRUCTURE_EVENTS]);
     head.writeUInt16LE(11, 2);
     await this.#send(Buffer.concat([head, event]));

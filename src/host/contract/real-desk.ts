@@ -20,6 +20,7 @@ const doIt = {
   message: (name, words) => pageHost.send(name, words),
   request: (name, words) => pageHost.request(name, words),
   question: (name, words) => pageHost.ask(name, words),
+  flood: (name, [count]) => { for (let sent = 0; sent < count; sent++) pageHost.send(name, [sent]); },
   received: (name) => received.filter((sent) => sent.name === name).map(({ payload }) => payload),
 };
 pageHost.onMessage('act', async ({ id, kind, name, words }) => {

@@ -1,5 +1,6 @@
 // Runs first in every document of every view, before the page's own code. In the top frame it gives the page's first
 // script its way to the core.
+import { tellCaptionPlace } from './caption-overlay';
 import { observeDragRegions } from './drag-regions';
 import { createPageChannel } from './page-channel';
 import { observePage } from './page-observer';
@@ -10,7 +11,10 @@ export function start(options: PageHostOptions) {
   const { pageHost, post, onKeyRules } = createPageChannel(options);
   const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), isTopFrame });
   onKeyRules(observer.setKeyRules);
-  if (options.isOwnPage && isTopFrame) observeDragRegions(({ type, facts }) => post(['seen', type, facts]));
+  if (options.isOwnPage && isTopFrame) {
+    tellCaptionPlace();
+    observeDragRegions(({ type, facts }) => post(['seen', type, facts]));
+  }
   return {
     /** The first script's part begins; a fault in it must not stop the page. */
     runFirstScript(run: (host: typeof pageHost) => void) {
