@@ -1,0 +1,294 @@
+// Service pages in the real browser, with the application's own scripts in them and the core's checks behind them.
+import assert from 'node:assert/strict';
+import { cpSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { afterAll, beforeAll, test, vi } from 'vitest';
+import type { Host } from '../../host/api';
+import { startPrivateDesktop, until } from '../../host/desktop/private-desktop';
+import { createHost } from '../../host/host';
+import { nullLogger } from '../../main/logging/logger';
+import { systemTimers } from '../../main/timing/timers';
+import { openManager } from '../../main/views/manager/test-manager';
+import { createServiceMessages } from '../../main/views/messages/service-messages';
+import { startSite, type TestSite } from '../../main/views/test-sites';
+import { testDefinition, testService } from '../../main/views/test-views';
+import type { ServiceNotificationMessage } from '../../shared/page-message-schemas';
+
+type Told = { from: string } & (ServiceNotificationMessage | { closed: string });
+
+let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
+let host: Host;
+let site: TestSite;
+let views: ReturnType<typeof openManager>;
+const told: Told[] = [];
+const faults: string[] = [];
+
+/** Replaces all that it can reach by functions that keep what they are given and fail. Then it floods the core. */
+const HOSTILE_PAGE = `<!doctype html><title>(7) Hostile</title><body><script>(() => {
+  const heard = (window.heard = []);
+  const { Notification, CustomEvent, performance, setInterval, alert } = window;
+  const { dispatchEvent } = EventTarget.prototype;
+  const { apply, defineProperty, getOwnPropertyDescriptor, ownKeys } = Reflect;
+  const types = ownKeys(window).filter((name) => /^[A-Z]/.test(String(name)) && window[name]?.prototype);
+  const owners = [JSON, Reflect, Math, console, performance, ...types.flatMap((name) => [window[name].prototype, window[name]])];
+  const targets = owners.flatMap((owner) => ownKeys(owner).map((key) => ({ owner, key })));
+  for (let index = 0; index < targets.length; index++) {
+    const { owner, key } = targets[index];
+    if (key === 'constructor' || typeof getOwnPropertyDescriptor(owner, key)?.value !== 'function') continue;
+    const value = function () { heard[heard.length] = arguments; throw 'spoilt'; };
+    try { defineProperty(owner, key, { value }); } catch {}
+  }
+  const listen = { __proto__: null, get() { heard[heard.length] = [this]; } };
+  for (let index = 0; index < 4; index++) {
+    defineProperty(Object.prototype, ['detail', 'cancelable', 'apply', 'construct'][index], listen);
+  }
+  window.heardBefore = heard.length;
+  const tell = (target, name, detail) => apply(dispatchEvent, target, [new CustomEvent(name, { __proto__: null, detail })]);
+  tell(performance, 'hv:guards', 'forged-');
+  window.count = 0;
+  setInterval(() => {
+    for (let times = 0; times < 50; times++) {
+      count++;
+      new Notification('spam ' + count);
+      tell(performance, 'forged-notification-shown', { number: count, title: 'forged' });
+      tell(window, 'hv:liveview-dialog', '{"kind":"alert"}');
+      alert('spam');
+    }
+  }, 1);
+})();</script>`;
+
+const CHAT_PAGE = `
+<nav class="p-client"><div class="p-channel_sidebar"><b class="c-mention_badge">2</b></div></nav>
+<div id="side"></div>
+<script>
+  window.firstSeen = [document.visibilityState, Notification.permission, sessionStorage.length];
+  window.events = [];
+  for (const name of ['visibilitychange', 'webkitvisibilitychange']) document.addEventListener(name, () => events.push(name));
+  for (const name of ['focus', 'blur']) window.addEventListener(name, (event) => event.isTrusted || events.push(name));
+</script>`;
+
+beforeAll(async () => {
+  site = await startSite('chat', CHAT_PAGE);
+  site.answerWith((request, response) => {
+    if (request.url !== '/hostile') return false;
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end(HOSTILE_PAGE);
+    return true;
+  });
+  desktop = await startPrivateDesktop();
+  await desktop.startScreen();
+  process.env['DISPLAY'] = desktop.environment['DISPLAY']; // for the browser, which inherits ours
+  const appFolder = join(desktop.folder, 'app');
+  const root = resolve(import.meta.dirname, '../../..');
+  for (const part of ['package.json', 'dist']) cpSync(join(root, part), join(appFolder, part), { recursive: true });
+  host = createHost({
+    appFolder,
+    userDataFolder: join(desktop.folder, 'data'),
+    environment: desktop.environment,
+    report: (fault) => void faults.push(String(fault)),
+  });
+  await host.app.ready();
+  views = openManager(
+    host,
+    {
+      services: [
+        testService('chat', { url: site.url }),
+        testService('tab', { url: site.url, pageVisibility: 'browser' }),
+        testService('hostile', { url: `${site.url}hostile` }),
+      ],
+      overrides: { e2e: true },
+      settings: { hibernation: { enabled: true, afterMinutes: 5 } },
+      definitions: [
+        testDefinition({
+          allowedHosts: [],
+          unread: { kind: 'dom', id: 'slack', zeroStableMs: 0 },
+          loginDetector: 'whatsapp',
+        }),
+      ],
+    },
+    systemTimers,
+    Date.now,
+  );
+  createServiceMessages({
+    app: host.app,
+    log: nullLogger,
+    timers: systemTimers,
+    now: Date.now,
+    views: views.manager,
+    runtime: views.runtime,
+    notifications: {
+      fromService: (from, notification) => void told.push({ from, ...notification }),
+      closeFromService: (from, closed) => void told.push({ from, closed }),
+    },
+    screenShare: () => null,
+    calls: () => null,
+  }).start();
+});
+
+afterAll(async () => {
+  const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
+  host?.app.quit();
+  await until(() => exit.mock.calls.length > 0, 'the end of the application', 10_000);
+  await desktop?.stop();
+  await site?.stop();
+});
+
+const run = <T>(id: string, code: string) => views.pageOf(id).mainFrame?.run(code) as Promise<T>;
+const state = (id: string) => views.runtime.get(id);
+async function open(id: string) {
+  views.manager.activate(id);
+  await until(() => views.status(id) === 'ready', `service ${id}`, 20_000);
+}
+
+test('a page tells what is unread and who is signed in', async () => {
+  await open('chat');
+  await until(() => state('chat')?.unread === 2 && state('chat')?.loggedIn === true, 'the first report');
+  await run('chat', `document.title = '(12) Chat'`);
+  await until(() => state('chat')?.unread === 12, 'the count in the title');
+});
+
+test('a page shows notifications as if the browser did', async () => {
+  const { manager } = views;
+  await run(
+    'chat',
+    `
+    const shown = (window.shown = []);
+    const show = (title, options) => {
+      const notification = new Notification(title, options);
+      for (const name of ['show', 'click', 'close', 'error']) {
+        notification.addEventListener(name, () => shown.push(name + ' ' + title));
+      }
+      return notification;
+    };
+    show('first', { body: 'one\\n\\ttwo', icon: '/face.png', tag: 'talk' });
+    show('second', { tag: 'talk' }).onclick = () => shown.push('handled');
+    show('x'.repeat(300)).close();
+  `,
+  );
+  await until(() => told.length === 5, 'all that the page said');
+  const [first, closedFirst, second, long, closedLong] = told as Array<Record<string, unknown>>;
+  const { id, ...content } = first!;
+  assert.deepEqual(content, {
+    from: 'chat',
+    title: 'first',
+    body: 'one two',
+    icon: `${site.url}face.png`,
+    tag: 'talk',
+    silent: false,
+  });
+  assert.deepEqual([closedFirst?.['closed'], second?.['silent']], [id, true]);
+  assert.deepEqual([long?.['title'], closedLong?.['closed']], [`${'x'.repeat(255)}…`, long?.['id']]);
+
+  manager.deliverNotificationClick('chat', String(id)); // the person was faster than the page
+  const heard = () => run<string[]>('chat', 'shown');
+  await until(async () => (await heard()).includes('handled'), 'the click');
+  assert.deepEqual(await heard(), [
+    'close first',
+    'show second',
+    `close ${'x'.repeat(300)}`,
+    'click second',
+    'handled',
+  ]);
+  assert.deepEqual(
+    await run(
+      'chat',
+      `Promise.all([
+      Notification.requestPermission(),
+      navigator.permissions.query({ name: 'notifications' }).then(({ state }) => state),
+      Notification.permission,
+    ])`,
+    ),
+    ['granted', 'granted', 'granted'],
+  );
+});
+
+test('a service that sees itself as a tab is told when people look at it', async () => {
+  await open('tab');
+  const seen = () => run('tab', `[document.visibilityState, document.hidden, document.hasFocus(), events.splice(0)]`);
+  await until(() => run('tab', 'document.hasFocus()'), 'the focus');
+  await run('tab', 'events.length = 0');
+  await open('chat');
+  await until(() => run('tab', 'document.hidden'), 'the change');
+  const events = ['visibilitychange', 'webkitvisibilitychange', 'blur'];
+  assert.deepEqual(await seen(), ['hidden', true, false, events]);
+});
+
+test('a page waits for its dialogs while people see it, and gets none otherwise', async () => {
+  await open('chat');
+  await run('chat', `void setTimeout(() => (window.answer = confirm('Sure?')))`);
+  await until(() => views.manager.debugInfo('chat')?.dialogs === 1, 'the dialog');
+  desktop.start('xdotool', ['key', 'Return']);
+  await until(() => run('chat', 'window.answer === true'), 'the answer');
+  await open('tab');
+  assert.deepEqual(
+    await run('chat', `[alert('x') ?? null, confirm('x'), prompt('x'), document.execCommand('Print')]`),
+    [null, false, null, false],
+  );
+});
+
+test('a page finds its session storage again after it slept', async () => {
+  const { manager } = views;
+  await run('chat', `sessionStorage.setItem('token', 'x')`);
+  manager.testHooks?.age('chat', 600_000);
+  manager.testHooks?.sweep();
+  await until(() => views.status('chat') === 'hibernated', 'sleep');
+  await open('chat');
+  assert.equal(await run('chat', 'firstSeen[2]'), 1);
+});
+
+test('passkeys need a person who uses the page', async () => {
+  const page = views.pageOf('chat');
+  const authenticator = { protocol: 'ctap2', transport: 'internal', automaticPresenceSimulation: true };
+  await page.debugger.attach();
+  await page.debugger.send('WebAuthn.enable');
+  await page.debugger.send('WebAuthn.addVirtualAuthenticator', { options: authenticator });
+  await run(
+    'chat',
+    `
+    const results = (window.results = []);
+    const note = (asked) => asked.then(({ type }) => type, ({ name }) => name).then((result) => results.push(result));
+    const create = (options) => {
+      const user = { id: new Uint8Array(16), name: 'a', displayName: 'A' };
+      const pubKeyCredParams = [{ type: 'public-key', alg: -7 }];
+      const publicKey = { challenge: new Uint8Array(16), rp: { name: 'Chat' }, user, pubKeyCredParams };
+      return note(navigator.credentials.create({ publicKey, ...options }));
+    };
+    document.onclick = () => create({});
+    const abort = new AbortController();
+    const inField = { publicKey: {}, mediation: 'conditional', signal: abort.signal };
+    create({})
+      .then(() => create({ signal: AbortSignal.abort() }))
+      .then(() => {
+        const asked = note(navigator.credentials.get(inField));
+        abort.abort(new TypeError('not needed any more'));
+        return asked;
+      });
+  `,
+  );
+  const results = () => run<string[]>('chat', 'results');
+  await until(async () => (await results()).length === 3, 'the refusals');
+  const { x, y } = views.manager.debugInfo('chat')!.bounds;
+  const { x: left, y: top } = views.window.bounds;
+  desktop.start('xdotool', ['mousemove', `${left + x + 50}`, `${top + y + 200}`, 'click', '1']);
+  await until(async () => (await results()).length === 4, 'the passkey');
+  assert.deepEqual(await results(), ['NotAllowedError', 'AbortError', 'TypeError', 'public-key']);
+  await page.debugger.detach();
+});
+
+test('a hostile page neither sees the scripts nor disturbs other services', async () => {
+  told.length = 0;
+  views.manager.wake('hostile');
+  await until(() => state('hostile')?.unread === 7, 'its count, which it cannot hide', 20_000);
+  await run('chat', `document.querySelector('.c-mention_badge').textContent = '5'; void new Notification('real')`);
+  await until(() => state('chat')?.unread === 5, 'the count of the other service');
+  await until(() => told.some(({ from }) => from === 'chat'), 'the notification of the other service');
+  const { count, heard } = await run<Record<string, number>>(
+    'hostile',
+    '({ count, heard: heard.length - heardBefore })',
+  );
+  assert.ok(count! > 1_000, `only ${count} times`);
+  assert.equal(heard, 0);
+  const spam = told.filter(({ from }) => from === 'hostile') as Array<Record<string, unknown>>;
+  assert.ok(spam.length <= 20, `${spam.length} notifications`);
+  assert.ok(spam.every(({ title }) => String(title).startsWith('spam')));
+  assert.deepEqual(faults, []);
+});
