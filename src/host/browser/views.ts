@@ -46,7 +46,11 @@ export type ViewsDeps = {
   report: ReportError;
 };
 /** Where a window shows a view. */
-export type Stage = { layer: number; isShown: boolean; offset?: { x: number; y: number }; isPainting?: boolean };
+export type Stage = Pick<ViewPlace, 'layer' | 'corner'> & {
+  isShown: boolean;
+  offset?: { x: number; y: number };
+  isPainting?: boolean;
+};
 export type HostView = {
   view: View;
   host: HostPage;
@@ -85,8 +89,8 @@ export function createViews(deps: ViewsDeps) {
     if (target.kind === 'page') target.send('Network.setCookie', { name, url, value: encodeURIComponent(partition) });
   }
 
-  /** `put` brings the element into the page: a new one, or around a popup that the browser has made. */
-  function createView(settings: PageSettings, put?: (made: HostView, place: ViewPlace) => void): HostView {
+  /** `put` brings the element into the page where that is not done at once; `bring` says where it stands by then. */
+  function createView(settings: PageSettings, put?: (made: HostView, bring: () => ViewPlace) => void): HostView {
     const id = nextId();
     const { partition } = settings;
     const session: Session = partitions().session(partition);
@@ -98,6 +102,7 @@ export function createViews(deps: ViewsDeps) {
     let isThrottled = true;
     let painters = 0;
     let lastPlace = '';
+    let hasElement = false;
 
     const resolvePlace = (): ViewPlace => {
       const isShown = isVisible && stage?.isShown;
@@ -110,6 +115,7 @@ export function createViews(deps: ViewsDeps) {
         width,
         height,
         background,
+        corner: stage?.corner,
         layer: isFullscreen && isShown ? FULLSCREEN_LAYER : (stage?.layer ?? 0),
         look: isShown ? 'shown' : isPainting ? 'painting' : 'hidden',
       };
@@ -117,7 +123,7 @@ export function createViews(deps: ViewsDeps) {
     const update = () => {
       const place = resolvePlace();
       const text = JSON.stringify(place);
-      if (text === lastPlace || host.page.isDestroyed) return;
+      if (text === lastPlace || !hasElement || host.page.isDestroyed) return;
       lastPlace = text;
       shell.call('placeView', id, place);
     };
@@ -206,10 +212,14 @@ export function createViews(deps: ViewsDeps) {
     remember(elementsOf, partition, id);
     deps.onPageCreated(host.page);
     shell.whenThere(() => {
-      const place = resolvePlace();
-      lastPlace = JSON.stringify(place);
-      if (put) put(made, place);
-      else shell.call('createView', id, partitions().openStorage(partition), place);
+      const bring = (): ViewPlace => {
+        const place = resolvePlace();
+        lastPlace = JSON.stringify(place);
+        hasElement = true;
+        return place;
+      };
+      if (put) put(made, bring);
+      else shell.call('createView', id, partitions().openStorage(partition), bring());
     });
     return made;
   }
@@ -259,7 +269,7 @@ export function createViews(deps: ViewsDeps) {
       contentSize: answer.window.contentSize ?? (width > 0 && height > 0 ? { width, height } : undefined),
     };
     const window = deps.openPopup(options, (asked) => {
-      return createView({ ...asked, partition: openerPartition }, (popup, place) => {
+      return createView({ ...asked, partition: openerPartition }, (popup, bring) => {
         const attach = async (targetId: string) => {
           const target = await engine.protocol.attach(targetId, 'page');
           noteTarget(openerPartition, target);
@@ -267,7 +277,7 @@ export function createViews(deps: ViewsDeps) {
           target.onGone(() => byTarget.delete(targetId));
           popup.host.attach(target, true).catch((error) => target.isGone || report(error));
           // Only now does the popup answer; what was sent before comes first.
-          await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), place);
+          await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
         };
         popupTargets.take(openerTarget, (targetId) => void attach(targetId).catch(report));
       });

@@ -59,6 +59,7 @@ const SPLASH_LAYER = 800_000;
 const FOCUS_DELAY_MS = 150;
 const PANEL_BAR = 36;
 const PANEL_EDGE = 1;
+const PANEL_CORNER = 9;
 
 type Entry = {
   window: Window;
@@ -166,7 +167,8 @@ export function createWindows(deps: WindowsDeps) {
       const base = place === 'panel' ? panelLayer + 1 : kind === 'splash' ? SPLASH_LAYER : OWN_PAGE_LAYER;
       ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
       const isPainting = place === 'behind';
-      ownPage?.setStage({ layer: isPainting ? 0 : base, isShown, offset: offset(), isPainting });
+      const corner = place === 'panel' ? PANEL_CORNER : 0;
+      ownPage?.setStage({ layer: isPainting ? 0 : base, isShown, offset: offset(), isPainting, corner });
       for (const [index, view] of views.entries()) {
         const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
         view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting });

@@ -9,6 +9,8 @@ export type ViewPlace = WireRectangle & {
   /** "painting": nobody sees it, but it draws on and can be captured. "hidden": it knows that it is hidden. */
   look: 'shown' | 'painting' | 'hidden';
   background: string;
+  /** How round the lower corners are, in the frame of a popup. */
+  corner?: number;
 };
 export type PopupAsked = {
   view: number;
@@ -100,9 +102,10 @@ export function createShellViews(tell: Tell): ShellFunctions {
     return element;
   }
 
-  function show(view: number, { x, y, width, height, layer, look, background }: ViewPlace) {
+  function show(view: number, { x, y, width, height, layer, look, background, corner = 0 }: ViewPlace) {
     const place = `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${layer};`;
-    find(view).style.cssText = `${place}background:${background};${LOOKS[look]}`;
+    find(view).style.cssText =
+      `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${LOOKS[look]}`;
   }
 
   return {
