@@ -85,12 +85,18 @@ export function createStandInCore(scene: Scene) {
     changeState(id, { status: 'ready' });
   }
 
+  /** A service that the user put to sleep goes on sleeping, unless the settings say otherwise. */
+  function loadsWhenOpened(id: string) {
+    const { status = 'idle', sleepReason } = states[id] ?? {};
+    const wakesUp = settings.services.clickWakes || sleepReason === 'idle' || sleepReason === 'memory';
+    return status === 'idle' || (status === 'hibernated' && wakesUp);
+  }
+
   function activate(id: string | null, { transition = false }: { transition?: boolean } = {}) {
     activeId = id;
     isHeld = transition;
     push('services:activeChanged', id);
-    const status = id === null ? 'ready' : states[id]?.status;
-    if (id !== null && (status === undefined || status === 'idle')) void loadPage(id);
+    if (id !== null && loadsWhenOpened(id)) void loadPage(id);
     layOut();
   }
 

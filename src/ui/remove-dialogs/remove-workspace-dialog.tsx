@@ -17,6 +17,9 @@ export function RemoveWorkspaceDialog() {
   const isGone = useAppStore(({ workspacesBase }) => id !== null && !workspacesBase.some((known) => known.id === id));
   const workspace = useAppStore(({ workspaces }) => workspaces.find((known) => known.id === id));
   const shown = useLastKnown(workspace);
+  const serviceCount = useAppStore(
+    ({ services }) => services.filter((service) => service.workspaceId === shown?.id).length,
+  );
   const [target, setTarget] = useState(NO_WORKSPACE);
 
   useEffect(() => {
@@ -36,19 +39,24 @@ export function RemoveWorkspaceDialog() {
       onConfirm={() => workspace !== undefined && removeWorkspace(workspace.id, target || null)}
       testId="remove-workspace"
     >
-      {shown && <TargetChoice workspaceId={shown.id} value={target} onChange={setTarget} />}
+      {shown && serviceCount > 0 && (
+        <TargetChoice workspaceId={shown.id} serviceCount={serviceCount} value={target} onChange={setTarget} />
+      )}
     </ConfirmDialog>
   );
 }
 
-type TargetChoiceProps = { workspaceId: string; value: string; onChange: (workspaceId: string) => void };
+type TargetChoiceProps = {
+  workspaceId: string;
+  serviceCount: number;
+  value: string;
+  onChange: (workspaceId: string) => void;
+};
 
-function TargetChoice({ workspaceId, value, onChange }: TargetChoiceProps) {
+function TargetChoice({ workspaceId, serviceCount, value, onChange }: TargetChoiceProps) {
   const { t, tp } = useTranslator();
   const labelId = useId();
-  const count = useAppStore(({ services }) => services.filter((service) => service.workspaceId === workspaceId).length);
   const workspaces = useAppStore((state) => state.workspaces);
-  if (count === 0) return null;
   const others = workspaces
     .filter(({ id }) => id !== workspaceId)
     .map((other) => ({ value: other.id, label: other.name, icon: <WorkspaceAvatar workspace={other} size={18} /> }));
@@ -56,7 +64,7 @@ function TargetChoice({ workspaceId, value, onChange }: TargetChoiceProps) {
     <>
       <p id={labelId} className="mb-1.5 font-medium text-body-sm">
         {t('workspaces.removeDialog.moveLabel')}{' '}
-        <span className="font-normal text-muted">({tp('workspaces.services', count)})</span>
+        <span className="font-normal text-muted">({tp('workspaces.services', serviceCount)})</span>
       </p>
       <SelectField
         ariaLabelledBy={labelId}
