@@ -1,7 +1,7 @@
 // The whole application on a real screen, as people start it: a process of its own with a user-data folder of its own.
 import assert from 'node:assert/strict';
 import { type ChildProcess, spawn } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { join, resolve } from 'node:path';
@@ -45,17 +45,22 @@ const logLines = () =>
 function launch(environment: NodeJS.ProcessEnv = {}) {
   const child = spawn(process.execPath, [join(appFolder, 'dist/core/start.js')], {
     env: { ...desktop.environment, XDG_CONFIG_HOME: settingsFolder, HV_E2E: '1', ...environment },
-    stdio: 'ignore',
+    stdio: ['ignore', 'ignore', 'pipe'],
   });
   processes.push(child);
+  const output: Buffer[] = [];
+  child.stderr.on('data', (part) => output.push(part));
   const ended = new Promise<number | null>((done) => child.once('exit', done));
-  return { child, ended };
+  return { child, ended, output: () => Buffer.concat(output).toString() };
 }
 
 async function launchAndWait(environment?: NodeJS.ProcessEnv) {
   const before = logLines().length;
   const started = launch(environment);
-  await until(() => logLines().slice(before).includes('jendela tampil'), 'the main window', START_LIMIT_MS);
+  const isShown = () => logLines().slice(before).includes('jendela tampil');
+  await until(isShown, 'the main window', START_LIMIT_MS).catch((error) => {
+    throw new Error(started.output(), { cause: error });
+  });
   return started;
 }
 
@@ -121,8 +126,14 @@ test('killed at any moment, it has all services, settings and sign-ins at the ne
     HV_TEST_SERVICE_URLS: JSON.stringify({ telegram: site.url }),
     HV_TEST_COOKIE_STORE_SECURE: '1',
   };
+  /** All at once, as when the power fails: a browser that lives on for a moment still saves its files. */
   const kill = ({ child, ended }: ReturnType<typeof launch>) => {
     child.kill('SIGKILL');
+    try {
+      process.kill(Number(readlinkSync(inUserData('browser/SingletonLock')).split('-').at(-1)), 'SIGKILL');
+    } catch {
+      // The browser had not started yet.
+    }
     return ended;
   };
 
