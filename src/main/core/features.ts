@@ -1,25 +1,30 @@
 // All features of the application. A missing one is played by its substitute, so nothing else asks which of them are
 // there. A new feature takes its place in this list and brings everything else from its own folder.
-import type { Lang } from '../../shared/language';
 import type { Diagnostics } from '../diagnostics/diagnostics';
-import type { Logger } from '../logging/log';
+import type { ComposeDeps } from './compose-application';
 import type { Core } from './create-core';
 import type { Feature } from './feature';
+import type { QuitGate } from './quit/quit-gate';
+import type { Restart } from './quit/restart';
+import type { UpdateInstall } from './quit/update-install';
 import { isSubstitute } from './substitutes/substitute';
 import { createSubstitutes } from './substitutes/substitutes';
 
-export type FeaturesDeps = {
+/** Everything that a feature can stand on. Each takes what it needs. */
+export type FeaturesDeps = ComposeDeps & {
   core: Core;
+  gate: QuitGate;
+  restart: Restart;
+  updateInstall: UpdateInstall;
   /** They exist before the core, to see how its start goes. */
   diagnostics: Diagnostics;
-  lang: () => Lang;
-  log: Logger;
 };
 export type Features = ReturnType<typeof createFeatures>;
 
-export function createFeatures({ core, diagnostics, lang, log }: FeaturesDeps) {
+export function createFeatures({ core, diagnostics, log }: FeaturesDeps) {
+  const { settings, lang } = core;
   return {
-    ...createSubstitutes({ settings: core.settings, sendToHub() {}, lang, log }),
+    ...createSubstitutes({ settings, sendToHub() {}, lang, log }),
     diagnostics,
   };
 }

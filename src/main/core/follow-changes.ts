@@ -11,7 +11,6 @@ import { applyThemeSource, currentThemeColors } from '../window/theme-colors';
 import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 import type { NeededFeatures } from './feature';
-import { createSharingMarks } from './guards/sharing-marks';
 import { createUnreadTotal } from './guards/unread-total';
 import type { Push } from './pushes/event-pusher';
 import type { GpuFallback } from './recovery/gpu-fallback';
@@ -22,7 +21,7 @@ export type FollowChangesDeps = {
   core: Core;
   features: NeededFeatures;
   desktop: DesktopParts;
-  mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory' | 'setScreenShareOverlay'>;
+  mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory'>;
   push: Push;
   loginItem: Pick<LoginItem, 'apply'>;
   gpuFallback: Pick<GpuFallback, 'isSwitchingOff'>;
@@ -33,10 +32,9 @@ export type FollowChangesDeps = {
 export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback, log } = deps;
   const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
-  const { lock, privacyScreen, owner, chat, screenShare, liveView } = features;
+  const { lock, privacyScreen, owner, chat } = features;
   const { keeper, forensics, snapshots } = signIns;
   const showUnread = createUnreadTotal({ registry, runtime, chat, desktop });
-  const showSharing = createSharingMarks({ features, tray: desktop.tray, mainWindow });
 
   function applyColors() {
     mainWindow.applyTheme(currentThemeColors(settings.get().theme, host.theme));
@@ -129,9 +127,6 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     privacyScreen.onChange(dialogGate.changed),
     owner.onChange(views.refreshGates),
     chat.onChange(showUnread),
-    screenShare.onChange(showSharing),
-    liveView.onChange(showSharing),
-    privacyScreen.onChange(showSharing),
   ];
   showUnread();
   return () => {

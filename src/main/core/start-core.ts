@@ -1,9 +1,8 @@
 // Brings the core to life once the browser runs: first the window, then what nobody waits for. At the end it takes
 // everything down again.
 import { join } from 'node:path';
-import type { Host, Window } from '../../host/api';
+import type { Host } from '../../host/api';
 import type { Unsubscribe } from '../../shared/event';
-import type { AppInfo } from '../../shared/ui-records/app-info';
 import { handleAppProtocol } from '../app-pages/page-server';
 import { getDefinition } from '../catalog/catalog';
 import type { TestOverrides } from '../development/test-overrides';
@@ -17,51 +16,39 @@ import type { MainWindowController } from '../window/main-window';
 import type { Splash } from '../window/splash/splash-window';
 import { applyThemeSource } from '../window/theme-colors';
 import { pickRestoreTarget } from '../workspaces/service-choice';
+import type { ComposedApplication } from './compose-application';
 import type { Core } from './create-core';
-import type { DesktopParts } from './desktop-parts';
 import type { NeededFeatures } from './feature';
-import type { Features } from './features';
 import { followChanges } from './follow-changes';
 import { openWindow } from './open-window';
 import type { Push } from './pushes/event-pusher';
-import type { QuitGate } from './quit/quit-gate';
-import type { Restart } from './quit/restart';
-import type { Saving } from './quit/saving';
 import { createGpuFallback } from './recovery/gpu-fallback';
 import { createLostWindowRestart } from './recovery/lost-window';
-import { createListSweeps } from './restore/list-sweeps';
-import { createLostLists } from './restore/lost-lists';
-import { createPartitionSweep, partitionsFolder } from './restore/partition-sweep';
+import { retryWhenNetworkReturns } from './recovery/network-return';
+import { partitionsFolder } from './restore/partition-sweep';
 import { createRestore } from './restore/restore';
+import { tidyUp } from './restore/tidy-up';
 import { followServicePages } from './service-pages';
 import { followSharing } from './share-marks';
+import { describeApplication } from './startup/app-info';
 import { afterFirstPaint } from './startup/first-paint';
 import { createLoginItem } from './startup/login-item';
 import { followSystemEvents } from './system-events';
 import { createUiAnswers } from './ui-answers';
 
-const SNOOZE_SWEEP_MS = 30_000;
-
-export type StartCoreDeps = {
+export type StartCoreDeps = ComposedApplication & {
   host: Host;
+  environment: Readonly<Record<string, string | undefined>>;
+  overrides: TestOverrides;
   userData: string;
   /** What the user-data folder held before this run wrote anything. */
   namesAtStart: readonly string[] | null;
   isFreshInstall: boolean;
-  environment: Readonly<Record<string, string | undefined>>;
-  overrides: TestOverrides;
-  info: AppInfo;
-  core: Core;
-  features: Features;
-  desktop: DesktopParts;
-  push: Push;
-  gate: QuitGate;
-  isShuttingDown: () => boolean;
-  saving: Saving;
-  restart: Restart;
   launchedAtLogin: boolean;
   startState: StartState;
   splash: Splash | null;
+  isShuttingDown: () => boolean;
+  push: Push;
   /** As soon as there is one: somebody may already want to see it. */
   onWindow: (mainWindow: MainWindowController) => void;
   timers: Timers;
@@ -70,9 +57,8 @@ export type StartCoreDeps = {
 export type RunningCore = ReturnType<typeof startCore>;
 
 export function startCore(deps: StartCoreDeps) {
-  const { host, userData, environment, overrides, core, features, desktop, push, gate, saving, restart } = deps;
-  const { splash, timers, log } = deps;
-  const { settings, registry, workspaces, views, notices, lang, signIns } = core;
+  const { host, userData, overrides, core, features, desktop, push, gate, restartNow, saving, timers, log } = deps;
+  const { settings, views, signIns } = core;
   const { privacyScreen }: NeededFeatures = features;
   const undo: Unsubscribe[] = [];
 
@@ -88,7 +74,7 @@ export function startCore(deps: StartCoreDeps) {
   const mainWindow = openWindow({
     ...deps,
     servePage: (page) => uiAnswers.serve(page),
-    onWindowLost: createLostWindowRestart({ gate, restart, timers, log }),
+    onWindowLost: createLostWindowRestart(deps),
   });
   deps.onWindow(mainWindow);
   hardenUiSession({
@@ -96,17 +82,9 @@ export function startCore(deps: StartCoreDeps) {
     isUiPage: (page) => page === mainWindow.window()?.page,
     mayReadDeviceNames: core.media.devicesLeaseActive,
   });
-  const { session: sessionSettings } = settings.get();
   const restore = createRestore({
-    target: pickRestoreTarget({
-      restore: sessionSettings.restoreLastService,
-      lastServiceId: sessionSettings.lastServiceId,
-      legacyLast: mainWindow.takeLegacyLastActive(),
-      services: registry.list(),
-      activeWorkspace: workspaces.active(),
-    }),
-    views,
-    registry,
+    ...core,
+    target: findRestoreTarget(core, mainWindow),
     getDefinition,
     wakesOthers: !overrides.noWarmup,
     tellActive: (id) => push('services:activeChanged', id),
@@ -116,23 +94,22 @@ export function startCore(deps: StartCoreDeps) {
   const uiAnswers = createUiAnswers({
     ...deps,
     mainWindow,
+    info: describeApplication(host, userData),
     restoreTarget: restore.pendingTarget,
     quit: gate.quitThrough,
-    relaunch: () => gate.quitThrough({ prepare: restart.schedule }),
+    relaunch: restartNow,
   });
-
   const gpuFallback = createGpuFallback({
+    ...core,
     mainWindow,
-    settings,
     dialogs: host.dialogs,
     isPrivacyActive: privacyScreen.isActive,
     onHidingChange: core.dialogGate.onChange,
     isQuitting: gate.isDecided,
-    restart: () => gate.quitThrough({ prepare: restart.schedule }),
-    lang,
+    restart: restartNow,
     log,
   });
-  const loginItem = createLoginItem({ app: host.app, environment, log });
+  const loginItem = createLoginItem({ ...deps, app: host.app });
 
   // Service storage opens with the first view.
   const marker = createStorageMarker({ path: join(userData, STORAGE_MARKER_FILE) });
@@ -143,15 +120,16 @@ export function startCore(deps: StartCoreDeps) {
   signIns.snapshots.load();
 
   const window = mainWindow.create();
-  // After the page's own events: it hears of a change before anything else acts on it.
   undo.push(
+    // After the page's own events: it hears of a change before anything else acts on it.
     followChanges({ ...deps, mainWindow, loginItem, gpuFallback }),
-    followServicePages({ app: host.app, core, features, notifications: desktop.notifications, timers, log }),
+    followServicePages({ ...deps, app: host.app, notifications: desktop.notifications }),
     followSharing({ features, tray: desktop.tray, mainWindow, log }),
     features.hub.onChange(desktop.tray.refreshMenu),
-    followSystemEvents({ host, mainWindow, gate, saving, onGpuCrash: gpuFallback.noteCrash, log }),
+    followSystemEvents({ ...deps, mainWindow, onGpuCrash: gpuFallback.noteCrash }),
+    retryWhenNetworkReturns(deps),
     privacyScreen.onChange(() => {
-      if (privacyScreen.isActive()) splash?.dismiss('privacy');
+      if (privacyScreen.isActive()) deps.splash?.dismiss('privacy');
     }),
   );
   views.attach(window);
@@ -164,7 +142,7 @@ export function startCore(deps: StartCoreDeps) {
     desktop.aiNotices.start();
     desktop.globalShortcut.apply();
     applyLoginItem();
-    tidyUp();
+    undo.push(tidyUp(deps));
   }
 
   function applyLoginItem() {
@@ -174,23 +152,13 @@ export function startCore(deps: StartCoreDeps) {
     settings.update({ launchAtStartup: false });
   }
 
-  function tidyUp() {
-    const lostLists = createLostLists({ userData, namesAtStart: deps.namesAtStart, log });
-    const lists = createListSweeps({ registry, workspaces, lostLists, log });
-    lists.clearExpiredSnoozes();
-    undo.push(timers.every(SNOOZE_SWEEP_MS, lists.clearExpiredSnoozes));
-    void lists.clearLostWorkspaces();
-    void createPartitionSweep({ userData, registry, lostLists, log })();
-  }
-
-  const attempt = (what: string, step: () => void) => {
+  function attempt(step: () => void) {
     try {
       step();
     } catch (err) {
-      log.warn('bagian inti gagal ditutup', { what, err });
+      log.warn('bagian aplikasi gagal ditutup', { err });
     }
-  };
-  const hideWindow = (shown: Window | null) => shown?.hide();
+  }
 
   return Object.freeze({
     mainWindow,
@@ -199,31 +167,30 @@ export function startCore(deps: StartCoreDeps) {
     /** For the user the application is gone when it returns. */
     beginShutdown() {
       saving.begin();
-      attempt('splash', () => splash?.dismiss('shutdown'));
-      attempt('window', () => hideWindow(mainWindow.window()));
-      attempt('popups', views.hidePopups);
-      attempt('tray', desktop.tray.destroy);
+      attempt(() => deps.splash?.dismiss('shutdown'));
+      attempt(() => mainWindow.window()?.hide());
+      attempt(views.hidePopups);
+      attempt(desktop.tray.destroy);
     },
     async shutdown() {
-      restore.stop();
-      notices.dispose();
-      for (const end of undo.splice(0)) attempt('langganan', end);
-      desktop.aiNotices.stop();
-      desktop.globalShortcut.dispose();
-      await saving.all();
-      views.dispose();
-      desktop.notifications.dispose();
-      uiAnswers.dispose();
-      for (const part of [
-        signIns.snapshots,
-        signIns.keeper,
-        signIns.forensics,
-        core.runtime,
-        workspaces,
-        core.downloads,
-      ]) {
-        attempt('modul', part.dispose);
-      }
+      const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];
+      for (const end of [...undo.splice(0), ...ends]) attempt(end);
+      await saving.all(); // the pages must still be there
+      const { snapshots, keeper, forensics } = signIns;
+      const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
+      for (const part of [...parts, core.workspaces, core.downloads]) attempt(part.dispose);
     },
+  });
+}
+
+/** The service that the user saw last, if it belongs to the workspace that will be shown. */
+function findRestoreTarget({ settings, registry, workspaces }: Core, mainWindow: MainWindowController): string | null {
+  const { restoreLastService, lastServiceId } = settings.get().session;
+  return pickRestoreTarget({
+    restore: restoreLastService,
+    lastServiceId,
+    legacyLast: mainWindow.takeLegacyLastActive(),
+    services: registry.list(),
+    activeWorkspace: workspaces.active(),
   });
 }

@@ -5,11 +5,11 @@ import { join } from 'node:path';
 import { test } from 'vitest';
 import { nullLogger } from '../../logging/logger';
 import { createManualTimers } from '../../timing/manual-timers';
+import { createTriggerCoalescer } from '../recovery/network-watch';
 import { createAutostartEntry, formatAutostartEntry } from './autostart-entry';
 import { withoutOcclusion } from './browser-features';
 import { isFreshInstall } from './fresh-install';
 import { createLoginItem } from './login-item';
-import { createTriggerCoalescer } from './network-watch';
 import { createSecondStart } from './second-start';
 import { startFeatures } from './start-features';
 

@@ -1,0 +1,35 @@
+// Loads the services again that could not be reached, as soon as the network is there or the computer wakes up.
+import type { Host } from '../../../host/api';
+import type { Unsubscribe } from '../../../shared/event';
+import type { Timers } from '../../timing/timers';
+import type { Core } from '../create-core';
+import { createTriggerCoalescer, followNetworkReturn } from './network-watch';
+
+const LOOK_EVERY_MS = 1_000;
+const BETWEEN_RETRIES_MS = 2_000;
+
+export type NetworkReturnDeps = {
+  host: Pick<Host, 'app' | 'power'>;
+  core: {
+    views: Pick<Core['views'], 'retryNetworkErrorsNow' | 'retryProxyErrorsNow'>;
+    signIns: Pick<Core['signIns'], 'info'>;
+  };
+  timers: Timers;
+};
+
+export function retryWhenNetworkReturns({ host, core, timers }: NetworkReturnDeps): Unsubscribe {
+  const { views, signIns } = core;
+  const retry = createTriggerCoalescer(timers, BETWEEN_RETRIES_MS, () => {
+    views.retryNetworkErrorsNow();
+    views.retryProxyErrorsNow();
+    signIns.info.noteNetworkBack();
+  });
+  const ends = [
+    followNetworkReturn(host.app, timers, LOOK_EVERY_MS, retry),
+    host.power.onResumed(retry),
+    host.power.onScreenUnlocked(retry),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
+}

@@ -1,0 +1,34 @@
+// What the browser must know before it starts.
+import type { Host } from '../../../host/api';
+import { registerAppScheme } from '../../app-pages/page-server';
+import type { TestOverrides } from '../../development/test-overrides';
+import type { Logger } from '../../logging/log';
+import type { SettingsService } from '../../settings/settings-service';
+import { hardenAllPages } from '../../views/hardening/page-hardening';
+import { turnOffOcclusion } from './browser-features';
+
+export type PrepareBrowserDeps = {
+  host: Pick<Host, 'app' | 'secrets'>;
+  environment: Readonly<Record<string, string | undefined>>;
+  overrides: Pick<TestOverrides, 'plaintextSecrets'>;
+  settings: Pick<SettingsService, 'get'>;
+  log: Logger;
+};
+
+export function prepareBrowser({ host, environment, overrides, settings, log }: PrepareBrowserDeps): void {
+  const { app, secrets } = host;
+  if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
+  if (overrides.plaintextSecrets) {
+    log.warn('UJI: rahasia disegel dengan kunci uji');
+    secrets.useTestKey();
+  }
+  turnOffOcclusion(app, environment);
+  app.enablePageSandbox();
+  registerAppScheme(app);
+  hardenAllPages(app, log.child('pages'));
+  try {
+    app.startCrashReporter({ compress: true });
+  } catch (err) {
+    log.warn('crashReporter lokal tidak terpasang; minidump tidak dicatat', { err });
+  }
+}
