@@ -22,12 +22,13 @@ export const WORKSPACE_PALETTE = [
 const ICON_NAME = /^[a-z0-9]+(?:-[a-z0-9]+)*$/;
 const EMOJI_PART = /\p{Extended_Pictographic}|\p{Regional_Indicator}/u;
 
+/** What a reader sees as one character, of however many parts: a flag, or a family. */
+export const isSingleEmoji = (text: string) =>
+  text.length <= 64 && EMOJI_PART.test(text) && [...new Intl.Segmenter().segment(text)].length === 1;
+
 /** An icon is the name of one, or exactly one emoji. */
-export function isValidWorkspaceIcon(icon: string): boolean {
-  if (icon.length < 1 || icon.length > 64) return false;
-  if (ICON_NAME.test(icon)) return true;
-  return EMOJI_PART.test(icon) && [...new Intl.Segmenter().segment(icon)].length === 1;
-}
+export const isValidWorkspaceIcon = (icon: string) =>
+  icon.length <= 64 && (ICON_NAME.test(icon) || isSingleEmoji(icon));
 
 export const WorkspaceIdSchema = v.pipe(v.string(), v.regex(/^ws-[0-9a-f]{6}$/, 'id workspace tidak valid'));
 export const WorkspaceColorSchema = v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i), v.toLowerCase());

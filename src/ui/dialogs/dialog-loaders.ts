@@ -6,6 +6,7 @@ import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 /** The screen reads from the dialog store whether it is open. */
 export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
+  workspaceEditor: async () => (await import('../workspace-editor/workspace-editor')).WorkspaceEditor,
   remove: async () => (await import('../remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
   workspaceRemove: async () => (await import('../remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
 };

@@ -36,6 +36,9 @@ export const settings: typeof settingsTwin = {
 };
 
 export const appearance: typeof appearanceTwin = {
+  themeSystem: 'Follow system',
+  themeDark: 'Dark',
+  themeLight: 'Light',
   accents: {
     violet: 'Violet',
     blue: 'Blue',

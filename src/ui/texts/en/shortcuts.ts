@@ -1,6 +1,17 @@
 import type { shortcuts as twin } from '../id/shortcuts';
 
 export const shortcuts: typeof twin = {
+  title: 'Keyboard shortcuts',
+  subtitle: 'Work faster without the mouse.',
+  search: 'Search shortcuts…',
+  empty: 'No shortcuts match “{query}”.',
+  legend: 'Every shortcut also works while you type inside a service, unless noted.',
+  or: 'or',
+  footer: 'Press {keys} anytime to open this list',
+  notes: {
+    ui: 'When focus is outside the service page',
+    find: 'In the search box',
+  },
   groups: {
     general: 'General',
     navigation: 'Navigation',

@@ -10,6 +10,7 @@ import { downloads } from './downloads';
 import { home } from './home';
 import { hub } from './hub';
 import { lock } from './lock';
+import { palette } from './palette';
 import { sendguard } from './sendguard';
 import { addService, serviceSettings, urlError } from './services';
 import { appearance, settings } from './settings';
@@ -32,6 +33,7 @@ export const id = {
   topbar,
   content,
   home,
+  palette,
   addService,
   capability,
   urlError,

@@ -35,6 +35,9 @@ export const settings = {
 };
 
 export const appearance = {
+  themeSystem: 'Ikuti sistem',
+  themeDark: 'Gelap',
+  themeLight: 'Terang',
   accents: {
     violet: 'Ungu',
     blue: 'Biru',

@@ -1,5 +1,16 @@
 // The help that lists all keyboard shortcuts.
 export const shortcuts = {
+  title: 'Pintasan keyboard',
+  subtitle: 'Bekerja lebih cepat tanpa mouse.',
+  search: 'Cari pintasan…',
+  empty: 'Tidak ada pintasan yang cocok dengan “{query}”.',
+  legend: 'Semua pintasan berlaku juga saat Anda mengetik di dalam layanan, kecuali yang diberi keterangan.',
+  or: 'atau',
+  footer: 'Tekan {keys} kapan saja untuk membuka daftar ini',
+  notes: {
+    ui: 'Saat fokus di luar halaman layanan',
+    find: 'Di kolom cari',
+  },
   groups: {
     general: 'Umum',
     navigation: 'Navigasi',

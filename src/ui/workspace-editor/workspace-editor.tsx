@@ -1,0 +1,73 @@
+// The dialog that makes a workspace or changes one: its name, its look and its services.
+import { useState } from 'react';
+import { updateService } from '../actions/services';
+import { activateWorkspace, addWorkspace, updateWorkspace, type WorkspaceInput } from '../actions/workspaces';
+import { DialogContent, DialogRoot } from '../dialogs/dialog';
+import { closeWorkspaceEditor, useDialogStore } from '../dialogs/dialog-store';
+import { ModalDialog } from '../dialogs/modal-dialog';
+import { useAppStore } from '../store/app-store';
+import { getTranslator } from '../texts/ui-translator';
+import { toast } from '../toasts/toast-queue';
+import { WorkspaceForm } from './workspace-form';
+import { type MemberChoices, resolveMoves } from './workspace-rules';
+
+const TEST_ID = 'workspace-editor';
+
+export function WorkspaceEditor() {
+  const { open, nonce } = useDialogStore((state) => state.workspaceEditor);
+  const isOverSettings = useDialogStore((state) => state.settings !== null);
+  const frame = { open, onOpenChange: (isOpen: boolean) => void (!isOpen && closeWorkspaceEditor()) };
+  const content = <EditorContent key={nonce} />;
+  if (isOverSettings) {
+    return (
+      <ModalDialog {...frame} testId={TEST_ID}>
+        {content}
+      </ModalDialog>
+    );
+  }
+  return (
+    <DialogRoot {...frame}>
+      <DialogContent data-testid={TEST_ID}>{content}</DialogContent>
+    </DialogRoot>
+  );
+}
+
+function EditorContent() {
+  const { id, assign, nonce } = useDialogStore((state) => state.workspaceEditor);
+  const [edited] = useState(() => useAppStore.getState().workspaces.find((known) => known.id === id));
+
+  /** The user may have closed this editor meanwhile, and opened it again for another workspace. */
+  function closeOwn(): boolean {
+    const current = useDialogStore.getState().workspaceEditor;
+    const isOwn = current.open && current.nonce === nonce;
+    if (isOwn) closeWorkspaceEditor();
+    return isOwn;
+  }
+
+  async function create(input: WorkspaceInput, members: MemberChoices) {
+    const serviceIds = [...members].filter(([, isMember]) => isMember).map(([serviceId]) => serviceId);
+    const workspace = await addWorkspace(input, serviceIds);
+    if (!workspace) return;
+    toast.success(getTranslator().t('workspaces.editor.created', { name: workspace.name }));
+    if (closeOwn()) await activateWorkspace(workspace.id);
+  }
+
+  async function change(workspaceId: string, input: WorkspaceInput, members: MemberChoices) {
+    if (!(await updateWorkspace(workspaceId, input))) return;
+    const moves = resolveMoves(useAppStore.getState().services, members, workspaceId);
+    let areAllMoved = true; // one that cannot move has said so, and does not stop the others
+    for (const move of moves) {
+      areAllMoved = (await updateService(move.id, { workspaceId: move.workspaceId })) && areAllMoved;
+    }
+    if (areAllMoved) toast.success(getTranslator().t('workspaces.editor.saved'));
+    closeOwn();
+  }
+
+  return (
+    <WorkspaceForm
+      edited={edited}
+      assigned={assign}
+      onSubmit={(input, members) => (edited ? change(edited.id, input, members) : create(input, members))}
+    />
+  );
+}
