@@ -7,7 +7,7 @@ import { createApp } from './browser/app';
 import { completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
 import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools';
 import { createEngine, readScript } from './browser/engine';
-import { findBrowser, type InstalledBrowser } from './browser/find-browser';
+import { findBrowser, type InstalledBrowser, rememberVersion } from './browser/find-browser';
 import { createFirstScripts } from './browser/first-scripts';
 import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
@@ -74,7 +74,11 @@ export function createHost(options: HostOptions): Host {
 
   let found: InstalledBrowser | null = null;
   const browser = () => {
-    found ??= findBrowser({ platform, environment });
+    found ??= findBrowser({
+      platform,
+      environment,
+      readVersion: rememberVersion(join(profileFolder, 'browser-version.json')),
+    });
     return found;
   };
 

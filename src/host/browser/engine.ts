@@ -37,7 +37,8 @@ export function createEngine(deps: EngineDeps) {
     type Told = { targetInfo: TargetFact };
     root.on('Target.targetCreated', ({ targetInfo }: Told) => told.emit(targetInfo));
     root.on('Target.targetInfoChanged', ({ targetInfo }: Told) => told.emit(targetInfo));
-    root.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'webview' }, { type: 'other' }] });
+    const filter = ['webview', 'other', 'app', 'page'].map((type) => ({ type }));
+    root.send('Target.setDiscoverTargets', { discover: true, filter });
   }
 
   return Object.freeze({

@@ -1,7 +1,7 @@
 // Finds the Chromium that is installed here, and says clearly when there is none, or one that is too old.
 import { execFileSync } from 'node:child_process';
-import { accessSync, constants, realpathSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, mkdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 
 export type InstalledBrowser = { file: string; version: string };
 export type FindBrowserDeps = {
@@ -80,6 +80,24 @@ function isExecutable(file: string): boolean {
   } catch {
     return false; // not there, or not for us
   }
+}
+
+/** Remembers the answer until the program's file changes: asking takes longer than all else before the start. */
+export function rememberVersion(noteFile: string, ask = askVersion) {
+  return (file: string): string => {
+    const { mtimeMs, size } = statSync(realpathSync(file));
+    const key = `${file} ${mtimeMs} ${size}`;
+    try {
+      const known = JSON.parse(readFileSync(noteFile, 'utf8')) as { key: string; version: string };
+      if (known.key === key) return known.version;
+    } catch {
+      // the first start
+    }
+    const version = ask(file);
+    mkdirSync(dirname(noteFile), { recursive: true });
+    writeFileSync(noteFile, JSON.stringify({ key, version }));
+    return version;
+  };
 }
 
 function askVersion(file: string): string {

@@ -52,20 +52,25 @@ function findOrigin(profileFolder: string): string | null {
 /** The rights last as long as the control connection. */
 export async function launchShell(protocol: Protocol, origin: string): Promise<ProtocolTarget> {
   const { root } = protocol;
-  for (const name of RIGHTS) root.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
-  await root.send('PWA.launch', { manifestId: `${origin}/` });
-  // The answer names a "tab"; the page in it is another target.
-  const startedAt = performance.now();
-  while (performance.now() - startedAt < WINDOW_LIMIT_MS) {
-    const { targetInfos } = await root.send<{ targetInfos: Array<{ targetId: string; type: string; url: string }> }>(
-      'Target.getTargets',
-      { filter: [{ type: 'app' }] },
+  // The answer to the launch names a "tab"; the page in it is another target, which appears a little later.
+  const appeared = new Promise<string>((resolve, reject) => {
+    type Told = { targetInfo: { targetId: string; type: string; url: string } };
+    const look = ({ targetInfo: { targetId, type, url } }: Told) => {
+      if ((type !== 'page' && type !== 'app') || !url.startsWith(origin)) return;
+      for (const end of undo) end();
+      clearTimeout(timer);
+      resolve(targetId);
+    };
+    const undo = [root.on('Target.targetCreated', look), root.on('Target.targetInfoChanged', look)];
+    const timer = setTimeout(
+      () => reject(new Error('The browser did not open the application window.')),
+      WINDOW_LIMIT_MS,
     );
-    const page = targetInfos.find(({ url }) => url.startsWith(origin));
-    if (page) return protocol.attach(page.targetId, 'shell');
-    await pause(5);
-  }
-  throw new Error('The browser did not open the application window.');
+  });
+  for (const name of RIGHTS) root.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
+  const launched = root.send('PWA.launch', { manifestId: `${origin}/` });
+  const targetId = await Promise.race([appeared, launched.then(() => appeared)]); // a refused launch fails at once
+  return protocol.attach(targetId, 'shell');
 }
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

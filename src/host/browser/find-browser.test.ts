@@ -1,0 +1,23 @@
+import assert from 'node:assert/strict';
+import { test } from 'vitest';
+import { findBrowser } from './find-browser';
+
+const find = (programs: Record<string, string>, environment: Record<string, string> = {}) =>
+  findBrowser({
+    platform: 'linux',
+    environment: { PATH: '/usr/bin:/opt', ...environment },
+    isProgram: (file) => file in programs,
+    readVersion: (file) => programs[file] ?? '',
+  });
+
+test('finds the installed browser, or the one that the setting names', () => {
+  const programs = { '/opt/google-chrome': '156.1.2', '/usr/bin/chromium': '157.0.1', '/home/own': '158.0' };
+  assert.deepEqual(find(programs), { file: '/usr/bin/chromium', version: '157.0.1' });
+  assert.equal(find(programs, { HV_BROWSER: '/home/own' }).file, '/home/own');
+});
+
+test('says what is missing and how to get it', () => {
+  assert.throws(() => find({}), /version 156 or newer, and found none\. .*apt-get install chromium/);
+  assert.throws(() => find({ '/opt/chromium': '120.0.1' }), /\/opt\/chromium is version 120\.0\.1, which cannot embed/);
+  assert.throws(() => find({}, { HV_BROWSER: '/gone' }), /HV_BROWSER names \/gone/);
+});
