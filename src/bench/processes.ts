@@ -1,0 +1,59 @@
+// What a process and all that it started take from the computer, as Linux counts it.
+import { readdirSync, readFileSync } from 'node:fs';
+
+const CLOCK_TICKS_A_SECOND = 100;
+
+function parents(): Map<number, number> {
+  const found = new Map<number, number>();
+  for (const name of readdirSync('/proc')) {
+    if (!/^\d+$/.test(name)) continue;
+    const fields = statOf(Number(name));
+    if (fields) found.set(Number(name), Number(fields[1]));
+  }
+  return found;
+}
+
+/** The fields after the program's name: state, parent… */
+function statOf(processId: number): string[] | null {
+  try {
+    const text = readFileSync(`/proc/${processId}/stat`, 'utf8');
+    return text.slice(text.lastIndexOf(')') + 2).split(' ');
+  } catch {
+    return null; // it has just ended
+  }
+}
+
+export function processTree(root: number): number[] {
+  const all = [...parents()];
+  const tree = [root];
+  for (const id of tree) tree.push(...all.filter(([, parent]) => parent === id).map(([child]) => child));
+  return tree;
+}
+
+/** Memory that several processes share is counted once. */
+export function memoryMiB(processIds: readonly number[]): number {
+  let totalKiB = 0;
+  for (const id of processIds) {
+    try {
+      const [, pss = '0'] = /^Pss:\s+(\d+) kB/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8')) ?? [];
+      totalKiB += Number(pss);
+    } catch {
+      // It has just ended.
+    }
+  }
+  return totalKiB / 1024;
+}
+
+const cpuSeconds = (processIds: readonly number[]) =>
+  processIds.reduce((sum, id) => {
+    const fields = statOf(id);
+    return sum + (Number(fields?.[11] ?? 0) + Number(fields?.[12] ?? 0)) / CLOCK_TICKS_A_SECOND;
+  }, 0);
+
+/** In percent of one core. */
+export async function measureCpu(root: number, seconds: number): Promise<number> {
+  const tree = processTree(root);
+  const before = cpuSeconds(tree);
+  await new Promise((resolve) => setTimeout(resolve, seconds * 1_000));
+  return ((cpuSeconds(tree) - before) / seconds) * 100;
+}
