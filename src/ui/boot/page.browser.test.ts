@@ -2,9 +2,10 @@
 import assert from 'node:assert/strict';
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
-import { afterAll, beforeAll, beforeEach, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { createStandInCore } from '../dev/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
@@ -39,11 +40,16 @@ beforeEach(async () => {
 const open = (query = '') => page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
 const nativePage = () => page.getByTestId('stand-in-view');
 const contentArea = () => page.getByTestId('content-area');
+/** The page is told of a new place one frame after the content area has taken it. */
+const expectPageInPlace = () =>
+  expect
+    .poll(async () => isDeepStrictEqual(await nativePage().boundingBox(), await contentArea().boundingBox()))
+    .toBe(true);
 
 test('starts in the language and theme of the settings, with the open service where the page wants it', async () => {
   await open('lang=en&theme=light');
   await nativePage().waitFor();
-  assert.deepEqual(await nativePage().boundingBox(), await contentArea().boundingBox());
+  await expectPageInPlace();
   const { lang, theme } = await page.evaluate(() => ({
     lang: document.documentElement.lang,
     theme: document.documentElement.dataset['theme'],
@@ -54,7 +60,7 @@ test('starts in the language and theme of the settings, with the open service wh
   await page.waitForFunction(
     () => document.querySelector<HTMLElement>('[data-testid="stand-in-view"]')!.offsetHeight < 600,
   );
-  assert.deepEqual(await nativePage().boundingBox(), await contentArea().boundingBox());
+  await expectPageInPlace();
   assert.deepEqual(problems, []);
 });
 
