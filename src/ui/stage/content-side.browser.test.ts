@@ -16,7 +16,7 @@ let page: Page;
 beforeAll(async () => {
   server = await createServer({
     configFile: resolve(import.meta.dirname, '../vite.config.ts'),
-    server: { port: 0, watch: null, hmr: false },
+    server: { port: 0, watch: null, hmr: false }, // an edit must not load the page again during a test
     logLevel: 'error',
   });
   await server.listen();
