@@ -6,7 +6,7 @@ import { afterEach, beforeEach, test, vi } from 'vitest';
 import { useToastStore } from '../toasts/toast-queue';
 import { DialogHost } from './dialog-host';
 import { DIALOG_LOADERS } from './dialog-loaders';
-import { toggleTasks, useDialogStore } from './dialog-store';
+import { anyDialogOpen, toggleTasks, useDialogStore } from './dialog-store';
 
 (globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true;
 
@@ -28,6 +28,11 @@ afterEach(async () => {
 });
 
 const open = () => act(async () => toggleTasks());
+
+test('a dialog that this build lacks does not stay open unseen', async () => {
+  await open();
+  assert.equal(anyDialogOpen(useDialogStore.getState()), false);
+});
 
 test('a dialog that cannot be shown is closed, and its next opening tries again', async () => {
   const failures: Array<NonNullable<(typeof DIALOG_LOADERS)['tasks']>> = [

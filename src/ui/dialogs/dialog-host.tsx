@@ -15,19 +15,27 @@ export function DialogHost() {
 }
 
 /** The dialog is gone from the page and from the store, so its next opening starts afresh. */
-function giveUp(kind: DialogKind) {
-  toast.error(getTranslator().t('boot.chunkFailed'));
+function drop(kind: DialogKind) {
   closeAllDialogs();
   forgetDialog(kind);
 }
 
+function giveUp(kind: DialogKind) {
+  toast.error(getTranslator().t('boot.chunkFailed'));
+  drop(kind);
+}
+
 function DialogMount({ kind }: { kind: DialogKind }) {
-  const [screen, setScreen] = useState<{ Screen: ComponentType | undefined } | null>(null);
+  const [screen, setScreen] = useState<{ Screen: ComponentType } | null>(null);
 
   useEffect(() => {
     let isWanted = true;
     loadDialog(kind).then(
-      (Screen) => isWanted && setScreen({ Screen }),
+      (Screen) => {
+        if (!isWanted) return;
+        if (Screen) setScreen({ Screen });
+        else drop(kind); // or a dialog that this build lacks would count as open, and block the keys
+      },
       (error: unknown) => {
         reportUiError('promise', error);
         if (isWanted) giveUp(kind);
@@ -38,7 +46,7 @@ function DialogMount({ kind }: { kind: DialogKind }) {
     };
   }, [kind]);
 
-  if (!screen?.Screen) return null;
+  if (!screen) return null;
   return (
     <ErrorBoundary onError={() => giveUp(kind)}>
       <screen.Screen />

@@ -5,11 +5,15 @@ import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 
 /** The screen reads from the dialog store whether it is open. */
 export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
+  palette: async () => (await import('../palette/command-palette')).CommandPalette,
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
   workspaceEditor: async () => (await import('../workspace-editor/workspace-editor')).WorkspaceEditor,
   remove: async () => (await import('../remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
   workspaceRemove: async () => (await import('../remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
 };
+
+/** Whether this build has the dialog at all: what only leads to a missing one is not offered. */
+export const hasDialog = (kind: DialogKind) => DIALOG_LOADERS[kind] !== undefined;
 
 // These search or show texts of both languages.
 const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];
