@@ -1,17 +1,12 @@
 // Looks now and then for services that nobody uses, and puts them to sleep; one more while memory is short.
+import { resolveSleepConfig } from '../../../shared/auto-sleep';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/service-options';
 import type { CancelTimer } from '../../timing/timers';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import { createBlockOf } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
 import type { ServiceView } from '../service-view';
-import {
-  pickAutoSleep,
-  pickMemorySleep,
-  resolveSleepConfig,
-  type SleepCandidate,
-  sweepIntervalMs,
-} from '../sleep/auto-sleep';
+import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from '../sleep/auto-sleep';
 import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
 import type { Stage } from '../stage';
 import type { ViewManagerDeps } from './manager-deps';

@@ -1,24 +1,13 @@
 // Which services fall asleep by themselves: those not used for long, and one more while memory is short.
-
-import type { ServiceSleepPolicy } from '../../../shared/service-options';
-import { resolveAutoSleep, type Settings } from '../../../shared/settings';
+import { autoSleepAfterMs, type SleepConfig, type SleepHabit, sleepsByItself } from '../../../shared/auto-sleep';
 
 const MINUTE_MS = 60_000;
 const MAX_SWEEP_MS = 30_000;
 const MIN_SWEEP_MS = 250;
 const MEMORY_MIN_IDLE_MS = 10 * MINUTE_MS;
 
-export type SleepConfig = {
-  /** For every service; null while that is switched off. */
-  hibernateAfterMs: number | null;
-  /** For services that sleep by their own choice or kind. */
-  autoAfterMs: number;
-  isOnDemandEnabled: boolean;
-};
-export type SleepCandidate = {
+export type SleepCandidate = SleepHabit & {
   id: string;
-  lifecycle: 'chat' | 'ondemand';
-  sleep: ServiceSleepPolicy;
   lastActivityAt: number;
   isActive: boolean;
   /** Automation, a remote viewer or a feature needs it awake. */
@@ -30,31 +19,6 @@ export type SleepCandidate = {
   /** Awake at least until then. */
   notBefore: number | null;
 };
-
-/** `testDelayMs` stands in for every delay in development builds. */
-export function resolveSleepConfig(settings: Settings, testDelayMs: number | null): SleepConfig {
-  const { enabled, afterMinutes } = settings.hibernation;
-  const { onDemand, minutes } = resolveAutoSleep(settings);
-  return {
-    hibernateAfterMs: enabled ? (testDelayMs ?? afterMinutes * MINUTE_MS) : null,
-    autoAfterMs: testDelayMs ?? minutes * MINUTE_MS,
-    isOnDemandEnabled: onDemand,
-  };
-}
-
-const sleepsByItself = ({ lifecycle, sleep }: Pick<SleepCandidate, 'lifecycle' | 'sleep'>, config: SleepConfig) =>
-  sleep === 'auto' || (sleep !== 'never' && lifecycle === 'ondemand' && config.isOnDemandEnabled);
-
-/** After how long without use a service falls asleep; null: never by itself. */
-export function autoSleepAfterMs(
-  service: Pick<SleepCandidate, 'lifecycle' | 'sleep'>,
-  config: SleepConfig,
-): number | null {
-  if (service.sleep === 'never') return null;
-  const delays = [config.hibernateAfterMs, sleepsByItself(service, config) ? config.autoAfterMs : null];
-  const usable = delays.filter((delayMs) => delayMs !== null && delayMs > 0) as number[];
-  return usable.length > 0 ? Math.min(...usable) : null;
-}
 
 const maySleep = (candidate: SleepCandidate) =>
   !(candidate.isActive || candidate.isHeld || candidate.isAudible || candidate.isBusy);

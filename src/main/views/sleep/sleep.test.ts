@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  autoSleepAfterMs,
-  pickAutoSleep,
-  pickMemorySleep,
-  type SleepCandidate,
-  type SleepConfig,
-  sweepIntervalMs,
-} from './auto-sleep';
+import { autoSleepAfterMs, type SleepConfig } from '../../../shared/auto-sleep';
+import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from './auto-sleep';
 import { availableMemoryKiB, memoryPressure } from './memory-pressure';
 import { type PrewarmFacts, prewarmBlock } from './prewarm-block';
 import { planWarmup } from './warmup-plan';
