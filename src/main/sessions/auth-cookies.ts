@@ -1,16 +1,6 @@
 // Tells by a cookie's name alone whether it probably holds a sign-in.
 import type { Cookie } from '../../host/api';
-
-export const AUTH_COOKIE_CLASSES = [
-  'session-id',
-  'auth-token',
-  'remember',
-  'csrf',
-  'google',
-  'meta',
-  'other-auth',
-] as const;
-export type AuthCookieClass = (typeof AUTH_COOKIE_CLASSES)[number];
+import type { AuthCookieClass } from '../../shared/ui-records/session-info';
 
 const MAX_NAME_CHARS = 256;
 

@@ -1,5 +1,6 @@
 // Decides whether the browser's cookie file is safe enough to hold sign-ins that would otherwise end with the browser.
-export type InsecureStoreReason = 'unencrypted_build' | 'linux_basic_text' | 'linux_unknown_backend';
+import type { InsecureStoreReason } from '../../shared/ui-records/session-info';
+
 export type CookieStoreVerdict = { secure: true } | { secure: false; reason: InsecureStoreReason };
 
 const LINUX_KEYRINGS = ['gnome_libsecret', 'kwallet', 'kwallet5', 'kwallet6'];

@@ -5,10 +5,10 @@
 // if it is still what the decision was made for.
 import type { Cookie, Session } from '../../host/api';
 import { errName } from '../../shared/error-name';
+import type { InsecureStoreReason } from '../../shared/ui-records/session-info';
 import type { Logger } from '../logging/log';
 import type { CancelTimer, Timers } from '../timing/timers';
 import { authCookieClass, cookieKey } from './auth-cookies';
-import type { InsecureStoreReason } from './cookie-store-security';
 import { persistDetails, type Rewrite, renewDetails, revertDetails } from './kept-cookies';
 import type { SessionForensics } from './session-forensics';
 import { withTimeLimit } from './time-limit';

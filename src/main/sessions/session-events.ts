@@ -2,31 +2,7 @@
 import * as v from 'valibot';
 import { INSTANCE_ID_PATTERN, isRecord } from '../../shared/identifiers';
 import { matching, wholeNumber } from '../../shared/schema-rules';
-import { AUTH_COOKIE_CLASSES } from './auth-cookies';
-
-export const SESSION_EVENT_KINDS = [
-  'cookie_removed',
-  'logout_suspected',
-  'logged_out',
-  'logged_in',
-  'cookies_persisted',
-  'session_cookies_dropped',
-  'sleep',
-  'sleep_held',
-  'wake',
-  'session_restored',
-  'storage_cleared',
-  'snapshot_discarded',
-  'ua_changed',
-  'url_changed',
-  'network_changed',
-  'app_start',
-  'app_exit',
-] as const;
-
-/** Removals that may mean that the site signed its user out. */
-export const LOGOUT_CAUSES = ['explicit', 'expired', 'evicted', 'expired-overwrite'] as const;
-export type LogoutCause = (typeof LOGOUT_CAUSES)[number];
+import { AUTH_COOKIE_CLASSES, LOGOUT_CAUSES, SESSION_EVENT_KINDS } from '../../shared/ui-records/session-info';
 
 export const FORENSICS_EVENTS_MAX = 400;
 

@@ -1,16 +1,11 @@
 // Records why services sign out. It watches the cookies that look like a sign-in and tells a removal from the
 // everyday exchange of one cookie for the next.
 import type { Cookie, CookieCause } from '../../host/api';
+import { type AuthCookieClass, LOGOUT_CAUSES, type LogoutCause } from '../../shared/ui-records/session-info';
 import type { Logger } from '../logging/log';
 import { type CancelTimer, systemTimers, type Timers } from '../timing/timers';
-import { type AuthCookieClass, authCookieClass, cookieKey } from './auth-cookies';
-import {
-  LOGOUT_CAUSES,
-  type LogoutCause,
-  type NewSessionEvent,
-  type SessionCounters,
-  sumCounters,
-} from './session-events';
+import { authCookieClass, cookieKey } from './auth-cookies';
+import { type NewSessionEvent, type SessionCounters, sumCounters } from './session-events';
 import { createSessionLog, type ForensicsStore } from './session-log';
 
 /** A cookie that comes back so soon was only replaced. */

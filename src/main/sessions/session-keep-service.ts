@@ -1,27 +1,15 @@
 // What the rest of the application asks about staying signed in.
 import type { ServiceDefinition } from '../../shared/catalog';
 import type { ServiceInstance } from '../../shared/service';
-import { type PageVisibilityMode, resolveKeepSignedIn, resolvePageVisibilityMode } from '../../shared/service-options';
+import { resolveKeepSignedIn, resolvePageVisibilityMode } from '../../shared/service-options';
+import type { SessionKeepInfo } from '../../shared/ui-records/session-info';
 import { systemTimers, type Timers } from '../timing/timers';
-import type { CookieStoreVerdict, InsecureStoreReason } from './cookie-store-security';
-import type { SessionCounters, SessionEvent } from './session-events';
+import type { CookieStoreVerdict } from './cookie-store-security';
 import type { SessionForensics } from './session-forensics';
-import type { CookiePersistence, SessionKeeper } from './session-keeper';
+import type { SessionKeeper } from './session-keeper';
 import type { SessionSnapshots } from './session-snapshots';
 
 const NETWORK_BACK_EVERY_MS = 10 * 60_000;
-
-export type SessionKeepInfo = {
-  readonly keepSignedIn: boolean;
-  readonly cookiePersistence: CookiePersistence;
-  /** Why no sign-in can be kept on this computer. */
-  readonly insecureReason?: InsecureStoreReason;
-  readonly pageVisibility: PageVisibilityMode;
-  /** The service is locked, so its history is not shown. */
-  readonly locked: boolean;
-  readonly counters: SessionCounters | null;
-  readonly events: readonly SessionEvent[];
-};
 
 export type SessionKeepServiceDeps = {
   services: { get: (id: string) => ServiceInstance | undefined };

@@ -1,6 +1,7 @@
 // Keeps people signed in across restarts. Many sites hold a sign-in in cookies that end with the browser; the keeper
 // lets those last, service by service, as long as the person wants it and the browser's cookie file is encrypted.
 import type { Session } from '../../host/api';
+import type { CookiePersistence } from '../../shared/ui-records/session-info';
 import type { Logger } from '../logging/log';
 import { type CancelTimer, systemTimers, type Timers } from '../timing/timers';
 import type { CookieStoreVerdict } from './cookie-store-security';
@@ -10,8 +11,6 @@ import { withTimeLimit } from './time-limit';
 
 const CHECK_EVERY_MS = 5 * 60_000;
 const EXIT_BUDGET_MS = 1_500;
-
-export type CookiePersistence = 'off' | 'active' | 'insecure_store';
 
 export type SessionKeeperDeps = {
   log: Logger;
