@@ -1,4 +1,4 @@
-import type { addService as addTwin, serviceSettings as settingsTwin, urlError as urlErrorTwin } from '../id/services';
+import type { addService as addTwin, urlError as urlErrorTwin } from '../id/services';
 
 export const addService: typeof addTwin = {
   title: 'Add a service',
@@ -60,13 +60,4 @@ export const urlError: typeof urlErrorTwin = {
   empty: 'An address is required.',
   invalid: 'This address isn’t valid.',
   protocol: 'Only http:// or https:// addresses are allowed.',
-};
-
-export const serviceSettings: typeof settingsTwin = {
-  removed: '{name} removed',
-  removedPartly: '{name} was removed, but some of its data is still on this computer',
-  removeTitle: 'Remove {name}?',
-  removeBody:
-    'The service and its sign-in data (cookies, sessions) are deleted from this computer. To use it again, you’ll need to sign in again.',
-  removeConfirm: 'Remove',
 };

@@ -1,4 +1,4 @@
-// Adding, changing and removing services.
+// Adding services.
 export const addService = {
   title: 'Tambah layanan',
   subtitle: 'Pilih layanan, beri nama, lalu langsung pakai.',
@@ -60,13 +60,4 @@ export const urlError = {
   empty: 'Alamat wajib diisi.',
   invalid: 'Alamat ini tidak valid.',
   protocol: 'Hanya alamat http:// atau https:// yang diizinkan.',
-};
-
-export const serviceSettings = {
-  removed: '{name} dihapus',
-  removedPartly: '{name} dihapus, tetapi sebagian datanya masih ada di komputer ini',
-  removeTitle: 'Hapus {name}?',
-  removeBody:
-    'Layanan dan data login-nya (cookie, sesi) dihapus dari komputer ini. Untuk memakainya lagi, Anda perlu masuk ulang.',
-  removeConfirm: 'Hapus',
 };
