@@ -21,6 +21,7 @@ import type { ServiceInstance } from '../../shared/service';
 import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/service-options';
 import type { SettingsPatch } from '../../shared/settings';
 import type { InvokeChannel } from '../../shared/ui-messages';
+import type { DownloadItem } from '../../shared/ui-records/download-item';
 import type { LockStatus } from '../../shared/ui-records/lock-status';
 import type { NetworkProfile } from '../../shared/ui-records/network-profile';
 import type { Workspace } from '../../shared/workspace';
@@ -201,6 +202,35 @@ const TROUBLES: ReadonlyArray<[name: string, state: Partial<ServiceRuntimeState>
   ];
 const troubled = TROUBLES.map(([name, , changes], number) => service('telegram', number + 1, { name, ...changes }));
 
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+
+/** One for each way in which a download can go. */
+const DOWNLOADS = (
+  [
+    ['Katalog musim hujan 2026.pdf', { state: 'progressing', finishedAt: null }],
+    ['rekaman-rapat.mp4', { state: 'paused', finishedAt: null, totalBytes: 0 }],
+    ['Laporan penjualan toko Jakarta Selatan bulan Januari 2026.xlsx', { finishedAt: minutesAgo(2) }],
+    ['pemasang-printer.exe', { dangerous: true }],
+    ['foto-produk.png', { state: 'cancelled', cancelReason: 'not_visible' }],
+    ['cadangan.zip', { state: 'interrupted' }],
+    ['presentasi.pptx', { finishedAt: minutesAgo(3_000), sourceHost: null }],
+  ] satisfies ReadonlyArray<[filename: string, changes: Partial<DownloadItem>]>
+).map(
+  ([filename, changes], number): DownloadItem => ({
+    id: `download-${number}`,
+    filename,
+    sourceHost: 'web.whatsapp.com',
+    serviceId: 'whatsapp-000001',
+    state: 'completed',
+    receivedBytes: 3_400_000,
+    totalBytes: 8_100_000,
+    savePath: `/home/sari/Unduhan/${filename}`,
+    startedAt: minutesAgo(number),
+    finishedAt: minutesAgo(number),
+    ...changes,
+  }),
+);
+
 const many = Array.from({ length: 100 }, (_, number) =>
   service(CATALOG[number % 8]!.id, number + 1, { name: `Layanan ${number + 1}` }),
 );
@@ -236,6 +266,7 @@ export const SCENES = {
     states: statesOf(many.map(({ id }, n) => runtime(id, { unread: n % 7 }))),
     activeId: many[0]!.id,
   },
+  downloads: { ...everyday, answers: { 'downloads:list': DOWNLOADS } },
   locked: { ...everyday, lock: { configured: true, locked: true, method: 'pin', pinLength: 6 } },
   /** Stays at the start screen for the eight seconds that the page waits. */
   starting: { ...everyday, answers: { 'downloads:list': () => new Promise(() => {}) } },

@@ -7,6 +7,7 @@ import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
   palette: async () => (await import('../palette/command-palette')).CommandPalette,
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
+  downloads: async () => (await import('../downloads/downloads-panel')).DownloadsPanel,
   workspaceEditor: async () => (await import('../workspace-editor/workspace-editor')).WorkspaceEditor,
   remove: async () => (await import('../remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
   workspaceRemove: async () => (await import('../remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
