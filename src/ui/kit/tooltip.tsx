@@ -29,13 +29,10 @@ export type TooltipProps = {
   disabled?: boolean;
 };
 
-export const Tooltip = ({ disabled, ...props }: TooltipProps) =>
-  disabled ? props.children : <OpenableTooltip {...props} />;
-
 const isInside = (box: DOMRect, { clientX: x, clientY: y }: { clientX: number; clientY: number }) =>
   x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
 
-function OpenableTooltip({
+export function Tooltip({
   content,
   children,
   side = 'top',
@@ -43,16 +40,21 @@ function OpenableTooltip({
   sideOffset = 8,
   occludesView = false,
   keys,
+  disabled = false,
 }: TooltipProps) {
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const isClosedByKey = useRef(false);
   const isPressed = useRef(false);
-  const mustCover = useServiceViewShowing() && occludesView;
+  const mustCover = useServiceViewShowing() && occludesView && !disabled;
   const isOverlayReady = useOverlayState((overlay) => overlay.ready);
 
   // After a key press the page of the service must be back at once: the next keys may be meant for it.
   useOverlayLease(isOpen && mustCover, 'plain', MENU_LINGER_MS, () => isClosedByKey.current);
+
+  useEffect(() => {
+    if (disabled) setIsOpen(false);
+  }, [disabled]);
 
   useEffect(() => {
     if (!isOpen) return;
@@ -77,7 +79,7 @@ function OpenableTooltip({
 
   return (
     // Not while the element is held: it may be dragged, and its own tooltip would lie in the way.
-    <Kit.Root open={isOpen} onOpenChange={(next) => setIsOpen(next && !isPressed.current)}>
+    <Kit.Root open={isOpen} onOpenChange={(next) => setIsOpen(next && !isPressed.current && !disabled)}>
       <Kit.Trigger
         asChild
         ref={trigger}
