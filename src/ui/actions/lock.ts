@@ -1,6 +1,7 @@
 // Locking and unlocking the application.
 import type { LockStatus } from '../../shared/ui-records/lock-status';
 import { getBridge } from '../bridge/bridge';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openSettingsAt } from '../settings-focus/settings-focus';
 import { useAppStore } from '../store/app-store';
 import { setLock } from '../store/records';
@@ -12,11 +13,12 @@ import { attempt } from './attempt';
 export async function lockNow() {
   const { lock, settings } = useAppStore.getState();
   if (!lock.configured) {
+    if (!hasDialog('settings', 'privacy.lock')) return; // a build without the lock
     const { t } = getTranslator();
     toast.info(t('lock.notConfigured'), {
       id: 'lock-setup',
       description: t('lock.notConfiguredBody'),
-      action: { label: t('lock.setUp'), onClick: () => openSettingsAt('privacy') },
+      action: { label: t('lock.setUp'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
     });
     return;
   }

@@ -1,5 +1,6 @@
 // Follows the app lock: what must close when it locks, and which pictures of services must not outlive it.
 import type { LockStatus } from '../../shared/ui-records/lock-status';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { closeAllDialogs, closeFind } from '../dialogs/dialog-store';
 import { openSettingsAt } from '../settings-focus/settings-focus';
 import { ASSUMED_LOCKED_STATUS } from '../store/app-state';
@@ -35,7 +36,9 @@ function showProblem(problem: LockStatus['problem']) {
   toast.error(t('lock.problemToast'), undefined, {
     id: 'lock-problem',
     duration: 15_000,
-    action: { label: t('lock.problemAction'), onClick: () => openSettingsAt('privacy') },
+    ...(hasDialog('settings', 'privacy.lock') && {
+      action: { label: t('lock.problemAction'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
+    }),
   });
 }
 

@@ -1,5 +1,7 @@
 // Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
 import type { ComponentType } from 'react';
+import { hasServiceSettings } from '../service-settings/tabs';
+import { hasSettings } from '../settings/section-loaders';
 import { loadDictionary } from '../texts/dictionaries';
 import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 
@@ -8,13 +10,22 @@ export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentT
   palette: async () => (await import('../palette/command-palette')).CommandPalette,
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
   downloads: async () => (await import('../downloads/downloads-panel')).DownloadsPanel,
+  serviceSettings: async () => (await import('../service-settings/service-settings-dialog')).ServiceSettingsDialog,
+  settings: async () => (await import('../settings/load-settings-sheet')).loadSettingsSheet(),
   workspaceEditor: async () => (await import('../workspace-editor/workspace-editor')).WorkspaceEditor,
   remove: async () => (await import('../remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
   workspaceRemove: async () => (await import('../remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
 };
 
-/** Whether this build has the dialog at all: what only leads to a missing one is not offered. */
-export const hasDialog = (kind: DialogKind) => DIALOG_LOADERS[kind] !== undefined;
+/** Dialogs of which a build may lack single places. */
+const HAS_PLACE: Partial<Record<DialogKind, (place: string) => boolean>> = {
+  settings: hasSettings,
+  serviceSettings: hasServiceSettings,
+};
+
+/** Whether this build has the dialog, and that place in it: what only leads to a missing one is not offered. */
+export const hasDialog = (kind: DialogKind, place?: string): boolean =>
+  DIALOG_LOADERS[kind] !== undefined && (place === undefined || HAS_PLACE[kind]?.(place) !== false);
 
 // These search or show texts of both languages.
 const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];

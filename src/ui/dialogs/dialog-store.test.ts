@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'vitest';
+import { DIALOG_KINDS } from './dialog-kinds';
+import { DIALOG_LOADERS } from './dialog-loaders';
 import {
   closeAllDialogs,
   closeFind,
@@ -23,6 +25,7 @@ const open = () => {
   ];
 };
 
+for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind] ??= async () => () => null;
 beforeEach(closeAllDialogs);
 
 test('a main dialog takes the place of the others, a small one lies on top', () => {

@@ -1,7 +1,9 @@
 // Which dialogs and panels of the main window are open. Opening one of the main dialogs closes the others; a few small
-// ones open on top. Every screen reads here whether it is open; dialog-host.tsx loads the screens.
+// ones open on top. Every screen reads here whether it is open; dialog-host.tsx loads the screens. Opening one that this
+// build lacks does nothing: it would count as open unseen, and keep the keys from whatever lies below.
 import { createUiStore } from '../store/ui-store';
 import type { DialogKind } from './dialog-kinds';
+import { hasDialog } from './dialog-loaders';
 
 export type DialogState = {
   palette: boolean;
@@ -87,7 +89,8 @@ const marked = ({ loaded }: DialogState, kind: DialogKind): DialogState['loaded'
 
 type Change = (state: DialogState) => Partial<DialogState>;
 
-function openAlone(kind: DialogKind, change: Change) {
+function openAlone(kind: DialogKind, change: Change, place?: string) {
+  if (!hasDialog(kind, place)) return;
   if (!anyDialogOpen(useDialogStore.getState()) && typeof document !== 'undefined') {
     const focused = document.activeElement;
     focusBefore = focused instanceof HTMLElement && focused !== document.body ? focused : null;
@@ -95,8 +98,9 @@ function openAlone(kind: DialogKind, change: Change) {
   useDialogStore.setState((state) => ({ ...allClosed(state), ...change(state), loaded: marked(state, kind) }));
 }
 
-const openOnTop = (kind: DialogKind, change: Change) =>
-  useDialogStore.setState((state) => ({ ...change(state), loaded: marked(state, kind) }));
+function openOnTop(kind: DialogKind, change: Change) {
+  if (hasDialog(kind)) useDialogStore.setState((state) => ({ ...change(state), loaded: marked(state, kind) }));
+}
 
 /** Its screen broke or never came: the next opening loads it again. */
 export const forgetDialog = (kind: DialogKind) =>
@@ -114,15 +118,15 @@ export const closeAddService = () =>
   useDialogStore.setState(({ addService }) => ({ addService: { ...addService, open: false } }));
 
 export const openServiceSettings = (id: string, focus = 'general') =>
-  openAlone('serviceSettings', () => ({ serviceSettings: { id, focus } }));
+  openAlone('serviceSettings', () => ({ serviceSettings: { id, focus } }), focus);
 export const closeServiceSettings = () => useDialogStore.setState({ serviceSettings: null });
 
-export const openSettings = (tab = 'general') => openAlone('settings', () => ({ settings: { tab } }));
+export const openSettings = (tab = 'general') => openAlone('settings', () => ({ settings: { tab } }), tab);
 export const closeSettings = () => useDialogStore.setState({ settings: null });
 export const toggleSettings = () => (useDialogStore.getState().settings ? closeSettings() : openSettings());
 /** Does nothing while the settings are closed. */
 export const setSettingsTab = (tab: string) =>
-  useDialogStore.setState((state) => (state.settings ? { settings: { tab } } : state));
+  useDialogStore.setState((state) => (state.settings && hasDialog('settings', tab) ? { settings: { tab } } : state));
 
 export const openActivity = (commandId: string | null = null) =>
   openAlone('activity', () => ({ activity: true, activityFocus: commandId }));

@@ -3,10 +3,12 @@ import { Pencil, Plus, Search } from 'lucide-react';
 import type { Workspace } from '../../shared/workspace';
 import { selectActiveWorkspace, selectWorkspaceServices } from '../actions/selectors';
 import { activateWorkspace } from '../actions/workspaces';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openAddService, openPalette, openWorkspaceEditor } from '../dialogs/dialog-store';
 import { WorkspaceAvatar } from '../icons/workspace-avatar';
 import { shortcutKeys } from '../keyboard/key-labels';
 import { Button } from '../kit/button';
+import { cn } from '../kit/class-names';
 import { KeyCaps } from '../kit/key-caps';
 import { useAppStore } from '../store/app-store';
 import { useNow } from '../texts/clocks';
@@ -25,6 +27,7 @@ import { WorkspacesSection } from './workspaces-section';
 export function HomeDashboard() {
   const workspace = useAppStore(selectActiveWorkspace);
   const isEmpty = useAppStore((state) => selectWorkspaceServices(state).length === 0);
+  const hasAssistant = hasDialog('settings', 'ai');
   return (
     <div className="mx-auto w-full max-w-[1080px] px-6 py-8 min-[2200px]:max-w-[1280px] min-[3000px]:max-w-[1520px]">
       <RiseIn index={0}>
@@ -36,16 +39,23 @@ export function HomeDashboard() {
         </RiseIn>
       ) : (
         <>
-          <div className="mt-7 grid gap-3 sm:grid-cols-2 min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]">
-            <RiseIn index={1} className="grid sm:max-[939px]:col-span-2">
+          <div
+            className={cn(
+              'mt-7 grid gap-3 sm:grid-cols-2',
+              hasAssistant && 'min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]',
+            )}
+          >
+            <RiseIn index={1} className={cn('grid', hasAssistant && 'sm:max-[939px]:col-span-2')}>
               <UnreadCard />
             </RiseIn>
             <RiseIn index={2} className="grid">
               <ServicesCard />
             </RiseIn>
-            <RiseIn index={3} className="grid">
-              <AiControlCard />
-            </RiseIn>
+            {hasAssistant && (
+              <RiseIn index={3} className="grid">
+                <AiControlCard />
+              </RiseIn>
+            )}
           </div>
           <RiseIn index={4}>
             <AttentionList />
@@ -54,9 +64,11 @@ export function HomeDashboard() {
           </RiseIn>
         </>
       )}
-      <RiseIn index={5}>
-        <RecentActivity />
-      </RiseIn>
+      {hasDialog('activity') && (
+        <RiseIn index={5}>
+          <RecentActivity />
+        </RiseIn>
+      )}
     </div>
   );
 }

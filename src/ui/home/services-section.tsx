@@ -4,6 +4,7 @@ import type { ServiceInstance } from '../../shared/service';
 import type { Workspace } from '../../shared/workspace';
 import { selectWorkspaceServices } from '../actions/selectors';
 import { activateService } from '../actions/services';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { PrivacyMarker } from '../icons/privacy-marker';
 import { ServiceIconTile } from '../icons/service-icon-tile';
 import { useServicePrivacy } from '../icons/service-privacy';
@@ -28,9 +29,11 @@ export function ServicesSection({ workspace }: { workspace: Workspace | undefine
       testId="services"
       title={[t('home.servicesTitle'), workspace?.name].filter(Boolean).join(' · ')}
       action={
-        <Button variant="ghost" size="sm" onClick={() => openSettingsAt('services', undefined, { tab: 'installed' })}>
-          {t('home.manage')}
-        </Button>
+        hasDialog('settings', 'services') && (
+          <Button variant="ghost" size="sm" onClick={() => openSettingsAt('services', undefined, { tab: 'installed' })}>
+            {t('home.manage')}
+          </Button>
+        )
       }
     >
       <div className={CARD_GRID_CLASS}>

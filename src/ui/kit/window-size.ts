@@ -11,7 +11,8 @@ function onResize(listener: () => void) {
   return () => window.removeEventListener('resize', listener);
 }
 
-export const useNarrowWindow = () => useSyncExternalStore(onResize, () => window.innerWidth < NARROW_WIDTH);
+export const useWindowBelow = (width: number) => useSyncExternalStore(onResize, () => window.innerWidth < width);
+export const useNarrowWindow = () => useWindowBelow(NARROW_WIDTH);
 export const useShortWindow = () => useSyncExternalStore(onResize, () => window.innerHeight < SHORT_HEIGHT);
 
 /** Where the system draws the window's own buttons into the page, the browser tells what they leave over. */

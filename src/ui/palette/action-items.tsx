@@ -43,7 +43,8 @@ type Command = Parameters<typeof commandItem>[2];
 /** For conditions inside a list. */
 const when = <Item,>(isOffered: boolean, ...items: Item[]): Item[] => (isOffered ? items : []);
 
-const SETTINGS_COMMANDS: readonly Command[] = [
+/** `place` is where in the settings it leads. */
+const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
   {
     value: 'action:settings',
     key: 'settings',
@@ -54,6 +55,7 @@ const SETTINGS_COMMANDS: readonly Command[] = [
   {
     value: 'action:ai-settings',
     key: 'aiSettings',
+    place: 'ai',
     icon: <Sparkles />,
     words: ['pairing', 'hub'],
     onSelect: () => openSettings('ai'),
@@ -61,6 +63,7 @@ const SETTINGS_COMMANDS: readonly Command[] = [
   {
     value: 'action:network',
     key: 'networkSettings',
+    place: 'network',
     icon: <Network />,
     words: ['proxy', 'vpn', 'wireguard', 'socks'],
     onSelect: () => openSettingsAt('network'),
@@ -68,6 +71,7 @@ const SETTINGS_COMMANDS: readonly Command[] = [
   {
     value: 'action:privacy',
     key: 'privacySettings',
+    place: 'privacy',
     icon: <ShieldCheck />,
     words: ['adblock', 'iklan', 'ads', 'webrtc'],
     onSelect: () => openSettingsAt('privacy'),
@@ -75,6 +79,7 @@ const SETTINGS_COMMANDS: readonly Command[] = [
   {
     value: 'action:sync',
     key: 'syncSettings',
+    place: 'sync',
     icon: <RefreshCw />,
     words: ['sync', 'backup', 'cadangan'],
     onSelect: () => openSettingsAt('sync'),
@@ -129,17 +134,19 @@ export function actionItems(context: PaletteContext): PaletteItem[] {
       onSelect: openFind,
     }),
     ...when(
-      app.lock.configured || hasDialog('settings'),
+      app.lock.configured || hasDialog('settings', 'privacy.lock'),
       command({
         value: 'action:lock',
         key: 'lock',
         icon: <Lock />,
         words: ['lock', 'kunci', 'pin'],
         shortcut: 'lock',
-        onSelect: () => (app.lock.configured ? void lockNow() : openSettingsAt('privacy')),
+        onSelect: () => (app.lock.configured ? void lockNow() : openSettingsAt('privacy', 'privacy.lock')),
       }),
     ),
-    ...when(hasDialog('settings'), ...SETTINGS_COMMANDS.map((details) => command({ ...details, opensDialog: true }))),
+    ...SETTINGS_COMMANDS.filter(({ place }) => hasDialog('settings', place)).map((details) =>
+      command({ ...details, opensDialog: true }),
+    ),
     command({
       value: 'action:dnd',
       key: isQuiet ? 'dndOff' : 'dndOn',

@@ -51,11 +51,10 @@ test('what needs an open page is offered only with one', () => {
 });
 
 test('nothing leads to a dialog that this build lacks', () => {
-  const leading = ['action:settings', 'action:network', 'action:lock'];
   delete DIALOG_LOADERS.settings;
-  assert.deepEqual(leading.filter(find), []);
+  assert.equal(find('action:settings'), undefined);
   DIALOG_LOADERS.settings = async () => () => null;
-  assert.deepEqual(leading.filter(find), leading);
+  assert.ok(find('action:settings'));
 });
 
 test('a command is found in either language, and does what it says', async () => {

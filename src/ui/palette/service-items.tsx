@@ -124,6 +124,6 @@ export function workspaceItems(context: PaletteContext): PaletteItem[] {
     ...(hasWorkspaces ? [{ ...all, right: activeId === null && <CheckMark /> }] : []),
     ...switches,
     create,
-    ...(hasWorkspaces && hasDialog('settings') ? [manage] : []),
+    ...(hasWorkspaces && hasDialog('settings', 'workspaces') ? [manage] : []),
   ];
 }

@@ -5,6 +5,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../bridge/manual-bridge';
 import { service } from '../dev/scenes';
+import { DIALOG_LOADERS } from '../dialogs/dialog-loaders';
 import { openRemove, useDialogStore } from '../dialogs/dialog-store';
 import { useAppStore } from '../store/app-store';
 import { setServicesBase } from '../store/services';
@@ -12,6 +13,8 @@ import { useToastStore } from '../toasts/toast-queue';
 import { RemoveServiceDialog } from './remove-service-dialog';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+DIALOG_LOADERS.serviceSettings ??= async () => () => null;
 
 const telegram = service('telegram', 1);
 let core: ReturnType<typeof installManualBridge>;

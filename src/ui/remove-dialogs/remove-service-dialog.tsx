@@ -21,9 +21,11 @@ export function RemoveServiceDialog() {
     if (isGone) closeRemove();
   }, [isGone]);
 
-  // Its settings ask for the PIN first. Opening them also takes this question back.
+  // Its settings ask for the PIN first.
   useEffect(() => {
-    if (id !== null && isLocked) openServiceSettings(id, 'danger');
+    if (id === null || !isLocked) return;
+    closeRemove();
+    openServiceSettings(id, 'danger');
   }, [id, isLocked]);
 
   async function remove() {

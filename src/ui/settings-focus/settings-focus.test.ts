@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { useDialogStore } from '../dialogs/dialog-store';
+import { SECTION_LOADERS } from '../settings/section-loaders';
 import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
-import { resolveSettingsSection } from './settings-sections';
+import { resolveSettingsSection, SETTINGS_SECTIONS } from './settings-sections';
 import { findSettingsTab } from './settings-tabs';
+
+for (const section of SETTINGS_SECTIONS) SECTION_LOADERS[section] ??= () => Promise.reject(new Error('not needed'));
 
 test('other names lead to a section, unknown ones to the general one', () => {
   const names = ['network', 'vpn', 'screenShare', 'Network', 'constructor', '', undefined];
@@ -19,12 +22,23 @@ test('other names lead to a section, unknown ones to the general one', () => {
 });
 
 test('a setting can be brought into view again and again, each time once', () => {
-  openSettingsAt('privacy', 'privacy.telemetry');
+  openSettingsAt('general', 'general.language');
   const { nonce } = useSettingsFocusStore.getState();
-  openSettingsAt('privacy', 'privacy.telemetry');
+  openSettingsAt('general', 'general.language');
   assert.equal(useSettingsFocusStore.getState().nonce, nonce + 1);
-  assert.deepEqual([takeSettingsFocus(), takeSettingsFocus()], ['privacy.telemetry', null]);
-  assert.deepEqual(useDialogStore.getState().settings, { tab: 'privacy' });
+  assert.deepEqual([takeSettingsFocus(), takeSettingsFocus()], ['general.language', null]);
+  assert.deepEqual(useDialogStore.getState().settings, { tab: 'general' });
+});
+
+test('what this build lacks leaves everything as it is', () => {
+  const before = [useDialogStore.getState(), useSettingsFocusStore.getState(), useSettingsTabMemory.getState()];
+  openSettingsAt('privacy', 'privacy.lock');
+  delete SECTION_LOADERS.ai;
+  openSettingsAt('ai', undefined, { tab: 'connection' });
+  assert.deepEqual(
+    [useDialogStore, useSettingsFocusStore, useSettingsTabMemory].map((store) => store.getState()),
+    before,
+  );
 });
 
 test('a setting is found on its tab, which is then the one that shows', () => {

@@ -1,6 +1,8 @@
 // Opens the settings at a section, at one of its tabs, or at a single setting. The sheet reads the wish when it renders.
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openSettings, setSettingsTab, useDialogStore } from '../dialogs/dialog-store';
 import { createUiStore } from '../store/ui-store';
+import { resolveSettingsSection } from './settings-sections';
 import { findSettingsTab } from './settings-tabs';
 
 /** `focus` names the row to bring into view; `nonce` rises with every wish, so the same row can be asked for again. */
@@ -24,13 +26,17 @@ export const rememberSettingsTab = (section: string, tab: string) =>
     state.bySection[section] === tab ? state : { bySection: { ...state.bySection, [section]: tab } },
   );
 
-/** The section may have any name that `resolveSettingsSection` knows. An open sheet changes its section. */
+/**
+ * The section may have any name that `resolveSettingsSection` knows. An open sheet changes its section. Does nothing when
+ * this build lacks the section or the setting.
+ */
 export function openSettingsAt(
   section: string,
   anchor?: string,
   { tab = anchor && findSettingsTab(anchor)?.tab }: { tab?: string } = {},
 ) {
-  if (tab) rememberSettingsTab(section, tab);
+  if (!hasDialog('settings', section) || (anchor !== undefined && !hasDialog('settings', anchor))) return;
+  if (tab) rememberSettingsTab(resolveSettingsSection(section), tab);
   if (anchor !== undefined) requestSettingsFocus(anchor);
   if (useDialogStore.getState().settings) setSettingsTab(section);
   else openSettings(section);

@@ -14,6 +14,7 @@ import {
 import type { ServiceLoadError, ServiceLoadErrorKind } from '../../shared/runtime-state';
 import type { ServiceInstance } from '../../shared/service';
 import { serviceAction } from '../actions/services';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openServiceSettings } from '../dialogs/dialog-store';
 import { Button } from '../kit/button';
 import { useAppStore } from '../store/app-store';
@@ -72,7 +73,7 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
             <RotateCw aria-hidden />
             {t(retry.isCounting ? 'content.retryNow' : 'topbar.reload')}
           </Button>
-          {hasOwnAddress && (
+          {hasOwnAddress && hasDialog('serviceSettings', 'url') && (
             <Button onClick={() => openServiceSettings(service.id, 'url')}>{t('content.changeUrl')}</Button>
           )}
         </>

@@ -3,6 +3,7 @@ import { Globe, KeyRound, RotateCw, ShieldCheck, Unplug } from 'lucide-react';
 import type { ServiceLoadError } from '../../shared/runtime-state';
 import type { ServiceInstance } from '../../shared/service';
 import { serviceAction } from '../actions/services';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openServiceSettings } from '../dialogs/dialog-store';
 import { endpointText } from '../formatters/network';
 import { type BadgeTone, StatusBadge } from '../icons/status-badge';
@@ -59,10 +60,14 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
             <RotateCw aria-hidden />
             {t(countdown.isCounting ? 'content.retryNow' : 'common.retry')}
           </Button>
-          <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
-          <Button variant="ghost" onClick={() => openServiceSettings(service.id, 'network')}>
-            {t('content.proxy.changeProfile')}
-          </Button>
+          {hasDialog('settings', 'network') && (
+            <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
+          )}
+          {hasDialog('serviceSettings', 'network') && (
+            <Button variant="ghost" onClick={() => openServiceSettings(service.id, 'network')}>
+              {t('content.proxy.changeProfile')}
+            </Button>
+          )}
         </>
       }
       details={error.code && <ErrorDetails code={error.code} />}

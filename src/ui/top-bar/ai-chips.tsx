@@ -1,6 +1,7 @@
 // What the assistant may do in the service, while there is an assistant.
 import { BookOpenText, Send } from 'lucide-react';
 import type { ServiceInstance } from '../../shared/service';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openServiceSettings } from '../dialogs/dialog-store';
 import { serviceCanSend } from '../formatters/capabilities';
 import { isHubPaired } from '../model/hub-pairing';
@@ -12,7 +13,7 @@ export function AiChips({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const isPaired = useAppStore(({ hub }) => isHubPaired(hub));
   const canSend = useAppStore(({ catalog }) => serviceCanSend(catalog.find(({ id }) => id === service.type)));
-  if (!isPaired) return null;
+  if (!isPaired || !hasDialog('serviceSettings', 'ai')) return null;
 
   const permissions = [
     { id: 'read', isOn: service.ai.read, isSupported: true, name: t('topbar.aiRead'), Icon: BookOpenText },

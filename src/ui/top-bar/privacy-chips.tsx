@@ -1,6 +1,7 @@
 // How the service reaches the network, and that its advertisements are blocked.
 import { Globe, KeyRound, ShieldCheck } from 'lucide-react';
 import type { ServiceInstance } from '../../shared/service';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openServiceSettings } from '../dialogs/dialog-store';
 import { useServicePrivacy } from '../icons/service-privacy';
 import { useTranslator } from '../texts/ui-translator';
@@ -13,7 +14,7 @@ export function PrivacyChips({ service }: { service: ServiceInstance }) {
   const { kind, profileName, profileError, adblock, blocked } = useServicePrivacy(service);
   return (
     <>
-      {kind && (
+      {kind && hasDialog('serviceSettings', 'network') && (
         <TopBarChip
           testId="network-chip"
           tone={profileError ? 'danger' : 'info'}
@@ -25,7 +26,7 @@ export function PrivacyChips({ service }: { service: ServiceInstance }) {
           <span className={`max-w-40 truncate ${WIDE_ONLY}`}>· {profileName}</span>
         </TopBarChip>
       )}
-      {adblock && (
+      {adblock && hasDialog('serviceSettings', 'privacy') && (
         <TopBarChip
           testId="adblock-chip"
           tone="success"

@@ -3,6 +3,7 @@ import { ArrowLeft, ArrowRight, Bell, BellOff, House, RotateCw, Search, Settings
 import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import type { ServiceInstance } from '../../shared/service';
+import { hasDialog } from '../dialogs/dialog-loaders';
 import { openFind, useDialogStore } from '../dialogs/dialog-store';
 import { canFindInPage } from '../find/can-find';
 import { FindBar } from '../find/find-bar';
@@ -74,11 +75,13 @@ export function ServiceTopBar({ service }: { service: ServiceInstance }) {
                 pressed={service.muted}
                 onClick={toggleMuteActive}
               />
-              <TopBarButton
-                label={t('topbar.settings')}
-                icon={<Settings2 aria-hidden />}
-                onClick={openActiveServiceSettings}
-              />
+              {hasDialog('serviceSettings') && (
+                <TopBarButton
+                  label={t('topbar.settings')}
+                  icon={<Settings2 aria-hidden />}
+                  onClick={openActiveServiceSettings}
+                />
+              )}
             </div>
           )}
         </div>

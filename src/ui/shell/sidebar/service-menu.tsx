@@ -17,6 +17,7 @@ import { isServiceLocked } from '../../actions/selectors';
 import { moveServiceStep, serviceAction, updateService } from '../../actions/services';
 import { moveServiceToWorkspace } from '../../actions/workspaces';
 import { ErrorBoundary } from '../../boot/error-boundary';
+import { hasDialog } from '../../dialogs/dialog-loaders';
 import { openRemove, openServiceSettings, openWorkspaceEditor } from '../../dialogs/dialog-store';
 import { WorkspaceAvatar } from '../../icons/workspace-avatar';
 import { ContextMenuCheckItem, ContextMenuSub, MenuItem, MenuLabel, MenuSeparator } from '../../kit/context-menu';
@@ -100,9 +101,11 @@ export function ServiceMenu({ service, index, total }: ServiceMenuProps) {
         {t(muted ? 'sidebar.menu.unmute' : 'sidebar.menu.mute')}
       </MenuItem>
       <SleepItem service={service} isLocked={isLocked} />
-      <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openServiceSettings(id)}>
-        {t('sidebar.menu.settings')}
-      </MenuItem>
+      {hasDialog('serviceSettings') && (
+        <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openServiceSettings(id)}>
+          {t('sidebar.menu.settings')}
+        </MenuItem>
+      )}
       <MenuSeparator />
       <WorkspaceItems service={service} />
       <MenuItem

@@ -3,6 +3,7 @@ import { Activity, Plus, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { selectActiveWorkspace } from '../../actions/selectors';
 import { activateService } from '../../actions/services';
+import { hasDialog } from '../../dialogs/dialog-loaders';
 import { openActivity, openAddService, openSettings } from '../../dialogs/dialog-store';
 import { useHvChatShellStore } from '../../hv-chat-shell/hv-chat-shell-store';
 import { LogoMark } from '../../icons/brand-mark';
@@ -141,9 +142,9 @@ export function BottomButtons({ metrics }: { metrics: SidebarMetrics }) {
   return (
     <div className="flex shrink-0 flex-col items-center gap-0.5 pb-2">
       <SidebarSeparator />
-      <AssistantButton isSmall={isSmall} />
-      <ActivityButton isSmall={isSmall} />
-      <SettingsButton isSmall={isSmall} />
+      {hasDialog('settings', 'ai') && <AssistantButton isSmall={isSmall} />}
+      {hasDialog('activity') && <ActivityButton isSmall={isSmall} />}
+      {hasDialog('settings') && <SettingsButton isSmall={isSmall} />}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 // The strip across the top of the window. The system draws the window's own buttons over one of its ends, and the
 // window is moved by whatever of it is not a control.
+import { hasDialog } from '../../dialogs/dialog-loaders';
 import { Wordmark } from '../../icons/wordmark';
 import { useTitleBarInsets } from '../../kit/window-size';
 import { useAppStore } from '../../store/app-store';
@@ -43,7 +44,7 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
         {hasControls && (
           <>
             <SlotList slots={TITLEBAR_ITEMS} />
-            <DownloadsButton />
+            {hasDialog('downloads') && <DownloadsButton />}
             <LockButton />
             <DoNotDisturbToggle />
           </>

@@ -3,6 +3,7 @@ import { ChevronsUpDown, Plus, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Workspace } from '../../../shared/workspace';
 import { activateWorkspace } from '../../actions/workspaces';
+import { hasDialog } from '../../dialogs/dialog-loaders';
 import { openWorkspaceEditor } from '../../dialogs/dialog-store';
 import { AllWorkspacesAvatar, WorkspaceAvatar } from '../../icons/workspace-avatar';
 import { useWorkspaceSummary } from '../../icons/workspace-summary';
@@ -119,9 +120,11 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
         <DropdownMenuItem icon={<Plus aria-hidden />} onSelect={() => openWorkspaceEditor()}>
           {t('workspaces.add')}
         </DropdownMenuItem>
-        <DropdownMenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
-          {t('workspaces.manage')}
-        </DropdownMenuItem>
+        {hasDialog('settings', 'workspaces') && (
+          <DropdownMenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
+            {t('workspaces.manage')}
+          </DropdownMenuItem>
+        )}
       </div>
     </DropdownMenu>
   );

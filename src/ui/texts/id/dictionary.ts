@@ -6,11 +6,13 @@ import { activity, capability } from './activity';
 import { boot } from './boot';
 import { common } from './common';
 import { content } from './content';
+import { diagnostics } from './diagnostics';
 import { downloads } from './downloads';
 import { home } from './home';
 import { hub } from './hub';
 import { lock } from './lock';
 import { palette } from './palette';
+import { privacy } from './privacy';
 import { sendguard } from './sendguard';
 import { serviceSettings } from './service-settings';
 import { addService, urlError } from './services';
@@ -52,6 +54,8 @@ export const id = {
   downloads,
   shortcuts,
   appearance,
+  privacy,
+  diagnostics,
   account,
   sendguard,
 };

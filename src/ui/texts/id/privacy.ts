@@ -1,0 +1,4 @@
+// The privacy section of the settings.
+export const privacy = {
+  tabs: { privacy: 'Privasi' },
+};
