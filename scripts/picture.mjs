@@ -25,6 +25,7 @@ function settingsFolder() {
 async function askRunningApplication(notePath) {
   const { socket: address } = JSON.parse(readFileSync(notePath, 'utf8'));
   const socket = connect(address);
+  socket.setTimeout(10_000, () => socket.destroy(new Error('it does not answer')));
   socket.write('picture\n');
   const parts = [];
   for await (const part of socket) parts.push(part);
