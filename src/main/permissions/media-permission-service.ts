@@ -1,6 +1,7 @@
 // What the settings page shows and changes of camera and microphone: who may use them, who does now, and for a short
 // while the names of the devices.
 import { SCREEN_SHARE_LIMITS } from '../../shared/call-contract';
+import type { ListedMediaPermission, RevokeResult } from '../../shared/ui-records/media-permission';
 import type { Logger } from '../logging/log';
 import { systemTimers, type Timers } from '../timing/timers';
 import type { MediaKindChoice } from './media-kinds';
@@ -8,21 +9,6 @@ import type { MediaUsageTracker } from './media-usage';
 import type { PermissionStore } from './permission-store';
 
 const LEASE_MS = SCREEN_SHARE_LIMITS.devicesLeaseMs;
-
-export type ListedMediaPermission = {
-  readonly instanceId: string;
-  readonly serviceType: string;
-  readonly serviceName: string;
-  readonly audio: boolean;
-  readonly video: boolean;
-  readonly grantedAt: string | null;
-  readonly inUse: boolean;
-};
-export type RevokeResult = {
-  /** Counts every device of every service. */
-  readonly revoked: number;
-  readonly stillInUse: boolean;
-};
 
 export type MediaPermissionServiceDeps = {
   store: Pick<PermissionStore, 'entries' | 'revoke'>;

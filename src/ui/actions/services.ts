@@ -136,7 +136,7 @@ const REFUSED_WHILE_LOCKED = [
   'services:hibernate',
   'services:openCurrentExternal',
 ] as const;
-export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake';
+export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake' | 'services:openDevTools';
 
 export async function serviceAction(channel: ServiceActionChannel, id: string) {
   const isRefused = (REFUSED_WHILE_LOCKED as readonly string[]).includes(channel);

@@ -12,6 +12,7 @@ import type { LockStatus } from '../../shared/ui-records/lock-status';
 import type { UiBridge } from '../../shared/ui-records/ui-bridge';
 import type { Workspace } from '../../shared/workspace';
 import { CATALOG, runtime, type Scene, service } from './scenes';
+import { mediaPermissionsOf, sessionInfo, systemMetrics } from './service-reports';
 import { createStandInViews } from './stand-in-views';
 
 const ANSWER_MS = 30;
@@ -36,6 +37,7 @@ export function createStandInCore(scene: Scene) {
     retryAt: null,
     ...scene.lock,
   };
+  let mediaPermissions = mediaPermissionsOf(services);
   let search = 0;
   let match = 0;
   let bounds: Bounds | null = null;
@@ -154,6 +156,9 @@ export function createStandInCore(scene: Scene) {
     'services:reload': loadPage,
     'services:wake': loadPage,
     'services:hibernate': (id: string) => changeState(id, { status: 'hibernated', sleepReason: 'manual' }),
+    'services:clearData': loadPage,
+    'services:openDevTools': () => {},
+    'services:sessionInfo': (id: string) => sessionInfo(find(id)!),
     'services:goBack': (id: string) => changeState(id, { canGoBack: false, canGoForward: true }),
     'services:goForward': (id: string) => changeState(id, { canGoBack: true, canGoForward: false }),
     'services:goHome': (id: string) => changeState(id, { offHost: null }),
@@ -211,6 +216,12 @@ export function createStandInCore(scene: Scene) {
       hubUrl: 'https://hub.example',
     }),
     'activity:list': () => [],
+    'system:metrics': () => systemMetrics(services.filter(hasPage)),
+    'media:permissions:list': () => mediaPermissions,
+    'media:permissions:revoke'(id: string, device: 'audio' | 'video') {
+      mediaPermissions = mediaPermissions.map((one) => (one.instanceId === id ? { ...one, [device]: false } : one));
+      return { revoked: 1, stillInUse: device === 'audio' };
+    },
     'updates:status': () => ({ state: 'idle', version: null, progress: null, error: null }),
     'downloads:list': () => [],
     'network:list': () => [],

@@ -3,13 +3,13 @@ import type { serviceSettings as twin } from '../id/service-settings';
 export const serviceSettings: typeof twin = {
   title: 'Service settings',
   tabsLabel: 'Service settings sections',
+  savedAuto: 'Changes save automatically',
   tabs: {
     general: 'General',
     notifications: 'Notifications',
     privacy: 'Privacy',
     danger: 'Sign out & remove',
   },
-  lockedBody: 'Unlock this service to see and change its settings.',
 
   name: 'Name',
   nameEmpty: 'The name can’t be empty.',
@@ -29,7 +29,6 @@ export const serviceSettings: typeof twin = {
   iconInvalid: 'This file isn’t a supported image.',
   iconSaved: 'Icon updated',
 
-  behavior: 'Behavior',
   sleep: {
     title: 'Automatic sleep',
     default: 'Use the default',
@@ -38,6 +37,7 @@ export const serviceSettings: typeof twin = {
     defaultChat: 'Default for chat services: never put to sleep automatically.',
     defaultOff: 'Default: automatic sleep is turned off in the services’ settings.',
     defaultAfter: 'Default: put to sleep after {minutes} without use.',
+    defaultForAll: 'Default: put to sleep after {minutes} without use, like all services.',
     neverBody: 'This service always runs in the background, so notifications keep arriving.',
     autoBody: 'This service is put to sleep after {minutes} without use and wakes up again when you click it.',
     minutes: { one: '{count} minute', other: '{count} minutes' },
@@ -106,6 +106,7 @@ export const serviceSettings: typeof twin = {
   unreadPattern: 'Unread count pattern',
   unreadPatternBody: 'A regular expression that captures the number from the page title, e.g. \\((\\d+)\\)',
   unreadPatternInvalid: 'This isn’t a valid regular expression.',
+  unreadPatternUnsafe: 'This pattern is too complex. Use a simpler one.',
 
   devices: {
     title: 'Camera & microphone',

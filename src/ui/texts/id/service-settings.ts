@@ -2,13 +2,13 @@
 export const serviceSettings = {
   title: 'Pengaturan layanan',
   tabsLabel: 'Bagian pengaturan layanan',
+  savedAuto: 'Perubahan tersimpan otomatis',
   tabs: {
     general: 'Umum',
     notifications: 'Notifikasi',
     privacy: 'Privasi',
     danger: 'Keluar & hapus',
   },
-  lockedBody: 'Buka kunci layanan ini untuk melihat dan mengubah pengaturannya.',
 
   name: 'Nama',
   nameEmpty: 'Nama tidak boleh kosong.',
@@ -28,7 +28,6 @@ export const serviceSettings = {
   iconInvalid: 'Berkas ini bukan gambar yang didukung.',
   iconSaved: 'Ikon diperbarui',
 
-  behavior: 'Perilaku',
   sleep: {
     title: 'Tidur otomatis',
     default: 'Ikuti bawaan',
@@ -37,6 +36,7 @@ export const serviceSettings = {
     defaultChat: 'Bawaan layanan chat: tidak pernah ditidurkan otomatis.',
     defaultOff: 'Bawaan: tidur otomatis sedang dimatikan di pengaturan layanan.',
     defaultAfter: 'Bawaan: ditidurkan setelah tidak dipakai selama {minutes}.',
+    defaultForAll: 'Bawaan: ditidurkan setelah tidak dipakai selama {minutes}, seperti semua layanan.',
     neverBody: 'Layanan ini selalu berjalan di latar belakang, jadi notifikasinya terus masuk.',
     autoBody: 'Layanan ini ditidurkan setelah tidak dipakai selama {minutes}, dan bangun lagi saat Anda mengekliknya.',
     minutes: { one: '{count} menit', other: '{count} menit' },
@@ -105,6 +105,7 @@ export const serviceSettings = {
   unreadPattern: 'Pola jumlah belum dibaca',
   unreadPatternBody: 'Ekspresi reguler yang menangkap angka dari judul halaman, mis. \\((\\d+)\\)',
   unreadPatternInvalid: 'Ini bukan ekspresi reguler yang valid.',
+  unreadPatternUnsafe: 'Pola ini terlalu rumit. Pakai yang lebih sederhana.',
 
   devices: {
     title: 'Kamera & mikrofon',
