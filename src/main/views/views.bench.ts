@@ -79,9 +79,12 @@ async function measure(host: Host, site: TestSite): Promise<ViewSpeed[]> {
     const id = ids[(index * 7) % SERVICES]!;
     const startedAt = Date.now();
     manager.activate(id);
-    await pause(150);
-    const shownAt = await run<number>(views.pageOf(id), 'shownAt');
-    if (shownAt < startedAt) throw new Error(`${id} was not shown in time`);
+    let shownAt = 0;
+    while (shownAt < startedAt) {
+      if (Date.now() - startedAt > 5_000) throw new Error(`${id} was never shown`);
+      await pause(100); // asking more often would slow down what is being measured
+      shownAt = await run<number>(views.pageOf(id), 'shownAt');
+    }
     frames.push((shownAt - startedAt) / FRAME_MS);
   }
   manager.dispose();

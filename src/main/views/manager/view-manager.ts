@@ -2,6 +2,7 @@
 //
 // The core makes it before there is a window, hands in the gate sources, and attaches the main window. Each group of
 // operations has a file of its own; this one only connects them.
+import type { Settings } from '../../../shared/settings';
 import { createServiceViews } from '../create-service-views';
 import { createHoldTable } from '../leases/hold-table';
 import { createLeaseTable } from '../leases/lease-table';
@@ -156,9 +157,10 @@ export function createViewManager(all: ViewManagerDeps) {
   });
 
   const stopFollowingSettings = settings.onChange((next, previous) => {
-    if (next.spellcheck !== previous.spellcheck) views.spellCheck.applyAll();
-    if (next.lock.serviceNotifications !== previous.lock.serviceNotifications) pageGates.applyAllSounds();
-    if (next.hibernation !== previous.hibernation || next.services !== previous.services) sweep.start();
+    const hasChanged = (part: keyof Settings) => JSON.stringify(next[part]) !== JSON.stringify(previous[part]);
+    if (hasChanged('spellcheck')) views.spellCheck.applyAll();
+    if (hasChanged('lock')) pageGates.applyAllSounds();
+    if (hasChanged('hibernation') || hasChanged('services')) sweep.start();
   });
 
   return Object.freeze({
