@@ -9,6 +9,7 @@ import { DIALOG_KINDS, type DialogKind } from './dialog-kinds';
 export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
   palette: async () => (await import('../palette/command-palette')).CommandPalette,
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
+  tasks: async () => (await import('../task-manager/task-manager')).TaskManager,
   downloads: async () => (await import('../downloads/downloads-panel')).DownloadsPanel,
   serviceSettings: async () => (await import('../service-settings/service-settings-dialog')).ServiceSettingsDialog,
   settings: async () => (await import('../settings/load-settings-sheet')).loadSettingsSheet(),

@@ -20,6 +20,7 @@ import { appearance, settings } from './settings';
 import { shortcuts } from './shortcuts';
 import { sidebar } from './sidebar';
 import { status } from './status';
+import { tasks } from './tasks';
 import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
@@ -53,6 +54,7 @@ export const id = {
   find,
   downloads,
   shortcuts,
+  tasks,
   appearance,
   privacy,
   diagnostics,

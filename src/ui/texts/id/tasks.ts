@@ -1,0 +1,22 @@
+// The task manager.
+export const tasks = {
+  title: 'Pengelola tugas',
+  subtitle: 'Pemakaian CPU dan memori tiap layanan, diperbarui setiap 2 detik.',
+  service: 'Layanan',
+  status: 'Status',
+  cpu: 'CPU',
+  memory: 'Memori',
+  actions: 'Tindakan',
+  app: 'Halvana',
+  appDetail: { one: 'Aplikasi · {count} proses', other: 'Aplikasi · {count} proses' },
+  total: 'Total',
+  reload: 'Muat ulang',
+  hibernate: 'Tidurkan',
+  wake: 'Bangunkan',
+  enable: 'Aktifkan',
+  notRunning: 'Tidak berjalan',
+  updated: 'Diperbarui {time}',
+  failed: 'Data pemakaian belum tersedia. Mencoba lagi…',
+  hint: 'Tidurkan layanan yang jarang dipakai untuk menghemat memori.',
+  empty: 'Belum ada layanan.',
+};
