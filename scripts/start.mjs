@@ -9,7 +9,7 @@ ensureDesktop();
 await buildIfStale();
 
 const screen = hasDisplay() ? null : await startScreen();
-const core = spawn(process.execPath, ['--enable-source-maps', 'dist/core/start.js', ...process.argv.slice(2)], {
+const core = spawn(process.execPath, ['dist/core/start.js', ...process.argv.slice(2)], {
   cwd: root,
   stdio: 'inherit',
   env: { ...process.env, ...screen?.environment },

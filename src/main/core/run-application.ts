@@ -72,6 +72,12 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   }
 
   async function start() {
+    /** When each step was done, since the process began. */
+    const steps: Record<string, number> = {};
+    const noteStep = (name: string) => {
+      steps[name] = Math.round(app.uptimeMs);
+    };
+    noteStep('loaded');
     const namesAtStart = listUserData(userData);
     const overrides = parseTestOverrides({ env: environment, isPackaged: app.isPackaged, warn: log.warn });
     let mainWindow: MainWindowController | null = null;
@@ -106,8 +112,10 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
     const { features, gate, restart, diagnostics } = composed;
     if (app.isPackaged) checkForRelease(features);
+    noteStep('composed');
 
     await ready;
+    noteStep('browser');
     trustTestAuthority({ session: host.session(''), environment, isTest: overrides.e2e, log });
     const earlyEvents = holdEarlyEvents(host, log);
     const launch = { launchedAtLogin: wasLaunchedAtLogin(app), startState: null };
@@ -120,6 +128,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       isPrivacyHeld: features.privacyScreen.isActive,
     });
     await splash?.whenShown(SPLASH_SHOW_WAIT_MS);
+    noteStep('splash');
 
     const running = startCore({
       ...common,
@@ -134,6 +143,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       },
       log: log.child('core'),
     });
+    noteStep('window');
     const lives = livesOf(features);
     startFeatures(lives, {
       log,
@@ -165,7 +175,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       isQuitPending: gate.isDecided,
       noteWindowWanted: restart.noteWindowWanted,
     });
-    log.info('aplikasi siap', { version: app.version, platform: app.platform });
+    log.info('aplikasi siap', { version: app.version, platform: app.platform, steps });
     earlyEvents.release();
     heldQuits.release();
   }
