@@ -11,6 +11,7 @@ export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentT
   addService: async () => (await import('../add-service/add-service-dialog')).AddServiceDialog,
   tasks: async () => (await import('../task-manager/task-manager')).TaskManager,
   downloads: async () => (await import('../downloads/downloads-panel')).DownloadsPanel,
+  shortcuts: async () => (await import('../shortcuts-help/shortcuts-help')).ShortcutsHelp,
   serviceSettings: async () => (await import('../service-settings/service-settings-dialog')).ServiceSettingsDialog,
   settings: async () => (await import('../settings/load-settings-sheet')).loadSettingsSheet(),
   workspaceEditor: async () => (await import('../workspace-editor/workspace-editor')).WorkspaceEditor,

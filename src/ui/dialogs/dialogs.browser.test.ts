@@ -6,7 +6,7 @@ import { createRequire } from 'node:module';
 import { resolve } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 let server: ViteDevServer;
@@ -21,15 +21,12 @@ beforeAll(async () => {
   });
   await server.listen();
   browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  page = await browser.newPage({ viewport: { width: 720, height: 540 } }); // one for all: it keeps the code it has loaded
 });
 afterAll(async () => {
   await browser?.close();
   await server?.close();
 });
-beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 720, height: 540 } });
-});
-afterEach(() => page.close());
 
 async function open(query: string) {
   await page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
