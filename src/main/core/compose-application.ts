@@ -18,6 +18,7 @@ import { createQuitGate } from './quit/quit-gate';
 import { createRestart } from './quit/restart';
 import { createSaving } from './quit/saving';
 import { createUpdateInstall } from './quit/update-install';
+import { wipeLocalData } from './quit/wipe-local-data';
 import type { SecondStart } from './startup/second-start';
 
 export type ComposeDeps = {
@@ -80,7 +81,15 @@ export function composeApplication(deps: ComposeDeps) {
     timers,
     log,
   });
-  const features: Features = createFeatures({ ...deps, core, gate, restart, updateInstall, diagnostics });
+  const features: Features = createFeatures({
+    ...deps,
+    core,
+    gate,
+    restart,
+    updateInstall,
+    wipeLocalData: () => wipeLocalData({ core, features: livesOf(features), log }),
+    diagnostics,
+  });
   const desktop: DesktopParts = createDesktopParts({ ...deps, core, features });
 
   return Object.freeze({ core, features, desktop, diagnostics, gate, restart, restartNow, saving });

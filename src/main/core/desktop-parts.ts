@@ -59,7 +59,14 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const window = () => mainWindow()?.window() ?? null;
   const uiPage = () => window()?.page ?? null;
   const showWindow = () => mainWindow()?.show();
-  const runCommand = createKeyboardCommands({ features: () => features, views, uiPage, push });
+  const runCommand = createKeyboardCommands({
+    features: () => features,
+    views,
+    uiPage,
+    push,
+    notify: notices.notify,
+    log,
+  });
 
   function openActivity(commandId: string | null) {
     showWindow();

@@ -16,6 +16,8 @@ export type FeaturesDeps = ComposeDeps & {
   gate: QuitGate;
   restart: Restart;
   updateInstall: UpdateInstall;
+  /** Before somebody else uses this computer. Fails when something was left behind. */
+  wipeLocalData: () => Promise<void>;
   /** They exist before the core, to see how its start goes. */
   diagnostics: Diagnostics;
 };

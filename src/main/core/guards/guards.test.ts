@@ -129,6 +129,8 @@ test('the page hears of a key before the lock closes, and of none behind the pri
     views: { active: () => 'chat', zoom: (id, action) => done.push(`zoom ${id} ${action}`) },
     uiPage: () => ({ focus: () => done.push('focus') }) as never,
     push: (channel) => void done.push(channel),
+    notify: () => assert.fail(),
+    log: nullLogger,
   });
   run({ kind: 'find' }, 'chat');
   run({ kind: 'lock' }, null);

@@ -1,6 +1,8 @@
 // Carries out what the keyboard asks of the application, wherever the focus is.
 import type { Page } from '../../../host/api';
-import type { ShortcutCommand } from '../../../shared/ui-messages';
+import { isCoreError } from '../../../shared/core-error';
+import type { ShortcutCommand, ToastMessage } from '../../../shared/ui-messages';
+import type { Logger } from '../../logging/log';
 import type { ViewManager } from '../../views/manager/view-manager';
 import type { NeededFeatures } from '../feature';
 import type { Push } from '../pushes/event-pusher';
@@ -20,15 +22,26 @@ export type KeyboardCommandsDeps = {
   views: Pick<ViewManager, 'active' | 'zoom'>;
   uiPage: () => Page | null;
   push: Push;
+  notify: (notice: ToastMessage) => void;
+  log: Pick<Logger, 'warn'>;
 };
 
-export const createKeyboardCommands =
-  ({ features, views, uiPage, push }: KeyboardCommandsDeps) =>
+export function createKeyboardCommands({ features, views, uiPage, push, notify, log }: KeyboardCommandsDeps) {
+  async function togglePrivacyScreen() {
+    try {
+      await features().privacyScreen.toggle();
+    } catch (err) {
+      // It says that it is switched off.
+      if (isCoreError(err)) notify({ kind: 'info', message: err.message });
+      else log.warn('Layar Privasi gagal dialihkan', { err });
+    }
+  }
+
   /** `serviceId`: whose page had the focus. */
-  (command: ShortcutCommand, serviceId: string | null): void => {
+  return (command: ShortcutCommand, serviceId: string | null): void => {
     const { lock, privacyScreen } = features();
     if (command.kind === 'privacy-screen') {
-      privacyScreen.toggle();
+      void togglePrivacyScreen();
       return;
     }
     if (privacyScreen.isActive() || lock.isLocked()) return;
@@ -41,3 +54,4 @@ export const createKeyboardCommands =
     push('shortcut', command);
     if (command.kind === 'lock') lock.lockNow('shortcut'); // the page has closed its panels by then
   };
+}
