@@ -5,6 +5,7 @@ import type { ActivityEntry } from '../../shared/ui-records/activity-entry';
 import type { Workspace } from '../../shared/workspace';
 import { installManualBridge } from '../bridge/manual-bridge';
 import { openHvChat, useHvChatShellStore } from '../hv-chat-shell/hv-chat-shell-store';
+import { PRIVACY_TAB_LOADERS } from '../settings/section-loaders';
 import { setActivity } from '../store/activity';
 import { initialAppState } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
@@ -121,6 +122,7 @@ test('a locked service is not asked for what it would refuse', async () => {
 });
 
 test('locking says what it locked, unless the lock screen says it', async () => {
+  PRIVACY_TAB_LOADERS.lock ??= () => Promise.reject(new Error('not needed'));
   void lockNow();
   assert.deepEqual([core.waiting(), toasts()], [[], ['info: Kunci aplikasi belum diatur']]);
   toast.dismiss();

@@ -3,7 +3,7 @@ import type { Workspace } from '../../shared/workspace';
 import { getBridge } from '../bridge/bridge';
 import type { WorkspaceChange } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
-import { appendNew, replaceById } from '../store/list-changes';
+import { appendNew, reorderByIds, replaceById } from '../store/list-changes';
 import { setActiveOptimistic } from '../store/services';
 import {
   pushWorkspaceChange,
@@ -52,6 +52,14 @@ export const updateWorkspace = (id: string, patch: WorkspacePatch): Promise<bool
     { kind: 'patch', id, patch },
     { failureKey: 'workspaces.failed', channel: 'workspaces:update', args: [id, patch] },
     (list, workspace: Workspace) => replaceById(list, workspace),
+  );
+
+export const reorderWorkspaces = (ids: readonly string[]): Promise<boolean> =>
+  attemptChange(
+    workspacesSlice,
+    { kind: 'reorder', ids },
+    { failureKey: 'settings.workspaces.reorderFailed', channel: 'workspaces:reorder', args: [ids] },
+    (list) => reorderByIds(list, ids),
   );
 
 export async function toggleWorkspaceMuted(id: string) {

@@ -18,12 +18,12 @@ const Broken = () => {
 let root: ReturnType<typeof createRoot>;
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
+  delete DIALOG_LOADERS.tasks;
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () => root.render(<DialogHost />));
 });
 afterEach(async () => {
   await act(async () => root.unmount());
-  delete DIALOG_LOADERS.tasks;
   vi.restoreAllMocks();
 });
 

@@ -51,10 +51,11 @@ test('what needs an open page is offered only with one', () => {
 });
 
 test('nothing leads to a dialog that this build lacks', () => {
+  const leading = ['action:settings', 'action:privacy'];
   delete DIALOG_LOADERS.settings;
-  assert.equal(find('action:settings'), undefined);
+  assert.deepEqual(leading.filter(find), []);
   DIALOG_LOADERS.settings = async () => () => null;
-  assert.ok(find('action:settings'));
+  assert.deepEqual(leading.filter(find), leading);
 });
 
 test('a command is found in either language, and does what it says', async () => {

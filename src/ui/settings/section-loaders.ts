@@ -7,12 +7,24 @@ import type { SectionScreen } from './section-screen';
 
 export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<SectionScreen>>> = {
   general: async () => (await import('./general/general-section')).generalSection,
+  appearance: async () => (await import('./appearance/appearance-section')).appearanceSection,
+  notifications: async () => (await import('./notifications/notifications-section')).notificationsSection,
+  services: async () => (await import('./services/services-section')).servicesSection,
+  workspaces: async () => (await import('./workspaces/workspaces-section')).workspacesSection,
+  privacy: async () => (await import('./privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
+  about: async () => (await import('./about/about-section')).aboutSection,
 };
 
-/** The privacy section belongs to several features, each with a tab of it. */
-export const PRIVACY_TAB_LOADERS: Partial<
-  Record<'lock' | 'services' | 'adblock' | 'privacy', () => Promise<PrivacyTab>>
-> = {};
+/** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
+export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<PrivacyTab>>> = {
+  privacy: async () => (await import('./privacy/reports-tab')).reportsTab,
+};
+type PrivacyTabId = 'lock' | 'services' | 'adblock' | 'privacy';
+
+async function loadPrivacyTabs() {
+  const loading = Object.entries(PRIVACY_TAB_LOADERS).map(async ([id, load]) => [id, await load()] as const);
+  return Object.fromEntries(await Promise.all(loading));
+}
 
 /** `place` is a section by any of its names, or a setting, for example "privacy.lock". */
 export function hasSettings(place: string): boolean {

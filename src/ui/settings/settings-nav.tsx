@@ -28,8 +28,9 @@ function Entry({ section, isCompact }: { section: LoadedSection; isCompact: bool
         value={id}
         className={cn(
           'no-drag relative flex shrink-0 items-center gap-2.5 rounded-md text-left text-body-sm text-muted transition-colors duration-150',
-          'hover:bg-hover hover:text-foreground data-[state=active]:bg-selected data-[state=active]:font-medium data-[state=active]:text-foreground',
-          '[&_svg]:size-4 [&_svg]:shrink-0 data-[state=active]:[&_svg]:text-accent-text',
+          // Not by its state: the tooltip keeps its own in the same attribute.
+          'hover:bg-hover hover:text-foreground aria-selected:bg-selected aria-selected:font-medium aria-selected:text-foreground',
+          '[&_svg]:size-4 [&_svg]:shrink-0 aria-selected:[&_svg]:text-accent-text',
           isCompact ? 'size-9.5 justify-center' : 'h-8 w-full px-3',
         )}
       >

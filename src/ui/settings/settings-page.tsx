@@ -17,7 +17,7 @@ export function SettingsPage({ section, description, action, children }: Setting
   const Icon = useSection(section)?.Icon;
   return (
     <>
-      <header className="mb-6 flex flex-wrap items-center gap-x-3.5 gap-y-3 pr-8">
+      <header className="mb-6 flex flex-wrap items-center gap-x-3.5 gap-y-3">
         {Icon && (
           <span className="flex size-10 shrink-0 items-center justify-center rounded-lg border border-line bg-raised text-accent-text shadow-low">
             <Icon aria-hidden className="size-5" />

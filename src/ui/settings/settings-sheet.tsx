@@ -93,7 +93,7 @@ function Sheet(fromPortal: object) {
       aria-describedby={undefined}
       className={cn(
         useBoxEntry(),
-        'fixed inset-x-1.5 top-titlebar bottom-1.5 z-50 overflow-hidden rounded-lg bg-canvas text-foreground shadow-dialog outline-none',
+        'fixed inset-x-0 top-titlebar bottom-0 z-50 overflow-hidden rounded-t-xl bg-canvas text-foreground shadow-dialog outline-none',
         'data-[state=closed]:animate-dialog-out',
       )}
       onOpenAutoFocus={(event) => {

@@ -191,7 +191,6 @@ export const settings: typeof settingsTwin = {
     tabs: { about: 'About', licenses: 'Licenses' },
     tagline: 'All your chats in one window, with AI by your side.',
     version: 'Version {version}',
-    runtime: 'Halvana Host {host} · Chromium {engine}',
     platform: '{platform} · {arch}',
     dev: 'development build',
     diagnostics: 'Copy diagnostic info',

@@ -190,7 +190,6 @@ export const settings = {
     tabs: { about: 'Tentang', licenses: 'Lisensi' },
     tagline: 'Semua chat dalam satu jendela, dibantu AI.',
     version: 'Versi {version}',
-    runtime: 'Halvana Host {host} · Chromium {engine}',
     platform: '{platform} · {arch}',
     dev: 'build pengembangan',
     diagnostics: 'Salin info diagnostik',

@@ -1,0 +1,83 @@
+// What the application itself tells its makers.
+import { useState } from 'react';
+import type { DiagnosticsStatus } from '../../../shared/ui-records/diagnostics-status';
+import { reportFailure } from '../../actions/attempt';
+import { updateSettings } from '../../actions/settings';
+import { getBridge } from '../../bridge/bridge';
+import { diagnosticsResource } from '../../live-resources/diagnostics-status';
+import { SwitchSetting } from '../../settings-widgets/setting-row';
+import { SettingsSection } from '../../settings-widgets/settings-section';
+import { useAppStore } from '../../store/app-store';
+import { useNow } from '../../texts/clocks';
+import { formatRelative } from '../../texts/time-format';
+import { getTranslator, useTranslator } from '../../texts/ui-translator';
+import { toast } from '../../toasts/toast-queue';
+import type { PrivacyTab } from './privacy-tab';
+
+async function setReportsEnabled(isOn: boolean) {
+  try {
+    diagnosticsResource.set(await getBridge().invoke<DiagnosticsStatus>('diagnostics:setEnabled', isOn));
+  } catch (error) {
+    reportFailure('diagnostics.telemetry.failed', error);
+    return;
+  }
+  toast.success(getTranslator().t('diagnostics.telemetry.saved'), { id: 'telemetry' });
+  // Whoever has decided needs no notice about it any more.
+  if (!useAppStore.getState().settings.diagnostics?.telemetryNoticeSeen) {
+    await updateSettings({ diagnostics: { telemetryNoticeSeen: true } });
+  }
+}
+
+function useReportState(status: DiagnosticsStatus | null): string {
+  const { t, tp, lang } = useTranslator();
+  const now = useNow(60_000);
+  if (!status) return '';
+  const { available, enabled, queued, lastUploadAt } = status;
+  if (!available) return t('diagnostics.telemetry.unavailable');
+  if (!enabled) return t('diagnostics.telemetry.off');
+  const sent =
+    lastUploadAt === null
+      ? t('diagnostics.telemetry.never')
+      : t('diagnostics.telemetry.lastUpload', { time: formatRelative(lastUploadAt, now, lang, t('time.justNow')) });
+  return queued > 0 ? `${tp('diagnostics.telemetry.queued', queued)} · ${sent}` : sent;
+}
+
+function TechnicalReports() {
+  const { t } = useTranslator();
+  const status = diagnosticsResource.use(({ data }) => data);
+  const state = useReportState(status);
+  const [isSaving, setIsSaving] = useState(false);
+  return (
+    <SettingsSection title={t('diagnostics.telemetry.title')}>
+      <SwitchSetting
+        anchor="privacy.telemetry"
+        label={t('diagnostics.telemetry.label')}
+        description={t('diagnostics.telemetry.body')}
+        info={t('diagnostics.telemetry.info')}
+        checked={status?.available === true && status.enabled}
+        disabled={!status?.available || isSaving}
+        onChange={async (isOn) => {
+          setIsSaving(true);
+          await setReportsEnabled(isOn);
+          setIsSaving(false);
+        }}
+      >
+        {state && <p className="text-caption text-subtle">{state}</p>}
+      </SwitchSetting>
+    </SettingsSection>
+  );
+}
+
+export const reportsTab: PrivacyTab = {
+  label: 'privacy.tabs.privacy',
+  Panel: TechnicalReports,
+  search: [
+    {
+      id: 'privacy.telemetry',
+      title: 'diagnostics.telemetry.label',
+      description: 'diagnostics.telemetry.body',
+      info: ['diagnostics.telemetry.info'],
+      keywords: ['telemetri', 'telemetry', 'laporan', 'reports', 'crash', 'statistik', 'statistics', 'diagnostik'],
+    },
+  ],
+};

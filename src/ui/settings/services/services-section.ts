@@ -1,0 +1,56 @@
+// The services that are installed, and when they sleep to save memory.
+import { Blocks } from 'lucide-react';
+import type { SectionScreen } from '../section-screen';
+import { ServicesPage } from './services-page';
+
+export const servicesSection: SectionScreen = {
+  Icon: Blocks,
+  Page: ServicesPage,
+  tabs: { installed: 'settings.services.tabs.installed', memory: 'settings.services.tabs.memory' },
+  search: [
+    {
+      id: 'services',
+      title: 'settings.tabs.services',
+      description: 'settings.pages.services',
+      keywords: ['layanan', 'services', 'aplikasi', 'apps'],
+    },
+    {
+      id: 'services.autoSleep',
+      title: 'settings.services.autoSleep',
+      description: 'settings.services.autoSleepBody',
+      info: ['settings.services.autoSleepInfo', 'settings.services.sleepInfo'],
+      keywords: ['tidur', 'sleep', 'memori', 'memory', 'ram', 'hemat', 'jarang dipakai', 'rarely used'],
+    },
+    {
+      id: 'services.hibernation',
+      title: 'settings.services.hibernation',
+      description: 'settings.services.hibernationBody',
+      info: ['settings.services.hibernationInfo', 'settings.services.sleepInfo'],
+      keywords: [
+        'hibernasi',
+        'hibernate',
+        'hibernation',
+        'tidur',
+        'sleep',
+        'memori',
+        'memory',
+        'ram',
+        'baterai',
+        'battery',
+      ],
+    },
+    {
+      id: 'services.clickWakes',
+      title: 'settings.services.clickWakes',
+      description: 'settings.services.clickWakesBody',
+      info: ['settings.services.clickWakesInfo'],
+      keywords: ['bangun', 'bangunkan', 'wake', 'wake up', 'klik', 'click'],
+    },
+    {
+      id: 'services.list',
+      title: 'settings.services.listTitle',
+      description: 'settings.services.listBody',
+      keywords: ['daftar layanan', 'service list', 'urutan', 'order', 'tambah', 'add', 'hapus', 'remove'],
+    },
+  ],
+};
