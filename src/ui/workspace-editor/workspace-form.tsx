@@ -72,8 +72,8 @@ export function WorkspaceForm({ edited, assigned, onSubmit }: WorkspaceFormProps
             {t('workspaces.editor.limit')}
           </Callout>
         )}
-        <div className="flex items-center gap-4">
-          <WorkspaceAvatar workspace={{ icon, color }} size={52} active />
+        <div className="flex gap-4">
+          <WorkspaceAvatar workspace={{ icon, color }} size={52} active className="mt-1.5" />
           <div className="min-w-0 flex-1">
             <label htmlFor={nameId} className="mb-1.5 block font-medium text-body-sm">
               {t('workspaces.editor.name')}
