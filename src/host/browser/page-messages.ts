@@ -60,10 +60,10 @@ export function createPageMessages(deps: PageMessagesDeps) {
   }
 
   function deliver(frameId: string, messages: readonly HostToPage[]) {
-    const contextId = frames.worldOf(frameId, world);
-    if (contextId === null) return; // no document that could hear it
+    const uniqueContextId = frames.worldOf(frameId, world);
+    if (uniqueContextId === null) return; // no document that could hear it
     const expression = `${receiver}(${JSON.stringify(messages)})`;
-    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, contextId, silent: true });
+    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, uniqueContextId, silent: true });
   }
 
   const stamp = (frameId: string, args: unknown[]): PageMessage => {
@@ -92,7 +92,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
   }
 
   function take(text: string, frameId: string) {
-    if (isTooMuch(text)) return;
+    const isDropped = isTooMuch(text);
+    if (isDropped && !text.startsWith('["question"')) return;
     const message = JSON.parse(text) as PageToHost;
     if (!Array.isArray(message) || !KINDS.has(message[0])) return;
     if (message[0] === 'seen') return onSeen({ type: message[1], facts: message[2] } as Observation, frameId);
@@ -102,7 +103,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
     const args = unpack(packed);
     if (!Array.isArray(args)) return;
     if (kind === 'question') {
-      asked.set(String(id), { name, args, frameId });
+      // Whatever a page has done, it stands still until it gets an answer: one that nobody gives is null.
+      asked.set(String(id), { name: isDropped ? '' : name, args, frameId });
       return answerQuestion(String(id));
     }
     const stamped = stamp(frameId, args);

@@ -22,7 +22,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
   );
   for (const type of ['focus', 'blur'] as const) {
     const report = (event: Event) =>
-      event.target === window && tell({ type: 'focus', facts: { isOn: type === 'focus' } });
+      event.isTrusted && event.target === window && tell({ type: 'focus', facts: { isOn: type === 'focus' } });
     addEventListener(type, report, true);
   }
   return {
