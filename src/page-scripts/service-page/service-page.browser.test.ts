@@ -26,7 +26,7 @@ const faults: string[] = [];
 /** Replaces all that it can reach by functions that keep what they are given and fail. Then it floods the core. */
 const HOSTILE_PAGE = `<!doctype html><title>(7) Hostile</title><body><script>(() => {
   const heard = (window.heard = []);
-  const { Notification, CustomEvent, performance, setInterval, alert } = window;
+  const { Notification, CustomEvent, Event, performance, setInterval, alert } = window;
   const { dispatchEvent } = EventTarget.prototype;
   const { apply, defineProperty, getOwnPropertyDescriptor, ownKeys } = Reflect;
   const types = ownKeys(window).filter((name) => /^[A-Z]/.test(String(name)) && window[name]?.prototype);
@@ -52,6 +52,8 @@ const HOSTILE_PAGE = `<!doctype html><title>(7) Hostile</title><body><script>(()
       new Notification('spam ' + count);
       tell(performance, 'forged-notification-shown', { number: count, title: 'forged' });
       tell(window, 'hv:liveview-dialog', '{"kind":"alert"}');
+      apply(dispatchEvent, window, [new Event('focus')]);
+      location.href = 'spam:' + count;
       alert('spam');
     }
   }, 1);
@@ -138,6 +140,21 @@ async function open(id: string) {
   views.manager.activate(id);
   await until(() => views.status(id) === 'ready', `service ${id}`, 20_000);
 }
+const act = (...words: string[]) => new Promise((resolve) => desktop.start('xdotool', words).once('exit', resolve));
+
+/** Presses the mouse in the page on screen. */
+async function click() {
+  const { x, y } = views.manager.debugInfo('chat')!.bounds;
+  const { x: left, y: top } = views.window.bounds;
+  await act('mousemove', `${left + x + 50}`, `${top + y + 200}`, 'click', '1');
+}
+
+/** Chooses the first button of the page's dialog, once that has the keyboard. */
+async function acceptDialog() {
+  const dialogs = () => views.manager.debugInfo('chat')?.dialogs;
+  await until(() => dialogs() === 1, 'the dialog');
+  await until(() => act('key', 'Return').then(() => dialogs() === 0), 'the end of the dialog');
+}
 
 test('a page tells what is unread and who is signed in', async () => {
   await open('chat');
@@ -215,8 +232,7 @@ test('a service that sees itself as a tab is told when people look at it', async
 test('a page waits for its dialogs while people see it, and gets none otherwise', async () => {
   await open('chat');
   await run('chat', `void setTimeout(() => (window.answer = confirm('Sure?')))`);
-  await until(() => views.manager.debugInfo('chat')?.dialogs === 1, 'the dialog');
-  desktop.start('xdotool', ['key', 'Return']);
+  await acceptDialog();
   await until(() => run('chat', 'window.answer === true'), 'the answer');
   await open('tab');
   assert.deepEqual(
@@ -225,8 +241,23 @@ test('a page waits for its dialogs while people see it, and gets none otherwise'
   );
 });
 
+test('popups have the same guards', async () => {
+  await open('chat');
+  await run('chat', `document.onclick = () => void open('/')`);
+  await click();
+  const popup = await until(() => host.app.windows().find(({ kind }) => kind === 'popup'), 'the popup');
+  const runThere = (code: string) => popup.page?.mainFrame?.run(code).catch(() => null);
+  await until(() => runThere(`document.readyState === 'complete'`), 'its page');
+  popup.focus();
+  await runThere(`void setTimeout(() => (window.answer = confirm('Sure?')))`);
+  await acceptDialog();
+  await until(() => runThere('window.answer === true'), 'the answer');
+  popup.destroy();
+});
+
 test('a page finds its session storage again after it slept', async () => {
   const { manager } = views;
+  await open('tab');
   await run('chat', `sessionStorage.setItem('token', 'x')`);
   manager.testHooks?.age('chat', 600_000);
   manager.testHooks?.sweep();
@@ -266,9 +297,7 @@ test('passkeys need a person who uses the page', async () => {
   );
   const results = () => run<string[]>('chat', 'results');
   await until(async () => (await results()).length === 3, 'the refusals');
-  const { x, y } = views.manager.debugInfo('chat')!.bounds;
-  const { x: left, y: top } = views.window.bounds;
-  desktop.start('xdotool', ['mousemove', `${left + x + 50}`, `${top + y + 200}`, 'click', '1']);
+  await click();
   await until(async () => (await results()).length === 4, 'the passkey');
   assert.deepEqual(await results(), ['NotAllowedError', 'AbortError', 'TypeError', 'public-key']);
   await page.debugger.detach();
@@ -278,14 +307,13 @@ test('a hostile page neither sees the scripts nor disturbs other services', asyn
   told.length = 0;
   views.manager.wake('hostile');
   await until(() => state('hostile')?.unread === 7, 'its count, which it cannot hide', 20_000);
-  await run('chat', `document.querySelector('.c-mention_badge').textContent = '5'; void new Notification('real')`);
+  await run('chat', `document.title = 'Chat'; document.querySelector('.c-mention_badge').textContent = '5'`);
+  await run('chat', `void new Notification('real')`);
   await until(() => state('chat')?.unread === 5, 'the count of the other service');
   await until(() => told.some(({ from }) => from === 'chat'), 'the notification of the other service');
-  const { count, heard } = await run<Record<string, number>>(
-    'hostile',
-    '({ count, heard: heard.length - heardBefore })',
-  );
-  assert.ok(count! > 1_000, `only ${count} times`);
+  assert.equal(views.pageOf('hostile').isFocused, false);
+  await until(() => run('hostile', 'count > 1000'), 'the end of its patience', 20_000);
+  const heard = await run('hostile', 'heard.length - heardBefore');
   assert.equal(heard, 0);
   const spam = told.filter(({ from }) => from === 'hostile') as Array<Record<string, unknown>>;
   assert.ok(spam.length <= 20, `${spam.length} notifications`);
