@@ -1,15 +1,31 @@
-// What the content area shows while no service is open: the overview, or a welcome before there is anything to see.
+// What the content area shows while no service is open: the overview, or the first steps before there is anything to see.
+import { lazy, Suspense } from 'react';
+import { CrashScreen } from '../boot/crash-screen';
+import { ErrorBoundary } from '../boot/error-boundary';
+import { useDialogStore } from '../dialogs/dialog-store';
 import { useAppStore } from '../store/app-store';
 import { HomeDashboard } from './home-dashboard';
-import { Welcome } from './welcome';
 import './home.css';
+
+const Onboarding = lazy(async () => ({ default: (await import('../onboarding/onboarding')).Onboarding }));
 
 export function HomeScreen() {
   const hasServices = useAppStore(({ services }) => services.length > 0);
+  const isOnboarding = useDialogStore((state) => state.onboarding);
   return (
     <div className="absolute inset-0 overflow-y-auto bg-canvas" data-testid="home-screen">
       <div aria-hidden className="home-backdrop pointer-events-none absolute inset-x-0 top-0 h-130" />
-      <div className="relative grid min-h-full">{hasServices ? <HomeDashboard /> : <Welcome />}</div>
+      <div className="relative grid min-h-full">
+        {hasServices && !isOnboarding ? (
+          <HomeDashboard />
+        ) : (
+          <ErrorBoundary fallback={(_, reset, isReported) => <CrashScreen onReset={reset} reported={isReported} />}>
+            <Suspense>
+              <Onboarding />
+            </Suspense>
+          </ErrorBoundary>
+        )}
+      </div>
     </div>
   );
 }

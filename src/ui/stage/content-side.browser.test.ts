@@ -104,7 +104,7 @@ test('the home screen and its dialogs can be read and operated by everybody', as
 test('a new user adds a first service without touching the mouse', async () => {
   await open('scene=empty&lang=en');
   await check('welcome');
-  await page.getByRole('button', { name: 'Browse all services' }).press('Enter');
+  await page.getByTestId('onboarding').getByRole('button', { name: 'Add service' }).press('Enter');
   await page.getByTestId('add-service').waitFor();
   await page.keyboard.type('teleg');
   await page.keyboard.press('Enter');
