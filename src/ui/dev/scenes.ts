@@ -237,6 +237,13 @@ const many = Array.from({ length: 100 }, (_, number) =>
 
 export const SCENES = {
   everyday,
+  /** A single website that the user added. */
+  custom: {
+    ...everyday,
+    services: [service('custom', 1, { name: 'Intranet' })],
+    states: statesOf([runtime('custom-000001')]),
+    activeId: 'custom-000001',
+  },
   /** Just installed. */
   empty: { ...everyday, services: [], states: {}, workspaces: [], activeId: null },
   home: { ...everyday, activeId: null },

@@ -46,8 +46,8 @@ export function ServiceSettingsDialog() {
   );
 }
 
-const selectAddress = (box: HTMLElement | null) =>
-  box?.querySelector<HTMLInputElement>('[data-setting-anchor="service.url"] input')?.select();
+const addressField = (box: HTMLElement | null) =>
+  box?.querySelector<HTMLInputElement>('[data-setting-anchor="service.url"] input');
 
 function SettingsBox({ service, place }: { service: ServiceInstance; place: string }) {
   const { t } = useTranslator();
@@ -61,8 +61,9 @@ function SettingsBox({ service, place }: { service: ServiceInstance; place: stri
       data-testid="service-settings"
       onOpenAutoFocus={(event) => {
         event.preventDefault();
-        box.current?.focus();
-        if (place === ADDRESS_PLACE) selectAddress(box.current);
+        const field = place === ADDRESS_PLACE ? addressField(box.current) : null;
+        (field ?? box.current)?.focus();
+        field?.select();
       }}
     >
       <ServiceHeader service={service} />

@@ -1,0 +1,55 @@
+// Shows the page in a real browser over the stand-in core, for tests that use it as people do.
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { resolve } from 'node:path';
+import { chromium } from 'playwright-core';
+import { createServer } from 'vite';
+
+export type PageTrial = Awaited<ReturnType<typeof tryPage>>;
+
+export async function tryPage(viewport: { width: number; height: number }) {
+  const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+  const server = await createServer({
+    configFile: resolve(import.meta.dirname, '../vite.config.ts'),
+    server: { port: 0, watch: null, hmr: false }, // an edit must not load the page again during a test
+    logLevel: 'error',
+  });
+  await server.listen();
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  const page = await browser.newPage({ viewport }); // one for all: it keeps the code it has loaded
+
+  return {
+    page,
+
+    async open(query: string) {
+      await page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
+      await page.getByTestId('content-area').waitFor();
+    },
+
+    /** Whether everybody can read and operate what is shown, and every text is there: a missing one shows its key. */
+    async check(screen: string) {
+      // What is still fading in has no colours to judge.
+      await page.waitForFunction(() =>
+        document.getAnimations().every(({ effect, playState }) => {
+          return playState === 'finished' || effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY;
+        }),
+      );
+      await page.evaluate(axe);
+      const problems = await page.evaluate(async () => {
+        const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
+        const { violations } = await checker.run(document.querySelector('[role=dialog]') ?? 'main', {
+          runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'],
+        });
+        return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+      });
+      assert.deepEqual(problems, [], screen);
+      assert.equal(/\b[a-z]+(?:\.[a-z][a-zA-Z]+){2,}/.exec(await page.innerText('body')), null, screen);
+    },
+
+    async stop() {
+      await browser.close();
+      await server.close();
+    },
+  };
+}

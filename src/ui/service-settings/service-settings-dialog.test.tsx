@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import assert from 'node:assert/strict';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, test } from 'vitest';
+import { installManualBridge } from '../bridge/manual-bridge';
+import { CATALOG, service } from '../dev/scenes';
+import { closeServiceSettings, openServiceSettings, useDialogStore } from '../dialogs/dialog-store';
+import { TooltipProvider } from '../kit/tooltip';
+import { useAppStore } from '../store/app-store';
+import { setServicesBase } from '../store/services';
+import { useToastStore } from '../toasts/toast-queue';
+import { ServiceSettingsDialog } from './service-settings-dialog';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const telegram = service('telegram', 1);
+const gmail = service('gmail', 2);
+let core: ReturnType<typeof installManualBridge>;
+let root: Root;
+beforeEach(async () => {
+  core = installManualBridge();
+  useAppStore.setState(({ lock }) => ({ catalog: CATALOG, lock: { ...lock, lockedServices: [] } }));
+  setServicesBase([telegram, gmail]);
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () => root.render(<TooltipProvider children={<ServiceSettingsDialog />} />));
+});
+afterEach(async () => {
+  await act(async () => closeServiceSettings());
+  await act(async () => root.unmount());
+});
+
+const open = (...args: Parameters<typeof openServiceSettings>) => act(async () => openServiceSettings(...args));
+const dialog = () => document.querySelector('[role=dialog][data-state=open]');
+const nameField = () => dialog()!.querySelector('input')!;
+const button = (text: string) => [...document.querySelectorAll('button')].findLast((one) => one.textContent === text)!;
+const changes = () => core.waiting().filter((channel) => channel === 'services:update');
+
+async function typeName(name: string) {
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(nameField(), name);
+    nameField().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await act(async () => nameField().dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
+}
+
+test('a name is saved when its field is left, and comes back when the core refuses it', async () => {
+  await open(telegram.id);
+  await typeName('   ');
+  assert.equal(dialog()!.querySelector('[role=alert]')?.textContent, 'Nama tidak boleh kosong.');
+  await typeName(' Telegram ');
+  assert.deepEqual([changes(), nameField().value], [[], 'Telegram']);
+
+  await typeName(' Keluarga ');
+  const change = core.request('services:update');
+  assert.deepEqual(change.args, [telegram.id, { name: 'Keluarga' }]);
+  assert.equal(nameField().value, 'Keluarga');
+  await act(() => change.fail());
+  assert.equal(nameField().value, 'Telegram');
+});
+
+test('another service brings its own settings, without what was typed for the first', async () => {
+  await open(telegram.id);
+  await typeName(' ');
+  await open(gmail.id, 'notifications');
+  assert.equal(dialog()!.querySelector('[aria-selected=true]')?.textContent, 'Notifikasi');
+  assert.equal(nameField().value, 'Gmail');
+});
+
+test('a service that locks hides its settings, and one that is gone closes them', async () => {
+  await open(telegram.id, 'danger');
+  await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));
+  assert.equal(dialog()!.querySelectorAll('[role=tab], input').length, 0);
+  await act(async () => setServicesBase([gmail]));
+  assert.deepEqual([dialog(), useDialogStore.getState().serviceSettings], [null, null]);
+});
+
+test('signing out asks first, and asks again after a failure', async () => {
+  await open(telegram.id, 'danger');
+  await act(async () => button('Keluar & hapus data').click());
+  assert.ok(!core.waiting().includes('services:clearData'));
+  await act(async () => button('Keluar & hapus').click());
+  await act(() => core.request('services:clearData').fail('EBUSY'));
+  assert.equal(useToastStore.getState().toasts.at(-1)?.kind, 'error');
+  await act(async () => button('Keluar & hapus').click());
+  await act(() => core.request('services:clearData').answer());
+  assert.equal(document.querySelector('[role=alertdialog][data-state=open]'), null);
+  assert.equal(useToastStore.getState().toasts.at(-1)?.title, 'Data login Telegram dihapus');
+});
