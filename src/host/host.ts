@@ -261,13 +261,14 @@ export function createHost(options: HostOptions): Host {
     browserFacts: () => browserFacts,
     colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
     processIdOf: processIds.of,
+    readProcessIds: processIds.read,
     focusTracker: focus,
     developerTools: hasDeveloperTools ? developerTools : null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
     onPageCreated(page) {
       pages.set(page.id, page);
-      page.onFrameNavigated(processIds.noteChange);
+      page.onFrameNavigated(({ frame }) => processIds.noteChange(frame.nodeId));
       events.pageCreated.emit(page);
     },
     onPageRemoved(page) {
@@ -303,7 +304,7 @@ export function createHost(options: HostOptions): Host {
       reason: signal ? 'killed' : exitCode === 0 ? 'clean-exit' : 'crashed',
       exitCode: exitCode ?? 1,
     });
-    windows.destroyAll();
+    app.exit(1); // without its browser the application has nothing left to show; a listener may ask for a new start
   });
 
   return Object.freeze({

@@ -11,12 +11,14 @@ export type FrameFact = {
   securityOrigin?: string;
   unreachableUrl?: string;
 };
-type ContextFact = { id: number; name: string; auxData?: { frameId?: string; isDefault?: boolean } };
+type ContextFact = { id: number; uniqueId: string; name: string; auxData?: { frameId?: string; isDefault?: boolean } };
 type FrameTree = { frame: FrameFact; childFrames?: FrameTree[] };
 type Evaluation = {
   result: { value?: unknown };
   exceptionDetails?: { text: string; exception?: { description?: string } };
 };
+/** Without either, code runs in the page's own world of the top frame. */
+type Context = { contextId?: number; uniqueContextId?: string };
 type FrameRecord = {
   frame: Frame;
   target: ProtocolTarget;
@@ -25,7 +27,7 @@ type FrameRecord = {
   origin: string;
   isGone: boolean;
   /** Execution contexts of the present document, by the name of their world; "" is the page's own. */
-  worlds: Map<string, number>;
+  worlds: Map<string, string>;
 };
 
 export type PageFrames = ReturnType<typeof createPageFrames>;
@@ -105,24 +107,24 @@ export function createPageFrames({
     return children.flatMap(([childId, { frame }]) => [frame, ...listBelow(childId)]);
   }
 
-  async function findOwnWorld(id: string, record: FrameRecord): Promise<number | undefined> {
+  async function findOwnWorld(id: string, record: FrameRecord): Promise<Context> {
     if (record.isGone) throw new Error('the frame is gone');
-    return (
-      record.worlds.get('') ?? (id === record.target.id ? undefined : Promise.reject(new Error('no document yet')))
-    );
+    const uniqueContextId = record.worlds.get('');
+    if (uniqueContextId === undefined && id !== record.target.id) throw new Error('the frame has no document yet');
+    return { uniqueContextId };
   }
 
-  async function findIsolatedWorld(frameId: string, record: FrameRecord, worldName: string): Promise<number> {
+  async function findIsolatedWorld(frameId: string, record: FrameRecord, worldName: string): Promise<Context> {
     if (record.isGone) throw new Error('the frame is gone');
     const known = record.worlds.get(worldName);
-    if (known !== undefined) return known;
+    if (known !== undefined) return { uniqueContextId: known };
     const options = { frameId, worldName, grantUniveralAccess: false };
     const made = await record.target.send<{ executionContextId: number }>('Page.createIsolatedWorld', options);
-    return made.executionContextId;
+    return { contextId: made.executionContextId };
   }
 
-  async function evaluate({ target }: FrameRecord, expression: string, contextId?: number): Promise<unknown> {
-    const options = { expression, contextId, awaitPromise: true, returnByValue: true };
+  async function evaluate({ target }: FrameRecord, expression: string, context: Context): Promise<unknown> {
+    const options = { expression, ...context, awaitPromise: true, returnByValue: true };
     const { result, exceptionDetails } = await target.send<Evaluation>('Runtime.evaluate', options);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
@@ -161,22 +163,24 @@ export function createPageFrames({
     follow(target: ProtocolTarget, parentId: string | null): Unsubscribe {
       if (parentId === null) mainId = target.id;
       add(target.id, parentId, target);
-      const contexts = new Map<number, { frameId: string; world: string }>();
-      const forget = (id: number) => {
-        const { frameId = '', world = '' } = contexts.get(id) ?? {};
+      // Their short numbers begin anew in each process, so that a late farewell could hit the wrong one.
+      const contexts = new Map<string, { frameId: string; world: string }>();
+      const forget = (uniqueId: string) => {
+        const { frameId = '', world = '' } = contexts.get(uniqueId) ?? {};
         const worlds = records.get(frameId)?.worlds;
-        if (worlds?.get(world) === id) worlds.delete(world);
-        contexts.delete(id);
+        if (worlds?.get(world) === uniqueId) worlds.delete(world);
+        contexts.delete(uniqueId);
       };
+      type Ended = { executionContextUniqueId: string };
       const undo = [
         target.on('Runtime.executionContextCreated', ({ context }: { context: ContextFact }) => {
           const { frameId = '', isDefault = false } = context.auxData ?? {};
           const world = isDefault ? '' : context.name;
-          contexts.set(context.id, { frameId, world });
-          add(frameId, records.get(frameId)?.parentId ?? null, target).worlds.set(world, context.id);
+          contexts.set(context.uniqueId, { frameId, world });
+          add(frameId, records.get(frameId)?.parentId ?? null, target).worlds.set(world, context.uniqueId);
         }),
-        target.on('Runtime.executionContextDestroyed', ({ executionContextId }: { executionContextId: number }) =>
-          forget(executionContextId),
+        target.on('Runtime.executionContextDestroyed', ({ executionContextUniqueId }: Ended) =>
+          forget(executionContextUniqueId),
         ),
         target.on('Runtime.executionContextsCleared', () => [...contexts.keys()].forEach(forget)),
         target.on('Page.frameAttached', ({ frameId, parentFrameId }: { frameId: string; parentFrameId: string }) =>

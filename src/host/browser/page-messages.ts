@@ -60,10 +60,10 @@ export function createPageMessages(deps: PageMessagesDeps) {
   }
 
   function deliver(frameId: string, messages: readonly HostToPage[]) {
-    const contextId = frames.worldOf(frameId, world);
-    if (contextId === null) return; // no document that could hear it
+    const uniqueContextId = frames.worldOf(frameId, world);
+    if (uniqueContextId === null) return; // no document that could hear it
     const expression = `${receiver}(${JSON.stringify(messages)})`;
-    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, contextId, silent: true });
+    frames.targetOf(frameId)?.send('Runtime.evaluate', { expression, uniqueContextId, silent: true });
   }
 
   const stamp = (frameId: string, args: unknown[]): PageMessage => {

@@ -51,6 +51,7 @@ export type PageDeps = {
   browserFacts: () => object | null;
   routeFailure: (address: string) => LoadFailure | null;
   processIdOf: (frameId: string) => number;
+  readProcessIds: () => Promise<void>;
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   setThrottled: (on: boolean) => void;
@@ -337,6 +338,13 @@ export function createPage(deps: PageDeps) {
     events.destroyed.emit();
   }
 
+  async function endProcess(target: ProtocolTarget) {
+    await deps.readProcessIds(); // the last reading may be older than the page
+    const processId = deps.processIdOf(frames.mainFrameId);
+    if (processId > 0) process.kill(processId, 'SIGKILL');
+    else await target.send('Page.crash');
+  }
+
   async function objectsToUnload(): Promise<boolean> {
     // The browser overrules an embedded page that wants to stay, so the page is asked before.
     const question = `navigator.userActivation.hasBeenActive && (() => {
@@ -453,11 +461,7 @@ export function createPage(deps: PageDeps) {
       else destroy();
     },
     endProcess() {
-      whenAttached((target) => {
-        const processId = deps.processIdOf(frames.mainFrameId);
-        if (processId > 0) process.kill(processId, 'SIGKILL');
-        else target.send('Page.crash');
-      });
+      whenAttached((target) => void endProcess(target).catch(report));
     },
     focus() {
       whenAttached(() => void shell.call('focusView', id));
@@ -505,9 +509,7 @@ export function createPage(deps: PageDeps) {
       copyImage(x, y).catch(report);
     },
     download(address: string) {
-      // A link that is followed with the wish to keep what it leads to.
-      const link = `Object.assign(document.createElement('a'), { href: ${JSON.stringify(address)}, download: '' }).click()`;
-      frames.evaluate(frames.mainFrameId, link, FIND_WORLD).catch(report);
+      whenAttached((target) => void keepAnswer(target.id, address).catch(report));
     },
     openDeveloperTools() {
       if (!deps.developerTools || hasTools || isDestroyed || !settings.hasDeveloperTools) return;
@@ -596,6 +598,21 @@ export function createPage(deps: PageDeps) {
     },
   } satisfies Page);
 
+  /** Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. */
+  async function keepAnswer(targetId: string, address: string) {
+    const session = await protocol().attach(targetId, 'page');
+    type Paused = { requestId: string; responseStatusCode?: number; responseHeaders?: object[] };
+    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 200, responseHeaders = [] }: Paused) => {
+      const attachment = { name: 'Content-Disposition', value: 'attachment' };
+      const isTold = (header: object) => /^content-disposition$/i.test((header as { name: string }).name);
+      const headers = [...responseHeaders.filter((header) => !isTold(header)), attachment];
+      session.send('Fetch.continueResponse', { requestId, responseCode: responseStatusCode, responseHeaders: headers });
+    });
+    await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
+    await session.send('Page.navigate', { url: address });
+    await protocol().root.send('Target.detachFromTarget', { sessionId: session.sessionId });
+  }
+
   async function copyImage(x: number, y: number) {
     const place = (await frames.evaluate(
       frames.mainFrameId,
@@ -624,6 +641,7 @@ export function createPage(deps: PageDeps) {
         if (name === 'firstPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
       });
       main = target;
+      runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site
       if (zoom !== 1) runOnElement('setZoom', zoom);
       return prepared.finally(() => {
         isOpen = true;

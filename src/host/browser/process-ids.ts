@@ -7,24 +7,22 @@ type TraceEvent = { name: string; args?: { data?: { frames?: Array<{ frame: stri
 export type ProcessIds = ReturnType<typeof createProcessIds>;
 
 const SETTLE_MS = 400; // pages often go to their last address over several others
+const TRIES = 5;
 const CATEGORY = 'disabled-by-default-devtools.timeline';
 
 export function createProcessIds({ shell, report }: { shell: () => ProtocolTarget | null; report: ReportError }) {
-  let processes = new Map<string, number>();
+  const processes = new Map<string, number>();
+  const changed = new Set<string>(); // frames that the next trace must show
   let timer: NodeJS.Timeout | undefined;
-  let isTracing = false;
+  let reading: Promise<void> | null = null;
 
-  async function read() {
-    const target = shell();
-    if (!target || target.isGone || isTracing) return;
-    isTracing = true;
-    const found = new Map<string, number>();
+  async function trace(target: ProtocolTarget) {
     const complete = new Promise<void>((resolve) => {
       const undo = [
         target.on('Tracing.dataCollected', ({ value }: { value: TraceEvent[] }) => {
           for (const { name, args } of value) {
             if (name !== 'TracingStartedInBrowser') continue;
-            for (const { frame, processId } of args?.data?.frames ?? []) if (processId) found.set(frame, processId);
+            for (const { frame, processId } of args?.data?.frames ?? []) if (processId) note(frame, processId);
           }
         }),
         target.on('Tracing.tracingComplete', () => {
@@ -34,28 +32,45 @@ export function createProcessIds({ shell, report }: { shell: () => ProtocolTarge
         target.onGone(resolve),
       ];
     });
-    try {
-      await target.send('Tracing.start', {
-        transferMode: 'ReportEvents',
-        traceConfig: { includedCategories: [CATEGORY] },
-      });
-      await target.send('Tracing.end');
-      await complete;
-      if (found.size > 0) processes = found;
-    } finally {
-      isTracing = false;
-    }
+    const traceConfig = { includedCategories: [CATEGORY] };
+    await target.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig });
+    await target.send('Tracing.end');
+    await complete;
+  }
+
+  function note(frameId: string, processId: number) {
+    processes.set(frameId, processId);
+    changed.delete(frameId);
+  }
+
+  function read(): Promise<void> {
+    const target = shell();
+    if (!target || target.isGone) return Promise.resolve();
+    reading ??= trace(target).finally(() => {
+      reading = null;
+    });
+    return reading;
+  }
+
+  function plan(triesLeft: number) {
+    clearTimeout(timer);
+    timer = setTimeout(async () => {
+      await read().catch((error) => shell()?.isGone === false && report(error));
+      if (changed.size > 0 && triesLeft > 0)
+        plan(triesLeft - 1); // the browser was not yet through with it
+      else changed.clear();
+    }, SETTLE_MS).unref();
   }
 
   return Object.freeze({
     /** 0: not known yet. */
     of: (frameId: string) => processes.get(frameId) ?? 0,
-    noteChange() {
-      clearTimeout(timer);
-      timer = setTimeout(
-        () => void read().catch((error) => shell()?.isGone === false && report(error)),
-        SETTLE_MS,
-      ).unref();
+    read,
+    /** The frame has a new document, and perhaps another process. */
+    noteChange(frameId: string) {
+      processes.delete(frameId);
+      changed.add(frameId);
+      plan(TRIES);
     },
     stop: () => clearTimeout(timer),
   });

@@ -33,6 +33,7 @@ export type ViewsDeps = {
   browserFacts: () => object | null;
   colourScheme: () => 'light' | 'dark';
   processIdOf: (frameId: string) => number;
+  readProcessIds: () => Promise<void>;
   focusTracker: PageDeps['focusTracker'];
   developerTools: PageDeps['developerTools'];
   nextId: () => number;

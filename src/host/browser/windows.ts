@@ -464,9 +464,6 @@ export function createWindows(deps: WindowsDeps) {
         present(false);
       };
     },
-    destroyAll() {
-      for (const { window } of [...entries].reverse()) window.destroy();
-    },
   });
 }
 
