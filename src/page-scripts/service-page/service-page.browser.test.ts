@@ -13,6 +13,7 @@ import { createServiceMessages } from '../../main/views/messages/service-message
 import { startSite, type TestSite } from '../../main/views/test-sites';
 import { testDefinition, testService } from '../../main/views/test-views';
 import type { ServiceNotificationMessage } from '../../shared/page-message-schemas';
+import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/service-options';
 
 type Told = { from: string } & (ServiceNotificationMessage | { closed: string });
 
@@ -42,7 +43,8 @@ const HOSTILE_PAGE = `<!doctype html><title>(7) Hostile</title><body><script>(()
   for (let index = 0; index < 4; index++) {
     defineProperty(Object.prototype, ['detail', 'cancelable', 'apply', 'construct'][index], listen);
   }
-  window.heardBefore = heard.length;
+  try { JSON.stringify(window); } catch {}
+  window.heardBefore = heard.length; // that one
   const tell = (target, name, detail) => apply(dispatchEvent, target, [new CustomEvent(name, { __proto__: null, detail })]);
   tell(performance, 'hv:guards', 'forged-');
   window.count = 0;
@@ -59,6 +61,7 @@ const HOSTILE_PAGE = `<!doctype html><title>(7) Hostile</title><body><script>(()
   }, 1);
 })();</script>`;
 
+const FIREFOX = 'Mozilla/5.0 (X11; Linux x86_64; rv:146.0) Gecko/20100101 Firefox/146.0';
 const CHAT_PAGE = `
 <nav class="p-client"><div class="p-channel_sidebar"><b class="c-mention_badge">2</b></div></nav>
 <div id="side"></div>
@@ -94,7 +97,11 @@ beforeAll(async () => {
     {
       services: [
         testService('chat', { url: site.url }),
-        testService('tab', { url: site.url, pageVisibility: 'browser' }),
+        testService('tab', {
+          url: site.url,
+          pageVisibility: 'browser',
+          appearance: { ...DEFAULT_SERVICE_APPEARANCE, userAgent: FIREFOX },
+        }),
         testService('hostile', { url: `${site.url}hostile` }),
       ],
       overrides: { e2e: true },
@@ -138,7 +145,7 @@ const run = <T>(id: string, code: string) => views.pageOf(id).mainFrame?.run(cod
 const state = (id: string) => views.runtime.get(id);
 async function open(id: string) {
   views.manager.activate(id);
-  await until(() => views.status(id) === 'ready', `service ${id}`, 20_000);
+  await until(() => views.status(id) === 'ready' && views.isShown(id), `service ${id}`, 20_000);
 }
 const act = (...words: string[]) => new Promise((resolve) => desktop.start('xdotool', words).once('exit', resolve));
 
@@ -241,6 +248,17 @@ test('a page waits for its dialogs while people see it, and gets none otherwise'
   );
 });
 
+test('a page that must take the browser for Firefox finds nothing of Chromium', async () => {
+  const hasData = (id: string) => run(id, `[navigator.userAgent.includes('Firefox'), 'userAgentData' in navigator]`);
+  assert.deepEqual(
+    [await hasData('tab'), await hasData('chat')],
+    [
+      [true, false],
+      [false, true],
+    ],
+  );
+});
+
 test('popups have the same guards', async () => {
   await open('chat');
   await run('chat', `document.onclick = () => void open('/')`);
@@ -313,8 +331,7 @@ test('a hostile page neither sees the scripts nor disturbs other services', asyn
   await until(() => told.some(({ from }) => from === 'chat'), 'the notification of the other service');
   assert.equal(views.pageOf('hostile').isFocused, false);
   await until(() => run('hostile', 'count > 1000'), 'the end of its patience', 20_000);
-  const heard = await run('hostile', 'heard.length - heardBefore');
-  assert.equal(heard, 0);
+  assert.deepEqual(await run('hostile', '[heardBefore, heard.length]'), [1, 1]);
   const spam = told.filter(({ from }) => from === 'hostile') as Array<Record<string, unknown>>;
   assert.ok(spam.length <= 20, `${spam.length} notifications`);
   assert.ok(spam.every(({ title }) => String(title).startsWith('spam')));
