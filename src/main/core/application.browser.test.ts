@@ -21,13 +21,13 @@ const processes: ChildProcess[] = [];
 beforeAll(async () => {
   desktop = await startPrivateDesktop();
   await desktop.startScreen();
-  // A copy, so that the next build does not pull it away from under the running application.
+  // A copy, so that another build does not pull it away from under the running application.
   appFolder = join(desktop.folder, 'app');
+  const isBuilt = () => ['core/start.js', 'ui/index.html'].every((file) => existsSync(join(root, 'dist', file)));
+  await until(isBuilt, 'the end of another build', 50_000);
   for (const part of ['package.json', 'dist', 'resources']) {
     cpSync(join(root, part), join(appFolder, part), { recursive: true });
   }
-  const script = join(appFolder, 'dist/page-scripts/service-page.js');
-  if (!existsSync(script)) writeFileSync(script, '');
 });
 afterAll(async () => {
   for (const child of processes) child.kill('SIGKILL');
@@ -146,6 +146,7 @@ test('killed at any moment, it has all services, settings and sign-ins at the ne
     const starting = launch(environment);
     await pause(afterMs);
     await kill(starting);
+    await pause(1_000); // no person is quicker to start it again
   }
   const quitting = await launchAndWait(environment);
   quitting.child.kill('SIGTERM');
