@@ -8,6 +8,7 @@ import { applyServicePatch } from '../../shared/service-options';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
 import { deepMerge } from '../../shared/settings-patch';
 import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
+import type { DiagnosticsStatus } from '../../shared/ui-records/diagnostics-status';
 import type { LockStatus } from '../../shared/ui-records/lock-status';
 import type { UiBridge } from '../../shared/ui-records/ui-bridge';
 import type { Workspace } from '../../shared/workspace';
@@ -38,6 +39,7 @@ export function createStandInCore(scene: Scene) {
     ...scene.lock,
   };
   let mediaPermissions = mediaPermissionsOf(services);
+  let reports: DiagnosticsStatus = { available: true, enabled: true, queued: 2, lastUploadAt: null };
   let search = 0;
   let match = 0;
   let bounds: Bounds | null = null;
@@ -199,6 +201,8 @@ export function createStandInCore(scene: Scene) {
       changeWorkspaces(workspaces.map((known) => (known.id === id ? { ...known, ...patch } : known)));
       return workspaces.find((known) => known.id === id);
     },
+    'workspaces:reorder': (ids: string[]) =>
+      changeWorkspaces(ids.flatMap((id) => workspaces.find((known) => known.id === id) ?? [])),
     'workspaces:remove': (id: string) => changeWorkspaces(workspaces.filter((known) => known.id !== id)),
     'lock:status': () => lock,
     'lock:lockNow': () => changeLock({ locked: true }),
@@ -216,6 +220,13 @@ export function createStandInCore(scene: Scene) {
       hubUrl: 'https://hub.example',
     }),
     'activity:list': () => [],
+    'diagnostics:status': () => reports,
+    'diagnostics:setEnabled': (enabled: boolean) => {
+      reports = { ...reports, enabled, queued: enabled ? reports.queued : 0 };
+      return reports;
+    },
+    'diagnostics:openLogs': () => {},
+    'diagnostics:exportReport': () => ({ dir: '/home/sari/Dokumen/laporan-halvana' }),
     'system:metrics': () => systemMetrics(services.filter(hasPage)),
     'media:permissions:list': () => mediaPermissions,
     'media:permissions:revoke'(id: string, device: 'audio' | 'video') {

@@ -139,7 +139,7 @@ function Sheet(fromPortal: object) {
           data-settings-scroll
           tabIndex={-1}
           className={cn(
-            'relative min-w-0 overflow-y-auto overscroll-contain outline-none',
+            'relative isolate min-w-0 overflow-y-auto overscroll-contain outline-none',
             isNarrow
               ? '[--settings-pad-x:24px] [--settings-sticky-top:56px]'
               : '[--settings-pad-x:40px] [--settings-sticky-top:0px]',

@@ -25,9 +25,9 @@ export type SettingsSubTabsProps = {
 
 /** The tab that the user saw last, unless a link asks for a setting on another one. */
 function useShownTab(section: SettingsSection, offered: readonly string[]): string | undefined {
-  const wanted = useSettingsFocusStore(({ focus }) => focus && findSettingsTab(focus));
+  const wanted = findSettingsTab(useSettingsFocusStore(({ focus }) => focus ?? ''));
   const remembered = useSettingsTabMemory(({ bySection }) => bySection[section]);
-  const forced = wanted && wanted.section === section && offered.includes(wanted.tab) ? wanted.tab : undefined;
+  const forced = wanted?.section === section && offered.includes(wanted.tab) ? wanted.tab : undefined;
   useLayoutEffect(() => {
     if (forced) rememberSettingsTab(section, forced);
   }, [section, forced]);
@@ -53,7 +53,7 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
   return (
     <Tabs.Root value={shown} onValueChange={change}>
       <div ref={place.home} />
-      <div ref={place.bar} className="settings-tab-bar sticky top-(--settings-sticky-top) z-10 mb-5">
+      <div ref={place.bar} className="settings-tab-bar sticky top-(--settings-sticky-top) z-10">
         <Tabs.List
           aria-label={t(`settings.tabs.${section}`)}
           className="settings-tabs no-scrollbar keep-motion flex w-fit max-w-full gap-0.5 overflow-x-auto rounded-lg border border-line bg-sunken p-0.75"

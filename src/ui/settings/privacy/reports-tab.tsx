@@ -31,9 +31,10 @@ async function setReportsEnabled(isOn: boolean) {
 function useReportState(status: DiagnosticsStatus | null): string {
   const { t, tp, lang } = useTranslator();
   const now = useNow(60_000);
+  const hasFailed = diagnosticsResource.use((state) => state.status === 'error');
+  if (hasFailed || status?.available === false) return t('diagnostics.telemetry.unavailable');
   if (!status) return '';
-  const { available, enabled, queued, lastUploadAt } = status;
-  if (!available) return t('diagnostics.telemetry.unavailable');
+  const { enabled, queued, lastUploadAt } = status;
   if (!enabled) return t('diagnostics.telemetry.off');
   const sent =
     lastUploadAt === null

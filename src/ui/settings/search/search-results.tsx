@@ -9,7 +9,9 @@ export function SearchResults({ query, onPick }: { query: string; onPick: (found
   const { t, tp } = useTranslator();
   const found = useFoundEntries(query);
   const reached = useReachedResult((state) => state.index);
-  useEffect(() => document.getElementById(resultId(reached))?.scrollIntoView({ block: 'nearest' }), [reached]);
+  useEffect(() => {
+    document.getElementById(resultId(reached))?.scrollIntoView({ block: 'nearest' });
+  }, [reached]);
 
   if (found.length === 0) {
     return (
