@@ -60,7 +60,7 @@ const sets: Record<string, () => Promise<Figure[]>> = {
     withHost(async (host) => {
       host.createWindow({ kind: 'main', page: { partition: '' } });
       const costs = await measurePageCost(host);
-      return costs.map(({ name, medianMs }) => ({ name, unit: 'ms', ours: medianMs, aim: '5 ms' }));
+      return costs.map(({ name, unit, median }) => ({ name, unit, ours: median, aim: '5 ms' }));
     }),
   async changes() {
     return measureChangeSpeed().map(({ name, medianMs }) => ({ name, unit: 'ms', ours: medianMs, aim: 'below 1 ms' }));

@@ -29,7 +29,13 @@ function setup(world: World = {}) {
   rememberReadiness({ b: { id: 'b', status: 'idle' } as ServiceRuntimeState }); // nothing of the test before
   const listeners = new Set<() => void>();
   const state = { activeId: 'a' as string | null, locked: false };
-  const overlay: SwitchFacts['overlay'] = { open: false, mode: null, captured: null, snapshot: null, owner: null };
+  const overlay: { -readonly [Key in keyof SwitchFacts['overlay']]: SwitchFacts['overlay'][Key] } = {
+    open: false,
+    mode: null,
+    captured: null,
+    snapshot: null,
+    owner: null,
+  };
 
   const change = (act: () => void) => {
     act();
