@@ -20,6 +20,7 @@ import type { Core } from './create-core';
 import type { NeededFeatures } from './feature';
 import { createKeyboardCommands } from './guards/keyboard-commands';
 import type { Push } from './pushes/event-pusher';
+import { isSubstitute } from './substitutes/substitute';
 
 export type DesktopParts = {
   readonly notifications: NotificationCenter;
@@ -162,6 +163,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
         platform,
         isPackaged,
         lang: lang(),
+        hasLock: !isSubstitute(lock),
         run: (command) => runCommand(command, null),
         reloadPage: () => uiPage()?.reload(),
         toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),

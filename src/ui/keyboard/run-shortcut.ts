@@ -20,6 +20,7 @@ import { canFindInPage } from '../find/can-find';
 import { switchHvChatAccount, useHvChatShellStore } from '../hv-chat-shell/hv-chat-shell-store';
 import { useAppStore } from '../store/app-store';
 import { noteInputModality } from './input-modality';
+import { isRecordingShortcut } from './recording-shortcut';
 
 export type ShortcutSource = 'renderer' | 'main';
 
@@ -79,7 +80,8 @@ function runBehindDialogs(command: ShortcutCommand) {
 
 export function runShortcut(command: ShortcutCommand, source: ShortcutSource = 'renderer') {
   noteInputModality('keyboard');
-  if (useAppStore.getState().lock.locked || !isFirstCopy(command, source)) return;
+  // The core hears some keys before the page does, and so before a recorder in it.
+  if (isRecordingShortcut() || useAppStore.getState().lock.locked || !isFirstCopy(command, source)) return;
   switch (command.kind) {
     case 'palette':
       return togglePalette();

@@ -2,16 +2,11 @@
 import { useEffect } from 'react';
 import type { Platform } from '../../shared/ui-records/app-info';
 import { matchKeyShortcut } from './match-shortcut';
+import { isRecordingShortcut } from './recording-shortcut';
 import { runShortcut } from './run-shortcut';
 
-/** While a recorder of shortcuts listens, keys belong to it. */
-export const setRecordingShortcut = (isRecording: boolean) => {
-  if (isRecording) document.documentElement.dataset['recordingShortcut'] = '1';
-  else delete document.documentElement.dataset['recordingShortcut'];
-};
-
 function handleKey(event: KeyboardEvent, platform: Platform) {
-  if (document.documentElement.dataset['recordingShortcut'] === '1') return;
+  if (isRecordingShortcut()) return;
   const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
   const altGraph = event.getModifierState('AltGraph');
   const command = matchKeyShortcut({ key, code, ctrlKey, metaKey, shiftKey, altKey, altGraph }, platform);

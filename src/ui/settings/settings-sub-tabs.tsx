@@ -56,7 +56,7 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
       <div ref={place.bar} className="settings-tab-bar sticky top-(--settings-sticky-top) z-10">
         <Tabs.List
           aria-label={t(`settings.tabs.${section}`)}
-          className="settings-tabs no-scrollbar keep-motion flex w-fit max-w-full gap-0.5 overflow-x-auto rounded-lg border border-line bg-sunken p-0.75"
+          className="no-scrollbar flex w-fit max-w-full gap-0.5 overflow-x-auto rounded-lg border border-line bg-sunken p-0.75"
         >
           {offered.map((tab) => {
             const tone = attention[tab];

@@ -3,7 +3,7 @@ import { RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { DEFAULT_SETTINGS } from '../../../shared/settings';
 import { acceleratorKeys } from '../../keyboard/key-labels';
-import { setRecordingShortcut } from '../../keyboard/use-shortcut-keys';
+import { setRecordingShortcut } from '../../keyboard/recording-shortcut';
 import { Button } from '../../kit/button';
 import { KeyCaps } from '../../kit/key-caps';
 import { useAppStore } from '../../store/app-store';
