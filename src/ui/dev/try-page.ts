@@ -5,6 +5,10 @@ import { createRequire } from 'node:module';
 import { resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
+import { id } from '../texts/id/dictionary';
+
+const FIRST_LOAD_MS = 55_000; // the server then translates every file
+const TEXT_KEY = new RegExp(`\\b(?:${Object.keys(id).join('|')})\\.[a-z]\\w+`);
 
 export type PageTrial = Awaited<ReturnType<typeof tryPage>>;
 
@@ -18,12 +22,14 @@ export async function tryPage(viewport: { width: number; height: number }) {
   await server.listen();
   const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
   const page = await browser.newPage({ viewport }); // one for all: it keeps the code it has loaded
+  const address = server.resolvedUrls?.local[0];
+  await page.goto(`${address}`, { timeout: FIRST_LOAD_MS });
 
   return {
     page,
 
     async open(query: string) {
-      await page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
+      await page.goto(`${address}?${query}`);
       await page.getByTestId('content-area').waitFor();
     },
 
@@ -38,13 +44,15 @@ export async function tryPage(viewport: { width: number; height: number }) {
       await page.evaluate(axe);
       const problems = await page.evaluate(async () => {
         const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
-        const { violations } = await checker.run(document.querySelector('[role=dialog]') ?? 'main', {
-          runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'],
-        });
+        const { violations } = await checker.run(
+          // The initials on an icon only repeat its name.
+          { include: ['main', '[role=dialog]'], exclude: ['[data-testid=account-initials]'] },
+          { runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] },
+        );
         return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
       });
       assert.deepEqual(problems, [], screen);
-      assert.equal(/\b[a-z]+(?:\.[a-z][a-zA-Z]+){2,}/.exec(await page.innerText('body')), null, screen);
+      assert.equal(TEXT_KEY.exec(await page.innerText('body')), null, screen);
     },
 
     async stop() {

@@ -30,7 +30,7 @@ export function NotificationsTab({ service }: { service: ServiceInstance }) {
         <SnoozeSetting service={service} />
         <PreviewSetting service={service} />
       </SettingsSection>
-      <SettingsSection title={t('serviceSettings.badge')}>
+      <SettingsSection>
         <SwitchSetting
           label={t('serviceSettings.badge')}
           description={t('serviceSettings.badgeBody')}
@@ -76,7 +76,7 @@ const BADGE_SAMPLES = {
       3
     </span>
   ),
-  dot: <span className="size-2 rounded-full bg-badge" />,
+  dot: <span className="block size-2 rounded-full bg-badge" />,
 } as const;
 
 function BadgeStyleSetting({ service }: { service: ServiceInstance }) {

@@ -104,7 +104,7 @@ function SettingsBox({ service, place }: { service: ServiceInstance; place: stri
               value={id}
               forceMount
               hidden={id !== tab}
-              className="min-w-0 flex-1 overflow-y-auto px-6 py-5 outline-none"
+              className="min-w-0 flex-1 overflow-y-auto py-5 pr-4 pl-6 outline-none [scrollbar-gutter:stable]"
             >
               <Activity mode={id === tab ? 'visible' : 'hidden'}>
                 <Panel service={service} />
