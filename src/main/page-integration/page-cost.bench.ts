@@ -1,7 +1,7 @@
 // Measures what our scripts cost the page of a service: the work that they add to each blank document, and how long the
 // document stands still for their questions.
 import type { Host, PageSettings } from '../../host/api';
-import { startSite } from '../../main/views/test-sites';
+import { startSite } from '../views/test-sites';
 
 const DOCUMENTS = 100;
 
