@@ -171,6 +171,7 @@ export function createHost(options: HostOptions): Host {
   const processes = createProcessList({ browserProcessId: () => engine.processId });
 
   let browserFacts: object | null = null;
+  let videoEncoding: string | null = null;
   shell.call<ShortFacts | null>('readBrowserFacts').then(
     (facts) => {
       browserFacts = facts && completeBrowserFacts(facts, browser().version);
@@ -186,6 +187,13 @@ export function createHost(options: HostOptions): Host {
       await Promise.all([secrets.start(), theme.start()]);
       power.start();
     });
+    type SystemInfo = { gpu: { featureStatus?: { video_encode?: string } } };
+    engine.protocol.root.send<SystemInfo>('SystemInfo.getInfo').then(
+      ({ gpu }) => {
+        videoEncoding = gpu.featureStatus?.video_encode ?? null;
+      },
+      () => {}, // unknown, then
+    );
     await systemWatch.start();
     hangWatch.start();
   }
@@ -218,7 +226,7 @@ export function createHost(options: HostOptions): Host {
     setBadgeCount: badge.setCount,
     setHostResolver: (resolver) => partitions.setHostResolver(resolver),
     setMenu: (menu) => menus.setApplicationMenu(menu),
-    videoEncoding: () => null,
+    videoEncoding: () => videoEncoding,
     report,
   });
   const { app, events } = application;

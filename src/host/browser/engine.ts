@@ -73,10 +73,16 @@ export function createEngine(deps: EngineDeps) {
       });
       const { protocol } = browser;
       watchTargets(protocol);
-      const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
-      onInstalled(installed);
-      const target = await launchShell(protocol, installed.origin);
-      await shell.connect(target, readScript(scriptsFolder, 'shell'));
+      try {
+        const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
+        onInstalled(installed);
+        const target = await launchShell(protocol, installed.origin);
+        await shell.connect(target, readScript(scriptsFolder, 'shell'));
+      } catch (error) {
+        isEnding = true; // the caller hears the reason, so the end is no news
+        browser.kill();
+        throw error;
+      }
     },
     /** Cookies and page storage are on disk afterwards. */
     async close(limitMs: number) {

@@ -1,5 +1,5 @@
 // Finds the Chromium that is installed here, and says clearly when there is none, or one that is too old.
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { accessSync, constants, mkdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 
@@ -101,6 +101,8 @@ export function rememberVersion(noteFile: string, ask = askVersion) {
 }
 
 function askVersion(file: string): string {
-  const text = execFileSync(file, ['--version'], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
-  return text.match(/\d+(?:\.\d+)+/)?.[0] ?? '0';
+  const { stdout } = spawnSync(file, ['--version'], { encoding: 'utf8' });
+  const version = /(?:Chrom|Edge).*?(\d+(?:\.\d+)+)/.exec(stdout ?? '')?.[1];
+  if (!version) throw new BrowserMissingError(`${file} is not Chromium, Chrome or Edge, or it does not start.`);
+  return version;
 }

@@ -5,6 +5,9 @@ import { createShellPanels } from './shell-panels';
 import { createShellViews } from './shell-views';
 import { createShellWindow } from './shell-window';
 
+if (!('HTMLControlledFrameElement' in globalThis)) {
+  throw new Error('This browser cannot embed pages. Install a newer Chromium, Chrome or Edge.');
+}
 const BINDING = 'tellHost';
 const world = globalThis as unknown as Record<string, unknown>;
 const send = world[BINDING] as (text: string) => void;
