@@ -18,7 +18,7 @@ async function openPage(host: Host, url: string, settings: Partial<PageSettings>
   page.handleQuestion('svc:session-restore', () => null);
   page.handleQuestion('svc:page-visibility', () => null);
   await page.load(url);
-  await page.debugger.attach();
+  await page.debugger.attach('1.3');
   // Counts only the time in which the page's thread works, so that a busy computer changes little.
   await page.debugger.send('Performance.enable', { timeDomain: 'threadTicks' });
   const readWorkMs = async () => {

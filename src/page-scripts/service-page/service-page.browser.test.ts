@@ -287,7 +287,7 @@ test('a page finds its session storage again after it slept', async () => {
 test('passkeys need a person who uses the page', async () => {
   const page = views.pageOf('chat');
   const authenticator = { protocol: 'ctap2', transport: 'internal', automaticPresenceSimulation: true };
-  await page.debugger.attach();
+  await page.debugger.attach('1.3');
   await page.debugger.send('WebAuthn.enable');
   await page.debugger.send('WebAuthn.addVirtualAuthenticator', { options: authenticator });
   await run(
