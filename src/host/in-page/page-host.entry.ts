@@ -6,6 +6,10 @@ import { createPageChannel } from './page-channel';
 import { observePage } from './page-observer';
 import type { PageHostOptions } from './page-wire';
 
+// The application's own pages, also from a development server. Should one of them ever be led elsewhere, the site there
+// gets no way to the core.
+const OWN_HOSTS = /\.app-page\.invalid$|^localhost$/;
+
 export function start(options: PageHostOptions) {
   const isTopFrame = window === window.top;
   const { pageHost, post, onKeyRules } = createPageChannel(options);
@@ -18,7 +22,7 @@ export function start(options: PageHostOptions) {
   return {
     /** The first script's part begins; a fault in it must not stop the page. */
     runFirstScript(run: (host: typeof pageHost) => void) {
-      if (!isTopFrame) return;
+      if (!isTopFrame || (options.isOwnPage && !OWN_HOSTS.test(location.hostname))) return;
       try {
         run(pageHost);
       } catch (error) {
