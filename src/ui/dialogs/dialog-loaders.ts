@@ -1,5 +1,6 @@
 // Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
 import type { ComponentType } from 'react';
+import { whenIdle } from '../boot/when-idle';
 import { hasServiceSettings } from '../service-settings/tabs';
 import { hasSettings } from '../settings/section-loaders';
 import { loadDictionary } from '../texts/dictionaries';
@@ -42,9 +43,7 @@ export async function loadDialog(kind: DialogKind): Promise<ComponentType | unde
 
 /** Fetches every dialog's code once the page has nothing else to do. */
 export function prefetchDialogs() {
-  const fetchAll = () => {
+  return whenIdle(() => {
     for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind]?.().catch(() => {}); // it is loaded again when it is opened
-  };
-  if (typeof requestIdleCallback === 'function') requestIdleCallback(fetchAll, { timeout: 3_000 });
-  else setTimeout(fetchAll, 1_200);
+  });
 }

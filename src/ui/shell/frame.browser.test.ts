@@ -45,6 +45,7 @@ const openService = () => page.locator('[data-service-id][aria-selected="true"]'
 const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).dataset['serviceId']);
 
 async function drag(from: string, target: { x: number; y: number }) {
+  await page.locator('[data-draggable]').first().waitFor();
   const box = (await tile(from).boundingBox())!;
   await page.mouse.move(box.x + 20, box.y + 20);
   await page.mouse.down();
@@ -83,7 +84,7 @@ test('a dragged service takes the place of another one, or goes into a workspace
 });
 
 test('a hint leads to the hidden service that needs attention', async () => {
-  await page.setViewportSize({ width: 1_000, height: 600 });
+  await page.setViewportSize({ width: 1_000, height: 560 });
   await open();
   await page.getByTestId('scroll-hint-below').click();
   await expect

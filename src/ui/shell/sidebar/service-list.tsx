@@ -1,6 +1,5 @@
 // The services of the open workspace, one below the other. The arrow keys go through them without opening any, and with
 // Alt they move the service itself.
-import { SortableContext, verticalListSortingStrategy } from '@dnd-kit/sortable';
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/service';
 import type { Step } from '../../actions/list-steps';
@@ -96,19 +95,17 @@ export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
           className="flex w-full flex-col"
           style={{ gap: metrics.gap }}
         >
-          <SortableContext items={ids} strategy={verticalListSortingStrategy}>
-            {services.map((service, index) => (
-              <ServiceRow
-                key={service.id}
-                service={service}
-                index={index}
-                total={services.length}
-                metrics={metrics}
-                isTabStop={service.id === tabStop}
-                onFocusItem={setFocusId}
-              />
-            ))}
-          </SortableContext>
+          {services.map((service, index) => (
+            <ServiceRow
+              key={service.id}
+              service={service}
+              index={index}
+              total={services.length}
+              metrics={metrics}
+              isTabStop={service.id === tabStop}
+              onFocusItem={setFocusId}
+            />
+          ))}
         </div>
       )}
       <p id={hintId} hidden>

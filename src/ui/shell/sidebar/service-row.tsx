@@ -1,6 +1,4 @@
 // One service in the sidebar's list: a tile that can be opened, dragged and asked for its menu.
-import { useSortable } from '@dnd-kit/sortable';
-import { CSS } from '@dnd-kit/utilities';
 import { memo } from 'react';
 import type { ServiceInstance } from '../../../shared/service';
 import { selectActiveWorkspaceId } from '../../actions/selectors';
@@ -31,28 +29,13 @@ export type ServiceRowProps = {
   onFocusItem: (id: string) => void;
 };
 
-/** While a service is dragged, every row is placed anew again and again; what is in it rests. */
-export const ServiceRow = memo(function ServiceRow(props: ServiceRowProps) {
-  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({ id: props.service.id });
-  return (
-    <div
-      ref={setNodeRef}
-      {...listeners}
-      className={cn('relative flex w-full flex-col items-center', isDragging && 'opacity-30')}
-      style={{ transform: CSS.Translate.toString(transform), transition }}
-    >
-      <ServiceItem {...props} />
-    </div>
-  );
-});
-
 /** In the list of all services each one says where it belongs. */
 const workspaceNameFor = (service: ServiceInstance) => (state: AppState) => {
   if (selectActiveWorkspaceId(state) !== null) return null;
   return state.workspaces.find(({ id }) => id === service.workspaceId)?.name ?? null;
 };
 
-const ServiceItem = memo(function ServiceItem({
+export const ServiceRow = memo(function ServiceRow({
   service,
   index,
   total,
@@ -68,7 +51,10 @@ const ServiceItem = memo(function ServiceItem({
   const lines = serviceTooltipLines(translator, { ...facts, service, workspaceName, now: Date.now() });
 
   return (
-    <>
+    <div
+      data-service-row={service.id} // by which it is dragged
+      className="relative flex w-full flex-col items-center data-dragged:opacity-30"
+    >
       {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
       <ContextMenu content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
         <div>
@@ -118,7 +104,7 @@ const ServiceItem = memo(function ServiceItem({
           {service.name}
         </span>
       )}
-    </>
+    </div>
   );
 });
 

@@ -1,5 +1,5 @@
 // One tab of the workspace rail: an avatar whose name and details are in its tooltip.
-import type { ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import { cn } from '../../kit/class-names';
 import { Tooltip } from '../../kit/tooltip';
 
@@ -12,7 +12,8 @@ export type RailButtonProps = {
   isDropTarget?: boolean;
   onSelect: () => void;
   testId: string;
-  ref?: Ref<HTMLButtonElement>;
+  /** By which services are dropped on it. */
+  workspaceId?: string;
   children: ReactNode;
 };
 
@@ -24,7 +25,7 @@ export const RailButton = ({
   isDropTarget = false,
   onSelect,
   testId,
-  ref,
+  workspaceId,
   children,
 }: RailButtonProps) => (
   <Tooltip
@@ -40,8 +41,8 @@ export const RailButton = ({
     occludesView
   >
     <button
-      ref={ref}
       type="button"
+      data-workspace-id={workspaceId}
       role="tab"
       aria-selected={isActive}
       aria-label={detail ? `${label}, ${detail}` : label}

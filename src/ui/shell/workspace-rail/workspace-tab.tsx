@@ -1,5 +1,4 @@
 // A workspace in the rail, with what is new in it. A service can be dropped on it.
-import { useDroppable } from '@dnd-kit/core';
 import { Bell, BellOff, Pencil, Trash2 } from 'lucide-react';
 import type { Workspace } from '../../../shared/workspace';
 import { activateWorkspace, toggleWorkspaceMuted } from '../../actions/workspaces';
@@ -7,9 +6,8 @@ import { openWorkspaceEditor, openWorkspaceRemove } from '../../dialogs/dialog-s
 import { WorkspaceAvatar } from '../../icons/workspace-avatar';
 import { useWorkspaceSummary } from '../../icons/workspace-summary';
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../kit/context-menu';
-import { useAppStore } from '../../store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { workspaceDropId } from '../sidebar/service-drag';
+import { useDropTarget } from '../sidebar/drag-state';
 import { UnreadBadge, UnreadDot } from '../sidebar/unread-badge';
 import { RailButton } from './rail-button';
 import { useWorkspaceKeys } from './workspace-keys';
@@ -41,17 +39,14 @@ export type WorkspaceTabProps = {
   index: number;
   size: number;
   isActive: boolean;
-  /** The service that is being dragged. */
-  draggedId: string | null;
 };
 
-export function WorkspaceTab({ workspace, index, size, isActive, draggedId }: WorkspaceTabProps) {
+export function WorkspaceTab({ workspace, index, size, isActive }: WorkspaceTabProps) {
   const { id, name, muted } = workspace;
   const { t, tp } = useTranslator();
   const keys = useWorkspaceKeys(index);
   const { services = 0, unread = 0, mutedUnread = 0, problems = 0 } = useWorkspaceSummary(id) ?? {};
-  const isAtHome = useAppStore((state) => state.services.find((known) => known.id === draggedId)?.workspaceId === id);
-  const { setNodeRef, isOver } = useDroppable({ id: workspaceDropId(id), disabled: draggedId === null || isAtHome });
+  const isOver = useDropTarget(({ workspaceId }) => workspaceId === id);
   const detail = [
     tp('workspaces.services', services),
     unread > 0 && tp('workspaces.unread', unread),
@@ -64,7 +59,7 @@ export function WorkspaceTab({ workspace, index, size, isActive, draggedId }: Wo
     <ContextMenu content={<WorkspaceMenu workspace={workspace} />} testId="workspace-menu">
       <div>
         <RailButton
-          ref={setNodeRef}
+          workspaceId={id}
           label={name}
           detail={detail.filter(Boolean).join(' · ')}
           keys={keys}
