@@ -14,6 +14,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
   observeKeys(tell, () => keyRules);
   observeContextMenu(tell);
   observeForeignAddresses(tell);
+  refuseDroppedFiles();
   if (isTopFrame) observeHead(tell);
   document.addEventListener(
     'fullscreenchange',
@@ -140,6 +141,17 @@ function observeForeignAddresses(tell: ObserverDeps['tell']) {
     event.preventDefault();
     tell({ type: 'foreignAddress', facts: { address } });
   });
+}
+
+/** A file that falls beside its target would replace the chat by the file. */
+function refuseDroppedFiles() {
+  for (const type of ['dragover', 'drop'] as const) {
+    addEventListener(type, (event) => {
+      const target = event.composedPath()[0];
+      const isField = target instanceof HTMLInputElement && target.type === 'file';
+      if (!isField && event.dataTransfer?.types.includes('Files')) event.preventDefault();
+    });
+  }
 }
 
 function observeHead(tell: ObserverDeps['tell']) {
