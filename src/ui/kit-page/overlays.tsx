@@ -12,14 +12,8 @@ import {
   DialogTitle,
 } from '../dialogs/dialog';
 import { Button } from '../kit/button';
-import {
-  ContextMenu,
-  ContextMenuCheckItem,
-  ContextMenuSub,
-  MenuItem,
-  MenuLabel,
-  MenuSeparator,
-} from '../kit/context-menu';
+import { ContextMenuCheckItem, ContextMenuSub, MenuItem, MenuLabel, MenuSeparator } from '../kit/context-menu';
+import { ContextMenuArea } from '../kit/context-menu-area';
 import {
   DropdownMenu,
   DropdownMenuCheckItem,
@@ -88,7 +82,7 @@ export function OverlaySection() {
             Hapus layanan
           </DropdownMenuItem>
         </DropdownMenu>
-        <ContextMenu
+        <ContextMenuArea
           content={
             <>
               <MenuLabel>Toko Sari Rasa</MenuLabel>
@@ -108,7 +102,7 @@ export function OverlaySection() {
           }
         >
           <div className="rounded-lg border border-line-strong border-dashed px-6 py-3 text-muted">klik kanan</div>
-        </ContextMenu>
+        </ContextMenuArea>
         <Tooltip content="Muat ulang" keys={['Ctrl', 'R']}>
           <Button>Tooltip</Button>
         </Tooltip>

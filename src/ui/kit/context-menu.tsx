@@ -1,8 +1,9 @@
-// The menu that opens with the secondary mouse button, or the menu key.
+// A menu at the pointer, and what it is made of. `ContextMenuArea` opens it.
 import { ChevronRight } from 'lucide-react';
 import { ContextMenu as Kit } from 'radix-ui';
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cn } from './class-names';
+import type { MenuPoint } from './context-menu-area';
 import {
   DESTRUCTIVE_ITEM,
   MENU_ITEM,
@@ -17,28 +18,29 @@ import {
 } from './menu-look';
 
 export type ContextMenuProps = {
-  /** The element it belongs to. */
+  /** It opens here, and anew with every new point. */
+  point: MenuPoint;
   children: ReactNode;
-  content: ReactNode;
-  onOpenChange?: (isOpen: boolean) => void;
   testId?: string;
 };
 
-export function ContextMenu({ children, content, onOpenChange, testId }: ContextMenuProps) {
+export function ContextMenu({ point, children, testId }: ContextMenuProps) {
   const [isOpen, setIsOpen] = useState(false);
   const mustCover = useMenuLease(isOpen);
+  const opener = useRef<HTMLSpanElement>(null);
 
-  function change(next: boolean) {
-    setIsOpen(next);
-    onOpenChange?.(next);
-  }
+  // The kit opens the menu only where it is asked for it with the mouse.
+  useEffect(() => {
+    const asked = { bubbles: true, cancelable: true, clientX: point.x, clientY: point.y };
+    opener.current?.dispatchEvent(new MouseEvent('contextmenu', asked));
+  }, [point]);
 
   return (
-    <Kit.Root modal={false} onOpenChange={change}>
-      <Kit.Trigger asChild>{children}</Kit.Trigger>
+    <Kit.Root modal={false} onOpenChange={setIsOpen}>
+      <Kit.Trigger ref={opener} hidden />
       <Kit.Portal>
         <Panel mustCover={mustCover} testId={testId}>
-          {content}
+          {children}
         </Panel>
       </Kit.Portal>
     </Kit.Root>

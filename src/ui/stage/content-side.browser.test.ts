@@ -70,7 +70,7 @@ test('Enter wakes a sleeping service, but not while something else has the focus
   await trial.open('scene=troubles');
   await page.locator('[data-service-id]').nth(2).press('Enter');
   const stage = page.getByTestId('service-stage');
-  await expect.poll(() => stage.getAttribute('data-panel')).toBe('sleeping');
+  await stage.getByRole('switch').waitFor();
   await page.getByTestId('search-button').focus();
   await page.keyboard.press('Shift+Enter');
   assert.equal(await stage.getAttribute('data-status'), 'hibernated');

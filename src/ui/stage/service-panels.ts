@@ -1,13 +1,9 @@
 // What stands in the place of a service's page while there is a reason not to show it. A feature adds its panel here.
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import type { ServiceRuntimeState } from '../../shared/runtime-state';
 import type { ServiceInstance } from '../../shared/service';
 import { isServiceLocked } from '../actions/selectors';
 import { useAppStore } from '../store/app-store';
-import { AiBusyPanel } from './ai-busy-panel';
-import { ServiceErrorPanel } from './error-panel';
-import { SleepingPanel } from './sleeping-panel';
-import { DisabledPanel, ServiceLockedPanel, TransferPanel } from './unavailable-panels';
 
 export type ServicePanel = {
   id: string;
@@ -24,18 +20,45 @@ const whenState =
   ({ id }) =>
     useAppStore(({ states: { [id]: state } }) => state !== undefined && applies(state));
 
+const unavailable = () => import('./unavailable-panels');
+
 const panels: readonly ServicePanel[] = [
-  { id: 'disabled', order: 10, useApplies: ({ enabled }) => !enabled, Screen: DisabledPanel },
+  {
+    id: 'disabled',
+    order: 10,
+    useApplies: ({ enabled }) => !enabled,
+    Screen: lazy(async () => ({ default: (await unavailable()).DisabledPanel })),
+  },
   {
     id: 'service-locked',
     order: 31,
     useApplies: ({ id }) => useAppStore((state) => isServiceLocked(state, id)),
-    Screen: ServiceLockedPanel,
+    Screen: lazy(async () => ({ default: (await unavailable()).ServiceLockedPanel })),
   },
-  { id: 'transfer', order: 41, useApplies: whenState(({ transfer }) => Boolean(transfer)), Screen: TransferPanel },
-  { id: 'ai-busy', order: 50, useApplies: whenState(({ aiBusy }) => Boolean(aiBusy)), Screen: AiBusyPanel },
-  { id: 'sleeping', order: 60, useApplies: whenState(({ status }) => status === 'hibernated'), Screen: SleepingPanel },
-  { id: 'error', order: 70, useApplies: whenState(({ status }) => status === 'error'), Screen: ServiceErrorPanel },
+  {
+    id: 'transfer',
+    order: 41,
+    useApplies: whenState(({ transfer }) => Boolean(transfer)),
+    Screen: lazy(async () => ({ default: (await unavailable()).TransferPanel })),
+  },
+  {
+    id: 'ai-busy',
+    order: 50,
+    useApplies: whenState(({ aiBusy }) => Boolean(aiBusy)),
+    Screen: lazy(async () => ({ default: (await import('./ai-busy-panel')).AiBusyPanel })),
+  },
+  {
+    id: 'sleeping',
+    order: 60,
+    useApplies: whenState(({ status }) => status === 'hibernated'),
+    Screen: lazy(async () => ({ default: (await import('./sleeping-panel')).SleepingPanel })),
+  },
+  {
+    id: 'error',
+    order: 70,
+    useApplies: whenState(({ status }) => status === 'error'),
+    Screen: lazy(async () => ({ default: (await import('./error-panel')).ServiceErrorPanel })),
+  },
 ];
 
 export const SERVICE_PANELS = panels.toSorted((a, b) => a.order - b.order);

@@ -1,10 +1,10 @@
 // One service in the sidebar's list: a tile that can be opened, dragged and asked for its menu.
-import { memo } from 'react';
+import { lazy, memo } from 'react';
 import type { ServiceInstance } from '../../../shared/service';
 import { selectActiveWorkspaceId } from '../../actions/selectors';
 import { activateService } from '../../actions/services';
 import { cn } from '../../kit/class-names';
-import { ContextMenu } from '../../kit/context-menu';
+import { ContextMenuArea } from '../../kit/context-menu-area';
 import { Tooltip } from '../../kit/tooltip';
 import type { AppState } from '../../store/app-state';
 import { useAppStore } from '../../store/app-store';
@@ -13,10 +13,11 @@ import { CONTENT_AREA_ID } from '../content-area-id';
 import { hasJustDragged } from './drag-state';
 import { EdgeBar } from './edge-bar';
 import { countedUnread, useIsServiceShown, useServiceFacts } from './service-facts';
-import { ServiceMenu } from './service-menu';
 import { serviceTooltipLines } from './service-tooltip-lines';
 import { type SidebarMetrics, TileContent, tileBox, tileClass } from './tile-look';
 import { usePrewarmOnHover } from './use-prewarm-on-hover';
+
+const ServiceMenu = lazy(async () => ({ default: (await import('./service-menu')).ServiceMenu }));
 
 export type ServiceRowProps = {
   service: ServiceInstance;
@@ -56,7 +57,7 @@ export const ServiceRow = memo(function ServiceRow({
       className="relative flex w-full flex-col items-center data-dragged:opacity-30"
     >
       {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
-      <ContextMenu content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
+      <ContextMenuArea content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
         <div>
           <Tooltip
             content={<TooltipText name={service.name} lines={lines} />}
@@ -91,7 +92,7 @@ export const ServiceRow = memo(function ServiceRow({
             </button>
           </Tooltip>
         </div>
-      </ContextMenu>
+      </ContextMenuArea>
       {metrics.label && (
         <span
           aria-hidden // the tile says its name itself

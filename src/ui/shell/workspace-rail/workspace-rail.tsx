@@ -1,6 +1,6 @@
 // The workspaces at the top of the sidebar, in the form that leaves the services enough room.
 import { Plus } from 'lucide-react';
-import { type ReactNode, useSyncExternalStore } from 'react';
+import { lazy, type ReactNode, Suspense, useSyncExternalStore } from 'react';
 import { selectActiveWorkspace } from '../../actions/selectors';
 import { activateWorkspace } from '../../actions/workspaces';
 import { openWorkspaceEditor } from '../../dialogs/dialog-store';
@@ -12,8 +12,9 @@ import { useTranslator } from '../../texts/ui-translator';
 import { isTight, type SidebarMetrics } from '../sidebar/tile-look';
 import { RailButton } from './rail-button';
 import { useWorkspaceKeys } from './workspace-keys';
-import { WorkspaceSwitcher } from './workspace-switcher';
 import { WorkspaceTab } from './workspace-tab';
+
+const WorkspaceSwitcher = lazy(async () => ({ default: (await import('./workspace-switcher')).WorkspaceSwitcher }));
 
 function onResize(listener: () => void) {
   window.addEventListener('resize', listener);
@@ -72,7 +73,13 @@ export function WorkspaceRail({ metrics }: { metrics: SidebarMetrics }) {
     );
     return hasServices && <AddWorkspaceButton size={28} tip={hint} />;
   }
-  if (isCollapsed) return <WorkspaceSwitcher size={size} workspaces={workspaces} active={active} />;
+  if (isCollapsed) {
+    return (
+      <Suspense fallback={<span className="shrink-0" style={{ height: size + 6 }} />}>
+        <WorkspaceSwitcher size={size} workspaces={workspaces} active={active} />
+      </Suspense>
+    );
+  }
   return (
     <div className="no-scrollbar flex max-h-[min(232px,32vh)] w-full shrink-0 flex-col items-center gap-1.5 overflow-y-auto pt-1">
       <div
