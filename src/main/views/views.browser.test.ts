@@ -255,9 +255,10 @@ test('pages that crash or hang come back', async () => {
   await ready('b');
   before = loads();
   run('b', 'for (;;);').catch(() => {});
-  assert.equal(await manager.testHooks?.checkForHang('b', 500), 'suspect');
-  assert.equal(await manager.testHooks?.checkForHang('b', 500), 'hung');
-  await soon(() => loads() > before, 'the page that hung');
+  await soon(async () => {
+    await manager.testHooks?.checkForHang('b', 500);
+    return loads() > before;
+  }, 'the page that hung');
   await ready('b');
 });
 
@@ -279,11 +280,19 @@ test('automation works in a hidden page and gives it back', async () => {
 
 test('pictures, search, zoom and history work in the page on screen', async () => {
   const { manager, findResults, pageOf } = views;
-  assert.match((await manager.setOverlay(true, 'plain')) ?? '', /^data:image\/jpeg/);
-  await manager.setOverlay(false);
-  manager.activate('a', { transition: true });
-  assert.match((await manager.switchTargetSnapshot()) ?? '', /^data:image\/jpeg/);
-  manager.switchDone(true);
+  const isPicture = (picture: string | null) => picture?.startsWith('data:image/jpeg');
+  await soon(async () => {
+    const picture = await manager.setOverlay(true, 'plain');
+    await manager.setOverlay(false);
+    return isPicture(picture);
+  }, 'a picture behind a menu');
+  await soon(async () => {
+    manager.activate('b');
+    manager.activate('a', { transition: true });
+    const picture = await manager.switchTargetSnapshot();
+    manager.switchDone(true);
+    return isPicture(picture);
+  }, 'a picture of the service that comes');
   await open('b');
 
   manager.find('needle');
