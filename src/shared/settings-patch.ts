@@ -1,7 +1,5 @@
-// How a partial record changes a whole one, and how the rules for a partial record follow from the
-// rules for the whole.
+// How the rules for a partial record follow from the rules for the whole.
 import * as v from 'valibot';
-import { isRecord } from './identifiers';
 
 /** Every field may be missing, at any depth; a list is one value. */
 export type DeepPartial<T> = T extends readonly unknown[]
@@ -9,17 +7,6 @@ export type DeepPartial<T> = T extends readonly unknown[]
   : T extends object
     ? { [K in keyof T]?: DeepPartial<T[K]> | undefined }
     : T;
-
-/** Records merge field by field; any other value of the patch replaces, and an absent one keeps. */
-export function deepMerge(base: unknown, patch: unknown): unknown {
-  if (!isRecord(base) || !isRecord(patch)) return patch === undefined ? base : patch;
-  // A map, since a field may be named like something every object has ("__proto__").
-  const merged = new Map(Object.entries(base));
-  for (const [field, value] of Object.entries(patch)) {
-    if (value !== undefined) merged.set(field, deepMerge(merged.get(field), value));
-  }
-  return Object.fromEntries(merged);
-}
 
 type AnySchema = v.GenericSchema<unknown, unknown>;
 type Wrapper = AnySchema & { wrapped: AnySchema };

@@ -3,9 +3,11 @@
 // Fields without a default here stay absent until somebody chooses; the `resolve…` functions below tell
 // what an absent one counts as. Filling them in would make an old file look changed.
 import * as v from 'valibot';
+import { ACCENTS } from './accents';
 import { deepFreeze } from './deep-freeze';
+import { deepMerge } from './deep-merge';
 import { type PrivacyShortcutPlatform, validatePrivacyShortcut } from './privacy-shortcut';
-import { type DeepPartial, deepMerge, patchSchemaOf } from './settings-patch';
+import { type DeepPartial, patchSchemaOf } from './settings-patch';
 
 // Ctrl+Esc would be the obvious choice, but it opens the Start menu of Windows.
 export const DEFAULT_PRIVACY_SHORTCUT = 'Ctrl+`';
@@ -15,8 +17,6 @@ export const MARKET_SYMBOL_PATTERN = /^[A-Z0-9]{2,10}$/;
 export const MARKET_REFRESH_MS = 20_000;
 export const AUTO_SLEEP_MINUTES = { default: 30, min: 10, max: 240 } as const;
 
-export const ACCENTS = ['violet', 'blue', 'cyan', 'emerald', 'amber', 'rose'] as const;
-export type Accent = (typeof ACCENTS)[number];
 export const LIVE_VIEW_INPUT_POLICIES = ['shared', 'strict'] as const;
 export type LiveViewInputPolicy = (typeof LIVE_VIEW_INPUT_POLICIES)[number];
 

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import { defineConfig, type Plugin } from 'vite';
+import { DEFAULT_SETTINGS } from '../shared/settings';
 
 // Only the development server puts the stand-in before the page's own script, so no built page can hold it.
 const standInCore: Plugin = {
@@ -13,10 +14,19 @@ const standInCore: Plugin = {
   ],
 };
 
+const settledDefaults: Plugin = {
+  name: 'settled-defaults',
+  apply: 'build',
+  load(id) {
+    if (!id.endsWith('/shared/default-settings.ts')) return;
+    return `export const DEFAULT_SETTINGS = ${JSON.stringify(DEFAULT_SETTINGS)};`;
+  },
+};
+
 export default defineConfig({
   root: import.meta.dirname,
   base: './',
-  plugins: [tailwindcss(), standInCore],
+  plugins: [tailwindcss(), standInCore, settledDefaults],
   esbuild: { jsx: 'automatic' },
   build: {
     outDir: resolve(import.meta.dirname, '../../dist/ui'),
@@ -26,6 +36,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rollupOptions: {
+      treeshake: { moduleSideEffects: (id) => !id.includes('/src/shared/') }, // unused schemas may go
       onwarn(warning, warn) {
         // "use client" speaks to servers that draw pages; here there is none.
         if (warning.code !== 'MODULE_LEVEL_DIRECTIVE') warn(warning);

@@ -1,12 +1,12 @@
 // A core for a plain browser. It keeps one scene in memory, answers the requests of the shell, carries changes out and
 // tells of them, as the real one does. What it does not know fails, as in a build without that feature.
 import { safeParse } from 'valibot';
+import { deepMerge } from '../../shared/deep-merge';
 import { INVOKE_ARG_SCHEMAS } from '../../shared/request-arguments';
 import { describeProblems } from '../../shared/schema-problems';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/service';
 import { applyServicePatch } from '../../shared/service-options';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
-import { deepMerge } from '../../shared/settings-patch';
 import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
 import type { DiagnosticsStatus } from '../../shared/ui-records/diagnostics-status';
 import type { LockStatus } from '../../shared/ui-records/lock-status';

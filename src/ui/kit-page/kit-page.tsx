@@ -1,6 +1,6 @@
 // The sections of the kit's page.
 import type { ReactNode } from 'react';
-import { ACCENTS } from '../../shared/settings';
+import { ACCENTS } from '../../shared/accents';
 import { ButtonSection } from './buttons';
 import { FieldSection } from './fields';
 import { MarkSection } from './marks';

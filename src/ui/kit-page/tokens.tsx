@@ -1,5 +1,5 @@
 // Colours, type sizes, corners and shadows.
-import { ACCENTS } from '../../shared/settings';
+import { ACCENTS } from '../../shared/accents';
 import { Row } from './row';
 
 const BACKGROUNDS = ['bg-frame', 'bg-canvas', 'bg-surface', 'bg-surface-hover', 'bg-raised', 'bg-sunken'];

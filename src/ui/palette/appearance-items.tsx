@@ -1,6 +1,6 @@
 // The looks and the languages that can be chosen from the palette.
 import { CaseSensitive, Languages, Monitor, Moon, PanelLeft, Rows3, Sun } from 'lucide-react';
-import { ACCENTS } from '../../shared/settings';
+import { ACCENTS } from '../../shared/accents';
 import { toggleCompactSidebar, updateSettings } from '../actions/settings';
 import { ACCENT_COLORS } from '../theme/appearance';
 import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem } from './palette-item';

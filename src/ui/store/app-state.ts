@@ -2,10 +2,11 @@
 // Only what the shell itself always needs is here. A feature keeps its own state in a live resource or a store beside
 // its screens.
 import type { PublicCatalogEntry } from '../../shared/catalog';
+import { DEFAULT_SETTINGS } from '../../shared/default-settings';
 import { APP_NAME } from '../../shared/identifiers';
 import type { ServiceRuntimeStates } from '../../shared/runtime-state';
 import type { ServiceInstance, ServicePatch } from '../../shared/service';
-import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/settings';
+import type { Settings, SettingsPatch } from '../../shared/settings';
 import type { ActivityEntry } from '../../shared/ui-records/activity-entry';
 import type { AppInfo, Platform } from '../../shared/ui-records/app-info';
 import type { DownloadItem } from '../../shared/ui-records/download-item';

@@ -1,6 +1,7 @@
 // Changes to the settings slice: what the core confirmed, with the user's pending changes over it.
+
+import { deepMerge } from '../../shared/deep-merge';
 import type { Settings, SettingsPatch } from '../../shared/settings';
-import { deepMerge } from '../../shared/settings-patch';
 import type { AppState } from './app-state';
 import { useAppStore } from './app-store';
 import { foldPending, withoutPending } from './pending';

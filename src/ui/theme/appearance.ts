@@ -1,5 +1,6 @@
 // The look of the page, as attributes on its root element: the style sheet hangs every colour and size on them.
-import { ACCENTS, type Accent, type Settings } from '../../shared/settings';
+import { ACCENTS, type Accent } from '../../shared/accents';
+import type { Settings } from '../../shared/settings';
 
 export type Theme = 'dark' | 'light';
 export type Appearance = Pick<Settings['appearance'], 'accent' | 'density' | 'reduceMotion'>;

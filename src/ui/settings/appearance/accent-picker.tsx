@@ -1,7 +1,7 @@
 // The colour of the main buttons, as a row of swatches.
 import { Check } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
-import { ACCENTS, type Accent } from '../../../shared/settings';
+import { ACCENTS, type Accent } from '../../../shared/accents';
 import { updateSettings } from '../../actions/settings';
 import { useAppStore } from '../../store/app-store';
 import { useTranslator } from '../../texts/ui-translator';

@@ -1,7 +1,7 @@
 // Shows the shortcut that works everywhere, and records another one.
 import { RotateCcw } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { DEFAULT_SETTINGS } from '../../../shared/settings';
+import { DEFAULT_SETTINGS } from '../../../shared/default-settings';
 import { acceleratorKeys } from '../../keyboard/key-labels';
 import { setRecordingShortcut } from '../../keyboard/recording-shortcut';
 import { Button } from '../../kit/button';
