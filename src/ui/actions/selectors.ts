@@ -61,6 +61,8 @@ export const isActiveServiceShowing = (state: AppState) =>
 export const isActiveServicePageShowing = (state: AppState) =>
   state.activeId !== null && canShowServicePage(state, state.activeId);
 
+export const isServiceViewShowing = () => isActiveServiceShowing(useAppStore.getState()) || isTeamPanelOpen();
+
 /** While a page of the core lies in the content area, whatever is drawn above it needs an overlay lease. */
 export function useServiceViewShowing(): boolean {
   const isServiceShowing = useAppStore(isActiveServiceShowing);

@@ -1,6 +1,5 @@
-// Everything on the page, with what holds for all of it: theme, look, language and tooltips.
+// Everything on the page, with what holds for all of it: theme, look and language.
 import { useEffect } from 'react';
-import { TooltipProvider } from '../kit/tooltip';
 import { useAppStore } from '../store/app-store';
 import { selectUiLanguage } from '../texts/ui-translator';
 import { useAppearance, useTheme } from '../theme/use-theme';
@@ -23,9 +22,5 @@ export function AppRoot() {
   useTheme();
   useAppearance();
   useDocumentFacts();
-  return (
-    <TooltipProvider>
-      <RootLayout />
-    </TooltipProvider>
-  );
+  return <RootLayout />;
 }

@@ -7,7 +7,6 @@ import { installManualBridge } from '../bridge/manual-bridge';
 import { service } from '../dev/scenes';
 import { openFind, useDialogStore } from '../dialogs/dialog-store';
 import { FIND_TYPING_DELAY_MS, receiveFindResult } from '../dialogs/find-results';
-import { TooltipProvider } from '../kit/tooltip';
 import { FindBar } from './find-bar';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -18,13 +17,7 @@ beforeEach(async () => {
   core = installManualBridge();
   root = createRoot(document.body.appendChild(document.createElement('div')));
   openFind();
-  await act(async () =>
-    root.render(
-      <TooltipProvider>
-        <FindBar service={service('whatsapp', 1)} />
-      </TooltipProvider>,
-    ),
-  );
+  await act(async () => root.render(<FindBar service={service('whatsapp', 1)} />));
   core.request('find:stop'); // it begins with a clean page
 });
 afterEach(() => act(async () => root.unmount()));
@@ -67,13 +60,7 @@ test('Escape leaves the match selected; any other end clears the page', async ()
   await act(async () => root.render(null));
   assert.deepEqual(core.waiting(), []);
 
-  await act(async () =>
-    root.render(
-      <TooltipProvider>
-        <FindBar service={service('whatsapp', 2)} />
-      </TooltipProvider>,
-    ),
-  );
+  await act(async () => root.render(<FindBar service={service('whatsapp', 2)} />));
   core.request('find:stop');
   await act(async () => root.render(null));
   assert.deepEqual(core.request('find:stop').args, ['clearSelection']);

@@ -2,7 +2,6 @@
 // The address chooses what is shown: ?theme=light&accent=rose&density=compact&lang=en&only=buttons
 import { createRoot } from 'react-dom/client';
 import { CATALOG } from '../dev/scenes';
-import { TooltipProvider } from '../kit/tooltip';
 import { useAppStore } from '../store/app-store';
 import { loadDictionary } from '../texts/dictionaries';
 import { writeAppearanceAttributes, writeThemeAttribute } from '../theme/appearance';
@@ -23,8 +22,4 @@ useAppStore.setState(({ settings }) => ({
 writeThemeAttribute(document.documentElement, theme);
 writeAppearanceAttributes(document.documentElement, { accent, density, reduceMotion: 'system' });
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <TooltipProvider>
-    <KitPage only={wanted.get('only')} />
-  </TooltipProvider>,
-);
+createRoot(document.getElementById('root') as HTMLElement).render(<KitPage only={wanted.get('only')} />);

@@ -6,7 +6,6 @@ import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../bridge/manual-bridge';
 import { CATALOG, service } from '../dev/scenes';
 import { closeServiceSettings, openServiceSettings, useDialogStore } from '../dialogs/dialog-store';
-import { TooltipProvider } from '../kit/tooltip';
 import { useAppStore } from '../store/app-store';
 import { setServicesBase } from '../store/services';
 import { useToastStore } from '../toasts/toast-queue';
@@ -23,7 +22,7 @@ beforeEach(async () => {
   useAppStore.setState(({ lock }) => ({ catalog: CATALOG, lock: { ...lock, lockedServices: [] } }));
   setServicesBase([telegram, gmail]);
   root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(async () => root.render(<TooltipProvider children={<ServiceSettingsDialog />} />));
+  await act(async () => root.render(<ServiceSettingsDialog />));
 });
 afterEach(async () => {
   await act(async () => closeServiceSettings());

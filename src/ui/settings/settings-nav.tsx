@@ -28,7 +28,6 @@ function Entry({ section, isCompact }: { section: LoadedSection; isCompact: bool
         value={id}
         className={cn(
           'no-drag relative flex shrink-0 items-center gap-2.5 rounded-md text-left text-body-sm text-muted transition-colors duration-150',
-          // Not by its state: the tooltip keeps its own in the same attribute.
           'hover:bg-hover hover:text-foreground aria-selected:bg-selected aria-selected:font-medium aria-selected:text-foreground',
           '[&_svg]:size-4 [&_svg]:shrink-0 aria-selected:[&_svg]:text-accent-text',
           isCompact ? 'size-9.5 justify-center' : 'h-8 w-full px-3',

@@ -7,7 +7,6 @@ import { installManualBridge } from '../bridge/manual-bridge';
 import { CATALOG, service } from '../dev/scenes';
 import { loadDialog } from '../dialogs/dialog-loaders';
 import { closeSettings } from '../dialogs/dialog-store';
-import { TooltipProvider } from '../kit/tooltip';
 import { openSettingsAt } from '../settings-focus/settings-focus';
 import { useAppStore } from '../store/app-store';
 import { setServicesBase } from '../store/services';
@@ -26,13 +25,7 @@ beforeEach(async () => {
   setWorkspacesBase([{ id: 'w', name: 'Toko', icon: 'store', color: '#10b981', muted: false, createdAt: '' }]);
   const Settings = (await loadDialog('settings'))!;
   root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(async () =>
-    root.render(
-      <TooltipProvider>
-        <Settings />
-      </TooltipProvider>,
-    ),
-  );
+  await act(async () => root.render(<Settings />));
 });
 afterEach(() => act(async () => root.unmount()));
 

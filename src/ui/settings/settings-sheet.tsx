@@ -1,7 +1,7 @@
 // The panel with all settings of the application. It covers the window below the title bar.
 import { Dialog, Tabs } from 'radix-ui';
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { isActiveServiceShowing } from '../actions/selectors';
+import { isServiceViewShowing } from '../actions/selectors';
 import { useBoxEntry } from '../dialogs/box-ready';
 import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot } from '../dialogs/dialog';
 import { closeSettings, setSettingsTab, useDialogStore } from '../dialogs/dialog-store';
@@ -9,11 +9,9 @@ import { returnFocus } from '../dialogs/focus-return';
 import { cn } from '../kit/class-names';
 import { KeyCap } from '../kit/key-caps';
 import { useWindowBelow } from '../kit/window-size';
-import { isTeamPanelOpen } from '../live-resources/team-status';
 import { useLastKnown } from '../remove-dialogs/use-last-known';
 import { rememberSettingsTab, requestSettingsFocus } from '../settings-focus/settings-focus';
 import { resolveSettingsSection } from '../settings-focus/settings-sections';
-import { useAppStore } from '../store/app-store';
 import { useTranslator } from '../texts/ui-translator';
 import { SearchBox } from './search/search-box';
 import { SearchResults } from './search/search-results';
@@ -38,8 +36,6 @@ export function SettingsSheet() {
 }
 
 const settingsButton = () => document.querySelector('[data-testid="sidebar-settings"]');
-/** Then the keys belong to it. */
-const isPageShowing = () => isActiveServiceShowing(useAppStore.getState()) || isTeamPanelOpen();
 
 /** Ctrl+F searches here, unless another dialog lies above. */
 function useSearchKeys(box: RefObject<HTMLElement | null>, search: RefObject<HTMLInputElement | null>) {
@@ -103,7 +99,7 @@ function Sheet(fromPortal: object) {
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
-        returnFocus(opener.current, settingsButton, isPageShowing);
+        returnFocus(opener.current, settingsButton, isServiceViewShowing); // the keys belong to the service then
       }}
       onEscapeKeyDown={(event) => {
         if (query === '') return;

@@ -6,7 +6,6 @@ import { createRoot } from 'react-dom/client';
 import { beforeEach, test, vi } from 'vitest';
 import { installManualBridge } from '../../bridge/manual-bridge';
 import { CATALOG, runtime, service } from '../../dev/scenes';
-import { TooltipProvider } from '../../kit/tooltip';
 import { setCatalog, setServicesBase, setStates } from '../../store/services';
 import { Sidebar } from './sidebar';
 
@@ -37,13 +36,7 @@ beforeEach(async () => {
   setServicesBase(services);
   setStates(states);
   const element = document.body.appendChild(document.createElement('div'));
-  await act(async () =>
-    createRoot(element).render(
-      <TooltipProvider>
-        <Sidebar />
-      </TooltipProvider>,
-    ),
-  );
+  await act(async () => createRoot(element).render(<Sidebar />));
   return () => element.remove();
 });
 
