@@ -74,10 +74,7 @@ function ProductCard() {
 
 /** What is inside the application's own files; the browser below it brings its own list. */
 const LIBRARIES = [
-  [
-    'MIT',
-    'React, Radix UI, Zustand, cmdk, dnd kit, clsx, tailwind-merge, Tailwind CSS, Valibot, tldts, ws, pngjs, dbus-native',
-  ],
+  ['MIT', 'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, Valibot, tldts, ws, pngjs, dbus-native'],
   ['ISC', 'Lucide'],
   ['BSD-3-Clause', 'jpeg-js'],
   ['CC0-1.0', 'Simple Icons'],
