@@ -214,7 +214,8 @@ export type RequestFeature = keyof typeof REQUESTS_BY_FEATURE;
 export type RequestOf<Feature extends RequestFeature> = (typeof REQUESTS_BY_FEATURE)[Feature][number];
 
 export type InvokeChannel = RequestOf<RequestFeature>;
-export const INVOKE_CHANNELS: readonly InvokeChannel[] = Object.values(REQUESTS_BY_FEATURE).flat();
+// Marked as pure, so that a script which only takes a limit from this file is built without all the names.
+export const INVOKE_CHANNELS: readonly InvokeChannel[] = /* @__PURE__ */ Object.values(REQUESTS_BY_FEATURE).flat();
 
 /** One-way notices of the page to the core. */
 export const SEND_CHANNELS = ['view:bounds', 'badge:overlay', 'view:prefetchSnapshot', 'ui:logError'] as const;
