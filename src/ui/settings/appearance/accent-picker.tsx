@@ -16,13 +16,13 @@ export function AccentPicker() {
       onValueChange={(next) => void updateSettings({ appearance: { accent: next as Accent } })}
       aria-label={t('appearance.accent')}
       orientation="horizontal"
-      className="flex flex-wrap gap-x-1 gap-y-2"
+      className="grid max-w-[520px] grid-cols-6 gap-1"
     >
       {ACCENTS.map((color) => (
         <RadioGroup.Item
           key={color}
           value={color}
-          className="no-drag group flex w-20 flex-col items-center gap-1.5 rounded-lg py-1.5 text-caption text-muted transition-colors duration-150 hover:text-foreground data-[state=checked]:font-medium data-[state=checked]:text-foreground"
+          className="no-drag group flex min-w-0 flex-col items-center gap-1.5 rounded-lg py-1.5 text-caption text-muted transition-colors duration-150 hover:text-foreground data-[state=checked]:font-medium data-[state=checked]:text-foreground"
         >
           <span
             className="flex size-8 items-center justify-center rounded-full text-white ring-offset-2 ring-offset-surface group-data-[state=checked]:ring-2"

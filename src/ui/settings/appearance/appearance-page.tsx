@@ -45,7 +45,6 @@ function LayoutTab() {
       <SettingsSection>
         <SettingAnchor id="appearance.density">
           <SettingRow
-            variant="stacked"
             label={t('appearance.density')}
             description={t('appearance.densityBody')}
             control={() => (
@@ -81,7 +80,6 @@ function LayoutTab() {
       <SettingsSection title={t('appearance.motion')}>
         <SettingAnchor id="appearance.reduceMotion">
           <SettingRow
-            variant="stacked"
             label={t('appearance.reduceMotion')}
             description={t('appearance.reduceMotionBody')}
             info={t('appearance.reduceMotionInfo')}

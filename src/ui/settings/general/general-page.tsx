@@ -41,7 +41,6 @@ function StartupTab() {
       <SettingsSection>
         <SettingAnchor id="general.language">
           <SettingRow
-            variant="stacked"
             label={t('settings.general.language')}
             description={t('settings.general.languageBody')}
             control={() => (
