@@ -52,5 +52,15 @@ export const servicesSection: SectionScreen = {
       description: 'settings.services.listBody',
       keywords: ['daftar layanan', 'service list', 'urutan', 'order', 'tambah', 'add', 'hapus', 'remove'],
     },
+    {
+      id: 'services.keepSignedIn', // each service has its own, which its "Configure" button leads to
+      title: 'serviceSettings.keepSignedIn.title',
+      description: 'serviceSettings.keepSignedIn.body',
+      keywords: [
+        ...['tetap masuk', 'keep signed in', 'keluar sendiri', 'logout otomatis', 'auto logout', 'signed out'],
+        ...['sesi login', 'session', 'login', 'cookie'],
+      ],
+      tab: 'installed',
+    },
   ],
 };
