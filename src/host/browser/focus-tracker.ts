@@ -10,7 +10,7 @@ const MOVE_MS = 60;
 export function createFocusTracker(report: ReportError) {
   const changed = createEventSource<boolean>(report);
   let page: Page | null = null;
-  let lastPage: Page | null = null;
+  const recent: Page[] = []; // the latest last
   let isShellFocused = false;
   let told: { hasFocus: boolean; page: Page | null } = { hasFocus: false, page: null };
   let timer: NodeJS.Timeout | undefined;
@@ -27,15 +27,26 @@ export function createFocusTracker(report: ReportError) {
     else timer = setTimeout(settle, MOVE_MS).unref();
   }
 
+  function leave(left: Page) {
+    if (page !== left) return;
+    page = null;
+    update();
+  }
+
+  function forget(gone: Page) {
+    recent.splice(recent.indexOf(gone), 1);
+    leave(gone);
+  }
+
   return Object.freeze({
     /** The focus moved; the event says whether the window still has it, in whatever part of it. */
     onChanged: changed.listen,
     get page() {
       return page;
     },
-    /** Who had it last, also while the window is left. */
+    /** Who had it last and still lives, also while the window is left. */
     get lastPage() {
-      return lastPage?.isDestroyed === false ? lastPage : null;
+      return recent.at(-1) ?? null;
     },
     get isInWindow() {
       return isShellFocused || page !== null;
@@ -43,14 +54,13 @@ export function createFocusTracker(report: ReportError) {
     isFocused: (asked: Page) => page === asked,
     take(next: Page) {
       page = next;
-      lastPage = next;
+      const known = recent.indexOf(next);
+      if (known >= 0) recent.splice(known, 1);
+      else next.onDestroyed(() => forget(next));
+      recent.push(next);
       update();
     },
-    leave(left: Page) {
-      if (page !== left) return;
-      page = null;
-      update();
-    },
+    leave,
     setShellFocused(on: boolean) {
       isShellFocused = on;
       update();

@@ -60,6 +60,8 @@ const FOCUS_DELAY_MS = 150;
 const PANEL_BAR = 36;
 const PANEL_EDGE = 1;
 const PANEL_CORNER = 9;
+const PANEL_MARGIN = 8;
+const TITLE_BAR = 40; // of the window around the panels; the system's own buttons are there
 
 type Entry = {
   window: Window;
@@ -181,12 +183,10 @@ export function createWindows(deps: WindowsDeps) {
 
     function change(next: Rectangle) {
       const before = bounds;
-      bounds = Object.freeze({
-        x: next.x,
-        y: next.y,
-        width: Math.max(next.width, minimumSize.width),
-        height: Math.max(next.height, minimumSize.height),
-      });
+      const width = Math.max(next.width, minimumSize.width);
+      const height = Math.max(next.height, minimumSize.height);
+      const wanted = { x: next.x, y: next.y, width, height };
+      bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, os.state) : wanted);
       if (state === 'normal') normalBounds = bounds;
       layOut();
       if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
@@ -212,6 +212,7 @@ export function createWindows(deps: WindowsDeps) {
 
     function destroy() {
       if (isDestroyed) return;
+      const hadFocus = isFocused;
       isDestroyed = true;
       isVisible = false;
       isFocused = false;
@@ -220,6 +221,7 @@ export function createWindows(deps: WindowsDeps) {
       if (place === 'panel') shell.call('removePanel', id);
       entries.splice(entries.indexOf(entry), 1);
       if (place === 'system') present(false);
+      else if (hadFocus) takeFocus(); // back to where it was before this one opened
       events.closed.emit();
       deps.onClosed(window);
     }
@@ -432,9 +434,12 @@ export function createWindows(deps: WindowsDeps) {
   }
   deps.focus.onChanged(updateFocus);
 
-  os.onChanged(({ now }) => {
+  os.onChanged(({ now, before }) => {
     front?.takeState(now);
-    for (const entry of entries) if (entry.place === 'panel') entry.layOut();
+    for (const { place, window } of entries) {
+      if (place !== 'panel') continue; // panels go with the window around them
+      window.setBounds({ x: window.bounds.x + now.x - before.x, y: window.bounds.y + now.y - before.y });
+    }
   });
   os.onCloseAsked(() => front?.askToClose());
   type Dragged = { panel: number; kind: 'move' | 'resize'; x: number; y: number };
@@ -471,7 +476,7 @@ export function createWindows(deps: WindowsDeps) {
 function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectangle {
   const { kind, bounds = {}, contentSize, minimumSize, parent } = options;
   const common = DEFAULT_SIZES[kind] ?? { width: 1280, height: 800 };
-  const around = PLACES[kind] === 'panel' && parent ? parent.bounds : workArea;
+  const around = PLACES[kind] === 'panel' && parent ? placeForPanels(parent.bounds) : workArea;
   const wanted = { ...common, ...contentSize, ...bounds };
   const width = Math.max(Math.min(wanted.width, around.width), minimumSize?.width ?? 0);
   const height = Math.max(Math.min(wanted.height, around.height), minimumSize?.height ?? 0);
@@ -481,4 +486,23 @@ function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectan
     width,
     height,
   });
+}
+
+/** Panels lie below the title bar of the window around them. */
+const placeForPanels = ({ x, y, width, height }: Rectangle): Rectangle => ({
+  x: x + PANEL_MARGIN,
+  y: y + TITLE_BAR,
+  width: width - 2 * PANEL_MARGIN,
+  height: height - TITLE_BAR - PANEL_MARGIN,
+});
+
+/** A panel can be moved and closed by its bar only, so that never leaves the window. */
+function keepBarInReach(panel: Rectangle, around: Rectangle): Rectangle {
+  const { x, y, width, height } = placeForPanels(around);
+  const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+  return {
+    ...panel,
+    x: within(panel.x, x - Math.max(0, panel.width - width), Math.max(x, x + width - panel.width)),
+    y: within(panel.y, y, Math.max(y, y + height - PANEL_BAR)),
+  };
 }

@@ -81,7 +81,7 @@ export function createMessageBoxLayer() {
       }
 
       const text = make('div', { class: 'text' });
-      if (title && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
+      if (title && title !== message && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
       text.append(make('h2', { class: 'message', id: 'message' }, message));
       if (detail) text.append(make('p', { class: 'detail', id: 'detail' }, detail));
 

@@ -66,10 +66,10 @@ export function createShellWindow(tell: Tell): ShellFunctions {
         const region = document.createElement('div');
         region.style.cssText = `position:fixed;left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${DRAG_LAYER};pointer-events:none;app-region:${kind};`;
         regions.push(region);
-        document.body.append(region);
       };
       for (const place of drag) add(place, 'drag');
       for (const place of noDrag) add(place, 'no-drag'); // later ones cut holes into earlier ones
+      document.body.prepend(...regions); // so do popups, menus and boxes, which come after them
     },
     setWindowTitle(title: string) {
       document.title = title;
