@@ -8,7 +8,7 @@ ensureTestDesktop();
 const steps = [
   ['types', 'tsc', ['-b']],
   ['borders', process.execPath, ['scripts/check-imports.mjs']],
-  ['style', 'biome', ['ci', '--diagnostic-level=error', '.']],
+  ['style', 'biome', ['check', '--diagnostic-level=error', '.']],
   ['tests', 'vitest', ['run', ...process.argv.slice(2)]],
 ];
 const path = `${root}/node_modules/.bin:${process.env.PATH}`;

@@ -105,8 +105,10 @@ test('frames of other sites belong to their page, and code runs in each', async 
 
 test('typing, keys of the application, search and pictures work in a view', async () => {
   const { page, view, close } = await open('/text');
-  await click(page, 20, 10);
-  await until(() => page.isFocused, 'the focus');
+  await until(async () => {
+    await click(page, 20, 10); // one that comes before the first frame hits nothing
+    return page.isFocused && (await evaluate(page, 'document.activeElement === field'));
+  }, 'the focus');
   await page.insertText('c');
   assert.equal(await evaluate(page, 'field.value'), 'abc');
 

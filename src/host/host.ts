@@ -137,7 +137,7 @@ export function createHost(options: HostOptions): Host {
     report,
   });
   const { shell } = engine;
-  const processIds = createProcessIds({ shell: () => shell.target, report });
+  const processIds = createProcessIds({ shell: () => shell.target });
   const hangWatch = createHangWatch({ pages: () => views.watched() });
   const os = createOsWindow({ engine, x11, report });
   os.onChanged(({ now }) => focus.setShellFocused(now.isFocused));
@@ -268,15 +268,13 @@ export function createHost(options: HostOptions): Host {
     commonUserAgent: () => app.fallbackUserAgent,
     browserFacts: () => browserFacts,
     colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
-    processIdOf: processIds.of,
-    readProcessIds: processIds.read,
+    processIds,
     focusTracker: focus,
     developerTools: hasDeveloperTools ? developerTools : null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
     onPageCreated(page) {
       pages.set(page.id, page);
-      page.onFrameNavigated(({ frame }) => processIds.noteChange(frame.nodeId));
       events.pageCreated.emit(page);
     },
     onPageRemoved(page) {

@@ -27,6 +27,7 @@ import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure } from './page-navigation';
+import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
 import type { PartitionSetup, ShellPage, TargetOwner } from './target';
@@ -50,8 +51,7 @@ export type PageDeps = {
   /** What the browser says about itself beside the user agent. */
   browserFacts: () => object | null;
   routeFailure: (address: string) => LoadFailure | null;
-  processIdOf: (frameId: string) => number;
-  readProcessIds: () => Promise<void>;
+  processIds: ProcessIds;
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   setThrottled: (on: boolean) => void;
@@ -117,7 +117,7 @@ export function createPage(deps: PageDeps) {
   const receiver = `take${randomBytes(8).toString('hex')}`;
   const world = scripts.worldOf(settings);
   const queue = createSerialQueue(report);
-  const frames = createPageFrames({ page: () => page, readProcessId: deps.processIdOf });
+  const frames = createPageFrames({ page: () => page, readProcessId: deps.processIds.of });
   const targets = new Set<ProtocolTarget>(); // the page's own and those of its cross-site frames
   const waiting: Array<(target: ProtocolTarget) => void> = [];
   const styles = new Set<string>();
@@ -169,6 +169,7 @@ export function createPage(deps: PageDeps) {
     onFirstScriptFailed: (error) => events.firstScriptFailed.emit({ error }),
     report,
   });
+  navigation.events.frameNavigated.listen(({ frame }) => deps.processIds.noteChange(frame.nodeId));
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
@@ -331,6 +332,7 @@ export function createPage(deps: PageDeps) {
     isAudible = false;
     navigation.noteDestroyed();
     debug.end('target closed');
+    for (const frameId of frames.listIds()) deps.processIds.noteGone(frameId);
     frames.clear();
     main = null;
     deps.onRemoved(page);
@@ -339,8 +341,8 @@ export function createPage(deps: PageDeps) {
   }
 
   async function endProcess(target: ProtocolTarget) {
-    await deps.readProcessIds(); // the last reading may be older than the page
-    const processId = deps.processIdOf(frames.mainFrameId);
+    await deps.processIds.read(); // the last reading may be older than the page
+    const processId = deps.processIds.of(frames.mainFrameId);
     if (processId > 0) process.kill(processId, 'SIGKILL');
     else await target.send('Page.crash');
   }
@@ -431,7 +433,7 @@ export function createPage(deps: PageDeps) {
       return hasTools;
     },
     get processId() {
-      return isDestroyed ? 0 : deps.processIdOf(frames.mainFrameId);
+      return isDestroyed ? 0 : deps.processIds.of(frames.mainFrameId);
     },
     isBeingCaptured: false,
     get lastLocalInputAt() {

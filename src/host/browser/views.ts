@@ -32,8 +32,7 @@ export type ViewsDeps = {
   commonUserAgent: () => string;
   browserFacts: () => object | null;
   colourScheme: () => 'light' | 'dark';
-  processIdOf: (frameId: string) => number;
-  readProcessIds: () => Promise<void>;
+  processIds: PageDeps['processIds'];
   focusTracker: PageDeps['focusTracker'];
   developerTools: PageDeps['developerTools'];
   nextId: () => number;

@@ -13,13 +13,13 @@ import type { Logger } from '../logging/log';
 import type { SettingsService } from '../settings/settings-service';
 import type { JsonStoreOptions } from '../storage/json-store';
 import { t } from '../texts/texts';
+import { SlidingWindowLimiter } from '../timing/sliding-window-limiter';
 import { systemTimers, type Timers } from '../timing/timers';
 import { isDangerousExtension } from './dangerous-files';
 import { createDownloadHistory } from './download-history';
 import { createDownloadList, type FinishedState, type NewDownload } from './download-list';
 import { decideDownload, remoteDownloadBlocked } from './download-rules';
 import { sanitizeFilename, uniqueFilePath } from './file-names';
-import { SlidingWindowLimiter } from '../timing/sliding-window-limiter';
 
 const MAX_PER_MINUTE = 20;
 const MINUTE_MS = 60_000;
