@@ -1,6 +1,5 @@
 // Which process of the system draws which frame. The protocol has no command for it, but the first event of a trace
 // lists all frames with their processes; so a trace is started and ended at once, a while after pages have changed.
-import type { ReportError } from '../events';
 import type { ProtocolTarget } from './protocol';
 
 type TraceEvent = { name: string; args?: { data?: { frames?: Array<{ frame: string; processId?: number }> } } };
@@ -8,11 +7,12 @@ export type ProcessIds = ReturnType<typeof createProcessIds>;
 
 const SETTLE_MS = 400; // pages often go to their last address over several others
 const TRIES = 5;
+const LIMIT_MS = 5_000;
 const CATEGORY = 'disabled-by-default-devtools.timeline';
 
-export function createProcessIds({ shell, report }: { shell: () => ProtocolTarget | null; report: ReportError }) {
+export function createProcessIds({ shell }: { shell: () => ProtocolTarget | null }) {
   const processes = new Map<string, number>();
-  const changed = new Set<string>(); // frames that the next trace must show
+  const changed = new Map<string, number>(); // frames that the next traces must show, and how many may still be made
   let timer: NodeJS.Timeout | undefined;
   let reading: Promise<void> | null = null;
 
@@ -35,7 +35,7 @@ export function createProcessIds({ shell, report }: { shell: () => ProtocolTarge
     const traceConfig = { includedCategories: [CATEGORY] };
     await target.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig });
     await target.send('Tracing.end');
-    await complete;
+    await Promise.race([complete, new Promise((resolve) => setTimeout(resolve, LIMIT_MS).unref())]);
   }
 
   function note(frameId: string, processId: number) {
@@ -52,13 +52,18 @@ export function createProcessIds({ shell, report }: { shell: () => ProtocolTarge
     return reading;
   }
 
-  function plan(triesLeft: number) {
+  function plan() {
     clearTimeout(timer);
     timer = setTimeout(async () => {
-      await read().catch((error) => shell()?.isGone === false && report(error));
-      if (changed.size > 0 && triesLeft > 0)
-        plan(triesLeft - 1); // the browser was not yet through with it
-      else changed.clear();
+      const isRead = await read().then(
+        () => true,
+        () => false, // an earlier trace is still being written: the next try is as good
+      );
+      for (const [frameId, triesLeft] of changed) {
+        if (triesLeft === 0) changed.delete(frameId);
+        else if (isRead) changed.set(frameId, triesLeft - 1);
+      }
+      if (changed.size > 0 && shell()?.isGone === false) plan();
     }, SETTLE_MS).unref();
   }
 
@@ -69,8 +74,12 @@ export function createProcessIds({ shell, report }: { shell: () => ProtocolTarge
     /** The frame has a new document, and perhaps another process. */
     noteChange(frameId: string) {
       processes.delete(frameId);
-      changed.add(frameId);
-      plan(TRIES);
+      changed.set(frameId, TRIES);
+      plan();
+    },
+    noteGone(frameId: string) {
+      processes.delete(frameId);
+      changed.delete(frameId);
     },
     stop: () => clearTimeout(timer),
   });

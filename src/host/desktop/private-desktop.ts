@@ -67,7 +67,7 @@ export async function startPrivateDesktop() {
       const ends = children.map((child) => child.exitCode ?? new Promise((resolve) => child.once('exit', resolve)));
       for (const child of children.reverse()) child.kill();
       await Promise.all(ends);
-      rmSync(folder, { recursive: true, force: true });
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }); // programs may still write
     },
   };
 }
