@@ -6,7 +6,6 @@ import type { AddressInfo } from 'node:net';
 import { join, resolve } from 'node:path';
 import { findBrowser } from '../host/browser/find-browser';
 import { startPrivateDesktop, until } from '../host/desktop/private-desktop';
-import { startSite } from '../main/views/test-sites';
 import { testService } from '../main/views/test-views';
 import type { Figure } from './figure';
 import { measureCpu, memoryMiB, processTree } from './processes';
@@ -18,6 +17,29 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
 type Desktop = Awaited<ReturnType<typeof startPrivateDesktop>>;
+
+/** Still pages, each of a site of its own: every address of the loopback network counts as another one. */
+async function startSites() {
+  let loads = 0;
+  const server = createServer(({ url }, response) => {
+    if (url === '/') loads++;
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end('<!doctype html><title>Chat</title><h1>Hello</h1>');
+  });
+  await new Promise<void>((listening) => server.listen(0, '0.0.0.0', listening));
+  const { port } = server.address() as AddressInfo;
+  return {
+    urls: Array.from({ length: SERVICES }, (_, index) => `http://127.0.0.${index + 2}:${port}/`),
+    /** Until every page has been loaded once more. */
+    async allLoaded() {
+      await until(() => loads >= SERVICES, 'all pages', 90_000);
+      loads = 0;
+    },
+    async stop() {
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+    },
+  };
+}
 
 async function end(child: ChildProcess) {
   const isOver = new Promise((done) => child.once('exit', done));
@@ -97,7 +119,7 @@ async function openBrowser(desktop: Desktop, uiFolder: string, standInCore: stri
 export async function measureWholeApplication(uiFolder: string, standInCore: string): Promise<Figure[]> {
   const desktop = await startPrivateDesktop();
   await desktop.startScreen();
-  const site = await startSite('service');
+  const sites = await startSites();
   const application = openApplication(desktop);
   const browser = await openBrowser(desktop, uiFolder, standInCore);
   try {
@@ -113,21 +135,20 @@ export async function measureWholeApplication(uiFolder: string, standInCore: str
       theirs.push(plain.shownAfterMs);
     }
 
-    const services = Array.from({ length: SERVICES }, (_, index) =>
-      testService(`custom-00000${index.toString(16)}`, { type: 'custom', url: `${site.url}?${index}` }),
+    const services = sites.urls.map((url, index) =>
+      testService(`custom-00000${index.toString(16)}`, { type: 'custom', url }),
     );
     mkdirSync(application.userData, { recursive: true });
     writeFileSync(join(application.userData, 'services.json'), JSON.stringify({ version: 1, services }));
-    site.loads.length = 0;
     const app = await application.start();
-    await until(() => site.loads.length >= SERVICES, 'all services', 90_000);
+    await sites.allLoaded();
     await pause(10_000);
     const appMemory = memoryMiB(processTree(app.child.pid!));
     const appCpu = await measureCpu(app.child.pid!, 15);
     await end(app.child);
 
-    const tabs = browser.startWithTabs(services.map(({ url }) => url));
-    await until(() => site.loads.length >= 2 * SERVICES, 'all tabs', 60_000);
+    const tabs = browser.startWithTabs(sites.urls);
+    await sites.allLoaded();
     await pause(10_000);
     const tabsMemory = memoryMiB(processTree(tabs.pid!));
     const tabsCpu = await measureCpu(tabs.pid!, 15);
@@ -146,7 +167,7 @@ export async function measureWholeApplication(uiFolder: string, standInCore: str
     ];
   } finally {
     await browser.stop();
-    await site.stop();
+    await sites.stop();
     await desktop.stop();
   }
 }
