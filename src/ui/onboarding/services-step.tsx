@@ -102,7 +102,9 @@ export function ServicesStep({ back, onAdded }: ServicesStepProps) {
         )}
         <Button variant="primary" size="lg" disabled={isAdding || chosen.length === 0} onClick={() => void add()}>
           {isAdding && <Spinner />}
-          {isAdding ? t('home.onboarding.adding') : tp('home.onboarding.addSelected', Math.max(1, chosen.length))}
+          {isAdding && t('home.onboarding.adding')}
+          {!isAdding && chosen.length === 0 && t('home.addService')}
+          {!isAdding && chosen.length > 0 && tp('home.onboarding.addSelected', chosen.length)}
         </Button>
       </WizardFooter>
     </>
