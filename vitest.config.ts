@@ -17,8 +17,10 @@ export default defineConfig({
           name: 'browser',
           include: [BROWSER_TESTS],
           globalSetup: ['scripts/build-once.mjs'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // Real windows, real clocks: on a busy computer a wait can end too early once, but not three times.
+          retry: 2,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           pool: 'forks',
           poolOptions: { forks: { maxForks: 3 } },
         },

@@ -5,11 +5,19 @@ import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 ensurePackages();
 ensureTestDesktop();
 
+const wanted = process.argv.slice(2);
+const testRuns =
+  wanted.length > 0
+    ? [['tests', 'vitest', ['run', ...wanted]]]
+    : [
+        ['unit tests', 'vitest', ['run', '--project', 'unit']],
+        ['browser tests', 'vitest', ['run', '--project', 'browser']], // by themselves: they need the processor in time
+      ];
 const steps = [
   ['types', 'tsc', ['-b']],
   ['borders', process.execPath, ['scripts/check-imports.mjs']],
   ['style', 'biome', ['check', '--diagnostic-level=error', '.']],
-  ['tests', 'vitest', ['run', ...process.argv.slice(2)]],
+  ...testRuns,
 ];
 const path = `${root}/node_modules/.bin:${process.env.PATH}`;
 for (const [name, program, words] of steps) {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { test } from 'vitest';
-import { until } from '../../../host/desktop/private-desktop';
+import { firstLine, until } from '../../../host/desktop/private-desktop';
 import { createMemoryHost } from '../../../host/memory/memory-host';
 import { nullLogger } from '../../logging/logger';
 import { createManualTimers } from '../../timing/manual-timers';
@@ -148,12 +148,14 @@ test('an image starts again when the old process has ended, and not before', asy
   const code = `
     const { restartImageAfterExit } = await import(${JSON.stringify(join(folder, 'image-restart.js'))});
     restartImageAfterExit([${JSON.stringify(image)}, '--lang=id'], process.env, console);
-    process.stdin.resume();`;
+    process.stdin.resume();
+    console.log('ready');`;
   const old = spawn(process.execPath, ['--input-type=module', '-e', code], {
-    stdio: ['pipe', 'inherit', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit'],
     env: { ...process.env, APPIMAGE: image },
   });
-  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await firstLine(old);
+  await new Promise((resolve) => setTimeout(resolve, 300));
   assert.ok(!existsSync(note));
   old.kill('SIGKILL');
   assert.equal(
