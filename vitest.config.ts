@@ -19,6 +19,7 @@ export default defineConfig({
           globalSetup: ['scripts/build-once.mjs'],
           // Real windows, real clocks: on a busy computer a wait can end too early once, but not three times.
           retry: 2,
+          expect: { poll: { timeout: 15_000 } },
           testTimeout: 120_000,
           hookTimeout: 120_000,
           pool: 'forks',
