@@ -65,3 +65,17 @@ test('an address that is needed is asked for, and nothing is sent without it', a
   assert.deepEqual(core.waiting(), []);
   assert.equal(document.querySelector('[role=alert]')?.textContent, 'Alamat wajib diisi.');
 });
+
+test('an address in the search is the address of the new service', async () => {
+  await act(async () => openAddService());
+  const search = document.querySelector('input')!;
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(search, 'chat.example.org');
+    search.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await act(async () => document.querySelector<HTMLElement>('[role=status] + button')!.click());
+  await submit();
+  assert.deepEqual(core.request('services:add').args, [
+    { type: 'custom', name: 'Layanan kustom', url: 'https://chat.example.org/' },
+  ]);
+});

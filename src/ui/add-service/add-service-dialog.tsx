@@ -5,6 +5,7 @@ import type { AddServiceInput } from '../../shared/service';
 import { activateService, addService } from '../actions/services';
 import { DialogContent, DialogRoot } from '../dialogs/dialog';
 import { closeAddService, useDialogStore } from '../dialogs/dialog-store';
+import { checkTypedAddress } from '../model/service-address';
 import { useAppStore } from '../store/app-store';
 import { getTranslator } from '../texts/ui-translator';
 import { toast } from '../toasts/toast-queue';
@@ -30,7 +31,13 @@ function AddServiceBox() {
   const [entry, setEntry] = useState<PublicCatalogEntry | undefined>(() =>
     useAppStore.getState().catalog.find(({ id }) => id === preset),
   );
+  const [typedAddress, setTypedAddress] = useState('');
   const box = useRef<HTMLDivElement>(null);
+
+  function pick(picked: PublicCatalogEntry, typed = '') {
+    setTypedAddress(checkTypedAddress(typed).ok ? typed.trim() : '');
+    setEntry(picked);
+  }
 
   // The kit gives the focus when the dialog opens; here it follows from step to step.
   const focusedStep = useRef(entry);
@@ -62,9 +69,15 @@ function AddServiceBox() {
       }}
     >
       {entry ? (
-        <ConfigureStep key={entry.id} entry={entry} onSubmit={submit} onBack={() => setEntry(undefined)} />
+        <ConfigureStep
+          key={entry.id}
+          entry={entry}
+          typedAddress={typedAddress}
+          onSubmit={submit}
+          onBack={() => setEntry(undefined)}
+        />
       ) : (
-        <CatalogPicker onPick={setEntry} />
+        <CatalogPicker onPick={pick} />
       )}
     </DialogContent>
   );

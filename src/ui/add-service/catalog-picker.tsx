@@ -15,7 +15,8 @@ import { type CategoryChoice, CUSTOM_ENTRY_ID, catalogCategories, searchCatalog 
 import { assistantCapabilities, entryDescription, isCustomEntry } from './entry-texts';
 import { resolveGridMove } from './grid-keys';
 
-type PickEntry = (entry: PublicCatalogEntry) => void;
+/** `typed`: the search that found nothing. It may be the address of what is wanted. */
+type PickEntry = (entry: PublicCatalogEntry, typed?: string) => void;
 
 export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   const { t } = useTranslator();
@@ -85,7 +86,7 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
             <p role="status" className="max-w-sm text-pretty text-body text-muted">
               {query.trim() ? t('addService.noResults', { query: query.trim() }) : t('addService.emptyCategory')}
             </p>
-            {custom && <Button onClick={() => onPick(custom)}>{t('addService.useCustom')}</Button>}
+            {custom && <Button onClick={() => onPick(custom, query)}>{t('addService.useCustom')}</Button>}
           </div>
         ) : (
           // biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the cards, which are buttons.

@@ -23,12 +23,14 @@ const MAX_NAME_LENGTH = 64;
 
 export type ConfigureStepProps = {
   entry: PublicCatalogEntry;
+  /** Proposed for an entry that has no address of its own. */
+  typedAddress: string;
   /** Settles once the core has answered; a refusal leaves the form as it is. */
   onSubmit: (input: AddServiceInput) => Promise<unknown>;
   onBack: () => void;
 };
 
-export function ConfigureStep({ entry, onSubmit, onBack }: ConfigureStepProps) {
+export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: ConfigureStepProps) {
   const translator = useTranslator();
   const { t } = translator;
   const isCustom = isCustomEntry(entry);
@@ -44,7 +46,7 @@ export function ConfigureStep({ entry, onSubmit, onBack }: ConfigureStepProps) {
       services.map((service) => service.name),
     );
   });
-  const [address, setAddress] = useState(entry.url);
+  const [address, setAddress] = useState(entry.url || typedAddress);
   const [isAddressLeft, setIsAddressLeft] = useState(false);
   const [networkProfileId, setNetworkProfileId] = useState<string | null>(null);
   const [isSubmitting, setIsSubmitting] = useState(false);
