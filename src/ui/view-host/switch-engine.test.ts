@@ -257,3 +257,13 @@ test('the new picture stays until a menu over it has closed', async () => {
   await wait(SWITCH_TIMING.settleMs);
   assert.equal(view().phase, 'idle');
 });
+
+test('under an open menu a page that hangs does not show the old page', async () => {
+  const { engine, wait, view, overlay } = setup({ cached: {}, targetSnapshot: async () => null });
+  overlay.open = true;
+  overlay.snapshot = 'a below the menu';
+  overlay.owner = 'a';
+  void engine.go('b');
+  await wait(2_000);
+  assert.deepEqual([view().phase, view().fromSrc, view().toSrc], ['settle', null, null]);
+});

@@ -365,7 +365,8 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
 
     const { phase, toSrc } = current.view;
     if (phase === 'settle') {
-      if (picture !== null && current.isAwaitingOverlay && toSrc === null) show(current, { toSrc: picture });
+      // Without a picture the area stays empty: the old page's would pass for the new one's.
+      if (current.isAwaitingOverlay && toSrc === null) show(current, picture ? { toSrc: picture } : { fromSrc: null });
       return;
     }
     if (purpose === 'probe') {
