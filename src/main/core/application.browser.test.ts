@@ -1,7 +1,7 @@
 // The whole application on a real screen, as people start it: a process of its own with a user-data folder of its own.
 import assert from 'node:assert/strict';
 import { type ChildProcess, spawn } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { join, resolve } from 'node:path';
@@ -44,7 +44,7 @@ const logLines = () =>
 
 function launch(environment: NodeJS.ProcessEnv = {}) {
   const child = spawn(process.execPath, [join(appFolder, 'dist/core/start.js')], {
-    env: { ...desktop.environment, XDG_CONFIG_HOME: settingsFolder, HV_E2E: '1', ...environment },
+    env: { ...desktop.environment, XDG_CONFIG_HOME: settingsFolder, HV_E2E: '1', HV_BROWSER_LOG: '1', ...environment },
     stdio: ['ignore', 'ignore', 'pipe'],
   });
   processes.push(child);
@@ -97,15 +97,28 @@ test('opens its window, shows it for a second start, and ends in order', async (
 /** Signs everybody in who is not, with a cookie that ends with the browser. */
 async function startSite() {
   const visitors: string[] = [];
+  let signIns = 0;
   const server = createServer(({ url, headers }, response) => {
     if (url !== '/') return response.writeHead(204).end();
-    const visitor = headers.cookie ?? `sid=${visitors.length}`;
+    const visitor = headers.cookie ?? `sid=${++signIns}`;
     visitors.push(visitor);
     response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': `${visitor}; HttpOnly` });
     return response.end('<!doctype html><title>Chat</title>Hello');
   });
   await new Promise<void>((started) => server.listen(0, '127.0.0.1', started));
   return { visitors, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, server };
+}
+function findBrowsers(profileFolder: string): number[] {
+  return readdirSync('/proc')
+    .map(Number)
+    .filter((processId) => {
+      try {
+        const command = readFileSync(`/proc/${processId}/cmdline`, 'utf8'); // with spaces or zeros between the words
+        return command.includes(`--user-data-dir=${profileFolder}`) && !command.includes('--type=');
+      } catch {
+        return false; // not a process, or one that has just ended
+      }
+    });
 }
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -126,27 +139,25 @@ test('killed at any moment, it has all services, settings and sign-ins at the ne
     HV_TEST_SERVICE_URLS: JSON.stringify({ telegram: site.url }),
     HV_TEST_COOKIE_STORE_SECURE: '1',
   };
-  /** All at once, as when the power fails: a browser that lives on for a moment still saves its files. */
-  const kill = ({ child, ended }: ReturnType<typeof launch>) => {
+  /** All at once, as when the power fails: a browser that outlives the core would still save its files. */
+  const kill = async ({ child, ended }: ReturnType<typeof launch>) => {
     child.kill('SIGKILL');
-    try {
-      process.kill(Number(readlinkSync(inUserData('browser/SingletonLock')).split('-').at(-1)), 'SIGKILL');
-    } catch {
-      // The browser had not started yet.
-    }
-    return ended;
+    await ended;
+    await pause(200); // one that was just being started can be recognised by then
+    for (const processId of findBrowsers(inUserData('browser'))) process.kill(processId, 'SIGKILL');
   };
 
   const first = await launchAndWait(environment);
   await until(() => site.visitors.length > 0, 'the first visit', 20_000);
-  await pause(8_000); // long enough for a person to see that the sign-in worked
+  // The browser by itself would write it after half a minute.
+  const cookies = inUserData(`Partitions/svc-${services[0]!.id}/Cookies`);
+  await until(() => existsSync(cookies) && readFileSync(cookies).includes('sid'), 'the sign-in on the disk', 20_000);
   await kill(first);
 
   for (const afterMs of [200, 700, 1_500]) {
     const starting = launch(environment);
     await pause(afterMs);
     await kill(starting);
-    await pause(1_000); // no person is quicker to start it again
   }
   const quitting = await launchAndWait(environment);
   quitting.child.kill('SIGTERM');
@@ -160,7 +171,7 @@ test('killed at any moment, it has all services, settings and sign-ins at the ne
   await last.ended;
   site.server.close();
 
-  assert.deepEqual(site.visitors, ['sid=0']);
+  assert.deepEqual(site.visitors, ['sid=1']);
   const stored = JSON.parse(readFileSync(inUserData('services.json'), 'utf8')).services;
   assert.deepEqual(
     stored.map(({ id, name }: { id: string; name: string }) => [id, name]),
