@@ -1,6 +1,15 @@
 // A short explanation that appears beside a control. Over a service's page it first has that page covered.
 import { Slot } from 'radix-ui';
-import { type PointerEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { isServiceViewShowing, useServiceViewShowing } from '../actions/selectors';
 import { MENU_LINGER_MS, prefetchSwitchSnapshot, useOverlayLease, useOverlayState } from '../view-host/overlay';
@@ -42,6 +51,7 @@ export function Tooltip({ children, disabled = false, ...options }: TooltipProps
   const trigger = useRef<HTMLElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isOver = useRef(false);
+  const hasLostWindow = useRef(false);
   const isHeld = useRef(false); // it may be dragged, and its own tooltip would lie in the way
   const isOpen = isWanted && !disabled;
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -72,6 +82,18 @@ export function Tooltip({ children, disabled = false, ...options }: TooltipProps
     close();
   }
 
+  function onFocus({ currentTarget }: FocusEvent) {
+    const isReturning = hasLostWindow.current;
+    hasLostWindow.current = false;
+    if (!isReturning) setIsWanted(!disabled && !isHeld.current && !isFocusedQuietly(currentTarget));
+  }
+
+  function onBlur({ currentTarget }: FocusEvent) {
+    // Still the active element: the focus went to a service's page or another window, and comes back by itself.
+    hasLostWindow.current = currentTarget.contains(document.activeElement);
+    close();
+  }
+
   function onPointerDown() {
     isHeld.current = true;
     close();
@@ -91,8 +113,8 @@ export function Tooltip({ children, disabled = false, ...options }: TooltipProps
         onPointerMove={onPointerMove}
         onPointerLeave={onPointerLeave}
         onPointerDown={onPointerDown}
-        onFocus={({ currentTarget }) => setIsWanted(!disabled && !isHeld.current && !isFocusedQuietly(currentTarget))}
-        onBlur={close}
+        onFocus={onFocus}
+        onBlur={onBlur}
       >
         {children}
       </Slot.Root>
