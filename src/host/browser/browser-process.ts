@@ -88,8 +88,12 @@ function readLockOwner(lock: string): number | null {
 /** The number may belong to another program by now. */
 function isBrowserOf(processId: number, profileFolder: string): boolean {
   try {
-    return readFileSync(`/proc/${processId}/cmdline`, 'utf8').split('\0').includes(`--user-data-dir=${profileFolder}`);
+    return hasProfile(readFileSync(`/proc/${processId}/cmdline`, 'utf8'), profileFolder);
   } catch {
     return false; // it has ended, or this system does not tell
   }
 }
+
+/** The words of a command line end with a zero byte; Chromium rewrites its own with spaces between them. */
+export const hasProfile = (commandLine: string, profileFolder: string): boolean =>
+  `${commandLine.replaceAll('\0', ' ')} `.includes(` --user-data-dir=${profileFolder} `);
