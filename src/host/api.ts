@@ -403,8 +403,10 @@ export type Page = {
   /** The answer is a key that dies with the document. */
   insertStyle(css: string, options?: { origin?: 'author' | 'user' }): Promise<string>;
   removeStyle(key: string): Promise<void>;
-  /** At its real size, also of a page that is hidden or was never painted. May be empty, or never come. */
-  capture(options?: { keepHidden?: boolean }): Promise<Image>;
+  /** At its real size unless limited; also of a page that is hidden, and stays so. May be empty, or fail. */
+  capture(options?: { maxWidth?: number }): Promise<Image>;
+  /** The same, encoded by the browser: the way for large pictures, which would keep the core busy. */
+  captureJpeg(options: { maxWidth?: number; quality: number }): Promise<Uint8Array>;
   setRtcAddressPolicy(policy: 'default' | 'disable_non_proxied_udp' | 'default_public_and_private_interfaces'): void;
 
   // Questions.
@@ -884,8 +886,6 @@ export type Image = {
   size(scale?: number): Size;
   pixels(scale?: number): Uint8Array;
   toPng(scale?: number): Uint8Array;
-  /** Empty when there is no picture. */
-  toJpeg(quality: number): Uint8Array;
   /** In proportion, in good quality. */
   resize(size: { width: number; height?: number }): Image;
   setTemplate(on: boolean): void; // macOS

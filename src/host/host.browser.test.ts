@@ -103,8 +103,8 @@ test('frames of other sites belong to their page, and code runs in each', async 
   close();
 });
 
-test('typing, keys of the application, search and pictures work in a view', async () => {
-  const { page, view, close } = await open('/text');
+test('typing, keys of the application and search work in a view', async () => {
+  const { page, close } = await open('/text');
   await until(async () => {
     await click(page, 20, 10); // one that comes before the first frame hits nothing
     return page.isFocused && (await evaluate(page, 'document.activeElement === field'));
@@ -136,9 +136,21 @@ test('typing, keys of the application, search and pictures work in a view', asyn
     [2, 1],
     [2, 2],
   ]);
+  close();
+});
 
+test('a hidden page is pictured as it is now, though nothing in the window draws', async () => {
+  const { page, view, close } = await open('/next');
   view.setVisible(false);
-  assert.deepEqual((await page.capture()).size(), { width: 800, height: 600 });
+  for (const blue of [250, 100]) {
+    await evaluate(page, `document.documentElement.style.background = 'rgb(1, 2, ${blue})'; 0`);
+    const picture = await page.capture();
+    assert.deepEqual(picture.size(), { width: 800, height: 600 });
+    assert.deepEqual([...picture.pixels().subarray(-4)], [blue, 2, 1, 255]);
+  }
+  const small = await page.captureJpeg({ maxWidth: 80, quality: 60 });
+  assert.deepEqual([...small.subarray(0, 2)], [0xff, 0xd8]);
+  assert.ok(small.length < 5_000);
   close();
 });
 

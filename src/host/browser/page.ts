@@ -5,7 +5,6 @@ import type {
   EditCommand,
   FindResult,
   GoneReason,
-  Image,
   Images,
   InputNews,
   InputType,
@@ -18,6 +17,7 @@ import type {
   Session,
   Window,
 } from '../api';
+import { waitAtMost } from '../desktop/wait-at-most';
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { Observation } from '../in-page/page-wire';
 import type { FirstScripts } from './first-scripts';
@@ -27,6 +27,7 @@ import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure } from './page-navigation';
+import { type PictureOptions, takePicture } from './page-picture';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
@@ -54,6 +55,7 @@ export type PageDeps = {
   processIds: ProcessIds;
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
+  isShown: () => boolean;
   setThrottled: (on: boolean) => void;
   focusTracker: FocusTracker;
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
@@ -80,6 +82,10 @@ const GONE_REASONS: Record<string, GoneReason> = {
 const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
 const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
 const FIND_WORLD = 'find';
+/** The second frame begins when the first has been drawn. */
+const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
+/** A busy page is pictured as it was. */
+const DRAWING_LIMIT_MS = 500;
 
 export function createPage(deps: PageDeps) {
   const { id, settings, session, setup, shell, scripts, images, schemes, protocol, report } = deps;
@@ -373,14 +379,23 @@ export function createPage(deps: PageDeps) {
     return (await frames.evaluate(frameId, code, FIND_WORLD)) as { matches: number; active: number } | null;
   }
 
-  async function capture(): Promise<Image> {
+  /** What a hidden page has changed meanwhile, and its new size, are drawn only when it is asked for. */
+  async function drawAgain() {
+    const draw = async () => {
+      await shell.call('waitForFrame');
+      await frames.evaluate(frames.mainFrameId, TWO_FRAMES, FIND_WORLD);
+    };
+    const drawn = draw().catch(() => {}); // its document may go meanwhile
+    await waitAtMost(DRAWING_LIMIT_MS, drawn);
+  }
+
+  async function capture(options: PictureOptions): Promise<Uint8Array> {
     if (isDestroyed || isCrashed) throw new Error('the page is gone');
     const release = deps.keepPainting();
     try {
       const target = await new Promise<ProtocolTarget>((resolve) => whenAttached(resolve));
-      await shell.call('waitForFrame'); // a picture asked for before the element draws never comes
-      const { data } = await target.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
-      return images.fromPng(Buffer.from(data, 'base64'));
+      if (!deps.isShown()) await drawAgain();
+      return await takePicture(protocol(), target.id, options);
     } finally {
       release();
     }
@@ -542,7 +557,8 @@ export function createPage(deps: PageDeps) {
         document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet); }`;
       await frames.evaluate(frames.mainFrameId, code, FIND_WORLD);
     },
-    capture,
+    capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
+    captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
     setRtcAddressPolicy() {
       throw new Error('the browser has no such rule for a single page');
     },

@@ -120,6 +120,7 @@ export function createViews(deps: ViewsDeps) {
         look: isShown ? 'shown' : isPainting ? 'painting' : 'hidden',
       };
     };
+    const isShown = () => resolvePlace().look === 'shown';
     const update = () => {
       const place = resolvePlace();
       const text = JSON.stringify(place);
@@ -156,6 +157,7 @@ export function createViews(deps: ViewsDeps) {
       protocol: () => engine.protocol,
       routeFailure: (address) => partitions().loadFailure(partition, address),
       keepPainting,
+      isShown,
       setThrottled(on) {
         isThrottled = on;
         update();
@@ -206,7 +208,7 @@ export function createViews(deps: ViewsDeps) {
         stage = next;
         update();
       },
-      isShown: () => resolvePlace().look === 'shown',
+      isShown,
     };
     views.set(id, made);
     remember(elementsOf, partition, id);

@@ -1,4 +1,3 @@
-import { decode as decodeJpeg } from 'jpeg-js';
 import { expect, test } from 'vitest';
 import type { Bitmap } from '../api';
 import { createImages } from './images';
@@ -41,7 +40,7 @@ test('what is no picture, or asks for gigabytes, is an empty image', () => {
   new DataView(huge.buffer).setUint32(20, 100_000);
   for (const bytes of [new Uint8Array(0), new TextEncoder().encode('GIF89a, not at all what was asked'), huge]) {
     const image = images.fromPng(bytes);
-    expect([image.isEmpty, image.toJpeg(80).length, image.toPng().length]).toEqual([true, 0, 0]);
+    expect([image.isEmpty, image.toPng().length]).toEqual([true, 0]);
   }
   expect(() => images.fromPixels([bitmap(2, 2, RED, { pixels: new Uint8Array(3) })])).toThrow();
 });
@@ -57,16 +56,4 @@ test('shrinking keeps the proportions and mixes no colour of invisible pixels in
   expect([blue, green, red]).toEqual([0, 0, 255]);
   expect(alpha).toBeGreaterThan(110);
   expect(alpha).toBeLessThan(145);
-});
-
-test('a JPEG shows the colours, and white where there was nothing', () => {
-  const pixels = Uint8Array.from(
-    { length: 16 * 16 * 4 },
-    (_, index) => (index < 8 * 16 * 4 ? RED : CLEAR_BLUE)[index % 4]!,
-  );
-  const { width, data } = decodeJpeg(images.fromPixels([bitmap(16, 16, RED, { pixels })]).toJpeg(90));
-  const at = (x: number, y: number) => [...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 3)];
-  const isNear = (one: number[], other: number[]) => one.every((value, index) => Math.abs(value - other[index]!) < 12);
-  expect(isNear(at(4, 2), [255, 0, 0])).toBe(true);
-  expect(isNear(at(4, 13), [255, 255, 255])).toBe(true);
 });

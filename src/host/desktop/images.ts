@@ -1,5 +1,4 @@
 // Pictures outside pages: icons, notifications, thumbnails. Kept as raw bitmaps, one for each scale.
-import { encode as encodeJpeg } from 'jpeg-js';
 import { PNG } from 'pngjs';
 import type { Bitmap, Image, Images, Size } from '../api';
 import { resample } from './resample';
@@ -41,13 +40,6 @@ function createImage(bitmaps: readonly Straight[]): Image {
       const png = new PNG({ width: bitmap.width, height: bitmap.height });
       png.data = Buffer.from(swapRedAndBlue(bitmap.pixels));
       return new Uint8Array(PNG.sync.write(png));
-    },
-    toJpeg(quality: number) {
-      const bitmap = at(1);
-      if (!bitmap) return new Uint8Array(0);
-      const data = swapRedAndBlue(layOnWhite(bitmap.pixels));
-      const percent = Math.min(100, Math.max(1, Math.round(quality)));
-      return new Uint8Array(encodeJpeg({ width: bitmap.width, height: bitmap.height, data }, percent).data);
     },
     resize({ width, height }: { width: number; height?: number }) {
       const largest = sorted.at(-1);
@@ -97,16 +89,4 @@ export function swapRedAndBlue(pixels: Uint8Array): Uint8Array {
     swapped[at + 2] = pixels[at]!;
   }
   return swapped;
-}
-
-/** JPEG knows no transparency. */
-function layOnWhite(pixels: Uint8Array): Uint8Array {
-  const opaque = new Uint8Array(pixels.length).fill(255);
-  for (let at = 0; at < pixels.length; at += 4) {
-    const opacity = pixels[at + 3]! / 255;
-    for (let channel = at; channel < at + 3; channel++) {
-      opaque[channel] = Math.round(pixels[channel]! * opacity + 255 * (1 - opacity));
-    }
-  }
-  return opaque;
 }

@@ -20,7 +20,6 @@ export function createMemoryImage(bitmaps: readonly Bitmap[], png: Uint8Array = 
     },
     pixels: (scale?: number) => at(scale)?.pixels ?? new Uint8Array(),
     toPng: () => png,
-    toJpeg: () => (bitmaps.length > 0 ? new Uint8Array([0xff, 0xd8, 0xff, 0xd9]) : new Uint8Array()),
     resize({ width, height }: { width: number; height?: number }) {
       const from = at();
       if (!from) return createMemoryImage([]);

@@ -18,6 +18,8 @@ import type {
 } from '../api';
 import { createEventSource, createQuestion, createVetoes, type ReportError } from '../events';
 
+const JPEG_WITHOUT_PIXELS = [0xff, 0xd8, 0xff, 0xd9];
+
 export type MemoryDocument = { title?: string; url?: string; error?: { code: number; description: string } };
 export type LoadDocument = (url: string, session: Session) => MemoryDocument | Promise<MemoryDocument>;
 
@@ -366,6 +368,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       styles.delete(key);
     },
     capture: async () => picture(),
+    captureJpeg: async () => new Uint8Array((await picture()).isEmpty ? [] : JPEG_WITHOUT_PIXELS),
     setRtcAddressPolicy() {},
 
     mayOpenWindow: mayOpenWindow.ask,

@@ -9,8 +9,7 @@ import { createTestManager } from './test-manager';
 function picture(isPainted = true): Image {
   const pixels = new Uint8Array(48 * 30 * 4).fill(200);
   if (isPainted) pixels.fill(10, 0, 400);
-  const image = memoryImages.fromPixels([{ width: 48, height: 30, scale: 1, pixels, alpha: 'straight' }]);
-  return { ...image, resize: () => image };
+  return memoryImages.fromPixels([{ width: 48, height: 30, scale: 1, pixels, alpha: 'straight' }]);
 }
 
 async function setup() {
@@ -92,12 +91,16 @@ test('an animated switch gets pictures of both services, and the new one shows w
 
 test('a page that paints late gets a few chances, unless the switch is over', async () => {
   const { manager, drive, timers } = await setup();
-  let captures = 0;
-  drive('b').setPicture(() => picture(++captures === 3));
+  let isPainted = false;
+  drive('b').setPicture(() => picture(isPainted));
   manager.activate('b', { transition: true });
-  const third = manager.switchTargetSnapshot();
-  await timers.advanceAsync(400);
-  expect([await third, captures]).toEqual([isPicture, 3]);
+  let taken: string | null = null;
+  void manager.switchTargetSnapshot().then((data) => (taken = data));
+  await timers.advanceAsync(300);
+  expect(taken).toBeNull();
+  isPainted = true;
+  await timers.advanceAsync(100);
+  expect(taken).toEqual(isPicture);
 
   drive('a').setPicture(() => picture(false));
   manager.activate('a', { transition: true });

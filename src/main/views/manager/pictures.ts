@@ -1,5 +1,5 @@
 // Takes the pictures that stand in for a service's page while the UI page covers it.
-import type { Image, Page } from '../../../host/api';
+import type { Page } from '../../../host/api';
 import { withTimeLimit } from '../../sessions/time-limit';
 import { createQuietLog } from '../limits/quiet-log';
 import { isWithin } from '../limits/rate-gate';
@@ -22,14 +22,6 @@ export type TargetPicture = { data: string; isEmpty: boolean };
 export type Pictures = ReturnType<typeof createPictures>;
 export type PicturesDeps = Pick<ViewsDeps, 'timers' | 'log' | 'now'> & { stage: Stage };
 
-/** Null when there is nothing to see. */
-function encode(image: Image, mode: SnapshotMode | null): string | null {
-  const captured = image.size().width;
-  const { width, quality } = resolveSnapshotEncoding(mode, captured);
-  const jpeg = (width === captured ? image : image.resize({ width })).toJpeg(quality);
-  return jpeg.length > 0 ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null;
-}
-
 export function createPictures({ stage, timers, log, now }: PicturesDeps) {
   const quietLog = createQuietLog(log, now);
   let pending = new Map<string, Promise<string | null>>();
@@ -38,9 +30,12 @@ export function createPictures({ stage, timers, log, now }: PicturesDeps) {
   const keyOf = (owner: string, mode: SnapshotMode | null, size: { width: number; height: number }, page: Page) =>
     [owner, mode, `${size.width}x${size.height}`, page.url].join('|');
 
-  async function capture(page: Page, keepHidden: boolean): Promise<Image | null> {
-    const image = await withTimeLimit(timers, CAPTURE_TIMEOUT_MS, page.capture({ keepHidden }), () => null);
-    return image?.isEmpty ? null : image;
+  /** Null when the page paints nothing in time. */
+  const inTime = <T>(picture: Promise<T>) => withTimeLimit<T | null>(timers, CAPTURE_TIMEOUT_MS, picture, () => null);
+
+  async function capture(page: Page, mode: SnapshotMode | null): Promise<string | null> {
+    const jpeg = await inTime(page.captureJpeg(resolveSnapshotEncoding(mode)));
+    return jpeg?.length ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null;
   }
 
   /** Whether the picture may still be handed out: much can close while it is being taken. */
@@ -50,8 +45,8 @@ export function createPictures({ stage, timers, log, now }: PicturesDeps) {
   async function take(view: ServiceView, mode: SnapshotMode | null, key: string): Promise<string | null> {
     const { id, page } = view;
     try {
-      const image = await capture(page, false);
-      const data = image && mayShow(view) ? encode(image, mode) : null;
+      const taken = await capture(page, mode);
+      const data = mayShow(view) ? taken : null;
       if (data) view.snapshot = { key, at: now(), data };
       return data;
     } catch (error) {
@@ -72,9 +67,9 @@ export function createPictures({ stage, timers, log, now }: PicturesDeps) {
 
   async function takePanel(page: Page, mode: SnapshotMode | null, key: string): Promise<string | null> {
     try {
-      const image = await capture(page, false);
+      const taken = await capture(page, mode);
       const isStill = stage.teamPanel?.page === page && !stage.isAppLocked && !stage.isDisposed;
-      const data = image && isStill ? encode(image, mode) : null;
+      const data = isStill ? taken : null;
       if (data) panelPicture = { key, at: now(), data };
       return data;
     } catch (error) {
@@ -106,10 +101,11 @@ export function createPictures({ stage, timers, log, now }: PicturesDeps) {
     async ofHidden(view: ServiceView): Promise<TargetPicture | null> {
       const { id, page } = view;
       try {
-        const image = await capture(page, true);
-        const data = image && mayShow(view) ? encode(image, 'plain') : null;
-        if (!image || !data) return null;
-        const isEmpty = looksEmpty(image.resize({ width: EMPTY_TEST_WIDTH }).pixels());
+        // The small one comes first: what it shows is in the other one too.
+        const small = inTime(page.capture({ maxWidth: EMPTY_TEST_WIDTH }));
+        const [tested, data] = await Promise.all([small, capture(page, 'plain')]);
+        if (!tested || !data || !mayShow(view)) return null;
+        const isEmpty = looksEmpty(tested.pixels());
         if (!isEmpty) view.snapshot = { key: keyOf(id, 'plain', view.view.bounds, page), at: now(), data };
         return { data, isEmpty };
       } catch (error) {

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import { looksEmpty, resolveSnapshotEncoding } from './snapshot-encoding';
-
-test('never enlarges a picture and limits it by its use', () => {
-  expect(resolveSnapshotEncoding('plain', 5_120)).toEqual({ width: 3_840, quality: 86 });
-  expect(resolveSnapshotEncoding('blur', 300)).toEqual({ width: 300, quality: 60 });
-  expect(resolveSnapshotEncoding(null, Number.NaN).width).toBe(1);
-});
+import { looksEmpty } from './snapshot-encoding';
 
 const pixels = (...colours: number[][]) => new Uint8Array(colours.flatMap((colour) => [...colour, 255]));
 const WHITE = [255, 255, 255];

@@ -2,21 +2,17 @@
 
 /** "plain" stands behind tooltips, menus and animated switches, "blur" behind dialogs. */
 export type SnapshotMode = 'plain' | 'blur';
-export type SnapshotEncoding = { width: number; quality: number };
+export type SnapshotEncoding = { maxWidth: number; quality: number };
 
-const LARGEST: Readonly<Record<SnapshotMode | 'other', SnapshotEncoding>> = {
-  plain: { width: 3_840, quality: 86 },
-  blur: { width: 480, quality: 60 },
-  other: { width: 1_280, quality: 80 },
+const ENCODINGS: Readonly<Record<SnapshotMode | 'other', SnapshotEncoding>> = {
+  plain: { maxWidth: 3_840, quality: 86 },
+  blur: { maxWidth: 480, quality: 60 },
+  other: { maxWidth: 1_280, quality: 80 },
 };
 
-export function resolveSnapshotEncoding(mode: SnapshotMode | null, capturedWidth: number): SnapshotEncoding {
-  const { width, quality } = LARGEST[mode ?? 'other'];
-  const captured = Number.isFinite(capturedWidth) ? Math.max(1, Math.round(capturedWidth)) : 1;
-  return { width: Math.min(captured, width), quality };
-}
+export const resolveSnapshotEncoding = (mode: SnapshotMode | null): SnapshotEncoding => ENCODINGS[mode ?? 'other'];
 
-/** Pictures are scaled to this width before `looksEmpty` reads them. */
+/** `looksEmpty` reads pictures of this width. */
 export const EMPTY_TEST_WIDTH = 48;
 /** How far the values of one colour may lie apart in a picture of nothing. */
 const EMPTY_RANGE_MAX = 6;
