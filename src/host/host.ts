@@ -137,7 +137,7 @@ export function createHost(options: HostOptions): Host {
     report,
   });
   const { shell } = engine;
-  const processIds = createProcessIds({ shell: () => shell.target });
+  const processIds = createProcessIds();
   const hangWatch = createHangWatch({ pages: () => views.watched() });
   const os = createOsWindow({ engine, x11, report });
   os.onChanged(({ now }) => focus.setShellFocused(now.isFocused));
@@ -200,7 +200,6 @@ export function createHost(options: HostOptions): Host {
   async function stop() {
     systemWatch.stop();
     hangWatch.stop();
-    processIds.stop();
     power.stop();
     await engine.close(END_LIMIT_MS);
     await partitions.stop();

@@ -37,7 +37,7 @@ export function createPageFrames({
   readProcessId,
 }: {
   page: () => Page;
-  readProcessId: (frameId: string) => number;
+  readProcessId: (target: ProtocolTarget) => number;
 }) {
   const records = new Map<string, FrameRecord>();
   let mainId = '';
@@ -78,7 +78,7 @@ export function createPageFrames({
         return record().origin;
       },
       get processId() {
-        return readProcessId(id);
+        return readProcessId(record().target);
       },
       get isDetached() {
         return record().isGone;

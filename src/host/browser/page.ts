@@ -175,7 +175,11 @@ export function createPage(deps: PageDeps) {
     onFirstScriptFailed: (error) => events.firstScriptFailed.emit({ error }),
     report,
   });
-  navigation.events.frameNavigated.listen(({ frame }) => deps.processIds.noteChange(frame.nodeId));
+  navigation.events.frameNavigated.listen(({ frame: { nodeId } }) => {
+    const target = frames.targetOf(nodeId);
+    if (target?.id !== nodeId) return; // it shares the process of the frame around it
+    deps.processIds.noteChange(target, (code) => frames.evaluate(nodeId, code, world));
+  });
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
@@ -338,7 +342,7 @@ export function createPage(deps: PageDeps) {
     isAudible = false;
     navigation.noteDestroyed();
     debug.end('target closed');
-    for (const frameId of frames.listIds()) deps.processIds.noteGone(frameId);
+    for (const target of targets) deps.processIds.noteGone(target);
     frames.clear();
     main = null;
     deps.onRemoved(page);
@@ -347,8 +351,7 @@ export function createPage(deps: PageDeps) {
   }
 
   async function endProcess(target: ProtocolTarget) {
-    await deps.processIds.read(); // the last reading may be older than the page
-    const processId = deps.processIds.of(frames.mainFrameId);
+    const processId = deps.processIds.of(target);
     if (processId > 0) process.kill(processId, 'SIGKILL');
     else await target.send('Page.crash');
   }
@@ -448,7 +451,7 @@ export function createPage(deps: PageDeps) {
       return hasTools;
     },
     get processId() {
-      return isDestroyed ? 0 : deps.processIds.of(frames.mainFrameId);
+      return main ? deps.processIds.of(main) : 0;
     },
     isBeingCaptured: false,
     get lastLocalInputAt() {
@@ -656,7 +659,7 @@ export function createPage(deps: PageDeps) {
       const prepared = prepareTarget(target, null, isPopup);
       target.onGone(() => main === target && destroy());
       target.on('Page.lifecycleEvent', ({ name }: { name: string }) => {
-        if (name === 'firstPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
+        if (name === 'firstContentfulPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
       });
       main = target;
       runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site

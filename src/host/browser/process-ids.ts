@@ -1,86 +1,47 @@
-// Which process of the system draws which frame. The protocol has no command for it, but the first event of a trace
-// lists all frames with their processes; so a trace is started and ended at once, a while after pages have changed.
+// Which process of the system draws a page, or a cross-site frame in it. The protocol has no command for it, but a page
+// counts its requests as "<process>.<number>". So it makes one that leads nowhere, a while after a new document.
 import type { ProtocolTarget } from './protocol';
 
-type TraceEvent = { name: string; args?: { data?: { frames?: Array<{ frame: string; processId?: number }> } } };
 export type ProcessIds = ReturnType<typeof createProcessIds>;
 
 const SETTLE_MS = 400; // pages often go to their last address over several others
-const TRIES = 5;
-const LIMIT_MS = 5_000;
-const CATEGORY = 'disabled-by-default-devtools.timeline';
+// The site's own policy neither blocks nor reports addresses of extensions, and the page sees nothing of the request.
+const REQUEST = 'void (new Image().src = "chrome-extension://invalid/")';
 
-export function createProcessIds({ shell }: { shell: () => ProtocolTarget | null }) {
-  const processes = new Map<string, number>();
-  const changed = new Map<string, number>(); // frames that the next traces must show, and how many may still be made
-  let timer: NodeJS.Timeout | undefined;
-  let reading: Promise<void> | null = null;
+export function createProcessIds() {
+  const processes = new WeakMap<ProtocolTarget, number>();
+  const questions = new Map<ProtocolTarget, () => void>(); // each with what ends it
 
-  async function trace(target: ProtocolTarget) {
-    const complete = new Promise<void>((resolve) => {
-      const undo = [
-        target.on('Tracing.dataCollected', ({ value }: { value: TraceEvent[] }) => {
-          for (const { name, args } of value) {
-            if (name !== 'TracingStartedInBrowser') continue;
-            for (const { frame, processId } of args?.data?.frames ?? []) if (processId) note(frame, processId);
-          }
-        }),
-        target.on('Tracing.tracingComplete', () => {
-          for (const end of undo) end();
-          resolve();
-        }),
-        target.onGone(resolve),
-      ];
+  function ask(target: ProtocolTarget, makeRequest: (code: string) => Promise<unknown>) {
+    const undo = target.on('Network.requestWillBeSent', ({ requestId }: { requestId: string }) => {
+      const processId = Number(requestId.match(/^(\d+)\.\d+$/)?.[1]);
+      if (!processId) return; // documents are counted in another way
+      processes.set(target, processId);
+      forget(target);
     });
-    const traceConfig = { includedCategories: [CATEGORY] };
-    await target.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig });
-    await target.send('Tracing.end');
-    await Promise.race([complete, new Promise((resolve) => setTimeout(resolve, LIMIT_MS).unref())]);
-  }
-
-  function note(frameId: string, processId: number) {
-    processes.set(frameId, processId);
-    changed.delete(frameId);
-  }
-
-  function read(): Promise<void> {
-    const target = shell();
-    if (!target || target.isGone) return Promise.resolve();
-    reading ??= trace(target).finally(() => {
-      reading = null;
+    questions.set(target, () => {
+      undo();
+      target.send('Network.disable');
     });
-    return reading;
+    target.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
+    makeRequest(REQUEST).catch(() => {}); // the document has gone, and the next one is asked
   }
 
-  function plan() {
-    clearTimeout(timer);
-    timer = setTimeout(async () => {
-      const isRead = await read().then(
-        () => true,
-        () => false, // an earlier trace is still being written: the next try is as good
-      );
-      for (const [frameId, triesLeft] of changed) {
-        if (triesLeft === 0) changed.delete(frameId);
-        else if (isRead) changed.set(frameId, triesLeft - 1);
-      }
-      if (changed.size > 0 && shell()?.isGone === false) plan();
-    }, SETTLE_MS).unref();
+  function forget(target: ProtocolTarget) {
+    questions.get(target)?.();
+    questions.delete(target);
   }
 
   return Object.freeze({
     /** 0: not known yet. */
-    of: (frameId: string) => processes.get(frameId) ?? 0,
-    read,
-    /** The frame has a new document, and perhaps another process. */
-    noteChange(frameId: string) {
-      processes.delete(frameId);
-      changed.set(frameId, TRIES);
-      plan();
+    of: (target: ProtocolTarget) => processes.get(target) ?? 0,
+    /** The target has a new document, and perhaps another process. `makeRequest` runs code in it, unseen by the site. */
+    noteChange(target: ProtocolTarget, makeRequest: (code: string) => Promise<unknown>) {
+      processes.delete(target);
+      forget(target);
+      const timer = setTimeout(() => target.isGone || ask(target, makeRequest), SETTLE_MS).unref();
+      questions.set(target, () => clearTimeout(timer));
     },
-    noteGone(frameId: string) {
-      processes.delete(frameId);
-      changed.delete(frameId);
-    },
-    stop: () => clearTimeout(timer),
+    noteGone: forget,
   });
 }
