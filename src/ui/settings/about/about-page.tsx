@@ -76,7 +76,6 @@ function ProductCard() {
 const LIBRARIES = [
   ['MIT', 'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, Valibot, tldts, ws, pngjs, dbus-native'],
   ['ISC', 'Lucide'],
-  ['BSD-3-Clause', 'jpeg-js'],
   ['CC0-1.0', 'Simple Icons'],
   ['OFL-1.1', 'Inter'],
 ] as const;
