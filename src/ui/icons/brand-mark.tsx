@@ -1,7 +1,5 @@
 // The brand's mark, on its dark tile or alone.
 import type { CSSProperties } from 'react';
-import { cn } from '../kit/class-names';
-import { useUniqueSvgId } from '../kit/unique-svg-id';
 import {
   DOT_FILL,
   MARK_BANDS,
@@ -13,7 +11,9 @@ import {
   RIBBON_STOPS,
   RIBBON_VECTOR,
   TILE,
-} from './brand-shapes';
+} from '../../shared/brand-shapes';
+import { cn } from '../kit/class-names';
+import { useUniqueSvgId } from '../kit/unique-svg-id';
 import { useMarkPhase } from './mark-clock';
 import './brand-mark.css';
 

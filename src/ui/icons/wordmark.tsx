@@ -1,7 +1,8 @@
 // The product's name in the brand's lettering, as high as its font size unless a class says otherwise.
+
+import { WORDMARK_PATHS, WORDMARK_STROKE, WORDMARK_VIEWBOX } from '../../shared/brand-shapes';
 import { cn } from '../kit/class-names';
 import { useUniqueSvgId } from '../kit/unique-svg-id';
-import { WORDMARK_PATHS, WORDMARK_STROKE, WORDMARK_VIEWBOX } from './brand-shapes';
 
 const { x, y, width, height } = WORDMARK_VIEWBOX;
 

@@ -1,6 +1,7 @@
 // Records a shortcut that the user presses, and says why one cannot be used.
 import { validatePrivacyShortcut } from '../../shared/privacy-shortcut';
 import type { Platform } from '../../shared/ui-records/app-info';
+import { keyNameOfCode } from './key-names';
 import { type KeyPress, matchKeyShortcut } from './match-shortcut';
 
 export type CapturedAccelerator =
@@ -15,42 +16,13 @@ export type CapturedAccelerator =
 const MODIFIER_CODE = /^(?:Control|Shift|Alt|Meta|OS|AltGraph)(?:Left|Right)?$/;
 const MODIFIER_KEY = /^(?:Control|Shift|Alt|Meta|AltGraph)$/;
 
-const KEY_BY_CODE: ReadonlyMap<string, string> = new Map([
-  ['Space', 'Space'],
-  ['ArrowUp', 'Up'],
-  ['ArrowDown', 'Down'],
-  ['ArrowLeft', 'Left'],
-  ['ArrowRight', 'Right'],
-  ['Minus', '-'],
-  ['Equal', '='],
-  ['BracketLeft', '['],
-  ['BracketRight', ']'],
-  ['Backslash', '\\'],
-  ['Semicolon', ';'],
-  ['Quote', "'"],
-  ['Comma', ','],
-  ['Period', '.'],
-  ['Slash', '/'],
-  ['Backquote', '`'],
-  ...['Home', 'End', 'PageUp', 'PageDown', 'Insert', 'Delete', 'Backspace', 'Enter', 'Tab', 'Escape'].map(
-    (name) => [name, name] as const,
-  ),
-]);
-
-function keyFromCode(code: string): string | null {
-  const character = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
-  if (character) return character[1] ?? character[2] ?? null;
-  if (/^F(?:[1-9]|1\d|2[0-4])$/.test(code)) return code;
-  return KEY_BY_CODE.get(code) ?? null;
-}
-
 const refuse = (problem: (CapturedAccelerator & { ok: false })['problem'], detail: string | null = null) =>
   ({ ok: false, problem, detail }) as const;
 
 /** Null while only modifiers are down: the recorder goes on listening. */
 export function captureAccelerator(press: KeyPress, platform: Platform): CapturedAccelerator | null {
   if (MODIFIER_CODE.test(press.code) || MODIFIER_KEY.test(press.key)) return null;
-  const key = keyFromCode(press.code);
+  const key = keyNameOfCode(press.code);
   if (key === null) return refuse('invalid');
 
   const parts = [
