@@ -1,11 +1,11 @@
 // The system draws the window's buttons over the top right corner of the application's page. A page of its own would
 // read their place from the browser; an embedded one is told here, in the same way.
 const BUTTONS_WIDTH = 104; // minimize, maximize and close, as Chromium draws them
-const BAR_HEIGHT = 40;
+const BUTTONS_HEIGHT = 24; // what reaches into the page: they begin above it, on the window's edge
 
 export function tellCaptionPlace() {
   const overlay = Object.assign(new EventTarget(), {
-    getTitlebarAreaRect: () => new DOMRect(0, 0, Math.max(0, innerWidth - BUTTONS_WIDTH), BAR_HEIGHT),
+    getTitlebarAreaRect: () => new DOMRect(0, 0, Math.max(0, innerWidth - BUTTONS_WIDTH), BUTTONS_HEIGHT),
   });
   // In fullscreen there are none.
   const isFullscreen = () => innerWidth === screen.width && innerHeight === screen.height;

@@ -28,7 +28,7 @@ export function SettingsSheet() {
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closeSettings()}>
       <Dialog.Portal>
-        <Dialog.Overlay className={DIALOG_SCRIM_CLASS} />
+        <Dialog.Overlay className={cn(DIALOG_SCRIM_CLASS, 'bg-frame')} />
         <Sheet />
       </Dialog.Portal>
     </DialogRoot>

@@ -21,7 +21,7 @@ export function SearchButton({ inert }: { inert: boolean }) {
       aria-label={`${text} (${keys.join(' ')})`}
       onClick={openPalette}
       data-testid="search-button"
-      className="flex h-[26px] w-full items-center gap-2 rounded-md border border-line bg-hover px-2 text-caption text-muted transition-colors duration-150 hover:border-line-strong hover:bg-pressed hover:text-foreground @max-[200px]:w-[30px] @max-[200px]:justify-center @max-[200px]:px-0"
+      className="flex h-6 w-full items-center gap-2 rounded-md border border-line bg-hover px-2 text-caption text-muted transition-colors duration-150 hover:border-line-strong hover:bg-pressed hover:text-foreground @max-[200px]:w-[30px] @max-[200px]:justify-center @max-[200px]:px-0"
     >
       <Search aria-hidden className="size-3.5 shrink-0" />
       <span className="min-w-0 flex-1 truncate text-left @max-[200px]:hidden">{text}</span>

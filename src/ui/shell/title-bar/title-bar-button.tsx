@@ -38,7 +38,7 @@ export function TitleBarButton({
         type="button"
         aria-label={label}
         className={cn(
-          'relative flex h-[26px] min-w-[30px] shrink-0 items-center justify-center gap-1.5 rounded-md text-muted transition-colors duration-150 hover:bg-hover hover:text-foreground',
+          'relative flex h-6 min-w-[30px] shrink-0 items-center justify-center gap-1.5 rounded-md text-muted transition-colors duration-150 hover:bg-hover hover:text-foreground',
           className,
         )}
         {...button}
