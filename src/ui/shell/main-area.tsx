@@ -2,6 +2,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { isActiveServicePageShowing, selectActiveService } from '../actions/selectors';
 import { ErrorBoundary } from '../boot/error-boundary';
+import { cn } from '../kit/class-names';
 import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../live-resources/team-status';
 import { LoadingCard } from '../stage/loading-panel';
 import { ServiceStage } from '../stage/service-stage';
@@ -49,7 +50,10 @@ function ContentArea() {
       id={CONTENT_AREA_ID}
       {...ofService}
       data-testid="content-area"
-      className="relative m-1.5 mt-0 ml-0 min-h-0 flex-1 overflow-hidden rounded-lg bg-canvas"
+      className={cn(
+        'relative m-1.5 mt-0 ml-0 min-h-0 flex-1 overflow-hidden bg-canvas',
+        pictureOf === null && 'rounded-lg', // the page of a service has sharp corners, so its picture must have them too
+      )}
     >
       {service ? (
         <ServiceStage key={service.id} service={service} />
