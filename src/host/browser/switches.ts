@@ -22,7 +22,14 @@ const ENABLED_FEATURES = [
   'UnframedIwa',
   'DesktopPWAsAdditionalWindowingControls',
 ];
-const DISABLED_FEATURES = ['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider'];
+const DISABLED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'DialMediaRouteProvider',
+  // It keeps a process ready for the next page, but pages with a storage partition of their own cannot take it.
+  'SpareRendererForSitePerProcess',
+];
 const LISTS: ReadonlySet<string> = new Set(['enable-features', 'disable-features', 'blink-settings']);
 
 export function resolveSwitches(facts: SwitchFacts): string[] {

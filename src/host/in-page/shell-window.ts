@@ -23,9 +23,10 @@ const MOVE_CHECK_MS = 500; // the browser does not tell when the window moves
 export function createShellWindow(tell: Tell): ShellFunctions {
   let lastTold = '';
   const regions: HTMLElement[] = [];
+  const states = STATES.map((name) => ({ name, query: matchMedia(`(display-state: ${name})`) }));
 
   const readState = (): WindowState => ({
-    state: STATES.find((name) => matchMedia(`(display-state: ${name})`).matches) ?? 'normal',
+    state: states.find(({ query }) => query.matches)?.name ?? 'normal',
     isFocused: document.hasFocus(),
     x: screenX,
     y: screenY,
@@ -45,8 +46,14 @@ export function createShellWindow(tell: Tell): ShellFunctions {
 
   for (const event of ['resize', 'focus', 'blur']) addEventListener(event, report);
   document.addEventListener('visibilitychange', report);
-  for (const name of STATES) matchMedia(`(display-state: ${name})`).addEventListener('change', report);
-  setInterval(report, MOVE_CHECK_MS);
+  for (const { query } of states) query.addEventListener('change', report);
+  let place = '';
+  setInterval(() => {
+    const now = `${screenX} ${screenY}`;
+    if (now === place) return; // most of the time; reading the whole state would cost more than all else at rest
+    place = now;
+    report();
+  }, MOVE_CHECK_MS);
 
   // The core decides what the close button does. The browser asks, and the host answers that question.
   addEventListener('beforeunload', (event) => event.preventDefault());
