@@ -17,7 +17,8 @@ export type PageNavigationDeps = {
   /** Why this address could not be loaded, as the router knows it. */
   routeFailure: (address: string) => LoadFailure | null;
   /** A new document is there: what belonged to the old one is over. */
-  onCommitted: () => void;
+  /** `isLate`: the document has already told things about itself. */
+  onCommitted: (isLate: boolean) => void;
   report: ReportError;
 };
 type Started = { frameId: string; url: string; loaderId: string; navigationType: string };
@@ -110,7 +111,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     }
   }
 
-  async function commit(frame: FrameFact, target: ProtocolTarget) {
+  async function commit(frame: FrameFact, target: ProtocolTarget, isLate = false) {
     frames.navigated(frame, target);
     const known = frames.find(frame.id);
     if (!isMain(frame.id)) {
@@ -126,7 +127,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     const address = frame.url + (frame.urlFragment ?? '');
     await readHistory(target, address);
     url = toCoreAddress(address);
-    onCommitted();
+    onCommitted(isLate);
     events.committed.emit({ url });
     if (known) events.frameNavigated.emit({ frame: known });
   }
@@ -159,7 +160,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   async function catchUp(target: ProtocolTarget) {
     if (url !== '' || isErrorPage) return;
     const address = await readAddress();
-    if (/^https?:/.test(address)) await commit({ id: target.id, url: address }, target);
+    if (/^https?:/.test(address)) await commit({ id: target.id, url: address }, target, true);
   }
 
   return Object.freeze({

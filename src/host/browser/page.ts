@@ -154,8 +154,8 @@ export function createPage(deps: PageDeps) {
       return (await question.catch(() => null))?.targetInfo.url ?? '';
     },
     routeFailure: deps.routeFailure,
-    onCommitted() {
-      title = '';
+    onCommitted(isLate) {
+      if (!isLate) title = '';
       isCrashed = false;
       styles.clear();
       messages.forgetQuestions();

@@ -81,6 +81,7 @@ export function testWindows(desk: () => ContractDesk) {
     );
     const popup = opened[0]!.window;
     await until(() => popup.page?.url === `${first}/other`, 'the address of the popup');
+    await until(() => popup.page?.title === 'other', 'the title of the popup');
     assert.equal(popup.page?.session, page.session);
     popup.destroy();
     close();

@@ -187,4 +187,5 @@ function observeHead(tell: ObserverDeps['tell']) {
   document.addEventListener('readystatechange', watch, true);
   // A page may write its whole document anew.
   new MutationObserver(watch).observe(document, { childList: true });
+  if (document.readyState !== 'loading') watch(); // a popup may be there before this script
 }
