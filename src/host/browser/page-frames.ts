@@ -175,6 +175,7 @@ export function createPageFrames({
       const undo = [
         target.on('Runtime.executionContextCreated', ({ context }: { context: ContextFact }) => {
           const { frameId = '', isDefault = false } = context.auxData ?? {};
+          if (!isDefault && context.name === '') return; // one of the browser's own, and not the page's
           const world = isDefault ? '' : context.name;
           contexts.set(context.uniqueId, { frameId, world });
           add(frameId, records.get(frameId)?.parentId ?? null, target).worlds.set(world, context.uniqueId);
