@@ -12,6 +12,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { isServiceViewShowing, useServiceViewShowing } from '../actions/selectors';
+import { useAppStore } from '../store/app-store';
 import { MENU_LINGER_MS, prefetchSwitchSnapshot, useOverlayLease, useOverlayState } from '../view-host/overlay';
 import { isFocusedQuietly } from '../view-host/quiet-focus';
 import { cn } from './class-names';
@@ -155,6 +156,15 @@ function Bubble({
 
   const closeNow = useRef(close);
   closeNow.current = close;
+  // The keys that open another service may go to the page of this one, and are not heard here.
+  const activeId = useAppStore((state) => state.activeId);
+  const openedOver = useRef(activeId);
+  useEffect(() => {
+    if (activeId === openedOver.current) return;
+    isClosedByKey.current = true;
+    closeNow.current();
+  }, [activeId]);
+
   useEffect(() => {
     const closeThis = () => closeNow.current();
     closeCurrent();
