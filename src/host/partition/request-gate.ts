@@ -64,6 +64,8 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
       if (!(await owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect }))) return fail('Aborted');
     }
     if (isOwnPage(request.url)) return serveOwnPage(target, paused);
+    // No page may reach one. The host asks for such an address to learn a page's process; that is not the core's matter.
+    if (request.url.startsWith('chrome-extension:')) return fail('BlockedByClient');
     onRequest();
 
     const facts = resolveRequestFacts(paused, owner);

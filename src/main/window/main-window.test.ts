@@ -214,10 +214,10 @@ test('leaves fullscreen before it hides', () => {
   assert.ok(!window.isFullscreen && !window.isVisible);
 });
 
-test('stays within reach where there is no tray', () => {
-  const { window, drive, heard } = openAndShow({ deps: { hasTray: () => false } });
+test('ends the application where there is no tray to live in', () => {
+  const { drive, heard } = openAndShow({ deps: { hasTray: () => false } });
   drive.askToClose();
-  assert.ok(window.isVisible && window.isMinimized);
+  assert.equal(heard.at(-1), 'quit');
   assert.ok(!heard.includes('tray hint'));
 });
 

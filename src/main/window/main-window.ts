@@ -213,8 +213,9 @@ export function createMainWindow(deps: MainWindowDeps) {
       window.hide(); // the running quit ends the application
       return false;
     }
-    if (!staysInTray()) requestQuit();
-    else if (platform !== 'darwin' && !deps.hasTray()) window.minimize();
+    // Without a tray there would be no way to end the application.
+    const canStay = platform === 'darwin' || deps.hasTray();
+    if (!staysInTray() || !canStay) requestQuit();
     else {
       hideAfterFullscreen(window);
       hintClosedToTray();
