@@ -23,7 +23,7 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           pool: 'forks',
-          poolOptions: { forks: { maxForks: 3 } },
+          fileParallelism: false, // side by side they would take each other's time
         },
       },
     ],

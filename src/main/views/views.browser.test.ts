@@ -281,6 +281,8 @@ test('automation works in a hidden page and gives it back', async () => {
 test('pictures, search, zoom and history work in the page on screen', async () => {
   const { manager, findResults, pageOf } = views;
   const isPicture = (picture: string | null) => picture?.startsWith('data:image/jpeg');
+  await open('b');
+  await open('a');
   await soon(async () => {
     const picture = await manager.setOverlay(true, 'plain');
     await manager.setOverlay(false);
