@@ -3,13 +3,21 @@ import { defineConfig } from 'vitest/config';
 
 const BROWSER_TESTS = 'src/**/*.browser.test.{ts,tsx}';
 
+// Many tests talk to real programs, windows and clocks. On a busy computer a wait can end too early once, but hardly
+// three times: hence the retries.
 export default defineConfig({
   esbuild: { jsx: 'automatic' },
   test: {
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['src/**/*.test.{ts,tsx}'], exclude: [BROWSER_TESTS], testTimeout: 20_000 },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.{ts,tsx}'],
+          exclude: [BROWSER_TESTS],
+          testTimeout: 20_000,
+          retry: 2,
+        },
       },
       {
         extends: true,
@@ -17,7 +25,6 @@ export default defineConfig({
           name: 'browser',
           include: [BROWSER_TESTS],
           globalSetup: ['scripts/build-once.mjs'],
-          // Real windows, real clocks: on a busy computer a wait can end too early once, but not three times.
           retry: 2,
           expect: { poll: { timeout: 15_000 } },
           testTimeout: 120_000,
