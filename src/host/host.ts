@@ -28,16 +28,19 @@ import { createDialogs } from './desktop/dialogs';
 import { createDisplays } from './desktop/displays';
 import { createErrorBox } from './desktop/error-box';
 import { createFileDialogs } from './desktop/file-dialogs';
+import { createGlobalShortcuts } from './desktop/global-shortcuts';
 import { createImages } from './desktop/images';
 import { createMenus } from './desktop/menus';
 import { createMessageBoxes } from './desktop/message-boxes';
 import { createNotifications } from './desktop/notifications';
+import { createPortalShortcuts } from './desktop/portal-shortcuts';
 import { createPower } from './desktop/power';
 import { createSecrets } from './desktop/secrets';
 import { createShell } from './desktop/shell';
 import { createSystemWatch } from './desktop/system-watch';
 import { createTheme } from './desktop/theme';
 import { createTrayFactory } from './desktop/tray';
+import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
 import { createPartitions } from './partition/partitions';
 
@@ -101,6 +104,13 @@ export function createHost(options: HostOptions): Host {
     bus: sessionBus,
     openBus: () => new Bus({ address: findSessionBus(environment), onError: report }),
     appName: name,
+    onError: report,
+  });
+  const shortcuts = createGlobalShortcuts({
+    sources: [
+      new X11KeyGrabs({ environment, onError: report }),
+      createPortalShortcuts({ bus: sessionBus, appName: name, onError: report }),
+    ],
     onError: report,
   });
   const hasProgram = (program: string) => isOnPath(program, environment);
@@ -184,7 +194,7 @@ export function createHost(options: HostOptions): Host {
     browser(); // a missing browser is told before anything else begins
     await engine.start(async () => {
       await Promise.all([sessionBus.open(), systemBus.open()]);
-      await Promise.all([secrets.start(), theme.start()]);
+      await Promise.all([secrets.start(), theme.start(), shortcuts.start()]);
       power.start();
     });
     type SystemInfo = { gpu: { featureStatus?: { video_encode?: string } } };
@@ -293,7 +303,7 @@ export function createHost(options: HostOptions): Host {
   partitions = createPartitions({
     userDataFolder,
     browser: views.partitionBrowser,
-    shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'icon.png') }),
+    shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'app-icon.png') }),
     commonUserAgent: () => app.fallbackUserAgent,
     askLogin: application.askLogin,
     saveFile: dialogs.saveFile,
@@ -320,7 +330,7 @@ export function createHost(options: HostOptions): Host {
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),
     clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },
-    globalShortcuts: { register: () => false, unregister() {} },
+    globalShortcuts: shortcuts.globalShortcuts,
     secrets: secrets.secrets,
     images,
     notifications: notifications.notifications,
