@@ -6,23 +6,29 @@ import type { Protocol, ProtocolTarget } from './protocol';
 export type PageDebuggerDeps = {
   protocol: () => Protocol;
   targetId: () => string | null;
-  /** Some of the host's own overrides end with any session that had set the same. */
-  onDetached: () => void;
+  /** A page follows whichever session spoke last, so the host must say again what it wants. */
+  onColourSchemeSet: () => void;
   report: ReportError;
 };
 
-export function createPageDebugger({ protocol, targetId, onDetached, report }: PageDebuggerDeps) {
+export function createPageDebugger({ protocol, targetId, onColourSchemeSet, report }: PageDebuggerDeps) {
   const detached = createEventSource<{ reason: string }>(report);
   const messages = createEventSource<{ method: string; parameters: unknown; childSession?: string }>(report);
   const children = new Map<string, ProtocolTarget>();
   let session: ProtocolTarget | null = null;
+  let colourScheme: string | null = null;
 
   function end(reason: string) {
     if (!session) return;
     session = null;
     children.clear();
     detached.emit({ reason });
-    onDetached();
+    setColourScheme(null);
+  }
+
+  function setColourScheme(next: string | null) {
+    colourScheme = next;
+    onColourSchemeSet();
   }
 
   function pass(target: ProtocolTarget, childSession?: string) {
@@ -30,6 +36,7 @@ export function createPageDebugger({ protocol, targetId, onDetached, report }: P
     protocol().onAttached(target, ({ sessionId, targetId: id }) => {
       const child = protocol().adopt(sessionId, id, 'frame');
       children.set(sessionId, child);
+      child.onGone(() => children.delete(sessionId));
       pass(child, sessionId);
     });
     target.onEvent((method, parameters) => messages.emit({ method, parameters, childSession }));
@@ -58,9 +65,20 @@ export function createPageDebugger({ protocol, targetId, onDetached, report }: P
     async send(method: string, parameters: object = {}, childSession?: string) {
       const target = childSession === undefined ? session : children.get(childSession);
       if (!target) throw new Error('the debugger is not attached');
-      return target.send(method, parameters);
+      const answer = await target.send(method, parameters);
+      if (method === 'Emulation.setEmulatedMedia' && session) setColourScheme(colourSchemeIn(parameters));
+      return answer;
     },
     onMessage: messages.listen,
   });
-  return { connection, end };
+  return {
+    connection,
+    end,
+    /** What the core wants the page to see; null when it does not mind. */
+    colourScheme: () => colourScheme,
+  };
+}
+
+function colourSchemeIn({ features = [] }: { features?: ReadonlyArray<{ name: string; value: string }> }) {
+  return features.find(({ name }) => name === 'prefers-color-scheme')?.value ?? null;
 }

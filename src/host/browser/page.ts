@@ -184,7 +184,7 @@ export function createPage(deps: PageDeps) {
   const debug = createPageDebugger({
     protocol,
     targetId: () => main?.id ?? null,
-    onDetached: () => targets.forEach(tellColourScheme),
+    onColourSchemeSet: () => targets.forEach(tellColourScheme),
     report,
   });
 
@@ -253,7 +253,7 @@ export function createPage(deps: PageDeps) {
   }
 
   function tellColourScheme(target: ProtocolTarget) {
-    const features = [{ name: 'prefers-color-scheme', value: deps.colourScheme() }];
+    const features = [{ name: 'prefers-color-scheme', value: debug.colourScheme() ?? deps.colourScheme() }];
     target.send('Emulation.setEmulatedMedia', { features });
   }
 

@@ -23,6 +23,8 @@ const JPEG_WITHOUT_PIXELS = [0xff, 0xd8, 0xff, 0xd9];
 export type MemoryDocument = { title?: string; url?: string; error?: { code: number; description: string } };
 export type LoadDocument = (url: string, session: Session) => MemoryDocument | Promise<MemoryDocument>;
 
+export type DebuggerCommand = { method: string; parameters: object; childSession?: string };
+
 export type MemoryPage = Page & {
   readonly drive: {
     /** The page itself goes somewhere: a link, a form, a script. */
@@ -41,6 +43,12 @@ export type MemoryPage = Page & {
     /** Code that the core ran in the page, in order. */
     readonly ranCode: ReadonlyArray<{ code: string; world: number | null }>;
     answerCode(answer: (code: string, world: number | null) => unknown): void;
+    /** What the core's debugger is told, in order. */
+    readonly debuggerCommands: readonly DebuggerCommand[];
+    /** The page's side of the debugger; it may throw. */
+    answerDebugger(answer: (command: DebuggerCommand) => unknown): void;
+    debuggerEvent(method: string, parameters: object, childSession?: string): void;
+    loseDebugger(reason?: string): void;
     input(type: InputType, options?: Partial<InputNews>): void;
     key(press: Partial<KeyPress> & { key: string }): void;
     setTitle(title: string, isExplicit?: boolean): void;
@@ -148,7 +156,15 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
   };
   let keyRules: readonly KeyRule[] = [];
   let answerCode: (code: string, world: number | null) => unknown = () => undefined;
+  const debuggerCommands: DebuggerCommand[] = [];
+  let answerDebugger: (command: DebuggerCommand) => unknown = () => ({});
   let picture: () => Image | Promise<Image> = () => deps.emptyImage;
+
+  function endDebugger(reason: string) {
+    if (!state.isDebugged) return;
+    change({ isDebugged: false });
+    events.debuggerDetached.emit({ reason });
+  }
 
   const runCode = async (code: string, world: number | null) => {
     if (state.isDestroyed || state.isCrashed) throw new Error('the page is gone');
@@ -417,17 +433,20 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
 
     debugger: {
       async attach() {
+        await answerDebugger({ method: 'attach', parameters: {} });
         change({ isDebugged: true });
       },
-      detach() {
-        change({ isDebugged: false });
-        events.debuggerDetached.emit({ reason: 'detached' });
-      },
+      detach: () => endDebugger('detached'),
       get isAttached() {
         return state.isDebugged;
       },
       onDetached: events.debuggerDetached.listen,
-      send: async () => ({}),
+      async send(method, parameters = {}, childSession) {
+        if (!state.isDebugged) throw new Error('the debugger is not attached');
+        const command = { method, parameters, ...(childSession !== undefined && { childSession }) };
+        debuggerCommands.push(command);
+        return answerDebugger(command);
+      },
       onMessage: events.debuggerMessage.listen,
     },
     insertText: async () => deps.hasFocus(page),
@@ -485,6 +504,13 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       answerCode(answer) {
         answerCode = answer;
       },
+      debuggerCommands,
+      answerDebugger(answer) {
+        answerDebugger = answer;
+      },
+      debuggerEvent: (method, parameters, childSession) =>
+        events.debuggerMessage.emit({ method, parameters, childSession }),
+      loseDebugger: (reason = 'target closed') => endDebugger(reason),
       input: (type, options) => events.input.emit({ type, isRepeat: false, isInjected: false, ...options }),
       key(press) {
         const modifiers = press.modifiers ?? [];

@@ -10,6 +10,7 @@ import type { TestOverrides } from '../development/test-overrides';
 import { createDownloadManager } from '../downloads/download-manager';
 import type { Logger } from '../logging/log';
 import { buildContextMenu } from '../menus/context-menu';
+import { createSharedDebugger } from '../page-integration/debugger/shared-debugger';
 import { createMediaAsker } from '../permissions/media-asker';
 import { createMediaPermissionService } from '../permissions/media-permission-service';
 import { createMediaRequester } from '../permissions/media-requester';
@@ -125,6 +126,7 @@ export function createCore(deps: CoreDeps) {
     testDialogHook: overrides.e2e,
   });
 
+  const pageDebugger = createSharedDebugger({ timers, log: log.child('debugger') });
   const hooks = createHookRunner({ log: log.child('hooks'), hooks: deps.viewHooks, timers });
   const views = createViewManager({
     host,
@@ -164,7 +166,7 @@ export function createCore(deps: CoreDeps) {
     onFindResult: ({ requestId, activeMatchOrdinal = 0, matches = 0, isFinal }) =>
       findResult.emit({ requestId, activeMatchOrdinal, matches, finalUpdate: isFinal }),
     storage: { ...signIns.clearing, removeFolder: (id) => deletePartition(userData, id) },
-    pageDebugger: { use: () => ({ release: async () => {} }) },
+    pageDebugger,
   });
 
   const media = createMediaPermissionService({
@@ -195,6 +197,7 @@ export function createCore(deps: CoreDeps) {
     workspaces,
     views,
     hooks,
+    pageDebugger,
     signIns,
     permissions,
     media,
