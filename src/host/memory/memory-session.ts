@@ -5,6 +5,7 @@ import type {
   Cookie,
   CookieCause,
   Download,
+  Headers,
   Page,
   PermissionQuestion,
   ProxyRoute,
@@ -20,6 +21,8 @@ export type MemorySession = Session & {
   readonly drive: {
     serveScheme(request: SchemeRequest): Promise<SchemeResponse | null>;
     request(facts: Partial<RequestFacts> & { url: string }): Promise<{ isCancelled: boolean; redirectUrl?: string }>;
+    /** The headers with which a request goes out. */
+    sendHeaders(headers: Headers): Promise<Headers>;
     askPermission(question: PermissionQuestion): Promise<boolean>;
     checkPermission(question: PermissionQuestion): boolean;
     askCapture(question: CaptureQuestion): Promise<CaptureChoice | null>;
@@ -29,6 +32,17 @@ export type MemorySession = Session & {
     readonly route: ProxyRoute;
     failNext(operation: string, error: Error): void;
   };
+};
+
+const PLAIN_REQUEST: RequestFacts = {
+  id: '1',
+  url: 'https://site.example/',
+  method: 'GET',
+  type: 'xhr',
+  initiator: null,
+  referrer: '',
+  page: null,
+  frame: null,
 };
 
 export function createMemorySession(
@@ -43,7 +57,10 @@ export function createMemorySession(
     {},
     report,
   );
-  const beforeSendHeaders = createQuestion<never, never>({} as never, report);
+  const beforeSendHeaders = createQuestion<
+    RequestFacts & { headers: Headers },
+    ReturnType<Parameters<Session['beforeSendHeaders']>[0] & {}>
+  >({}, report);
   const headersReceived = createQuestion<never, never>({} as never, report);
   const permissionAsked = createQuestion<PermissionQuestion, boolean | Promise<boolean>>(false, report);
   const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
@@ -143,7 +160,7 @@ export function createMemorySession(
       schemes.set(scheme, handler);
     },
     beforeRequest: beforeRequest.ask as Session['beforeRequest'],
-    beforeSendHeaders: beforeSendHeaders.ask as unknown as Session['beforeSendHeaders'],
+    beforeSendHeaders: beforeSendHeaders.ask as Session['beforeSendHeaders'],
     headersReceived: headersReceived.ask as unknown as Session['headersReceived'],
     async setProxy(next) {
       route = next;
@@ -163,17 +180,12 @@ export function createMemorySession(
         return (await schemes.get(new URL(request.url).protocol.slice(0, -1))?.(request)) ?? null;
       },
       async request(facts) {
-        const answer = await beforeRequest.putSlowly({
-          id: '1',
-          method: 'GET',
-          type: 'xhr',
-          initiator: null,
-          referrer: '',
-          page: null,
-          frame: null,
-          ...facts,
-        });
+        const answer = await beforeRequest.putSlowly({ ...PLAIN_REQUEST, ...facts });
         return { isCancelled: answer?.cancel === true, redirectUrl: answer?.redirectUrl };
+      },
+      async sendHeaders(headers) {
+        const answer = await beforeSendHeaders.putSlowly({ ...PLAIN_REQUEST, headers });
+        return answer.headers ?? headers;
       },
       askPermission: (question) => permissionAsked.putSlowly(question),
       checkPermission: (question) => permissionChecked.put(question),
