@@ -154,6 +154,9 @@ function refuseDroppedFiles() {
   }
 }
 
+/** Sites keep their sharpest icon for home screens. */
+const ICON_LINKS = ['icon', 'apple-touch-icon'].map((rel) => `link[rel~="${rel}" i][href]`).join();
+
 function observeHead(tell: ObserverDeps['tell']) {
   let lastTitle: string | null = null;
   let lastIcons = '';
@@ -163,7 +166,7 @@ function observeHead(tell: ObserverDeps['tell']) {
       lastTitle = title;
       tell({ type: 'title', facts: { title, isExplicit: title !== '' } });
     }
-    const links = document.head?.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]') ?? [];
+    const links = document.head?.querySelectorAll<HTMLLinkElement>(ICON_LINKS) ?? [];
     const addresses = [...new Set(Array.from(links, ({ href }) => href))];
     if (addresses.join() === lastIcons) return;
     lastIcons = addresses.join();
