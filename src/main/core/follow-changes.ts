@@ -14,10 +14,12 @@ import type { NeededFeatures } from './feature';
 import { createUnreadTotal } from './guards/unread-total';
 import type { Push } from './pushes/event-pusher';
 import type { GpuFallback } from './recovery/gpu-fallback';
+import { deletePartition } from './restore/partition-sweep';
 import type { LoginItem } from './startup/login-item';
 
 export type FollowChangesDeps = {
   host: Pick<Host, 'theme'>;
+  userData: string;
   core: Core;
   features: NeededFeatures;
   desktop: DesktopParts;
@@ -82,7 +84,10 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     core.permissions.forget(id);
     core.mediaUsage.forget(id);
     await views.instanceRemoved(id);
-    if (!session) return;
+    if (!session) {
+      await deletePartition(deps.userData, id); // no page has opened it, and the sign-in must not stay behind
+      return;
+    }
     await session.clearStorage();
     await session.clearCache();
     await session.clearAuthCache().catch((err) => log.debug('cache login gagal dibersihkan', { id, err }));
