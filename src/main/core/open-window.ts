@@ -27,7 +27,6 @@ export type OpenWindowDeps = {
   push: Push;
   servePage: (page: Page) => void;
   gate: QuitGate;
-  isShuttingDown: () => boolean;
   saving: Pick<Saving, 'flushStores' | 'beginForSystemEnd'>;
   onWindowLost: () => void;
   launchedAtLogin: boolean;
@@ -84,6 +83,7 @@ export function openWindow(deps: OpenWindowDeps) {
     hasTray: desktop.tray.exists,
 
     isQuitting: gate.isDecided,
+    isShuttingDown: gate.isEnding,
     requestQuit: gate.quitThrough,
 
     onMaximizedChange: (isMaximized) => push('window:maximizedChanged', isMaximized),

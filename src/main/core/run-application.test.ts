@@ -127,6 +127,26 @@ test('somebody who opens the application while it ends gets it again', async () 
   assert.deepEqual([host.drive.exitStatus, host.drive.relaunches.length], [0, 1]);
 });
 
+test('a window that is gone for good costs no messages, and comes back when somebody wants it', async () => {
+  const { host, timers, start, mainWindow } = prepare({ services: [TELEGRAM], lastServiceId: TELEGRAM.id });
+  await start();
+  await timers.advanceAsync(3_000);
+  mainWindow()!.destroy();
+  await timers.advanceAsync(10_000);
+  assert.equal(host.drive.exitStatus, null);
+  host.drive.secondInstance();
+  await timers.advanceAsync(1_000);
+  assert.deepEqual([host.drive.exitStatus, host.drive.relaunches.length], [0, 1]);
+});
+
+test('what was just changed is on the disk when the browser breaks', async () => {
+  const { host, start, ask, read } = prepare();
+  await start();
+  await ask('settings:update', { theme: 'light' });
+  host.drive.processGone('Browser', 'killed');
+  assert.equal(read('settings.json').theme, 'light');
+});
+
 test('a release does not start without the features that guard who may do what', async () => {
   const { host, start } = prepare({ isPackaged: true, locale: 'en-US' });
   await start();
@@ -139,7 +159,9 @@ test('a release does not start without the features that guard who may do what',
 });
 
 test('a removed service leaves nothing behind, and its storage is cleared when nobody uses it any more', async () => {
-  const { host, start, ask, timers } = prepare({ services: [TELEGRAM, WHATSAPP] });
+  const unopened = `Partitions/svc-${GMAIL.id}/`;
+  const services = [TELEGRAM, WHATSAPP, GMAIL];
+  const { host, userData, start, ask, timers } = prepare({ services, files: { [unopened]: '' } });
   await start();
   await ask('services:activate', TELEGRAM.id);
   await timers.advanceAsync(1_000);
@@ -147,6 +169,8 @@ test('a removed service leaves nothing behind, and its storage is cleared when n
   session.calls.length = 0;
   await ask('services:remove', TELEGRAM.id, { clearData: true });
   assert.deepEqual(session.calls, ['clearStorage', 'clearCache', 'clearAuthCache']);
+  await ask('services:remove', GMAIL.id, { clearData: true });
+  assert.ok(!existsSync(join(userData, unopened)));
   assert.equal(await ask('services:active'), null);
   assert.deepEqual(Object.keys((await ask('services:states')) as object), [WHATSAPP.id]);
 });

@@ -56,6 +56,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
+  app.onAllWindowsClosed(() => {}); // without a listener the application would end, and no more messages would come
   let splash = null as Splash | null; // `start` fills it
 
   try {
@@ -136,7 +137,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       ...launch,
       namesAtStart,
       isFreshInstall: isFresh,
-      isShuttingDown: () => shutdown.hasBegun(),
       splash,
       onWindow(created) {
         mainWindow = created;
@@ -151,13 +151,17 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
 
     // From here on the application can end.
+    const isRestartWanted = () => secondStart.isRestartWanted() && !gate.isSystemEnding();
     const shutdown = createShutdown({
       app,
       gate,
       features: lives,
       core: running,
       async beforeEnd() {
-        if (secondStart.isRestartWanted() && !gate.isSystemEnding()) await restart.scheduleForSecondStart();
+        if (isRestartWanted()) await restart.scheduleForSecondStart();
+      },
+      beforeLateEnd() {
+        if (isRestartWanted()) restart.schedule();
       },
       onEndedInOrder: running.storageClosed,
       timers,
@@ -171,7 +175,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
     secondStart.attach({
       show: running.mainWindow.show,
-      isQuitting: shutdown.hasBegun,
+      isQuitting: gate.isEnding,
       isQuitPending: gate.isDecided,
       noteWindowWanted: restart.noteWindowWanted,
     });

@@ -23,6 +23,7 @@ import { followChanges } from './follow-changes';
 import { openWindow } from './open-window';
 import type { Push } from './pushes/event-pusher';
 import { createGpuFallback } from './recovery/gpu-fallback';
+import { createLostBrowserRestart } from './recovery/lost-browser';
 import { createLostWindowRestart } from './recovery/lost-window';
 import { retryWhenNetworkReturns } from './recovery/network-return';
 import { partitionsFolder } from './restore/partition-sweep';
@@ -47,7 +48,6 @@ export type StartCoreDeps = ComposedApplication & {
   launchedAtLogin: boolean;
   startState: StartState;
   splash: Splash | null;
-  isShuttingDown: () => boolean;
   push: Push;
   /** As soon as there is one: somebody may already want to see it. */
   onWindow: (mainWindow: MainWindowController) => void;
@@ -126,7 +126,12 @@ export function startCore(deps: StartCoreDeps) {
     followServicePages({ ...deps, app: host.app, notifications: desktop.notifications }),
     followSharing({ features, tray: desktop.tray, mainWindow, log }),
     features.hub.onChange(desktop.tray.refreshMenu),
-    followSystemEvents({ ...deps, mainWindow, onGpuCrash: gpuFallback.noteCrash }),
+    followSystemEvents({
+      ...deps,
+      mainWindow,
+      onGpuCrash: gpuFallback.noteCrash,
+      onBrowserGone: createLostBrowserRestart(deps),
+    }),
     retryWhenNetworkReturns(deps),
     privacyScreen.onChange(() => {
       if (privacyScreen.isActive()) deps.splash?.dismiss('privacy');
@@ -136,12 +141,10 @@ export function startCore(deps: StartCoreDeps) {
   undo.push(afterFirstPaint(window, timers, finishStart));
 
   function finishStart() {
-    restore.run();
-    desktop.installMenu();
-    desktop.tray.start();
-    desktop.aiNotices.start();
-    desktop.globalShortcut.apply();
-    applyLoginItem();
+    if (gate.isEnding()) return;
+    const { tray, aiNotices, globalShortcut } = desktop;
+    const steps = [restore.run, desktop.installMenu, tray.start, aiNotices.start, globalShortcut.apply, applyLoginItem];
+    for (const step of steps) attempt(step);
     undo.push(tidyUp(deps));
   }
 
@@ -152,11 +155,12 @@ export function startCore(deps: StartCoreDeps) {
     settings.update({ launchAtStartup: false });
   }
 
+  /** None of the steps of a start or an end may keep the others from their turn. */
   function attempt(step: () => void) {
     try {
       step();
     } catch (err) {
-      log.warn('bagian aplikasi gagal ditutup', { err });
+      log.error('langkah mulai atau keluar gagal', { err });
     }
   }
 
@@ -171,6 +175,7 @@ export function startCore(deps: StartCoreDeps) {
       attempt(() => mainWindow.window()?.hide());
       attempt(views.hidePopups);
       attempt(desktop.tray.destroy);
+      saving.flushStores(); // the features may take seconds to stop, and the system may not wait
     },
     async shutdown() {
       const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];

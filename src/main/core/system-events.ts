@@ -1,5 +1,5 @@
 // What the core does when the system, or a process of the browser, has news.
-import type { Host } from '../../host/api';
+import type { GoneReason, Host } from '../../host/api';
 import type { Logger } from '../logging/log';
 import type { MainWindowController } from '../window/main-window';
 import type { QuitGate } from './quit/quit-gate';
@@ -12,16 +12,19 @@ export type SystemEventsDeps = {
   gate: Pick<QuitGate, 'noteSystemEnding'>;
   saving: Pick<Saving, 'beginForSystemEnd' | 'flushStores'>;
   onGpuCrash: () => void;
+  onBrowserGone: (reason: GoneReason) => void;
   log: Logger;
 };
 
-export function followSystemEvents({ host, mainWindow, gate, saving, onGpuCrash, log }: SystemEventsDeps) {
+export function followSystemEvents(deps: SystemEventsDeps) {
+  const { host, mainWindow, gate, saving, onGpuCrash, onBrowserGone, log } = deps;
   const { app, power } = host;
   const ends = [
     app.onProcessGone(({ type, reason, exitCode }) => {
       log.warn('proses anak berhenti', { type, reason, exitCode });
       if (type === 'GPU' && reason !== 'clean-exit') mainWindow.noteGpuProcessGone();
       if (countsAsGpuCrash({ type, reason })) onGpuCrash();
+      if (type === 'Browser') onBrowserGone(reason);
     }),
     app.onActivated(mainWindow.show),
     power.onShuttingDown(() => {

@@ -29,6 +29,7 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
   let question = NO_QUESTION;
   let asking: Promise<boolean> | null = null;
   let isDecided = false;
+  let isEnding = false;
   let isSystemEnding = false;
 
   // A question that breaks never keeps the application from ending.
@@ -77,9 +78,15 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
       isDecided = true;
     },
     withdraw() {
-      isDecided = false;
+      isDecided = isEnding;
     },
     isDecided: () => isDecided,
+    /** The end has begun, and nothing takes it back. */
+    noteEnding() {
+      isDecided = true;
+      isEnding = true;
+    },
+    isEnding: () => isEnding,
     /** The user's session ends, or the system wants this process to: nobody is asked, and nothing starts again. */
     noteSystemEnding() {
       isSystemEnding = true;

@@ -41,6 +41,7 @@ function setup(features: Record<string, Feature> = {}, coreShutdown: () => Promi
       },
     },
     beforeEnd: async () => void done.push('saved'),
+    beforeLateEnd: () => done.push('late'),
     onEndedInOrder: () => done.push('in order'),
     timers,
     log: nullLogger,
@@ -122,7 +123,7 @@ test('whatever hangs or fails, everything gets its turn and the process is gone 
   await stuck.timers.advanceAsync(4_999);
   assert.equal(stuck.host.drive.exitStatus, null);
   await stuck.timers.advanceAsync(1);
-  assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden']]);
+  assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden', 'late']]);
 });
 
 test('a restarted image finds the environment of the system', () => {

@@ -12,7 +12,7 @@ const FEATURES_LIMIT_MS = 3_000;
 
 export type ShutdownDeps = {
   app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
-  gate: Pick<QuitGate, 'isHeld' | 'decide'>;
+  gate: Pick<QuitGate, 'isHeld' | 'noteEnding'>;
   features: Readonly<Record<string, Pick<Feature, 'stop' | 'carriesViews'>>>;
   core: {
     /** For the user the application is gone when it returns. */
@@ -21,6 +21,8 @@ export type ShutdownDeps = {
   };
   /** Everything is saved; a restart can still be scheduled. */
   beforeEnd: () => Promise<void>;
+  /** Something hangs, and the process ends when it returns. */
+  beforeLateEnd: () => void;
   /** The last thing in the process, and only when everything before it came to its end. */
   onEndedInOrder: () => void;
   timers: Timers;
@@ -28,7 +30,7 @@ export type ShutdownDeps = {
 };
 
 export function createShutdown(deps: ShutdownDeps) {
-  const { app, gate, features, core, beforeEnd, onEndedInOrder, timers, log } = deps;
+  const { app, gate, features, core, beforeEnd, beforeLateEnd, onEndedInOrder, timers, log } = deps;
   let state: 'running' | 'ending' | 'ended' | 'late' = 'running';
 
   const stopAll = (isWanted: (feature: { carriesViews?: boolean }) => boolean) =>
@@ -59,7 +61,11 @@ export function createShutdown(deps: ShutdownDeps) {
     timers.after(SHUTDOWN_LIMIT_MS, () => {
       state = 'late';
       log.warn('batas waktu keluar habis');
-      app.exit(0);
+      try {
+        beforeLateEnd();
+      } finally {
+        app.exit(0);
+      }
     });
     await stopEverything().catch((err) => log.error('gagal menyimpan state saat keluar', { err }));
     await beforeEnd().catch((err) => log.warn('aplikasi tidak bisa dijalankan lagi setelah keluar', { err }));
@@ -68,14 +74,13 @@ export function createShutdown(deps: ShutdownDeps) {
   }
 
   return Object.freeze({
-    hasBegun: () => state !== 'running',
     /** The last listener of the host's quit event. */
     handle(request: QuitRequest): void {
       if (state === 'ended') return;
       request.prevent();
       if (state !== 'running' || gate.isHeld(request)) return;
       state = 'ending';
-      gate.decide();
+      gate.noteEnding();
       core.beginShutdown();
       app.onProcessEnding(() => {
         if (state === 'ended') onEndedInOrder();

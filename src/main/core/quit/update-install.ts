@@ -12,7 +12,7 @@ import type { Saving } from './saving';
 const EACH_LIMIT_MS = 1_500;
 
 export type UpdateInstallDeps = {
-  gate: Pick<QuitGate, 'decide' | 'withdraw' | 'mayQuit' | 'quitThrough'>;
+  gate: Pick<QuitGate, 'decide' | 'withdraw' | 'isEnding' | 'mayQuit' | 'quitThrough'>;
   features: () => Readonly<
     Record<string, Pick<Feature, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
   >;
@@ -49,6 +49,7 @@ export function createUpdateInstall({ gate, features, saving, secondStart, resta
     },
     /** It failed, and the application runs on. Services with a network profile stay closed until the next start. */
     abort(): void {
+      if (gate.isEnding()) return; // the user has quit meanwhile
       gate.withdraw();
       saving.resume();
       log.info('keluar untuk pemasangan pembaruan dibatalkan; aplikasi tetap berjalan');

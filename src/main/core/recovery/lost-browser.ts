@@ -1,0 +1,24 @@
+// The browser is gone, and the host ends this process right after telling so. Saves what is not on the disk yet, and
+// lets the application start again after a crash.
+import type { App, GoneReason } from '../../../host/api';
+import type { QuitGate } from '../quit/quit-gate';
+import type { Restart } from '../quit/restart';
+import type { Saving } from '../quit/saving';
+
+const WORKED_FOR_MS = 60_000; // one that breaks at once would only break again
+
+export type LostBrowserDeps = {
+  host: { readonly app: Pick<App, 'uptimeMs'> };
+  gate: Pick<QuitGate, 'isDecided' | 'isSystemEnding'>;
+  restart: Pick<Restart, 'schedule'>;
+  saving: Pick<Saving, 'flushStores'>;
+};
+
+export const createLostBrowserRestart =
+  ({ host, gate, restart, saving }: LostBrowserDeps) =>
+  (reason: GoneReason): void => {
+    saving.flushStores();
+    // Only a signal is a crash: when the user logs out, the browser loses its screen and ends by itself.
+    const isCrash = reason === 'killed' && !gate.isDecided() && !gate.isSystemEnding();
+    if (isCrash && host.app.uptimeMs >= WORKED_FOR_MS) restart.schedule();
+  };
