@@ -208,7 +208,8 @@ test('makes no view for a disabled, unknown or blocked service and says why', ()
 });
 
 test('an unread count in the title rises at once and falls only when it stays away', async () => {
-  const { host, runtime, timers, open } = setup();
+  let lateMs = 0; // how far the clock is behind the timers
+  const { host, runtime, timers, open } = setup({ deps: { now: () => timers.now() - lateMs } });
   const { page } = await open();
   const { setTitle } = host.drive.page(page);
   const unread = () => runtime.get('a')?.unread;
@@ -216,7 +217,8 @@ test('an unread count in the title rises at once and falls only when it stays aw
   expect(unread()).toBe(3);
   setTitle('Chat');
   expect(unread()).toBe(3);
-  await timers.advanceAsync(3_000);
+  lateMs = 1;
+  await timers.advanceAsync(3_001);
   expect(unread()).toBe(0);
 });
 

@@ -37,7 +37,10 @@ export function createTitleUnread({ registry, getDefinition, runtime, addresses,
     if (dueAt === null) return;
     view.delays.after(Math.max(0, dueAt - now()), () => {
       const unread = view.titleUnread.settle(now());
-      if (unread === null) return;
+      if (unread === null) {
+        settleLater(view); // timers may fire a moment before their time
+        return;
+      }
       noteCount(view, unread);
       runtime.patch(view.id, { unread });
     });
