@@ -25,6 +25,15 @@ test('a service that is switched off closes but stays the active one; a removed 
   expect([manager.active(), heard, manager.sessionOf('a')]).toEqual([null, [null], null]);
 });
 
+test('a removed service that comes back under its old id is kept signed in again', async () => {
+  const kept: string[] = [];
+  const { remove, services, open } = await setup({ deps: { sessionKeeper: { attach: (id) => void kept.push(id) } } });
+  remove('a');
+  services.set('a', testService('a'));
+  await open('a');
+  expect(kept).toEqual(['a', 'a']);
+});
+
 test('a changed zoom and unread pattern reach the page at once', async () => {
   const { manager, change, pageOf, drive, runtime } = await setup({
     services: [testService('a', { type: 'custom' })],

@@ -25,11 +25,8 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
   const muxOf = createRequestMuxes(log.child('webrequest'), now);
   /** A service keeps its session after its view has closed, so that its data can be cleared. */
   const sessions = new Map<string, Session>();
-  const configured = new WeakSet<Session>();
 
   function configure(id: string, session: Session) {
-    if (configured.has(session)) return;
-    configured.add(session);
     try {
       deps.sessionKeeper.attach(id, session);
     } catch (error) {
@@ -45,8 +42,9 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
     /** The service's session, ready for a view. */
     open(id: string): Session {
       const session = host.session(partitionOf(id));
+      const isNew = sessions.get(id) !== session;
       sessions.set(id, session);
-      configure(id, session);
+      if (isNew) configure(id, session);
       return session;
     },
     /** Null while the service was not opened in this run. */
@@ -56,6 +54,7 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
       const session = sessions.get(id);
       return session ? muxOf(session) : null;
     },
+    /** Should the service come back under its old id, its session is set up anew. */
     forget: (id: string) => void sessions.delete(id),
 
     /** What a feature hook gets to work with. */
