@@ -10,7 +10,9 @@ import type { TestOverrides } from '../development/test-overrides';
 import { createDownloadManager } from '../downloads/download-manager';
 import type { Logger } from '../logging/log';
 import { buildContextMenu } from '../menus/context-menu';
+import { resolveUserAgent } from '../page-integration/appearance/user-agent';
 import { createSharedDebugger } from '../page-integration/debugger/shared-debugger';
+import { createRasterizer } from '../page-integration/rasterizer/rasterizer';
 import { createMediaAsker } from '../permissions/media-asker';
 import { createMediaPermissionService } from '../permissions/media-permission-service';
 import { createMediaRequester } from '../permissions/media-requester';
@@ -142,7 +144,7 @@ export function createCore(deps: CoreDeps) {
     overrides,
     hooks,
     viewBackground: () => currentThemeColors(settings.get().theme, host.theme).view,
-    resolveUserAgent: (wanted) => (wanted === 'chrome' ? app.browserUserAgent : wanted),
+    resolveUserAgent: (wanted) => resolveUserAgent(wanted, app),
     openExternal,
     notifyUser: notices.notify,
     onUserInput: () => features().lock.noteActivity(),
@@ -204,6 +206,7 @@ export function createCore(deps: CoreDeps) {
     mediaUsage,
     downloads,
     dialogGate,
+    rasterizer: createRasterizer({ ...host, timers, log: log.child('raster') }),
     openExternal,
     notices,
     lang,

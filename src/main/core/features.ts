@@ -1,6 +1,9 @@
 // All features of the application. A missing one is played by its substitute, so nothing else asks which of them are
 // there. A new feature takes its place in this list and brings everything else from its own folder.
 import type { Diagnostics } from '../diagnostics/diagnostics';
+import { createAppearance } from '../page-integration/appearance/appearance';
+import { createSiteIcons } from '../page-integration/site-identity/site-icons';
+import { createSiteNames } from '../page-integration/site-identity/site-names';
 import type { ComposeDeps } from './compose-application';
 import type { Core } from './create-core';
 import type { Feature } from './feature';
@@ -23,11 +26,24 @@ export type FeaturesDeps = ComposeDeps & {
 };
 export type Features = ReturnType<typeof createFeatures>;
 
-export function createFeatures({ core, diagnostics, log }: FeaturesDeps) {
+export function createFeatures({ core, diagnostics, timers, log }: FeaturesDeps) {
   const { settings, lang } = core;
+  const sites = { ...core, isOnServiceHost: core.views.isOnServiceHost, timers, log: log.child('sites') };
+  const { network, blocker, ...others } = createSubstitutes({ settings, sendToHub() {}, lang, log });
   return {
-    ...createSubstitutes({ settings, sendToHub() {}, lang, log }),
+    // They join each service view in this order: first the way that its requests take.
+    network,
+    blocker,
+    appearance: createAppearance({
+      isOwnPage: core.views.isOnServiceHost,
+      pageDebugger: core.pageDebugger,
+      timers,
+      log: log.child('appearance'),
+    }),
+    ...others,
     diagnostics,
+    siteIcons: createSiteIcons(sites),
+    siteNames: createSiteNames(sites),
   };
 }
 
