@@ -150,6 +150,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     title: '',
     userAgent: '',
     zoom: settings.zoom ?? 1,
+    lastLocalInputAt: null as number | null,
   };
   const change = (news: Partial<typeof state>) => {
     state = { ...state, ...news };
@@ -325,7 +326,9 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     },
     processId: 10_000 + deps.id,
     isBeingCaptured: false,
-    lastLocalInputAt: null,
+    get lastLocalInputAt() {
+      return state.lastLocalInputAt;
+    },
     isLastInputInjected: false,
 
     load: (address) => go(address, 'push'),
@@ -511,7 +514,10 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       debuggerEvent: (method, parameters, childSession) =>
         events.debuggerMessage.emit({ method, parameters, childSession }),
       loseDebugger: (reason = 'target closed') => endDebugger(reason),
-      input: (type, options) => events.input.emit({ type, isRepeat: false, isInjected: false, ...options }),
+      input(type, options) {
+        if (!options?.isInjected) change({ lastLocalInputAt: Date.now() });
+        events.input.emit({ type, isRepeat: false, isInjected: false, ...options });
+      },
       key(press) {
         const modifiers = press.modifiers ?? [];
         const rule = keyRules.find(

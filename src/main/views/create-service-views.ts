@@ -89,7 +89,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
   });
   const switchHold = createSwitchHold({ ...deps, layout });
   const waiters = createViewWaiters({ ...deps, sleep });
-  const watchdog = createHangWatchdog(deps);
+  const watchdog = createHangWatchdog({ ...deps, focus });
 
   const captureFacts = createCaptureFacts({ ...deps, addresses });
   const captures = createCaptureRequests({ ...deps, captureContext: captureFacts.captureContext });

@@ -21,10 +21,7 @@ import type { TitleUnread } from './title-unread';
 import { whileOpen } from './while-open';
 
 export type PageEvents = ReturnType<typeof createPageEvents>;
-export type PageEventsDeps = Pick<
-  ViewsDeps,
-  'log' | 'now' | 'registry' | 'runtime' | 'hooks' | 'keys' | 'onUserInput'
-> & {
+export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks' | 'keys' | 'onUserInput'> & {
   navigations: ReturnType<typeof createNavigations>;
   loading: ReturnType<typeof createPageLoading>;
   processEnd: ReturnType<typeof createProcessEnd>;
@@ -38,7 +35,7 @@ export type PageEventsDeps = Pick<
   throttling: Pick<BackgroundThrottling, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'entered' | 'left'>;
   dialogs: Pick<PageDialogs, 'holdsProcess'>;
-  watchdog: Pick<HangWatchdog, 'markUnresponsive'>;
+  watchdog: Pick<HangWatchdog, 'markUnresponsive' | 'markResponsive'>;
   quietLog: QuietLog;
   findResult: ManagerDuties['findResult'];
   sleep: ManagerDuties['sleep'];
@@ -46,7 +43,7 @@ export type PageEventsDeps = Pick<
 };
 
 export function createPageEvents(deps: PageEventsDeps) {
-  const { log, registry, runtime, hooks, sessions, navigations, loading } = deps;
+  const { log, registry, hooks, sessions, navigations, loading } = deps;
 
   function committed(view: ServiceView, url: string) {
     deps.sleep.documentCommitted(view);
@@ -114,11 +111,7 @@ export function createPageEvents(deps: PageEventsDeps) {
       page.onFullscreenLeft(() => deps.fullscreen.left(view));
       page.onFindResult(whileOpen(view, (result) => deps.findResult(view, result)));
       page.onUnresponsive(whileOpen(view, () => unresponsive(view)));
-      page.onResponsive(
-        whileOpen(view, () => {
-          if (runtime.get(id)?.error?.code === 'unresponsive') runtime.patch(id, { error: null });
-        }),
-      );
+      page.onResponsive(whileOpen(view, () => deps.watchdog.markResponsive(view)));
       page.onFirstScriptFailed(({ error }) => log.error('skrip halaman layanan gagal dimuat', { id, err: error }));
     },
   });

@@ -7,14 +7,16 @@ import type { ViewsDeps } from '../views-deps';
 
 export type KeyboardOwner = 'ui' | 'panel' | 'view';
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
-export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'log' | 'now' | 'timers'> & { stage: Stage };
+export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'log' | 'now' | 'timers'> & { stage: Stage };
 
-export function createKeyboardFocus({ host, log, now, timers, stage }: KeyboardFocusDeps) {
+export function createKeyboardFocus({ host, runtime, log, now, timers, stage }: KeyboardFocusDeps) {
   const quietLog = createQuietLog(log, now);
   /** The last page that the person could see when it got the keyboard. */
   let rightful: Page | null = null;
   /** The keyboard was due to somebody while the window did not have the focus. */
   let isOwed = false;
+  /** A page that hangs, and when the person had last used the UI page, which has the keyboard instead. */
+  let lent: { by: ServiceView; uiInputAt: number | null } | null = null;
 
   const uiPage = () => alive(liveWindow(stage)?.page);
   const activeView = () => livingView(stage, stage.activeId);
@@ -26,10 +28,24 @@ export function createKeyboardFocus({ host, log, now, timers, stage }: KeyboardF
     else isOwed = true;
   }
 
+  const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
+  const mayHold = (view: ServiceView) => isShown(stage, view) && !isHung(view);
+
+  /** A page that hangs would swallow the application's own keys too. */
+  function giveTo(view: ServiceView) {
+    if (!isHung(view)) {
+      give(view.page);
+      return;
+    }
+    const ui = uiPage();
+    lent = { by: view, uiInputAt: ui?.lastLocalInputAt ?? null };
+    give(ui);
+  }
+
   function isStillRightful(page: Page): boolean {
     if (page.isDestroyed) return false;
     if (page === uiPage() || page === panelPage()) return true;
-    return [...stage.views.values()].some((view) => view.page === page && isShown(stage, view));
+    return [...stage.views.values()].some((view) => view.page === page && mayHold(view));
   }
 
   /** Whose the keyboard is. */
@@ -38,7 +54,7 @@ export function createKeyboardFocus({ host, log, now, timers, stage }: KeyboardF
     if (stage.isOverlayOpen || stage.isAppLocked || stage.hasUiFailed) return uiPage();
     if (rightful && isStillRightful(rightful)) return rightful;
     const active = activeView();
-    return panelPage() ?? (active && isShown(stage, active) ? active.page : uiPage());
+    return panelPage() ?? (active && mayHold(active) ? active.page : uiPage());
   }
 
   function restore() {
@@ -66,6 +82,7 @@ export function createKeyboardFocus({ host, log, now, timers, stage }: KeyboardF
 
   return Object.freeze({
     give,
+    giveTo,
     restore,
     target,
     ensureOwner,
@@ -98,6 +115,18 @@ export function createKeyboardFocus({ host, log, now, timers, stage }: KeyboardF
         const isStillHidden = !view.isClosing && !view.page.isDestroyed && !isShown(stage, view);
         if (isStillHidden && view.page.isFocused) takeBack();
       });
+    },
+
+    viewHung(view: ServiceView) {
+      if (view.page.isFocused) giveTo(view);
+    },
+    /** It gets the keyboard back, unless the person works in the UI page by now. */
+    viewAnswers(view: ServiceView) {
+      if (lent?.by !== view) return;
+      const { uiInputAt } = lent;
+      lent = null;
+      const ui = uiPage();
+      if (ui?.isFocused && ui.lastLocalInputAt === uiInputAt && isShown(stage, view)) give(view.page);
     },
 
     /** The pages' own focus events follow, so the check comes one turn later. */

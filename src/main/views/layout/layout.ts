@@ -64,7 +64,7 @@ export function createLayout({ stage, focus, teamPanel, remote, timers, afterPas
     if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
     if (isWanted && view.isFocusPending && isWindowFocused) {
       view.isFocusPending = false;
-      focus.give(view.page);
+      focus.giveTo(view);
     }
     return losesKeyboard;
   }

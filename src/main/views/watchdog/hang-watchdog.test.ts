@@ -59,6 +59,39 @@ test('a page that somebody looks at, or that waits for an answer, is never ended
   expect(await check()).toBe('skip');
 });
 
+test('the keyboard leaves a page that hangs, and comes back unless the person went on elsewhere', async () => {
+  const { host, views, window, open } = await setup();
+  const view = await open('b');
+  const site = host.drive.page(view.page);
+  const holder = () => (view.page.isFocused ? 'service' : window.page?.isFocused ? 'application' : null);
+  view.page.focus();
+  site.unresponsive();
+  expect(holder()).toBe('application');
+  view.isFocusPending = true; // a menu was closed
+  views.layout.update();
+  expect(holder()).toBe('application');
+  site.responsive();
+  expect(holder()).toBe('service');
+  site.unresponsive();
+  host.drive.page(window.page!).input('keyDown');
+  site.responsive();
+  expect(holder()).toBe('application');
+});
+
+test('a hidden page that answers too late, when somebody has just opened it, is not called hung for good', async () => {
+  const { host, views, view, runtime, pass } = await setup();
+  const answers: Array<(value: number) => void> = [];
+  host.drive.page(view.page).answerCode(() => new Promise((resolve) => answers.push(resolve)));
+  await pass(30_000 + 20_000 + 10_000);
+  views.stage.activeId = 'a';
+  views.layout.update();
+  await pass(20_000);
+  expect(runtime.get('a')?.error?.kind).toBe('unresponsive');
+  answers.at(-1)?.(0);
+  await pass(0);
+  expect(runtime.get('a')?.error).toBeNull();
+});
+
 test('a hung page on screen is marked since its first silence, and the person’s reload brings it back', async () => {
   const { host, views, view, runtime, timers, pass } = await setup();
   const site = host.drive.page(view.page);

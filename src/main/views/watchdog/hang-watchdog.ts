@@ -2,6 +2,7 @@
 // somebody looks at is only marked: the person decides.
 import { t } from '../../texts/texts';
 import type { Timers } from '../../timing/timers';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { ManagerDuties } from '../manager-duties';
 import { isoTime } from '../recovery/retry-schedule';
 import type { ServiceView } from '../service-view';
@@ -22,12 +23,13 @@ export type HangWatchdog = ReturnType<typeof createHangWatchdog>;
 export type HangWatchdogDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
   timers: Pick<Timers, 'after'>;
   stage: Stage;
+  focus: Pick<KeyboardFocus, 'viewHung' | 'viewAnswers'>;
   leases: Pick<ManagerDuties['leases'], 'isLeased'>;
   remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
 };
 
 export function createHangWatchdog(deps: HangWatchdogDeps) {
-  const { stage, leases, remote, runtime, lang, log, now, random, timers } = deps;
+  const { stage, focus, leases, remote, runtime, lang, log, now, random, timers } = deps;
   /** Pings in a row that a service's page has not answered. */
   const misses = new Map<string, number>();
 
@@ -66,7 +68,10 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
         resolve(outcome);
       };
       frame.run('0').then(
-        () => end('ok'),
+        () => {
+          end('ok');
+          if (isCurrent(stage, view)) markResponsive(view); // also when the answer comes late
+        },
         () => end('skip'),
       );
     });
@@ -81,11 +86,20 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     return missed >= MISSES_TO_HANG ? 'hung' : 'suspect';
   }
 
-  function markUnresponsive({ id }: ServiceView) {
+  function markUnresponsive(view: ServiceView) {
+    const { id } = view;
     const known = runtime.get(id)?.error;
     const since = (known?.kind === 'unresponsive' && known.since) || isoTime(now());
     const message = t(lang(), 'load.unresponsive');
     runtime.patch(id, { error: { code: 'unresponsive', kind: 'unresponsive', message, retryAt: null, since } });
+    focus.viewHung(view);
+  }
+
+  function markResponsive(view: ServiceView) {
+    const { id } = view;
+    if (runtime.get(id)?.error?.kind !== 'unresponsive') return;
+    runtime.patch(id, { error: null });
+    focus.viewAnswers(view);
   }
 
   /** False when there was nothing to end. The page's end then brings it back. */
@@ -140,6 +154,7 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     arm,
     check,
     markUnresponsive,
+    markResponsive,
     endHungPage,
     /** Whether the last ping was not answered. */
     isSuspect: (id: string) => misses.has(id),
