@@ -147,7 +147,6 @@ export function createKeptSession(deps: KeptSessionDeps) {
   }
 
   /** A pass that hangs is given up; what it still writes later is as safe as any other write. */
-  /** A pass that hangs is given up; what it still writes later is as safe as any other write. */
   function runPass(isLast: boolean): Promise<KeepTotals> {
     const reason = state();
     const work = reason === 'on' ? keep(isLast) : giveBack(reason);
@@ -202,10 +201,10 @@ export function createKeptSession(deps: KeptSessionDeps) {
 
   async function reportDropped() {
     const reason = state();
-    if (reason === 'on' || timers.now() - lastDroppedEventAt < DROPPED_EVENT_EVERY_MS) return;
+    if (reason === 'on') return;
     const ending = await cookies.list({ isSession: true });
     const n = ending.filter(({ name }) => authCookieClass(name) !== null).length;
-    if (n === 0) return;
+    if (n === 0 || timers.now() - lastDroppedEventAt < DROPPED_EVENT_EVERY_MS) return; // each exit asks twice
     lastDroppedEventAt = timers.now();
     forensics.record({ kind: 'session_cookies_dropped', svc: serviceId, n, reason });
   }

@@ -189,7 +189,7 @@ test('before the exit it keeps the newest cookies too and puts all on disk', asy
   assert.deepEqual(events, [{ kind: 'cookies_persisted', svc: CHAT, n: 1 }]);
 });
 
-test('before the exit it notes which sign-ins will be lost, and waits only so long', async () => {
+test('before the exit it notes once which sign-ins will be lost, and waits only so long', async () => {
   const { keeper, session, site, events, state, timers } = setup();
   state.verdict = { secure: false, reason: 'linux_unknown_backend' };
   keeper.attach(CHAT, session);
@@ -197,6 +197,7 @@ test('before the exit it notes which sign-ins will be lost, and waits only so lo
   await site('theme');
   session.cookies.flush = () => new Promise(() => {});
   let isOver = false;
+  void keeper.beforeExit(); // when the quit begins, and again in its course
   void keeper.beforeExit().then(() => {
     isOver = true;
   });
