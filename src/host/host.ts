@@ -284,6 +284,10 @@ export function createHost(options: HostOptions): Host {
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
     onPageCreated(page) {
       pages.set(page.id, page);
+      page.onKeyPressed((press) => {
+        const window = windowOf(page);
+        if (window) menus.runApplicationKey(press, window);
+      });
       events.pageCreated.emit(page);
     },
     onPageRemoved(page) {

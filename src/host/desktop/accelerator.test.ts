@@ -27,4 +27,7 @@ test('a pressed key fits only with exactly its modifiers', () => {
   expect(isPressed(wanted, press('shift', 'control'))).toBe(true);
   expect(isPressed(wanted, press('control'))).toBe(false);
   expect(isPressed(wanted, press('shift', 'control', 'alt'))).toBe(false);
+  const cyrillic = { key: 'й', code: 'KeyQ', modifiers: ['control'] } as const;
+  expect(isPressed(parseAccelerator('Ctrl+Q'), cyrillic)).toBe(true);
+  expect(isPressed(parseAccelerator('Ctrl+W'), cyrillic)).toBe(false);
 });

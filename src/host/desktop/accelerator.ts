@@ -78,7 +78,11 @@ export function isPressed({ modifiers, key }: Accelerator, pressed: KeyFacts): b
   const name = NAMED_KEYS[key]?.[1] ?? key;
   const hasSameModifiers =
     modifiers.size === pressed.modifiers.length && pressed.modifiers.every((m) => modifiers.has(m));
-  return hasSameModifiers && pressed.key.toLowerCase() === name;
+  // On a keyboard with another script the place of the key counts.
+  const isSameKey = /^[ -~]+$/.test(pressed.key)
+    ? pressed.key.toLowerCase() === name
+    : pressed.code === `Key${name.toUpperCase()}`;
+  return hasSameModifiers && isSameKey;
 }
 
 /** As menus show it: "Ctrl+Shift+K". */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MenuEntry, Page, Window } from '../api';
+import type { KeyPress, MenuEntry, Modifier, Page, Window } from '../api';
 import type { MenuRequest } from '../in-page/menu-layer';
 import { createMenus } from './menus';
 
@@ -64,8 +64,15 @@ test('an entry below another one runs; an editing role acts on the page that had
 test('keys of the application menu run only where the entry registered them', () => {
   const { menus, window, heard } = setup(null);
   menus.setApplicationMenu(menus.createMenu(entries(() => heard.push('run'))));
-  const press = (key: string, ...modifiers: ('control' | 'shift')[]) =>
-    menus.runApplicationKey({ key, code: key, modifiers }, window);
-  expect([press('F5', 'control', 'shift'), press('f', 'control'), press('F5')]).toEqual([true, false, false]);
+  const down = { type: 'down', isRepeat: false, isKept: false, isInjected: false } as const;
+  const press = (key: string, modifiers: Modifier[], more: Partial<KeyPress> = {}) =>
+    menus.runApplicationKey({ ...down, key, code: key, modifiers, ...more }, window);
+  press('f', ['control']);
+  press('F5', []);
+  for (const other of [{ type: 'up' }, { isRepeat: true }, { isKept: true }, { isInjected: true }] as const) {
+    press('F5', ['control', 'shift'], other);
+  }
+  expect(heard).toEqual([]);
+  press('F5', ['control', 'shift']);
   expect(heard).toEqual(['run']);
 });

@@ -1,5 +1,5 @@
 // Menus that open in our windows. The window's shell page draws them; what an entry does happens here.
-import type { App, KeyFacts, Menu, MenuEntry, MenuRole, Page, Point, Theme, Window } from '../api';
+import type { App, KeyFacts, KeyPress, Menu, MenuEntry, MenuRole, Page, Point, Theme, Window } from '../api';
 import type { ShellPages } from '../browser/target';
 import type { MenuRequest } from '../in-page/menu-layer';
 import type { MenuItem } from '../in-page/menu-row';
@@ -28,7 +28,6 @@ const ROLES: Partial<Record<MenuRole, Role>> = {
   minimize: { label: 'Minimize', run: (window) => window.minimize() },
   close: { label: 'Close window', run: (window) => window.close() },
 };
-const APPLICATION_MENU_AT: Point = { x: 8, y: 40 }; // below the title bar
 
 export function createMenus({ shells, theme, app, lastInputPoint, onError }: MenusDeps) {
   let applicationMenu: Menu | null = null;
@@ -62,17 +61,15 @@ export function createMenus({ shells, theme, app, lastInputPoint, onError }: Men
       });
     },
 
-    /** Windows here have no menu bar: the menu opens below the title bar when it is asked for. */
+    /** Windows here have no menu bar: of this menu only the keys count. */
     setApplicationMenu(menu: Menu | null) {
       applicationMenu = menu;
     },
-    openApplicationMenu: (window: Window) => applicationMenu?.popup(window, APPLICATION_MENU_AT),
-    /** Runs the entry that registered these keys; false when there is none. */
-    runApplicationKey(pressed: KeyFacts, window: Window): boolean {
-      const entry = applicationMenu && findByKey(applicationMenu.entries, pressed);
-      if (!entry) return false;
-      runEntry(entry, window, app.focusedPage());
-      return true;
+    /** Runs the entry that registered these keys, if there is one. */
+    runApplicationKey(press: KeyPress, window: Window) {
+      if (press.type !== 'down' || press.isRepeat || press.isKept || press.isInjected) return;
+      const entry = applicationMenu && findByKey(applicationMenu.entries, press);
+      if (entry) runEntry(entry, window, app.focusedPage());
     },
   });
 }

@@ -38,7 +38,7 @@ for (const platform of ['linux', 'darwin'] as const) {
     }
 
     const items = menu.flatMap((entry) => (isItem(entry) ? (entry.submenu ?? []) : [])).filter(isItem);
-    const shown = items.filter(({ accelerator }) => accelerator !== undefined);
+    const shown = items.filter(({ accelerator, run }) => accelerator && run);
     for (const { run } of shown) run?.();
     assert.ok(commands.length > 0);
     assert.deepEqual(

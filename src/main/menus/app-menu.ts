@@ -1,4 +1,5 @@
-// The application's menu. It lists every keyboard command, so that each can be found and reached with the mouse.
+// The application's menu. It lists every keyboard command, so that each can be found and reached with the mouse. Where
+// windows have no menu bar, the keys that its entries register still work.
 import type { App, MenuEntry, MenuRole } from '../../host/api';
 import { APP_NAME } from '../../shared/identifiers';
 import type { Lang } from '../../shared/language';
@@ -24,7 +25,12 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
   const { platform, isPackaged, lang, hasLock, run, reloadPage, toggleDeveloperTools } = options;
   const isMac = platform === 'darwin';
   const text = (key: TextKey, params?: { n: number }) => t(lang, key, params);
-  const role = (name: MenuRole): MenuEntry => ({ role: name, label: text(`menu.${name}`) });
+  /** macOS has the keys of all roles by itself. */
+  const role = (name: MenuRole, accelerator?: string): MenuEntry => ({
+    role: name,
+    label: text(`menu.${name}`),
+    ...(accelerator && { accelerator }),
+  });
   /** The keys are only shown here: they work wherever the focus is, also without this menu. */
   const item = (label: string, accelerator: string, command: ShortcutCommand): MenuEntry => ({
     label,
@@ -48,7 +54,7 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
         SEPARATOR,
         role('quit'),
       ]
-    : [settings];
+    : [settings, SEPARATOR, role('quit', 'Ctrl+Q')];
   const edit: MenuEntry[] = [
     role('undo'),
     role('redo'),
@@ -95,7 +101,7 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
   }
   const window: MenuEntry[] = isMac
     ? [role('minimize'), role('zoom'), SEPARATOR, role('front'), role('close')]
-    : [role('minimize'), role('close')];
+    : [role('minimize'), role('close', 'Ctrl+W')];
 
   return [
     { label: APP_NAME, submenu: application },

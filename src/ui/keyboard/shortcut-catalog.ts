@@ -38,6 +38,8 @@ export function shortcutCatalog(platform: Platform, globalAccelerator: string | 
     everywhere('settings', 'settings'),
     everywhere('lock', 'lock'),
     { ...everywhere('sidebar', 'toggle-sidebar'), anywhere: false },
+    { id: 'closeWindow', command: null, keys: [[primary, 'W']], anywhere: true },
+    { id: 'quit', command: null, keys: [[primary, 'Q']], anywhere: true },
   ];
   if (globalAccelerator !== null) {
     general.push({ id: 'global', command: null, keys: [acceleratorKeys(globalAccelerator, platform)], anywhere: true });

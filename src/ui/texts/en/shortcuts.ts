@@ -25,6 +25,8 @@ export const shortcuts: typeof twin = {
     settings: 'Settings',
     lock: 'Lock the app',
     sidebar: 'Resize the sidebar',
+    closeWindow: 'Close the window',
+    quit: 'Quit Halvana',
     global: 'Show or hide Halvana from other apps',
     nextService: 'Next service',
     prevService: 'Previous service',

@@ -24,6 +24,8 @@ export const shortcuts = {
     settings: 'Pengaturan',
     lock: 'Kunci aplikasi',
     sidebar: 'Ubah ukuran sidebar',
+    closeWindow: 'Tutup jendela',
+    quit: 'Keluar dari Halvana',
     global: 'Tampilkan atau sembunyikan Halvana dari aplikasi lain',
     nextService: 'Layanan berikutnya',
     prevService: 'Layanan sebelumnya',
