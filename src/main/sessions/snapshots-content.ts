@@ -145,7 +145,7 @@ export function packContent(sessions: readonly PendingSession[]): SnapshotsConte
 }
 
 /** Something that was there is gone, as after a sign-out: the older content must not come back. */
-export const removesSomething = (before: SnapshotsContent, after: SnapshotsContent) =>
+export const removesSomething = (before: Pick<SnapshotsContent, 'keys'>, after: Pick<SnapshotsContent, 'keys'>) =>
   [...before.keys].some((key) => !after.keys.has(key));
 
 const MIN_WRITE_GAP_MS = 60_000;

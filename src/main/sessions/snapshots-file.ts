@@ -29,12 +29,14 @@ export type SnapshotsFileDeps = {
   now: () => number;
 };
 
-const NOTHING = packContent([]);
+/** Enough to tell a change later; the sessions themselves can take up many megabytes. */
+const summarize = ({ fingerprint, keys }: SnapshotsContent) => ({ fingerprint, keys });
+const NOTHING = summarize(packContent([]));
 
 export function createSnapshotsFile({ path, secrets, storeSecure, onDiscarded, log, now }: SnapshotsFileDeps) {
   const file = createSealedFile({ path, secrets });
   /** What the file holds now. */
-  let written: SnapshotsContent = NOTHING;
+  let written = NOTHING;
   let writtenAt = Number.NEGATIVE_INFINITY;
   let lastFailure: DiscardReason | null = null;
 
@@ -63,7 +65,7 @@ export function createSnapshotsFile({ path, secrets, storeSecure, onDiscarded, l
   }
 
   function noteWritten(content: SnapshotsContent) {
-    written = content;
+    written = summarize(content);
     writtenAt = now();
     lastFailure = null;
   }
@@ -119,7 +121,7 @@ export function createSnapshotsFile({ path, secrets, storeSecure, onDiscarded, l
       }
       try {
         const sessions = parseSnapshotsFile(result.text);
-        written = packContent(sessions);
+        written = summarize(packContent(sessions));
         writtenAt = now();
         return sessions;
       } catch {
