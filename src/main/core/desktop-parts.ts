@@ -2,7 +2,7 @@
 import type { Host, Page, Window } from '../../host/api';
 import { getDefinition } from '../catalog/catalog';
 import { type Badge, createBadge } from '../icons/badge';
-import { createIconService, type Rasterizer } from '../icons/icon-service';
+import { createIconService } from '../icons/icon-service';
 import { createTaskbarOverlay, type TaskbarOverlay } from '../icons/taskbar-overlay';
 import type { Logger } from '../logging/log';
 import { buildAppMenu } from '../menus/app-menu';
@@ -49,12 +49,9 @@ export type DesktopPartsDeps = {
   log: Logger;
 };
 
-/** Until something draws the icons of services, their notifications come without. */
-const NO_RASTERIZER: Rasterizer = { rasterize: async () => null, rasterizeImage: async () => null };
-
 export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const { host, core, features, mainWindow, push, timers, log } = deps;
-  const { registry, workspaces, views, settings, notices, lang } = core;
+  const { registry, workspaces, views, rasterizer, settings, notices, lang } = core;
   const { lock, screenShare, hub, activity } = features;
   const { platform, isPackaged } = host.app;
   const window = () => mainWindow()?.window() ?? null;
@@ -74,7 +71,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     push('ui:openActivity', { commandId });
   }
 
-  const icons = createIconService({ ...host, rasterizer: NO_RASTERIZER, getDefinition, log: log.child('icons') });
+  const icons = createIconService({ ...host, rasterizer, getDefinition, log: log.child('icons') });
   const notifications = createNotificationCenter({
     host,
     log: log.child('notifications'),
@@ -134,6 +131,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     lockNow: () => lock.lockNow('tray'),
     openActivity: () => openActivity(null),
     quit: host.app.quit,
+    onMissing: () => mainWindow()?.leaveTray(),
   });
   const taskbarOverlay = createTaskbarOverlay({ platform, images: host.images, lang, timers, log: log.child('badge') });
 

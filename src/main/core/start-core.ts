@@ -183,7 +183,7 @@ export function startCore(deps: StartCoreDeps) {
       await saving.all(); // the pages must still be there
       const { snapshots, keeper, forensics } = signIns;
       const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
-      for (const part of [...parts, core.workspaces, core.downloads]) attempt(part.dispose);
+      for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attempt(part.dispose);
     },
   });
 }

@@ -19,13 +19,13 @@ export function rankIcons(addresses: readonly string[], pageAddress: string): Ic
 }
 
 function cleanAddress(address: string): string | null {
-  if (!/^data:/i.test(address)) return parsePlainWebAddress(address)?.href ?? null;
+  if (!address.startsWith('data:')) return parsePlainWebAddress(address)?.href ?? null;
   return address.length <= MAX_DATA_URL_CHARS && /^data:image\/[\w.+-]+[;,]/i.test(address) ? address : null;
 }
 
 /** Sharp at every size comes first, then the larger the better. */
 function scoreOf(address: string): number {
-  if (/^data:/i.test(address)) {
+  if (address.startsWith('data:')) {
     if (/^data:image\/svg/i.test(address)) return 100;
     return /^data:image\/png/i.test(address) ? 70 : 50;
   }

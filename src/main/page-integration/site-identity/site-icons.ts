@@ -1,5 +1,5 @@
 // Gives a service that was added by its address the icon of its site, as long as it has none.
-import type { Image, Page, Session } from '../../../host/api';
+import type { Image, Page } from '../../../host/api';
 import type { Logger } from '../../logging/log';
 import type { ServiceRegistry } from '../../services/registry';
 import type { CancelTimer, Timers } from '../../timing/timers';
@@ -40,8 +40,11 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
     tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.now() });
     running.add(id);
     try {
-      const { fetch }: Session = session;
-      const iconDataUrl = await findIcon(rankIcons(icons, url), { fetch, fitImage: rasterizer.fitImage, timers });
+      const iconDataUrl = await findIcon(rankIcons(icons, url), {
+        fetch: session.fetch,
+        fitImage: rasterizer.fitImage,
+        timers,
+      });
       if (iconDataUrl === null) {
         log.debug('favicon layanan kustom tidak ditemukan', { id });
       } else if (addressWithoutIcon(id) === address) {
@@ -63,6 +66,7 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
       cancel = timers.after(QUIET_MS, () => void look(id, page, icons));
     };
     page.onCommitted(() => {
+      cancel();
       icons = [];
     });
     page.onIconsChanged(({ addresses }) => {
