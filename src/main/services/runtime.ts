@@ -32,6 +32,19 @@ export type ServiceRuntime = Readonly<{
   dispose(): void;
 }>;
 
+/** What holds of a service without a page, whatever its last page has told. */
+export const WITHOUT_PAGE = Object.freeze({
+  status: 'idle',
+  unread: 0,
+  title: null,
+  url: null,
+  canGoBack: false,
+  canGoForward: false,
+  error: null,
+  offHost: null,
+  sleepReason: null,
+} satisfies RuntimePatch);
+
 const newState = (id: string): ServiceRuntimeState =>
   Object.freeze({
     id,

@@ -1,6 +1,7 @@
 // Deletes all that a service has stored, which signs the user out of it.
 import type { Session } from '../../../host/api';
 import { CoreError } from '../../../shared/core-error';
+import { WITHOUT_PAGE } from '../../services/runtime';
 import { t } from '../../texts/texts';
 import type { ViewLife } from '../life/view-life';
 import type { HookRecovery } from '../recovery/hook-recovery';
@@ -56,18 +57,7 @@ export function createDataClearing(deps: DataClearingDeps) {
       // Somebody opened the service meanwhile: its page may have loaded with what is deleted now.
       if (woken?.hasStartedLoading) woken.page.reload();
       if (!woken) {
-        runtime.patch(id, {
-          status: 'idle',
-          unread: 0,
-          title: null,
-          loggedIn: null,
-          url: null,
-          canGoBack: false,
-          canGoForward: false,
-          error: null,
-          offHost: null,
-          sleepReason: null,
-        });
+        runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
       }
       if (wasAlive) deps.sleep.wake(id);
     }

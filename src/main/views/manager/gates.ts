@@ -2,6 +2,7 @@
 // transfer changes.
 import { createEvent } from '../../../shared/event';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/service-options';
+import { WITHOUT_PAGE } from '../../services/runtime';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from '../gates/gate-sources';
@@ -55,19 +56,7 @@ export function createGates(deps: GatesDeps) {
     deps.leases.clear(id);
     const view = livingView(stage, id);
     if (view) life.close(view, 'owner');
-    runtime.patch(id, {
-      status: 'idle',
-      unread: 0,
-      error: null,
-      title: null,
-      url: null,
-      canGoBack: false,
-      canGoForward: false,
-      offHost: null,
-      aiBusy: null,
-      sleepReason: null,
-      ownerBlocked: true,
-    });
+    runtime.patch(id, { ...WITHOUT_PAGE, aiBusy: null, ownerBlocked: true });
     log.info('layanan ditutup: data lokal milik akun lain', { id });
   }
 

@@ -1,6 +1,7 @@
 // Follows the services as they are switched on and off, changed and removed.
 import type { ServiceInstance } from '../../../shared/service';
 import { resolveKeepSignedIn, resolveSleepPolicy } from '../../../shared/service-options';
+import { WITHOUT_PAGE } from '../../services/runtime';
 import type { TitleUnread } from '../events/title-unread';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { HookRunner } from '../hooks/hook-runner';
@@ -53,17 +54,7 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
   function switchOff(id: string) {
     hookRecovery.clear(id);
     destroy(id);
-    runtime.patch(id, {
-      status: 'idle',
-      unread: 0,
-      error: null,
-      title: null,
-      url: null,
-      canGoBack: false,
-      canGoForward: false,
-      offHost: null,
-      sleepReason: null,
-    });
+    runtime.patch(id, WITHOUT_PAGE);
   }
 
   function applyToView(next: ServiceInstance, previous: ServiceInstance) {
