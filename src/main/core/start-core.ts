@@ -170,7 +170,7 @@ export function startCore(deps: StartCoreDeps) {
 
     /** For the user the application is gone when it returns. */
     beginShutdown() {
-      saving.begin();
+      attempt(saving.begin);
       attempt(() => deps.splash?.dismiss('shutdown'));
       attempt(() => mainWindow.window()?.hide());
       attempt(views.hidePopups);

@@ -12,6 +12,7 @@ import { createManualTimers } from '../../timing/manual-timers';
 import type { Feature } from '../feature';
 import { withoutImage } from './image-restart';
 import { createQuitGate } from './quit-gate';
+import { createSaving } from './saving';
 import { createShutdown } from './shutdown';
 import { wipeLocalData } from './wipe-local-data';
 
@@ -124,6 +125,28 @@ test('whatever hangs or fails, everything gets its turn and the process is gone 
   assert.equal(stuck.host.drive.exitStatus, null);
   await stuck.timers.advanceAsync(1);
   assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden', 'late']]);
+});
+
+test('a page that cannot be read costs no cookies', async () => {
+  const saved: string[] = [];
+  const store = (name: string) => ({ flush: () => void saved.push(name) });
+  const cookies = { flush: async () => void saved.push('cookies') };
+  const saving = createSaving({
+    stores: [store('settings')],
+    storageSessions: () => [{ flushStorage: async () => {}, cookies }] as never,
+    keeper: { beforeExit: async () => {} },
+    snapshots: {
+      flushForExit() {
+        throw new Error('broken page');
+      },
+    } as never,
+    forensics: { record() {}, flush() {} } as never,
+    timers: createManualTimers(),
+    log: nullLogger,
+  });
+  saving.begin();
+  await saving.all();
+  assert.deepEqual(saved, ['settings', 'settings', 'cookies']);
 });
 
 test('a restarted image finds the environment of the system', () => {

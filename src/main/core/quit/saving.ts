@@ -49,7 +49,14 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
     forensics.flush();
   }
 
-  const saveSignIns = () => Promise.all([keeper.beforeExit(), snapshots.flushForExit()]);
+  /** Never fails: everything else still has to be saved. */
+  async function saveSignIns() {
+    try {
+      await Promise.all([keeper.beforeExit(), snapshots.flushForExit()]);
+    } catch (err) {
+      log.error('login gagal disimpan saat keluar', { err });
+    }
+  }
 
   return Object.freeze({
     flushStores,
