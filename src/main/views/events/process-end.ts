@@ -34,10 +34,9 @@ export function createProcessEnd(deps: ProcessEndDeps) {
 
   function reload(view: ServiceView) {
     const { id, page } = view;
-    if (!view.isCrashReloadPending) return; // the person was faster
     view.isCrashReloadPending = false;
+    if (page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
     view.hasFailed = false;
-    if (page.isDestroyed) return;
     const service = registry.get(id);
     if (service && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
       view.restoredAt = null;

@@ -60,11 +60,13 @@ test('reloading brings back whatever state the service is in', async () => {
   expect([status('a'), pageOf('a').isCrashed]).toEqual(['ready', false]);
 
   let loads = 0;
-  drive('a').crash();
   pageOf('a').onCommitted(() => loads++);
-  manager.reload('a');
-  await timers.advanceAsync(10_000);
-  expect(loads).toBe(1);
+  for (const bringBack of [manager.reload, manager.goHome]) {
+    drive('a').crash();
+    bringBack('a');
+    await timers.advanceAsync(10_000);
+  }
+  expect(loads).toBe(2);
 });
 
 test('home is the start address, also for a service that sleeps somewhere else', async () => {

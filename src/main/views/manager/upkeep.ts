@@ -32,7 +32,6 @@ export function createUpkeep(deps: UpkeepDeps) {
   function reloadPage(view: ServiceView) {
     const { id } = view;
     view.crashes.reset();
-    view.isCrashReloadPending = false;
     view.networkRetries = 0;
     view.lastActivityAt = now();
     view.retries.cancelAll();
