@@ -8,7 +8,6 @@ export function holdQuits(app: Pick<App, 'onQuitting' | 'quit'>) {
     isQuitWanted = true;
   });
   return Object.freeze({
-    isQuitWanted: () => isQuitWanted,
     release() {
       stop();
       if (isQuitWanted) app.quit();
