@@ -28,6 +28,12 @@ export function decideFirstShow(facts: FirstShowFacts): FirstShow {
   return facts.splashHoldMs > 0 ? 'after_splash' : 'now';
 }
 
+/** Only a button in the taskbar. A window that was never shown has none to minimize to. */
+export function showMinimized(window: Pick<Window, 'showWithoutFocus' | 'minimize'>): void {
+  window.showWithoutFocus();
+  window.minimize();
+}
+
 export type FirstShowDeps = {
   window: Window;
   splash: Splash | null;
@@ -96,7 +102,7 @@ export function createFirstShow({ window, splash, timers, log, ...deps }: FirstS
       log.info(`mulai tersembunyi di tray (${cause})`);
     }
     if (verdict === 'minimized') {
-      window.minimize();
+      showMinimized(window);
       splash?.dismiss('minimized');
     }
   }

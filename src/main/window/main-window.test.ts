@@ -150,6 +150,20 @@ test('started into the tray, it waits there and remembers that it was maximized'
   assert.ok(window.isVisible && window.isMaximized);
 });
 
+test('stands in the taskbar when it was minimized before an update, or when there is no tray to hide in', () => {
+  const afterUpdate = setup({ deps: { startState: 'minimized' } }).open();
+  afterUpdate.drive.readyToShow();
+  assert.ok(afterUpdate.window.isVisible && afterUpdate.window.isMinimized);
+
+  const { controller, open } = setup({ deps: { startState: 'hidden' } });
+  const { window, drive } = open();
+  controller.leaveTray();
+  assert.ok(!window.isVisible); // its first show decides
+  drive.readyToShow();
+  controller.leaveTray();
+  assert.ok(window.isVisible && window.isMinimized);
+});
+
 test('takes over from the splash when its time is up', () => {
   const { splash, dismissals } = createSplashStandIn(700);
   const { open, timers } = setup({ deps: { splash } });

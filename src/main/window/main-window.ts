@@ -5,7 +5,7 @@ import type { Lang } from '../../shared/language';
 import type { Logger } from '../logging/log';
 import type { SettingsService } from '../settings/settings-service';
 import type { Timers } from '../timing/timers';
-import { createFirstShow, type StartState } from './first-show';
+import { createFirstShow, type StartState, showMinimized } from './first-show';
 import { TITLE_BAR_HEIGHT } from './placement';
 import { createPlacementKeeper, resolveOpening } from './placement-keeper';
 import { createUiRecovery } from './recovery/ui-recovery';
@@ -299,6 +299,11 @@ export function createMainWindow(deps: MainWindowDeps) {
       const { window, wasJustFocused } = parts;
       if (isWindowShown(window) && wasJustFocused()) window.hide();
       else show();
+    },
+    /** The desktop has no tray after all, so a window that is hidden there could not be found. */
+    leaveTray() {
+      const window = existingWindow();
+      if (window && !window.isVisible && parts?.firstShow.isDecided() && !isQuitting()) showMinimized(window);
     },
     isVisible: () => parts !== null && isWindowShown(parts.window),
     isSeen: () => parts?.attention.isSeen() ?? false,
