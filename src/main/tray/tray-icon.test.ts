@@ -43,6 +43,7 @@ async function setup({ hasPanel = true } = {}) {
     lockNow: hear('lock'),
     openActivity: hear('activity'),
     quit: hear('quit'),
+    onMissing: hear('missing'),
   });
   tray.start();
   await nextTurn();
@@ -109,12 +110,21 @@ test('leaves out what is not set up', async () => {
 });
 
 test('waits for a panel that comes up late, with the news of then', async () => {
-  const { host, tray, facts, timers } = await setup({ hasPanel: false });
+  const { host, tray, facts, timers, done } = await setup({ hasPanel: false });
   assert.equal(tray.exists(), false);
   tray.setUnread(2);
   facts.hasPanel = true;
   await timers.advanceAsync(3_000);
   assert.deepEqual([tray.exists(), host.drive.tray?.tooltip], [true, 'Halvana — 2 unread']);
+  assert.deepEqual(done, []);
   tray.destroy();
   assert.deepEqual([tray.exists(), host.drive.tray], [false, null]);
+});
+
+test('says that there is no panel when it has waited long enough', async () => {
+  const { timers, done } = await setup({ hasPanel: false });
+  await timers.advanceAsync(72_000);
+  assert.deepEqual(done, []);
+  await timers.advanceAsync(1_000);
+  assert.deepEqual(done, ['missing']);
 });

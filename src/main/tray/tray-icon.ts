@@ -29,6 +29,8 @@ export type TrayIconDeps = {
   lockNow: () => void;
   openActivity: () => void;
   quit: () => void;
+  /** The desktop has no tray, and none is expected any more. */
+  onMissing: () => void;
 };
 export type TrayIcon = ReturnType<typeof createTrayIcon>;
 
@@ -131,7 +133,8 @@ export function createTrayIcon(deps: TrayIconDeps) {
     } catch (err) {
       const [delayMs, ...later] = attempts;
       log.info('tray tidak bisa dibuat', { err, isTriedAgain: delayMs !== undefined });
-      if (delayMs !== undefined) cancelRetry = timers.after(delayMs, () => void open(later));
+      if (delayMs === undefined) deps.onMissing();
+      else cancelRetry = timers.after(delayMs, () => void open(later));
       return;
     }
     if (!isMac) {
