@@ -87,6 +87,24 @@ const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAni
 /** A busy page is pictured as it was. */
 const DRAWING_LIMIT_MS = 500;
 
+/** Runs in the page. A site cannot forbid a sheet that is adopted, but such a sheet imports nothing. */
+const ADD_STYLE = `(key, css) => {
+  const removals = (globalThis.hostStyles ??= new Map());
+  if (/@import/i.test(css)) {
+    const element = document.createElement('style');
+    element.textContent = css;
+    document.documentElement.append(element);
+    if (element.sheet) return void removals.set(key, () => element.remove());
+    element.remove();
+  }
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(css);
+  document.adoptedStyleSheets.push(sheet);
+  removals.set(key, () => {
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet);
+  });
+}`;
+
 export function createPage(deps: PageDeps) {
   const { id, settings, session, setup, shell, scripts, images, schemes, protocol, report } = deps;
   const source = <T = void>() => createEventSource<T>(report);
@@ -548,17 +566,14 @@ export function createPage(deps: PageDeps) {
     onDeveloperToolsClosed: events.toolsClosed.listen,
     async insertStyle(css: string) {
       const key = `style${++lastId}`;
-      const code = `{ const sheet = new CSSStyleSheet(); sheet.replaceSync(${JSON.stringify(css)});
-        document.adoptedStyleSheets.push(sheet); (globalThis.hostStyles ??= new Map()).set('${key}', sheet); }`;
-      await frames.evaluate(frames.mainFrameId, code, FIND_WORLD);
+      const call = `(${ADD_STYLE})(${JSON.stringify(key)}, ${JSON.stringify(css)})`;
+      await frames.evaluate(frames.mainFrameId, call, FIND_WORLD);
       styles.add(key);
       return key;
     },
     async removeStyle(key: string) {
       if (!styles.delete(key)) return;
-      const code = `{ const sheet = globalThis.hostStyles?.get(${JSON.stringify(key)});
-        document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet); }`;
-      await frames.evaluate(frames.mainFrameId, code, FIND_WORLD);
+      await frames.evaluate(frames.mainFrameId, `globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`, FIND_WORLD);
     },
     capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
     captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
