@@ -56,9 +56,7 @@ export function createDataClearing(deps: DataClearingDeps) {
       const woken = livingView(stage, id);
       // Somebody opened the service meanwhile: its page may have loaded with what is deleted now.
       if (woken?.hasStartedLoading) woken.page.reload();
-      if (!woken) {
-        runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
-      }
+      if (!woken && registry.get(id)) runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
       if (wasAlive) deps.sleep.wake(id);
     }
   };

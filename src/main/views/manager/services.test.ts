@@ -98,6 +98,15 @@ test('clearing the data signs out and opens the service anew', async () => {
   await expect(manager.clearData('unknown')).rejects.toMatchObject({ code: 'not_found' });
 });
 
+test('a service that is removed while its data is cleared leaves nothing behind', async () => {
+  const { manager, remove, runtime } = await setup();
+  const clearing = manager.clearData('a');
+  remove('a');
+  runtime.remove('a');
+  await clearing;
+  expect([runtime.get('a'), manager.pageOf('a')]).toEqual([undefined, null]);
+});
+
 test('data that cannot be cleared is reported, and the service opens again all the same', async () => {
   const { host, manager, pageOf, status, settle, storageCalls } = await setup();
   host.drive.session(pageOf('a').session).failNext('clearStorage', new Error('disk'));
