@@ -1,7 +1,8 @@
 // What is on each tab of a service's settings.
-import { Bell, LogOut, type LucideIcon, ShieldCheck, SlidersHorizontal } from 'lucide-react';
+import { Bell, LogOut, type LucideIcon, Palette, ShieldCheck, SlidersHorizontal } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { ServiceInstance } from '../../shared/service';
+import { AppearanceTab } from './appearance-tab';
 import { DangerTab } from './danger-tab';
 import { GeneralTab } from './general-tab';
 import { NotificationsTab } from './notifications-tab';
@@ -12,6 +13,7 @@ export const TAB_PANELS: Record<ServiceSettingsTab, { Icon: LucideIcon; Panel: C
   general: { Icon: SlidersHorizontal, Panel: GeneralTab },
   notifications: { Icon: Bell, Panel: NotificationsTab },
   privacy: { Icon: ShieldCheck, Panel: PrivacyTab },
+  appearance: { Icon: Palette, Panel: AppearanceTab },
   danger: { Icon: LogOut, Panel: DangerTab },
 };
 

@@ -8,6 +8,7 @@ export const serviceSettings: typeof twin = {
     general: 'General',
     notifications: 'Notifications',
     privacy: 'Privacy',
+    appearance: 'Appearance',
     danger: 'Sign out & remove',
   },
 
@@ -122,6 +123,26 @@ export const serviceSettings: typeof twin = {
     stillInUse: 'Permission taken back, but the page may still use it until it reloads',
     revokeFailed: 'Couldn’t take the permission back',
     loadFailed: 'This service’s permissions can’t be read right now.',
+  },
+
+  appearance: {
+    forceDark: 'Force dark mode',
+    forceDarkBody: 'Shows the page dark, even when the site has no dark mode of its own.',
+    style: 'Custom style (CSS)',
+    styleBody:
+      'Applies to this service’s own pages as soon as you leave the field. Add !important to override the site’s rules.',
+    script: 'Custom script (JavaScript)',
+    scriptWarning:
+      'Advanced feature. This code runs with full access to your account on this service: it can read messages and act on your behalf. Only use code you understand and trust.',
+    identity: 'How the service sees you',
+    browser: 'Browser (User-Agent)',
+    browserBody: 'Some sites only work, or work better, with a certain browser.',
+    browsers: { default: 'Recommended', chrome: 'Chrome', firefox: 'Firefox', own: 'Custom…' },
+    browserText: 'User-Agent text',
+    browserInvalid: 'Use letters, digits, and common symbols only.',
+    languages: 'Page languages',
+    languagesBody: 'Requested from the site in this order, for example: id-ID, en-US',
+    languagesInvalid: 'Write up to 10 language codes separated by commas, for example: id-ID, en-US',
   },
 
   signOut: 'Sign out',

@@ -7,6 +7,7 @@ export const serviceSettings = {
     general: 'Umum',
     notifications: 'Notifikasi',
     privacy: 'Privasi',
+    appearance: 'Tampilan',
     danger: 'Keluar & hapus',
   },
 
@@ -121,6 +122,26 @@ export const serviceSettings = {
     stillInUse: 'Izin dicabut, tetapi halaman masih bisa memakainya sampai dimuat ulang',
     revokeFailed: 'Izin gagal dicabut',
     loadFailed: 'Izin layanan ini tidak bisa dibaca.',
+  },
+
+  appearance: {
+    forceDark: 'Paksa mode gelap',
+    forceDarkBody: 'Halaman tampil gelap, juga bila situsnya tidak punya mode gelap sendiri.',
+    style: 'Gaya kustom (CSS)',
+    styleBody:
+      'Berlaku di halaman layanan ini begitu Anda meninggalkan kolomnya. Tambahkan !important untuk mengalahkan aturan situs.',
+    script: 'Skrip kustom (JavaScript)',
+    scriptWarning:
+      'Fitur lanjutan. Kode ini berjalan dengan akses penuh ke akun Anda di layanan ini: bisa membaca pesan dan bertindak atas nama Anda. Hanya pakai kode yang Anda pahami dan percayai.',
+    identity: 'Cara layanan melihat Anda',
+    browser: 'Browser (User-Agent)',
+    browserBody: 'Sebagian situs hanya berjalan, atau berjalan lebih baik, dengan browser tertentu.',
+    browsers: { default: 'Disarankan', chrome: 'Chrome', firefox: 'Firefox', own: 'Kustom…' },
+    browserText: 'Teks User-Agent',
+    browserInvalid: 'Pakai huruf, angka, dan simbol umum saja.',
+    languages: 'Bahasa halaman',
+    languagesBody: 'Diminta dari situs sesuai urutan, misalnya: id-ID, en-US',
+    languagesInvalid: 'Tulis paling banyak 10 kode bahasa yang dipisah koma, misalnya: id-ID, en-US',
   },
 
   signOut: 'Keluar dari akun',
