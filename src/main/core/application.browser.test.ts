@@ -94,6 +94,44 @@ test('opens its window, shows it for a second start, and ends in order', async (
   assert.ok(!existsSync(inUserData('storage-open.json')));
 });
 
+test('started again, it shows a service where its user left it, still signed in', async () => {
+  const visits: string[] = [];
+  const found: string[] = [];
+  const page = `<!doctype html><title>Chat</title><script>
+    const { step } = sessionStorage;
+    sessionStorage.step = 'signed in';
+    history.replaceState(null, '', '/chats/7');
+    fetch('/found/' + step);
+  </script>`;
+  const server = createServer(({ url = '', headers }, response) => {
+    if (url.startsWith('/found/')) found.push(decodeURIComponent(url));
+    if (url !== '/' && url !== '/chats/7') return response.writeHead(204).end();
+    visits.push(`${url} ${headers.cookie}`);
+    return response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'sid=1; HttpOnly' }).end(page);
+  });
+  await new Promise<void>((started) => server.listen(0, '127.0.0.1', started));
+  const service = testService('telegram-00000a', { type: 'telegram' });
+  mkdirSync(inUserData('.'), { recursive: true });
+  writeFileSync(inUserData('services.json'), JSON.stringify({ version: 1, services: [service] }));
+  writeFileSync(inUserData('settings.json'), JSON.stringify({ session: { lastServiceId: service.id } }));
+
+  for (const run of [1, 2]) {
+    const { child, ended } = await launchAndWait({
+      HV_TEST_SERVICE_URLS: JSON.stringify({
+        telegram: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+      }),
+      HV_TEST_COOKIE_STORE_SECURE: '1',
+      HV_TEST_PLAINTEXT_SECRETS: '1',
+    });
+    await until(() => found.length === run, 'the service', 20_000);
+    child.kill('SIGTERM');
+    await ended;
+  }
+  server.close();
+  assert.deepEqual(visits, ['/ undefined', '/chats/7 sid=1']);
+  assert.deepEqual(found, ['/found/undefined', '/found/signed in']);
+});
+
 /** Signs everybody in who is not, with a cookie that ends with the browser. */
 async function startSite() {
   const visitors: string[] = [];
