@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
+import type { GoneReason } from '../../../host/api';
 import { DEFAULT_SETTINGS, type Settings } from '../../../shared/settings';
 import { nullLogger } from '../../logging/logger';
 import { createManualTimers } from '../../timing/manual-timers';
 import { decideAfterGpuCrash, trimCrashes } from './gpu-crashes';
 import { createGpuFallback } from './gpu-fallback';
+import { createLostBrowserRestart } from './lost-browser';
 import { createLostWindowRestart } from './lost-window';
 
 const NOW = Date.UTC(2030, 0, 1);
@@ -136,4 +138,25 @@ test('a lost window brings the application back once unsent messages are gone', 
   facts.isWorking = false;
   timers.advance(10_000);
   assert.deepEqual(done, ['restart', 'quit']);
+});
+
+test('starts again after a crash of the browser, but never in a circle or against the wish of the user', () => {
+  const usual = { reason: 'killed' as GoneReason, uptimeMs: 3_600_000, isDecided: false, isSystemEnding: false };
+  const cases: Array<[name: string, facts: typeof usual, isStarted: boolean]> = [
+    ['a crash', usual, true],
+    ['a crash right after the start', { ...usual, uptimeMs: 5_000 }, false],
+    ['a crash while the application quits', { ...usual, isDecided: true }, false],
+    ['a crash at the end of the session', { ...usual, isSystemEnding: true }, false],
+    ['a browser that lost its screen', { ...usual, reason: 'crashed' }, false],
+  ];
+  for (const [name, { reason, uptimeMs, isDecided, isSystemEnding }, isStarted] of cases) {
+    const done: string[] = [];
+    createLostBrowserRestart({
+      host: { app: { uptimeMs } },
+      gate: { isDecided: () => isDecided, isSystemEnding: () => isSystemEnding },
+      restart: { schedule: () => void done.push('restart') },
+      saving: { flushStores: () => void done.push('saved') },
+    })(reason);
+    assert.deepEqual(done, isStarted ? ['saved', 'restart'] : ['saved'], name);
+  }
 });
