@@ -274,3 +274,12 @@ test('when the browser dies the application says so and ends', async () => {
   assert.equal(await ended, 1);
   assert.deepEqual(gone, ['page', 'Browser killed']);
 });
+
+test('when the window dies with all its pages, the browser goes too', async () => {
+  const { host, ended } = await desk.start(join(desk.appFolder, 'lost-window'));
+  const gone: string[] = [];
+  host.app.onProcessGone(({ type, reason }) => gone.push(`${type} ${reason}`));
+  for (const { type, processId } of host.app.processMetrics()) if (type === 'Page') process.kill(processId, 'SIGKILL');
+  assert.equal(await ended, 1);
+  assert.deepEqual(gone, ['Browser killed']);
+});

@@ -7,6 +7,9 @@ import type { Protocol } from './protocol';
 import { type InstalledShell, launchShell, readInstalledShell, waitForInstall } from './shell-app';
 import { createShellConnection } from './shell-page';
 
+/** Long enough for cookies and storage to reach the disk. */
+const CRASH_CLOSE_LIMIT_MS = 3_000;
+
 export type EngineDeps = {
   profileFolder: string;
   scriptsFolder: string; // dist/host
@@ -66,12 +69,19 @@ export function createEngine(deps: EngineDeps) {
       const browser = startBrowser(resolveStart(proxyServer, known ? null : shellAddress), report);
       running = browser;
       let hasEnded = false;
+      let hasShellCrashed = false;
       browser.ended.then(({ exitCode, signal }) => {
         hasEnded = true;
         shell.disconnect();
-        ended.emit({ exitCode, signal, isExpected: isEnding });
+        ended.emit({ exitCode, signal: hasShellCrashed ? 'SIGTRAP' : signal, isExpected: isEnding });
       });
       const { protocol } = browser;
+      // All embedded pages are gone with the shell's page, so the browser has nothing left to show.
+      protocol.root.on('Target.targetCrashed', ({ targetId }: { targetId: string }) => {
+        if (targetId !== shell.target?.id) return;
+        hasShellCrashed = true;
+        browser.close(CRASH_CLOSE_LIMIT_MS).catch(report);
+      });
       watchTargets(protocol);
       try {
         const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));

@@ -5,13 +5,14 @@ import type { Protocol, ProtocolTarget } from './protocol';
 
 export type PageDebuggerDeps = {
   protocol: () => Protocol;
-  targetId: () => string | null;
+  /** Waits until the page is there. */
+  target: () => Promise<{ id: string }>;
   /** A page follows whichever session spoke last, so the host must say again what it wants. */
   onColourSchemeSet: () => void;
   report: ReportError;
 };
 
-export function createPageDebugger({ protocol, targetId, onColourSchemeSet, report }: PageDebuggerDeps) {
+export function createPageDebugger({ protocol, target: pageTarget, onColourSchemeSet, report }: PageDebuggerDeps) {
   const detached = createEventSource<{ reason: string }>(report);
   const messages = createEventSource<{ method: string; parameters: unknown; childSession?: string }>(report);
   const children = new Map<string, ProtocolTarget>();
@@ -45,8 +46,7 @@ export function createPageDebugger({ protocol, targetId, onColourSchemeSet, repo
   const connection: Debugger = Object.freeze({
     async attach() {
       if (session) throw new Error('the debugger is attached already');
-      const id = targetId();
-      if (!id) throw new Error('the page is gone');
+      const { id } = await pageTarget();
       const made = await protocol().attach(id, 'page');
       session = made;
       pass(made);

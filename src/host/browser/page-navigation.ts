@@ -26,12 +26,15 @@ type Requested = { frameId: string; reason: string; disposition: string };
 type HistoryFacts = { currentIndex: number; entries: Array<{ id: number; url: string }> };
 type Load = { address: string; resolve(): void; reject(error: Error): void };
 type Aborted = { url: string; code: number; reason: string };
+/** How a popup came to be: its opener was asked about this address. */
+export type PopupOpening = { address: string; opener: Frame | null };
 
 const SAME_DOCUMENT = /^(?:sameDocument|historySameDocument)$/;
 const ERROR_PAGE = 'chrome-error:';
 const REPLACED: LoadFailure = { code: -3, description: 'ERR_ABORTED' };
 const UNKNOWN_FAILURE: LoadFailure = { code: -2, description: 'ERR_FAILED' };
 const REASON_LIMIT_MS = 300; // the reason of a failure comes by another way than the failure
+const UNHEARD_MS = 500; // what a page wants may reach the network later than its first answer reaches us
 const HISTORY_TRIES = 8;
 const HISTORY_PAUSE_MS = 4;
 const FIRST_DOCUMENT = /^about:blank#view-\d+$/;
@@ -63,12 +66,23 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   let isFinishTold = false;
   let latestAddress = '';
   let load: Load | null = null;
+  let opening: PopupOpening | null = null; // until a new popup tells what its page wants
   const askedByPage = new Map<string, string>(); // the frame, and why it wants to go elsewhere
   const questionable = new Map<string, string>(); // the same for the navigation that has begun
   const aborts: Aborted[] = [];
   let onAbort = () => {};
 
   const isMain = (frameId: string) => frameId === frames.mainFrameId;
+
+  /** Who sends the page to this address by itself; undefined: nobody, or the question was asked before. */
+  function takeInitiator(frameId: string, address: string): Frame | null | undefined {
+    const reason = questionable.get(frameId);
+    questionable.delete(frameId);
+    const frame = frames.find(frameId);
+    if (reason !== undefined) return reason === 'initialFrameNavigation' ? (frame?.parent ?? null) : frame;
+    if (!opening || !isMain(frameId) || isSameDocument(opening.address, address)) return undefined;
+    return frame?.url ? frame : opening.opener;
+  }
 
   function endLoad(failure?: LoadFailure) {
     const ended = load;
@@ -231,7 +245,14 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         });
       });
     },
+    /** A popup can be sent elsewhere before anybody hears its page. Only its requests tell of that. */
+    noteOpening(how: PopupOpening) {
+      opening = how;
+    },
     catchUp(target: ProtocolTarget) {
+      setTimeout(() => {
+        opening = null;
+      }, UNHEARD_MS).unref();
       queue.push(() => catchUp(target));
       const question = { expression: 'document.readyState' };
       target.send<{ result: { value?: string } }>('Runtime.evaluate', question).then(
@@ -249,12 +270,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
-          const reason = questionable.get(frameId);
-          if (reason === undefined) return resolve(true);
-          questionable.delete(frameId);
-          const frame = frames.find(frameId);
-          const initiator = reason === 'initialFrameNavigation' ? (frame?.parent ?? null) : frame;
-          return resolve(mayNavigate.isAllowed({ address, isMainFrame, initiator }));
+          const initiator = takeInitiator(frameId, address);
+          return resolve(initiator === undefined || mayNavigate.isAllowed({ address, isMainFrame, initiator }));
         });
       });
     },
@@ -280,6 +297,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     },
     load(target: ProtocolTarget, address: string): Promise<void> {
       endLoad(REPLACED);
+      opening = null;
       const ended = new Promise<void>((resolve, reject) => {
         load = { address, resolve, reject };
       });
@@ -293,4 +311,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       return ended;
     },
   });
+}
+
+/** Requests leave out what follows the "#". */
+function isSameDocument(one: string, other: string): boolean {
+  const [first = '', second] = [one, other].map((address) => address.split('#', 1)[0]);
+  return first === second || (URL.canParse(first) && new URL(first).href === second);
 }

@@ -26,7 +26,7 @@ import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
-import { createPageNavigation, type LoadFailure } from './page-navigation';
+import { createPageNavigation, type LoadFailure, type PopupOpening } from './page-navigation';
 import { type PictureOptions, takePicture } from './page-picture';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
@@ -201,7 +201,13 @@ export function createPage(deps: PageDeps) {
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
-    targetId: () => main?.id ?? null,
+    target: () =>
+      new Promise((resolve, reject) => {
+        const fail = () => reject(new Error('the page is gone'));
+        if (isDestroyed) fail();
+        whenAttached(resolve);
+        events.destroyed.listen(fail);
+      }),
     onColourSchemeSet: () => targets.forEach(tellColourScheme),
     report,
   });
@@ -670,7 +676,9 @@ export function createPage(deps: PageDeps) {
     events,
     secret,
     /** Settles when the page may load something; a popup's only after it was put into its element. */
-    attach(target: ProtocolTarget, isPopup = false): Promise<unknown> {
+    attach(target: ProtocolTarget, opening: PopupOpening | null = null): Promise<unknown> {
+      const isPopup = opening !== null;
+      if (opening) navigation.noteOpening(opening);
       const prepared = prepareTarget(target, null, isPopup);
       target.onGone(() => main === target && destroy());
       target.on('Page.lifecycleEvent', ({ name }: { name: string }) => {

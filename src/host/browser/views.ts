@@ -277,7 +277,9 @@ export function createViews(deps: ViewsDeps) {
           noteTarget(openerPartition, target);
           byTarget.set(targetId, popup.host);
           target.onGone(() => byTarget.delete(targetId));
-          popup.host.attach(target, true).catch((error) => target.isGone || report(error));
+          popup.host
+            .attach(target, { address, opener: opener.view.page.mainFrame })
+            .catch((error) => target.isGone || report(error));
           // Only now does the popup answer; what was sent before comes first.
           await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
         };

@@ -35,6 +35,8 @@ type ControlledFrame = HTMLElement &
     clearData(options: object, types: Record<string, boolean>): Promise<void>;
   } & Record<string, (...args: unknown[]) => unknown>;
 type ElementEvent = Event & Record<string, never>;
+/** The page waits for an answer. The request is what the browser keeps track of. */
+type QuestionEvent = Event & { dialog?: object; window?: object; request?: object };
 type NewWindowEvent = Event & {
   targetUrl: string;
   name: string;
@@ -59,6 +61,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
   const views = new Map<number, ControlledFrame>();
   const popups = new Map<number, NewWindowEvent>();
   const permissions = new Map<number, PermissionEvent>();
+  const unanswerable: unknown[] = [];
   let lastAsk = 0;
 
   const find = (view: number) => {
@@ -82,24 +85,34 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));
     askAboutSockets(element, view);
-    // The host answers all dialogs; without this its answers can get lost.
-    element.addEventListener('dialog', (event) => event.preventDefault());
-    element.addEventListener('newwindow', (event) => {
+    // The host answers all dialogs; without a listener its answers can get lost.
+    hearQuestions(element, 'dialog', () => {});
+    hearQuestions(element, 'newwindow', (event) => {
       const asked = event as NewWindowEvent;
-      event.preventDefault(); // answered later; until then the opener waits
       const ask = ++lastAsk;
       popups.set(ask, asked);
       const facts = { address: asked.targetUrl, name: asked.name, disposition: asked.windowOpenDisposition };
       tell('popup', { view, ask, ...facts, width: asked.initialWidth, height: asked.initialHeight });
     });
-    element.addEventListener('permissionrequest', (event) => {
+    hearQuestions(element, 'permissionrequest', (event) => {
       const asked = event as PermissionEvent;
-      event.preventDefault();
       const ask = ++lastAsk;
       permissions.set(ask, asked);
       tell('permission', { view, ask, permission: asked.permission, url: asked.request.url ?? asked.url ?? '' });
     });
     return element;
+  }
+
+  /** Until the answer, which comes later, the page waits. */
+  function hearQuestions(element: HTMLElement, type: string, listener: (event: Event) => void) {
+    element.addEventListener(type, (event) => {
+      event.preventDefault();
+      if (element.isConnected) return listener(event);
+      // Asked by a page that has just gone. Once nobody holds such a question any more, the browser answers it by
+      // itself, finds no page and ends this window with everything in it.
+      const { dialog, window, request } = event as QuestionEvent;
+      unanswerable.push(dialog ?? window ?? request);
+    });
   }
 
   function show(view: number, { x, y, width, height, layer, look, background, corner = 0 }: ViewPlace) {
