@@ -11,7 +11,8 @@ const testRuns =
     ? [['tests', 'vitest', ['run', ...wanted]]]
     : [
         ['unit tests', 'vitest', ['run', '--project', 'unit']],
-        ['browser tests', 'vitest', ['run', '--project', 'browser']], // by themselves: they need the processor in time
+        // One file after the other: side by side they would take each other's time.
+        ['browser tests', 'vitest', ['run', '--project', 'browser', '--no-file-parallelism']],
       ];
 const steps = [
   ['types', 'tsc', ['-b']],
