@@ -25,6 +25,10 @@ test('the last question of a page that has gone is never forgotten, or the brows
   const answered = ask(element);
   removeView?.(1);
   const late = ask(element);
-  await expect.poll(() => (tidyUp(), answered.deref() === undefined)).toBe(true);
+  const isForgotten = () => {
+    tidyUp();
+    return answered.deref() === undefined;
+  };
+  await expect.poll(isForgotten).toBe(true);
   assert.ok(late.deref());
 });
