@@ -18,6 +18,7 @@ import { testDefinition, testService } from './test-views';
 const BUTTONS = {
   popup: `void window.open('/popup')`,
   outside: `location = document.body.dataset.other`,
+  detour: `window.open('about:blank').location = document.body.dataset.other`,
   download: `Object.assign(document.createElement('a'), { href: '/file', download: '' }).click()`,
   fullscreen: `document.documentElement.requestFullscreen()`,
   microphone: `navigator.mediaDevices.getUserMedia({ audio: true }).then(() => (document.title = 'heard'), (error) => (document.title = error.name))`,
@@ -186,9 +187,14 @@ test('only a click opens a popup, which shares the sign-in, or leads to another 
   views.window.focus();
   await soon(() => views.window.isFocused, 'the window behind it');
   assert.deepEqual(views.openedOutside, []);
-  await click('outside');
-  await soon(() => views.openedOutside.length > 0, 'the other site');
-  assert.deepEqual([views.openedOutside, views.pageOf('a').url], [[second.url], first.url]);
+  const loads = second.loads.length;
+  for (const [index, way] of (['outside', 'detour'] as const).entries()) {
+    await click(way);
+    await soon(() => views.openedOutside.length > index, 'the other site');
+  }
+  assert.deepEqual([views.openedOutside, views.pageOf('a').url], [[second.url, second.url], first.url]);
+  assert.equal(second.loads.length, loads);
+  await soon(() => application.host.app.windows().length === 1, 'the end of the empty popup');
 });
 
 test('what a page asks for is decided by what the person did', async () => {
