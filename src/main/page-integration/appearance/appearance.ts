@@ -67,6 +67,7 @@ export function createAppearance({ isOwnPage, pageDebugger, timers, log }: Appea
       const look: Look = { page, style: createPageStyle({ page, onFailed }), dark: null };
       looks.set(id, look);
       showDark(instance, look);
+      return look.dark?.refresh(); // the first document must not flash up white
     },
     onDomReady({ instance, page }) {
       const look = looks.get(instance.id);
