@@ -1,5 +1,7 @@
 // What every module of the core logs through.
-export type LogDetails = Readonly<Record<string, unknown>>;
+
+/** A field named "code" may hold a one-time code, so it is never readable in the log: call yours `errorCode`. */
+export type LogDetails = Readonly<Record<string, unknown>> & { readonly code?: never };
 
 export type Logger = {
   debug(message: string, details?: LogDetails): void;

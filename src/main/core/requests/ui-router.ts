@@ -64,7 +64,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
       if (isCoreError(err)) throw err;
       if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(err));
       const transferError = parseTransferError(err);
-      if (transferError) log.info(`handler ${channel} ditolak`, { code: transferError.code });
+      if (transferError) log.info(`handler ${channel} ditolak`, { errorCode: transferError.code });
       else log.error(`handler ${channel} gagal`, { err });
       throw err;
     }

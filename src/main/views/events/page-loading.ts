@@ -70,7 +70,7 @@ export function createPageLoading(deps: PageLoadingDeps) {
     const attempt = view.networkRetries + 1;
     const error = resolveLoadError({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
     runtime.patch(id, { status: 'error', error });
-    log.warn('halaman layanan gagal dimuat', { id, code });
+    log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
     layout.conceal(view);
     waiters.reject(view, 'load_failed');
     if (deps.heldId() === id) switchHold.release();

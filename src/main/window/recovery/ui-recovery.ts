@@ -161,7 +161,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
   });
   page.onLoadFailed(({ code, description, isMainFrame }) => {
     if (!isMainFrame || code === REPLACED_LOAD) return;
-    log.error('renderer UI gagal dimuat', { code, description });
+    log.error('renderer UI gagal dimuat', { errorCode: code, description });
     hasLoadFailed = true; // the next show tries again
     hasThisLoadFailed = true;
     reloadedAt = null;

@@ -170,7 +170,7 @@ export function createSplash({ host, timers, log, address, bounds, background, m
   page.mayRedirect(({ prevent }) => prevent());
   page.onLoadFailed(({ code, isMainFrame }) => {
     if (!isMainFrame || code === REPLACED_LOAD) return;
-    log.warn('layar pembuka gagal dimuat', { code });
+    log.warn('layar pembuka gagal dimuat', { errorCode: code });
     dismiss('failed');
   });
   page.onProcessGone(({ reason, exitCode }) => {
