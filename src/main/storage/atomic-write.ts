@@ -1,7 +1,7 @@
 // Writes a file so that a reader finds the old content or the new one, never a part. Everything written here
 // is readable by its owner only.
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, writeFileSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 export type FileData = string | Uint8Array;
@@ -43,6 +43,7 @@ function syncFolder(folder: string): void {
 
 /** The first half of an atomic write, off the main thread; the caller renames. */
 export async function writeTempFileAsync(temporary: string, data: FileData, mode = OWNER_ONLY): Promise<void> {
+  await mkdir(dirname(temporary), { recursive: true });
   const file = await open(temporary, 'w', mode);
   try {
     await file.writeFile(data);

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import * as v from 'valibot';
@@ -194,6 +194,18 @@ describe('writing', () => {
     timers.advance(300_000);
     store.flush();
     assert.deepEqual(written, ['older']);
+  });
+
+  test('a write makes the folder that is missing, at once and in the background', async () => {
+    for (const asyncWrites of [false, true]) {
+      const { open, folder, timers, onDisk } = setup({ asyncWrites });
+      const store = open();
+      rmSync(folder, { recursive: true });
+      store.set({ text: 'a', size: 1 });
+      timers.advance(250);
+      await store.whenIdle();
+      assert.equal(onDisk().text, 'a');
+    }
   });
 
   test('a store without a delay has written when `set` returns', () => {
