@@ -7,6 +7,7 @@ import { ACCENTS } from './accents';
 import { deepFreeze } from './deep-freeze';
 import { deepMerge } from './deep-merge';
 import { type PrivacyShortcutPlatform, validatePrivacyShortcut } from './privacy-shortcut';
+import { crossRule } from './schema-rules';
 import { type DeepPartial, patchSchemaOf } from './settings-patch';
 
 // Ctrl+Esc would be the obvious choice, but it opens the Start menu of Windows.
@@ -253,19 +254,8 @@ export const SettingsPatchSchema = v.pipe(
       calls: v.omit(CallsSettingsSchema, ['remote']),
     }),
   ),
-  v.rawCheck(({ dataset, addIssue }) => {
-    if (!dataset.typed) return;
-    const privacyScreen = dataset.value.privacyScreen;
-    const shortcut = privacyScreen?.shortcut;
-    const message = shortcut === undefined ? null : shortcutProblem(shortcut);
-    if (message === null) return;
-    const step = { type: 'object', origin: 'value' } as const;
-    addIssue({
-      message,
-      path: [
-        { ...step, input: dataset.value, key: 'privacyScreen', value: privacyScreen },
-        { ...step, input: privacyScreen as Record<string, unknown>, key: 'shortcut', value: shortcut },
-      ],
-    });
+  crossRule(({ privacyScreen }, report) => {
+    const problem = privacyScreen?.shortcut === undefined ? null : shortcutProblem(privacyScreen.shortcut);
+    if (problem !== null) report(['privacyScreen', 'shortcut'], problem);
   }),
 );
