@@ -38,7 +38,12 @@ async function setup(files: Record<string, Answer> = {}) {
       if (!body) return void (await aborted);
       yield* body;
     }
-    return { status, header: () => (length === undefined ? null : String(length)), body: read() } as FetchResponse;
+    const response: Partial<FetchResponse> = {
+      status,
+      header: () => (length === undefined ? null : String(length)),
+      body: read(),
+    };
+    return response as FetchResponse;
   }
 
   const change = (patch: Partial<ServiceInstance>) => {
