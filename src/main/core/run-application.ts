@@ -91,7 +91,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
     const settings = createSettingsService({
       path: join(userData, 'settings.json'),
-      log: log.child('settings'),
+      log: log.child('core').child('settings'),
       onPersistentFailure: notices.storeFailed,
       timers,
     });
