@@ -19,11 +19,11 @@ function ask(element: Element): WeakRef<object> {
 
 test('the last question of a page that has gone is never forgotten, or the browser would end the window', async () => {
   Object.assign(HTMLElement.prototype, { request: { createWebRequestInterceptor: () => new EventTarget() } });
-  const { createView, removeView } = createShellViews(() => {});
-  createView?.(1, 'persist:a', PLACE);
+  const views = createShellViews(() => {}) as Record<string, (...args: unknown[]) => unknown>;
+  views['createView']?.(1, 'persist:a', PLACE);
   const element = document.querySelector('controlledframe')!;
   const answered = ask(element);
-  removeView?.(1);
+  views['removeView']?.(1);
   const late = ask(element);
   const isForgotten = () => {
     tidyUp();
