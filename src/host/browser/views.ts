@@ -73,7 +73,7 @@ export function createViews(deps: ViewsDeps) {
   const attached = new Set<string>();
   const workers = new Set<string>();
   const byTarget = new Map<string, HostPage>(); // popups only
-  const popupTargets = createMeeting<string>(); // their ids, by the opener's
+  const popupTargets = new Map<string, Set<string>>(); // of popups that scripts have opened: their ids, by the opener's
 
   const remember = <T>(map: Map<string, Set<T>>, partition: string, item: T) => {
     const known = map.get(partition) ?? new Set();
@@ -232,7 +232,10 @@ export function createViews(deps: ViewsDeps) {
     byTarget.get(targetId)?.noteAddress(url);
     if (attached.has(targetId) || !(isPopup || views.has(id) || keepers.has(id))) return;
     attached.add(targetId);
-    if (isPopup) return popupTargets.bring(openerId, targetId);
+    if (isPopup) {
+      remember(popupTargets, openerId, targetId);
+      return;
+    }
     const target = await engine.protocol.attach(targetId, 'page');
     target.onGone(() => attached.delete(targetId));
     const view = views.get(id);
@@ -257,11 +260,12 @@ export function createViews(deps: ViewsDeps) {
   async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
     const opener = views.get(openerId);
     const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
-    const openerTarget = opener?.host.target?.id ?? '';
-    if (!opener || !answer.isAllowed) {
-      popupTargets.take(openerTarget, () => {});
-      return shell.call('refusePopup', ask);
-    }
+    // The browser tells of a popup's target before it asks. A link that a person opens with the middle button, or with a
+    // key held down, brings none that could be told from others: it gets a page that has nothing to do with the opener.
+    const waiting = popupTargets.get(opener?.host.target?.id ?? '');
+    const [targetId] = waiting ?? [];
+    if (targetId !== undefined) waiting?.delete(targetId);
+    if (!opener || !answer.isAllowed) return shell.call('refusePopup', ask);
     const { settings } = opener.view.page;
     const openerPartition = settings.partition;
     const options: WindowOptions = {
@@ -271,8 +275,10 @@ export function createViews(deps: ViewsDeps) {
       contentSize: answer.window.contentSize ?? (width > 0 && height > 0 ? { width, height } : undefined),
     };
     const window = deps.openPopup(options, (asked) => {
-      return createView({ ...asked, partition: openerPartition }, (popup, bring) => {
-        const attach = async (targetId: string) => {
+      const own = { ...asked, partition: openerPartition };
+      if (targetId === undefined) return createView(own);
+      return createView(own, (popup, bring) => {
+        const attach = async () => {
           const target = await engine.protocol.attach(targetId, 'page');
           noteTarget(openerPartition, target);
           byTarget.set(targetId, popup.host);
@@ -283,10 +289,13 @@ export function createViews(deps: ViewsDeps) {
           // Only now does the popup answer; what was sent before comes first.
           await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
         };
-        popupTargets.take(openerTarget, (targetId) => void attach(targetId).catch(report));
+        attach().catch(report);
       });
     });
     opener.host.events.windowOpened.emit({ window, opener: opener.view.page });
+    if (targetId !== undefined) return;
+    window.page?.load(address).catch(() => {}); // its events tell
+    return shell.call('refusePopup', ask);
   }
 
   // A target that has gone meanwhile is no fault.
@@ -380,27 +389,4 @@ export function createViews(deps: ViewsDeps) {
       })),
     partitionBrowser,
   });
-}
-
-/** Two things that belong together come by different ways, in any order: a popup's question and its target. */
-function createMeeting<Guest>() {
-  const guests = new Map<string, Guest[]>();
-  const hosts = new Map<string, Array<(guest: Guest) => void>>();
-  const queueOf = <T>(map: Map<string, T[]>, key: string): T[] => {
-    const queue = map.get(key) ?? [];
-    map.set(key, queue);
-    return queue;
-  };
-  return {
-    bring(key: string, guest: Guest) {
-      const host = queueOf(hosts, key).shift();
-      if (host) host(guest);
-      else queueOf(guests, key).push(guest);
-    },
-    take(key: string, host: (guest: Guest) => void) {
-      const guest = queueOf(guests, key).shift();
-      if (guest !== undefined) host(guest);
-      else queueOf(hosts, key).push(host);
-    },
-  };
 }

@@ -25,6 +25,8 @@ const BUTTONS = {
   dialog: `window.dispatchEvent(new Event('ask'))`,
 };
 const BUTTON_HEIGHT = 60;
+/** Below the buttons. */
+const LINK = `<a href="/linked" style="display:block;height:${BUTTON_HEIGHT}px">link</a>`;
 
 /** The window's own page draws on and on, as it does while it animates something. */
 const WINDOW_PAGE = `data:text/html,<style>@keyframes turn{to{rotate:1turn}}i{display:block;width:9px;height:9px;background:red;
@@ -58,7 +60,7 @@ const network: FeatureHook = {
 beforeAll(async () => {
   const buttons = Object.values(BUTTONS).map((code) => `<button onclick="${code}">${code}</button>`);
   [first, second] = await Promise.all([
-    startSite('first', buttons.join('')),
+    startSite('first', [...buttons, LINK].join('')),
     startSite('second', 'needle needle', '127.0.0.1'),
   ]);
   desk = await startRealDesk();
@@ -123,12 +125,12 @@ async function open(id: string) {
 }
 
 /** Presses one of the first site's buttons, as the person would: input that the host itself sends is a viewer's. */
-async function click(button: keyof typeof BUTTONS) {
+async function click(target: keyof typeof BUTTONS | 'link', button: 'left' | 'middle' = 'left') {
   const { debugger: browser } = views.pageOf('a');
   if (!browser.isAttached) await browser.attach('1.3');
-  const y = (Object.keys(BUTTONS).indexOf(button) + 0.5) * BUTTON_HEIGHT;
+  const y = ([...Object.keys(BUTTONS), 'link'].indexOf(target) + 0.5) * BUTTON_HEIGHT;
   for (const type of ['mousePressed', 'mouseReleased']) {
-    const event = { type, x: 50, y, button: 'left', clickCount: 1 };
+    const event = { type, x: 50, y, button, clickCount: 1 };
     browser.send('Input.dispatchMouseEvent', event).catch(() => {}); // answered when the page has dealt with it
   }
 }
@@ -177,10 +179,16 @@ test('only a click opens a popup, which shares the sign-in, or leads to another 
   await run('a', `${BUTTONS.popup}; ${BUTTONS.outside}`);
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.ok(!first.loads.includes('/popup'));
+  const findPopup = () => application.host.app.windows().find(({ kind }) => kind === 'popup');
+  await click('link', 'middle');
+  await soon(() => findPopup()?.page?.url.endsWith('/linked'), 'the link in a window of its own');
+  findPopup()?.close();
+  views.window.focus();
+  await soon(() => views.window.isFocused, 'the window behind it');
   await click('popup');
   await soon(() => first.loads.includes('/popup'), 'the popup');
   assert.match(first.cookies[first.loads.indexOf('/popup')] ?? '', /first-1/);
-  const popup = await soon(() => application.host.app.windows().find(({ kind }) => kind === 'popup'), 'its window');
+  const popup = await soon(findPopup, 'its window');
   assert.deepEqual(views.manager.serviceForSender(popup.page!), { id: 'a', kind: 'popup' });
   await soon(() => popup.isFocused && popup.page?.url.endsWith('/popup'), 'its page');
   popup.close();
