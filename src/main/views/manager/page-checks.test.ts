@@ -58,6 +58,17 @@ test('a popup belongs to the service that opened it', async () => {
   expect(manager.serviceForSender(popup)).toBeNull();
 });
 
+test('a popup that only brought a file closes; one that shows a page stays', async () => {
+  const { manager, drive, timers, settle } = await setup();
+  drive('a').input('mouseDown');
+  const shown = drive('a').openWindow('https://chat.example/call')!;
+  await settle();
+  const empty = drive('a').openWindow('https://chat.example/file')!;
+  for (const { page } of [shown, empty]) expect(manager.downloadOrigin(page)).toMatchObject({ visible: true });
+  timers.advance(0);
+  expect([shown.isDestroyed, empty.isDestroyed]).toEqual([false, true]);
+});
+
 test('a page that captured the screen in secret is stopped for good; its popup is closed', async () => {
   const { manager, drive, pageOf, runtime, timers } = await setup();
   drive('a').input('mouseDown');

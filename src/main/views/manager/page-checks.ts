@@ -19,7 +19,7 @@ import type { Overlay } from './overlay';
 
 const NO_DEVICES: ServiceHello['media']['devices'] = { audioInput: null, videoInput: null, audioOutput: null };
 
-export type PageChecksDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'log' | 'now'> & {
+export type PageChecksDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'timers' | 'log' | 'now'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'isOwnPage'>;
   titles: Pick<TitleUnread, 'strategyOf'>;
@@ -52,6 +52,12 @@ export function createPageChecks(deps: PageChecksDeps) {
   const isPopupOnScreen = (view: ServiceView, { window }: Popup) =>
     !isContentBlocked(stage, view.id) && isDrawn(window);
 
+  /** A link to a file may open a window of its own, which then stays empty. */
+  function closeUnlessUsed({ page, window, gestureAt }: Popup) {
+    const isEmpty = page.url === '' && page.title === '' && gestureAt === null;
+    if (isEmpty) deps.timers.after(0, () => !window.isDestroyed && window.destroy());
+  }
+
   /** A menu or tooltip hides only a part of the page. */
   const isViewSeen = (view: ServiceView) =>
     isDrawn(stage.window) && (isShown(stage, view) || (deps.overlay.isSmall() && wantsToShow(stage, view)));
@@ -79,12 +85,14 @@ export function createPageChecks(deps: PageChecksDeps) {
       return owner.kind === 'view' ? isOnScreen(stage, owner.view.id) : isPopupOnScreen(owner.view, owner.popup);
     },
 
+    /** Asked once for each download that begins. */
     downloadOrigin(page: Page | null): DownloadOrigin {
       const owner = ownerOf(stage, page);
       if (!owner) return { visible: false, lastInputAt: null, serviceId: null };
       const { view } = owner;
       const { id } = view;
       if (owner.kind === 'popup') {
+        closeUnlessUsed(owner.popup);
         return { visible: isPopupOnScreen(view, owner.popup), lastInputAt: owner.popup.gestureAt, serviceId: id };
       }
       const blocked = () => remote.notice(id, 'download_blocked');
