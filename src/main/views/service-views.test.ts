@@ -97,6 +97,17 @@ test('a crashed page comes back three times, then rests while the person looks a
   expect(runtime.get('a')?.status).toBe('ready');
 });
 
+test('a page that was in use when it crashed gets the keyboard back', async () => {
+  const { host, window, timers, open } = setup();
+  const { page } = await open();
+  page.focus();
+  host.drive.page(page).crash();
+  expect([page.isFocused, window.page?.isFocused]).toEqual([false, true]);
+  await timers.advanceAsync(1_000);
+  await timers.advanceAsync(0);
+  expect(page.isFocused).toBe(true);
+});
+
 test('a page that was stopped for capturing the screen stays stopped', async () => {
   const { host, runtime, timers, open } = setup();
   const view = await open();

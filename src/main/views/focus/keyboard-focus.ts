@@ -15,7 +15,7 @@ export function createKeyboardFocus({ host, runtime, log, now, timers, stage }: 
   let rightful: Page | null = null;
   /** The keyboard was due to somebody while the window did not have the focus. */
   let isOwed = false;
-  /** A page that hangs, and when the person had last used the UI page, which has the keyboard instead. */
+  /** A page that cannot use the keyboard, and when the person had last used the UI page, which has it instead. */
   let lent: { by: ServiceView; uiInputAt: number | null } | null = null;
 
   const uiPage = () => alive(liveWindow(stage)?.page);
@@ -31,15 +31,16 @@ export function createKeyboardFocus({ host, runtime, log, now, timers, stage }: 
   const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
   const mayHold = (view: ServiceView) => isShown(stage, view) && !isHung(view);
 
+  function lend(by: ServiceView) {
+    const ui = uiPage();
+    lent = { by, uiInputAt: ui?.lastLocalInputAt ?? null };
+    give(ui);
+  }
+
   /** A page that hangs would swallow the application's own keys too. */
   function giveTo(view: ServiceView) {
-    if (!isHung(view)) {
-      give(view.page);
-      return;
-    }
-    const ui = uiPage();
-    lent = { by: view, uiInputAt: ui?.lastLocalInputAt ?? null };
-    give(ui);
+    if (isHung(view)) lend(view);
+    else give(view.page);
   }
 
   function isStillRightful(page: Page): boolean {
@@ -117,11 +118,12 @@ export function createKeyboardFocus({ host, runtime, log, now, timers, stage }: 
       });
     },
 
-    viewHung(view: ServiceView) {
-      if (view.page.isFocused) giveTo(view);
+    /** The page hangs, or has failed. */
+    viewFailed(view: ServiceView) {
+      if (view.page.isFocused) lend(view);
     },
     /** It gets the keyboard back, unless the person works in the UI page by now. */
-    viewAnswers(view: ServiceView) {
+    viewRecovered(view: ServiceView) {
       if (lent?.by !== view) return;
       const { uiInputAt } = lent;
       lent = null;

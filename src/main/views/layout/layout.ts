@@ -116,8 +116,10 @@ export function createLayout({ stage, focus, teamPanel, remote, timers, afterPas
       if (view.isClosing || view.isRevealed) return;
       view.isRevealed = true;
       update();
+      focus.viewRecovered(view);
     },
     conceal(view: ServiceView) {
+      focus.viewFailed(view);
       view.isRevealed = false;
       update();
     },
