@@ -156,7 +156,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       if (target !== null) reservedPaths.delete(pathKey(target));
       active.delete(id);
       showProgress();
-      const savedPath = target ?? download.savePath;
+      const savedPath = download.savePath; // another one than `target` where that name was taken meanwhile
       list.finish(id, state, download.receivedBytes, savedPath);
       tellEnd(state, facts.filename, savedPath);
     });
