@@ -31,6 +31,11 @@ const PAGES: Record<string, string> = {
 
 beforeAll(async () => {
   desk = await startRealDesk((request, response) => {
+    if (request.url === '/file') {
+      response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('first ');
+      setTimeout(() => response.end('second'), 500);
+      return true;
+    }
     const page = PAGES[request.url ?? ''];
     if (!page) return false;
     response.writeHead(200, { 'Content-Type': 'text/html' });
@@ -176,6 +181,35 @@ test('a picture of the page can be kept, and zooming one page leaves the others 
   assert.equal(await evaluate(other.page, 'innerWidth'), 800);
   close();
   other.close();
+});
+
+test('no empty window stays of a popup that only brought a file, or whose opener closed', async () => {
+  const { host } = run;
+  const { page, close } = await open('/next');
+  const file = join(desk.appFolder, 'brought.txt');
+  const ends: string[] = [];
+  page.session.downloadStarted(({ download }) => {
+    download.setSavePath(file);
+    download.onDone((end) => ends.push(end));
+  });
+  page.mayOpenWindow(() => ({ isAllowed: true, window: {} }));
+  await contract.act(page).openWindow(`${desk.sites.first}/file`);
+  await until(() => ends.length > 0, 'the end of the download');
+  page.session.downloadStarted(null);
+  assert.deepEqual([ends, readFileSync(file, 'utf8')], [['completed'], 'first second']);
+  assert.equal(host.app.windows().length, 1);
+
+  page.mayOpenWindow(() => {
+    page.close();
+    return { isAllowed: true, window: {} };
+  });
+  await contract
+    .act(page)
+    .openWindow(`${desk.sites.first}/other`)
+    .catch(() => {}); // it goes in the middle of the click
+  await until(() => page.isDestroyed, 'the end of the opener');
+  assert.equal(host.app.windows().length, 1);
+  close();
 });
 
 test('a crash is told, and a reload brings the page back', async () => {

@@ -259,13 +259,14 @@ export function createViews(deps: ViewsDeps) {
 
   async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
     const opener = views.get(openerId);
+    const openerTarget = opener?.host.target?.id ?? '';
     const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
     // The browser tells of a popup's target before it asks. A link that a person opens with the middle button, or with a
     // key held down, brings none that could be told from others: it gets a page that has nothing to do with the opener.
-    const waiting = popupTargets.get(opener?.host.target?.id ?? '');
+    const waiting = popupTargets.get(openerTarget);
     const [targetId] = waiting ?? [];
     if (targetId !== undefined) waiting?.delete(targetId);
-    if (!opener || !answer.isAllowed) return shell.call('refusePopup', ask);
+    if (!opener || opener.view.page.isDestroyed || !answer.isAllowed) return shell.call('refusePopup', ask);
     const { settings } = opener.view.page;
     const openerPartition = settings.partition;
     const options: WindowOptions = {
@@ -282,14 +283,18 @@ export function createViews(deps: ViewsDeps) {
           const target = await engine.protocol.attach(targetId, 'page');
           noteTarget(openerPartition, target);
           byTarget.set(targetId, popup.host);
-          target.onGone(() => byTarget.delete(targetId));
+          target.onGone(() => {
+            byTarget.delete(targetId);
+            attached.delete(targetId);
+          });
           popup.host
             .attach(target, { address, opener: opener.view.page.mainFrame })
             .catch((error) => target.isGone || report(error));
           // Only now does the popup answer; what was sent before comes first.
           await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
         };
-        attach().catch(report);
+        // The opener took it back, or went itself: then there is nothing to show.
+        attach().catch(() => popup.host.destroy());
       });
     });
     opener.host.events.windowOpened.emit({ window, opener: opener.view.page });
@@ -302,11 +307,10 @@ export function createViews(deps: ViewsDeps) {
   engine.onTarget((fact) => void takeTarget(fact).catch((error) => attached.has(fact.targetId) && report(error)));
   shell.on('popup', (asked: PopupAsked) => void answerPopup(asked).catch(report));
   shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
-    const page = views.get(view)?.view.page ?? null;
-    const partition = page?.settings.partition ?? '';
-    const request = { page, permission, url, isMainFrame: true };
+    const page = views.get(view)?.view.page;
+    if (!page) return void shell.call('answerPermission', ask, false); // it has gone meanwhile
     partitions()
-      .askPermission(partition, request)
+      .askPermission(page.settings.partition, { page, permission, url, isMainFrame: true })
       .catch((error) => {
         report(error);
         return false;

@@ -156,7 +156,10 @@ export function createPartition(deps: PartitionDeps) {
       if (!owner) return null;
       return (download: Download) => {
         isDownloadAnswered = downloadStarted.hasHandler();
-        downloadStarted.put({ download, page: owner.page });
+        const { page } = owner;
+        downloadStarted.put({ download, page });
+        // A window that was opened for the file alone has nothing to show. The download goes on without it.
+        if (page?.settings.firstScript === 'popup-page' && page.url === '') page.close();
         return isDownloadAnswered;
       };
     },
