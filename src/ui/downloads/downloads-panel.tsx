@@ -7,7 +7,7 @@ import { anyDialogOpen, closeDownloads, useDialogStore } from '../dialogs/dialog
 import { returnFocus } from '../dialogs/focus-return';
 import { isDownloadActive, sortDownloadsNewestFirst } from '../formatters/downloads';
 import { Button } from '../kit/button';
-import { useMenuLease, useMenuPanelStyle } from '../kit/menu-look';
+import { useMenuLease, useMenuPanelStyle } from '../kit/menu-lease';
 import { Tooltip } from '../kit/tooltip';
 import { EmptyState } from '../settings-widgets/empty-state';
 import { useAppStore } from '../store/app-store';

@@ -77,6 +77,20 @@ test('a confirmation cannot be left while it is being carried out', async () => 
   await expectFocusOn('Hapus…');
 });
 
+test('a menu opens where it was asked for, moves there when asked elsewhere, and gives the focus back', async () => {
+  await open('only=overlays');
+  const menu = page.getByRole('menu');
+  const box = (await button('Klik kanan').boundingBox())!;
+  for (const x of [box.x + 60, box.x + 10]) {
+    await page.mouse.click(x, box.y + 10, { button: 'right' });
+    await expect.poll(async () => Math.round((await menu.boundingBox())?.x ?? 0)).toBe(Math.round(x + 2));
+  }
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Escape');
+  await menu.waitFor({ state: 'detached' });
+  await expectFocusOn('Klik kanan');
+});
+
 test('one info tip at a time', async () => {
   await open('only=fields,overlays');
   const tip = page.getByTestId('tip');

@@ -12,16 +12,10 @@ import {
   DialogTitle,
 } from '../dialogs/dialog';
 import { Button } from '../kit/button';
-import { ContextMenuCheckItem, ContextMenuSub, MenuItem, MenuLabel, MenuSeparator } from '../kit/context-menu';
 import { ContextMenuArea } from '../kit/context-menu-area';
-import {
-  DropdownMenu,
-  DropdownMenuCheckItem,
-  DropdownMenuItem,
-  DropdownMenuLabel,
-  DropdownMenuSeparator,
-} from '../kit/dropdown-menu';
+import { DropdownMenu } from '../kit/dropdown-menu';
 import { InfoTip } from '../kit/info-tip';
+import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../kit/menu';
 import { TextInput } from '../kit/text-input';
 import { Tooltip } from '../kit/tooltip';
 import { TitleBarToastSlot } from '../toasts/title-bar-toast';
@@ -67,33 +61,33 @@ export function OverlaySection() {
       </Row>
       <Row label="menus">
         <DropdownMenu trigger={<Button>Menu</Button>} testId="menu">
-          <DropdownMenuLabel>Toko Sari Rasa</DropdownMenuLabel>
-          <DropdownMenuItem icon={<Pencil aria-hidden />} hint="F2">
+          <MenuLabel>Toko Sari Rasa</MenuLabel>
+          <MenuItem icon={<Pencil aria-hidden />} hint="F2">
             Ubah nama
-          </DropdownMenuItem>
-          <DropdownMenuItem icon={<Copy aria-hidden />} disabled>
+          </MenuItem>
+          <MenuItem icon={<Copy aria-hidden />} disabled>
             Salin alamat
-          </DropdownMenuItem>
-          <DropdownMenuCheckItem icon={<Bell aria-hidden />} checked>
+          </MenuItem>
+          <MenuCheckItem icon={<Bell aria-hidden />} checked>
             Notifikasi
-          </DropdownMenuCheckItem>
-          <DropdownMenuSeparator />
-          <DropdownMenuItem icon={<Trash2 aria-hidden />} destructive>
+          </MenuCheckItem>
+          <MenuSeparator />
+          <MenuItem icon={<Trash2 aria-hidden />} destructive>
             Hapus layanan
-          </DropdownMenuItem>
+          </MenuItem>
         </DropdownMenu>
         <ContextMenuArea
           content={
             <>
               <MenuLabel>Toko Sari Rasa</MenuLabel>
               <MenuItem icon={<Pencil aria-hidden />}>Ubah nama</MenuItem>
-              <ContextMenuCheckItem icon={<Bell aria-hidden />} checked>
+              <MenuCheckItem icon={<Bell aria-hidden />} checked>
                 Notifikasi
-              </ContextMenuCheckItem>
-              <ContextMenuSub icon={<Moon aria-hidden />} label="Tunda notifikasi">
+              </MenuCheckItem>
+              <MenuSub icon={<Moon aria-hidden />} label="Tunda notifikasi">
                 <MenuItem>1 jam</MenuItem>
                 <MenuItem>Sampai besok</MenuItem>
-              </ContextMenuSub>
+              </MenuSub>
               <MenuSeparator />
               <MenuItem icon={<LogOut aria-hidden />} destructive>
                 Keluar
@@ -101,7 +95,7 @@ export function OverlaySection() {
             </>
           }
         >
-          <div className="rounded-lg border border-line-strong border-dashed px-6 py-3 text-muted">klik kanan</div>
+          <Button variant="ghost">Klik kanan</Button>
         </ContextMenuArea>
         <Tooltip content="Muat ulang" keys={['Ctrl', 'R']}>
           <Button>Tooltip</Button>

@@ -1,11 +1,12 @@
 // The pieces that settings pages share.
 import { Inbox, Pencil, Trash2 } from 'lucide-react';
 import { Button } from '../kit/button';
+import { MenuItem, MenuSeparator } from '../kit/menu';
 import { CopyButton } from '../settings-widgets/copy-button';
 import { EmptyState } from '../settings-widgets/empty-state';
 import { KeyValueList } from '../settings-widgets/key-value-list';
 import { LoadingRows } from '../settings-widgets/loading-rows';
-import { OverflowMenu, OverflowMenuItem, OverflowMenuSeparator } from '../settings-widgets/overflow-menu';
+import { OverflowMenu } from '../settings-widgets/overflow-menu';
 import { PasswordStrengthMeter } from '../settings-widgets/password-strength-meter';
 import { StatusDot } from '../settings-widgets/status-dot';
 import { Row } from './row';
@@ -43,11 +44,11 @@ export const WidgetSection = () => (
       ))}
       <CopyButton text="halvana" />
       <OverflowMenu label="Lainnya">
-        <OverflowMenuItem icon={<Pencil aria-hidden />}>Ubah</OverflowMenuItem>
-        <OverflowMenuSeparator />
-        <OverflowMenuItem icon={<Trash2 aria-hidden />} destructive>
+        <MenuItem icon={<Pencil aria-hidden />}>Ubah</MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={<Trash2 aria-hidden />} destructive>
           Hapus
-        </OverflowMenuItem>
+        </MenuItem>
       </OverflowMenu>
     </Row>
   </>

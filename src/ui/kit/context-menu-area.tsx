@@ -6,7 +6,13 @@ import { ErrorBoundary } from '../boot/error-boundary';
 
 const ContextMenu = lazy(async () => ({ default: (await import('./context-menu')).ContextMenu }));
 
-export type MenuPoint = { readonly x: number; readonly y: number };
+export type MenuRequest = {
+  readonly x: number;
+  readonly y: number;
+  /** The control whose menu was asked for. It has the focus again afterwards. */
+  readonly control: HTMLElement | null;
+  readonly at: number;
+};
 
 export type ContextMenuAreaProps = {
   /** The element it belongs to. */
@@ -16,20 +22,21 @@ export type ContextMenuAreaProps = {
 };
 
 export function ContextMenuArea({ children, content, testId }: ContextMenuAreaProps) {
-  const [point, setPoint] = useState<MenuPoint | null>(null);
+  const [request, setRequest] = useState<MenuRequest | null>(null);
 
   function open(event: MouseEvent) {
     event.preventDefault();
-    setPoint({ x: event.clientX, y: event.clientY });
+    const control = (event.target as Element).closest<HTMLElement>('button');
+    setRequest({ x: event.clientX, y: event.clientY, control, at: event.timeStamp });
   }
 
   return (
     <>
       <Slot.Root onContextMenu={open}>{children}</Slot.Root>
-      {point && (
+      {request && (
         <ErrorBoundary>
           <Suspense>
-            <ContextMenu point={point} testId={testId}>
+            <ContextMenu key={request.at} request={request} testId={testId}>
               {content}
             </ContextMenu>
           </Suspense>

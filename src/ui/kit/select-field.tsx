@@ -3,7 +3,7 @@ import { Check, ChevronDown } from 'lucide-react';
 import { Select } from 'radix-ui';
 import { Fragment, type ReactNode } from 'react';
 import { cn } from './class-names';
-import { MENU_ITEM, MENU_SEPARATOR } from './menu-look';
+import { MENU_ICON, MENU_ITEM, MENU_SEPARATOR } from './menu-look';
 import { FIELD_CLASS } from './text-input';
 
 export type SelectOption<Value extends string = string> = {
@@ -70,12 +70,12 @@ export function SelectField<Value extends string = string>({
         title={chosen?.label}
         className={cn(
           FIELD_CLASS,
-          'flex w-full items-center gap-2 pr-2.5 pl-3 text-left text-body-sm data-[state=open]:border-ring [&_svg]:size-4 [&_svg]:shrink-0',
+          'flex w-full items-center gap-2 pr-2.5 pl-3 text-left text-body-sm data-[state=open]:border-ring [&>svg]:size-4 [&>svg]:shrink-0',
           size === 'sm' ? 'h-8' : 'h-9',
           className,
         )}
       >
-        {chosen?.icon && <span className="shrink-0 text-muted">{chosen.icon}</span>}
+        {chosen?.icon && <span className={MENU_ICON}>{chosen.icon}</span>}
         <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}>
           <Select.Value placeholder={props.placeholder}>{chosen?.label}</Select.Value>
         </span>
@@ -108,14 +108,14 @@ export function SelectField<Value extends string = string>({
                       disabled={option.disabled}
                       className={cn(MENU_ITEM, 'data-[state=checked]:font-medium')}
                     >
-                      {option.icon && <span className="shrink-0 text-muted">{option.icon}</span>}
+                      {option.icon && <span className={MENU_ICON}>{option.icon}</span>}
                       <span className="min-w-0 flex-1 truncate">
                         <Select.ItemText>{option.label}</Select.ItemText>
                       </span>
                       {option.hint && <span className="shrink-0 text-micro text-subtle">{option.hint}</span>}
                       <span className="size-4 shrink-0">
                         <Select.ItemIndicator>
-                          <Check aria-hidden className="text-accent-text" />
+                          <Check aria-hidden className="size-4 text-accent-text" />
                         </Select.ItemIndicator>
                       </span>
                     </Select.Item>

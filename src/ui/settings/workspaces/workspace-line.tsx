@@ -7,7 +7,8 @@ import { openWorkspaceEditor, openWorkspaceRemove } from '../../dialogs/dialog-s
 import { StatusBadge } from '../../icons/status-badge';
 import { WorkspaceAvatar } from '../../icons/workspace-avatar';
 import { Button, type ButtonProps } from '../../kit/button';
-import { OverflowMenu, OverflowMenuItem, OverflowMenuSeparator } from '../../settings-widgets/overflow-menu';
+import { MenuItem, MenuSeparator } from '../../kit/menu';
+import { OverflowMenu } from '../../settings-widgets/overflow-menu';
 import { useAppStore } from '../../store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 
@@ -61,19 +62,19 @@ export function WorkspaceLine({ workspace, place }: { workspace: Workspace; plac
           <Pencil aria-hidden />
         </IconButton>
         <OverflowMenu label={t('settings.workspaces.more', { name })}>
-          <OverflowMenuItem icon={<Pencil aria-hidden />} onSelect={edit}>
+          <MenuItem icon={<Pencil aria-hidden />} onSelect={edit}>
             {t('settings.workspaces.edit')}
-          </OverflowMenuItem>
-          <OverflowMenuItem
+          </MenuItem>
+          <MenuItem
             icon={muted ? <Bell aria-hidden /> : <BellOff aria-hidden />}
             onSelect={() => void updateWorkspace(id, { muted: !muted })}
           >
             {t(muted ? 'workspaces.unmute' : 'workspaces.mute')}
-          </OverflowMenuItem>
-          <OverflowMenuSeparator />
-          <OverflowMenuItem icon={<Trash2 aria-hidden />} destructive onSelect={() => openWorkspaceRemove(id)}>
+          </MenuItem>
+          <MenuSeparator />
+          <MenuItem icon={<Trash2 aria-hidden />} destructive onSelect={() => openWorkspaceRemove(id)}>
             {t('settings.workspaces.remove')}
-          </OverflowMenuItem>
+          </MenuItem>
         </OverflowMenu>
       </div>
     </div>

@@ -4,6 +4,7 @@ import {
   ArrowUp,
   Bell,
   BellOff,
+  CircleDashed,
   FolderInput,
   Moon,
   Plus,
@@ -20,7 +21,7 @@ import { ErrorBoundary } from '../../boot/error-boundary';
 import { hasDialog } from '../../dialogs/dialog-loaders';
 import { openRemove, openServiceSettings, openWorkspaceEditor } from '../../dialogs/dialog-store';
 import { WorkspaceAvatar } from '../../icons/workspace-avatar';
-import { ContextMenuCheckItem, ContextMenuSub, MenuItem, MenuLabel, MenuSeparator } from '../../kit/context-menu';
+import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../../kit/menu';
 import { useAppStore } from '../../store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { resolveServiceStatus } from '../service-status';
@@ -55,26 +56,30 @@ function WorkspaceItems({ service }: { service: ServiceInstance }) {
   const workspaces = useAppStore((state) => state.workspaces);
   const isMember = workspaces.some(({ id }) => id === service.workspaceId);
   return (
-    <ContextMenuSub icon={<FolderInput aria-hidden />} label={t('workspaces.moveTo')} testId="service-menu-move">
-      <ContextMenuCheckItem checked={!isMember} onSelect={() => void moveServiceToWorkspace(service.id, null)}>
+    <MenuSub icon={<FolderInput aria-hidden />} label={t('workspaces.moveTo')} testId="service-menu-move">
+      <MenuCheckItem
+        icon={<CircleDashed aria-hidden />}
+        checked={!isMember}
+        onSelect={() => void moveServiceToWorkspace(service.id, null)}
+      >
         {t('workspaces.moveToNone')}
-      </ContextMenuCheckItem>
+      </MenuCheckItem>
       {workspaces.length > 0 && <MenuSeparator />}
       {workspaces.map((workspace) => (
-        <ContextMenuCheckItem
+        <MenuCheckItem
           key={workspace.id}
-          icon={<WorkspaceAvatar workspace={workspace} size={16} active className="[&_svg]:size-[9px]!" />}
+          icon={<WorkspaceAvatar workspace={workspace} size={18} active />}
           checked={workspace.id === service.workspaceId}
           onSelect={() => void moveServiceToWorkspace(service.id, workspace.id)}
         >
           {workspace.name}
-        </ContextMenuCheckItem>
+        </MenuCheckItem>
       ))}
       <MenuSeparator />
       <MenuItem icon={<Plus aria-hidden />} onSelect={() => openWorkspaceEditor(null, service.id)}>
         {t('workspaces.moveToNew')}
       </MenuItem>
-    </ContextMenuSub>
+    </MenuSub>
   );
 }
 

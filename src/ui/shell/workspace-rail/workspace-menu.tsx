@@ -3,7 +3,7 @@ import { Bell, BellOff, Pencil, Trash2 } from 'lucide-react';
 import type { Workspace } from '../../../shared/workspace';
 import { toggleWorkspaceMuted } from '../../actions/workspaces';
 import { openWorkspaceEditor, openWorkspaceRemove } from '../../dialogs/dialog-store';
-import { MenuItem, MenuLabel, MenuSeparator } from '../../kit/context-menu';
+import { MenuItem, MenuLabel, MenuSeparator } from '../../kit/menu';
 import { useTranslator } from '../../texts/ui-translator';
 
 export function WorkspaceMenu({ workspace: { id, name, muted } }: { workspace: Workspace }) {

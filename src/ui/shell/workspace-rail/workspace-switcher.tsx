@@ -7,14 +7,9 @@ import { hasDialog } from '../../dialogs/dialog-loaders';
 import { openWorkspaceEditor } from '../../dialogs/dialog-store';
 import { AllWorkspacesAvatar, WorkspaceAvatar } from '../../icons/workspace-avatar';
 import { useWorkspaceSummary } from '../../icons/workspace-summary';
-import {
-  DropdownMenu,
-  DropdownMenuCheckItem,
-  DropdownMenuItem,
-  DropdownMenuLabel,
-  DropdownMenuSeparator,
-} from '../../kit/dropdown-menu';
+import { DropdownMenu } from '../../kit/dropdown-menu';
 import { KeyCaps } from '../../kit/key-caps';
+import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from '../../kit/menu';
 import { openSettingsAt } from '../../settings-focus/settings-focus';
 import type { AppState } from '../../store/app-state';
 import { useAppStore } from '../../store/app-store';
@@ -24,7 +19,6 @@ import { UnreadBadge } from '../sidebar/unread-badge';
 import { useWorkspaceKeys } from './workspace-keys';
 
 const AVATAR = 18;
-const IN_MENU = '[&_svg]:size-[10px]!'; // menus make every drawing in them as large as an icon
 
 const Row = ({ name, end }: { name: string; end: ReactNode }) => (
   <span className="flex items-center gap-3">
@@ -43,13 +37,13 @@ function WorkspaceItem({ workspace, index, isActive }: { workspace: Workspace; i
       keys.length > 0 && <KeyCaps keys={keys} />
     );
   return (
-    <DropdownMenuCheckItem
-      icon={<WorkspaceAvatar workspace={workspace} size={AVATAR} className={IN_MENU} />}
+    <MenuCheckItem
+      icon={<WorkspaceAvatar workspace={workspace} size={AVATAR} />}
       checked={isActive}
       onSelect={() => void activateWorkspace(workspace.id)}
     >
       <Row name={workspace.name} end={end} />
-    </DropdownMenuCheckItem>
+    </MenuCheckItem>
   );
 }
 
@@ -99,15 +93,15 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
         </button>
       }
     >
-      <div className="w-60">
-        <DropdownMenuLabel>{t('workspaces.rail')}</DropdownMenuLabel>
-        <DropdownMenuCheckItem
-          icon={<AllWorkspacesAvatar size={AVATAR} className={IN_MENU} />}
+      <div className="w-68">
+        <MenuLabel>{t('workspaces.rail')}</MenuLabel>
+        <MenuCheckItem
+          icon={<AllWorkspacesAvatar size={AVATAR} />}
           checked={!active}
           onSelect={() => void activateWorkspace(null)}
         >
           <Row name={t('workspaces.all')} end={<KeyCaps keys={allKeys} />} />
-        </DropdownMenuCheckItem>
+        </MenuCheckItem>
         {workspaces.map((workspace, index) => (
           <WorkspaceItem
             key={workspace.id}
@@ -116,14 +110,14 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
             isActive={workspace.id === active?.id}
           />
         ))}
-        <DropdownMenuSeparator />
-        <DropdownMenuItem icon={<Plus aria-hidden />} onSelect={() => openWorkspaceEditor()}>
+        <MenuSeparator />
+        <MenuItem icon={<Plus aria-hidden />} onSelect={() => openWorkspaceEditor()}>
           {t('workspaces.add')}
-        </DropdownMenuItem>
+        </MenuItem>
         {hasDialog('settings', 'workspaces') && (
-          <DropdownMenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
+          <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
             {t('workspaces.manage')}
-          </DropdownMenuItem>
+          </MenuItem>
         )}
       </div>
     </DropdownMenu>
