@@ -5,6 +5,7 @@ import type { AddServiceInput } from '../../shared/service';
 import { activateService, addService } from '../actions/services';
 import { DialogContent, DialogRoot } from '../dialogs/dialog';
 import { closeAddService, useDialogStore } from '../dialogs/dialog-store';
+import { keepHalfFilled } from '../dialogs/unsaved-form';
 import { checkTypedAddress } from '../model/service-address';
 import { useAppStore } from '../store/app-store';
 import { getTranslator } from '../texts/ui-translator';
@@ -63,6 +64,7 @@ function AddServiceBox() {
       size="lg"
       className={entry ? undefined : PICKER_SIZE}
       data-testid="add-service"
+      onInteractOutside={keepHalfFilled('addService')}
       onOpenAutoFocus={(event) => {
         event.preventDefault();
         focusFirstField(box.current);

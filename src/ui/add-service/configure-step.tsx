@@ -5,6 +5,7 @@ import type { PublicCatalogEntry } from '../../shared/catalog';
 import type { AddServiceInput } from '../../shared/service';
 import { selectActiveWorkspace } from '../actions/selectors';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../dialogs/dialog';
+import { useUnsavedForm } from '../dialogs/unsaved-form';
 import { ServiceIconTile } from '../icons/service-icon-tile';
 import { StatusBadge } from '../icons/status-badge';
 import { Button } from '../kit/button';
@@ -38,15 +39,15 @@ export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: Configu
   const hasAddress = isCustom || entry.allowCustomUrl;
   const needsAddress = hasAddress && entry.url === '';
 
-  const [name, setName] = useState(() => {
+  const [proposed] = useState(() => {
     const { services } = useAppStore.getState();
-    const proposed = isCustom ? typeName : entry.shortName?.trim() || entry.name;
-    return uniqueName(
-      proposed,
-      services.map((service) => service.name),
-    );
+    const typeOrShortName = isCustom ? typeName : entry.shortName?.trim() || entry.name;
+    const names = services.map((service) => service.name);
+    return { name: uniqueName(typeOrShortName, names), address: entry.url || typedAddress };
   });
-  const [address, setAddress] = useState(entry.url || typedAddress);
+  const [name, setName] = useState(proposed.name);
+  const [address, setAddress] = useState(proposed.address);
+  useUnsavedForm('addService', name !== proposed.name || address !== proposed.address);
   const [isAddressLeft, setIsAddressLeft] = useState(false);
   const [networkProfileId, setNetworkProfileId] = useState<string | null>(null);
   const [isSubmitting, setIsSubmitting] = useState(false);

@@ -13,6 +13,7 @@ import {
   openSettings,
   openWorkspaceEditor,
   setSettingsTab,
+  setUnsaved,
   useDialogStore,
 } from './dialog-store';
 
@@ -39,6 +40,19 @@ test('a main dialog takes the place of the others, a small one lies on top', () 
   openServiceSettings('a');
   openRemove('a');
   assert.deepEqual(open(), ['serviceSettings', 'removeId']);
+});
+
+test('a half-filled form stays below what opens, until the application locks', () => {
+  openAddService('gmail');
+  setUnsaved('addService', true);
+  const { addService } = useDialogStore.getState();
+  openSettings();
+  openPalette();
+  assert.deepEqual(open(), ['palette', 'addService']);
+  assert.equal(useDialogStore.getState().addService, addService);
+  closeAllDialogs();
+  assert.deepEqual(open(), []);
+  setUnsaved('addService', false);
 });
 
 test('opening again tells a form to start afresh, and what is closed stays as it is', () => {

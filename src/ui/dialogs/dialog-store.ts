@@ -1,5 +1,5 @@
-// Which dialogs and panels of the main window are open. Opening one of the main dialogs closes the others; a few small
-// ones open on top. Every screen reads here whether it is open; dialog-host.tsx loads the screens. Opening one that this
+// Which dialogs and panels of the main window are open. Opening one of the main dialogs closes the others, except forms
+// that hold something unsaved: those stay below. A few small dialogs open on top. Every screen reads here whether it is open; dialog-host.tsx loads the screens. Opening one that this
 // build lacks does nothing: it would count as open unseen, and keep the keys from whatever lies below.
 import { createUiStore } from '../store/ui-store';
 import type { DialogKind } from './dialog-kinds';
@@ -26,7 +26,11 @@ export type DialogState = {
   onboarding: boolean;
   /** The kinds that have been opened at least once: their screens stay mounted. */
   loaded: Readonly<Partial<Record<DialogKind, true>>>;
+  /** Forms into which the user has entered something that is not saved yet. */
+  unsaved: Readonly<Partial<Record<FormKind, boolean>>>;
 };
+
+export type FormKind = 'addService' | 'workspaceEditor';
 
 export const useDialogStore = createUiStore<DialogState>({
   palette: false,
@@ -44,6 +48,7 @@ export const useDialogStore = createUiStore<DialogState>({
   find: { open: false, nonce: 0 },
   onboarding: false,
   loaded: {},
+  unsaved: {},
 });
 
 /** The find bar and the first-run guide do not count. */
@@ -84,6 +89,15 @@ const allClosed = ({ addService, workspaceEditor }: DialogState): Partial<Dialog
   workspaceRemoveId: null,
 });
 
+export const isHalfFilled = (state: DialogState, kind: FormKind): boolean =>
+  state[kind].open && state.unsaved[kind] === true;
+
+const othersClosed = (state: DialogState): Partial<DialogState> => ({
+  ...allClosed(state),
+  ...(isHalfFilled(state, 'addService') && { addService: state.addService }),
+  ...(isHalfFilled(state, 'workspaceEditor') && { workspaceEditor: state.workspaceEditor }),
+});
+
 const marked = ({ loaded }: DialogState, kind: DialogKind): DialogState['loaded'] =>
   loaded[kind] ? loaded : { ...loaded, [kind]: true };
 
@@ -95,12 +109,15 @@ function openAlone(kind: DialogKind, change: Change, place?: string) {
     const focused = document.activeElement;
     focusBefore = focused instanceof HTMLElement && focused !== document.body ? focused : null;
   }
-  useDialogStore.setState((state) => ({ ...allClosed(state), ...change(state), loaded: marked(state, kind) }));
+  useDialogStore.setState((state) => ({ ...othersClosed(state), ...change(state), loaded: marked(state, kind) }));
 }
 
 function openOnTop(kind: DialogKind, change: Change) {
   if (hasDialog(kind)) useDialogStore.setState((state) => ({ ...change(state), loaded: marked(state, kind) }));
 }
+
+export const setUnsaved = (kind: FormKind, isUnsaved: boolean) =>
+  useDialogStore.setState(({ unsaved }) => ({ unsaved: { ...unsaved, [kind]: isUnsaved } }));
 
 /** Its screen broke or never came: the next opening loads it again. */
 export const forgetDialog = (kind: DialogKind) =>

@@ -43,6 +43,10 @@ export function returnFocus(
   const remembered = takeFocusReturn();
   const focused = document.activeElement;
   if (focused !== null && focused !== document.body) return null;
+  if (isUsable(trigger) && trigger.closest('[role=dialog]')) {
+    focusQuietly(trigger); // the panel lay above a dialog, which comes to light again
+    return trigger;
+  }
   if (anyDialogOpen(useDialogStore.getState()) || isPagePanelOpen()) return null;
   const canTake = (element: Element | null): element is HTMLElement => isUsable(element) && !isInert(element);
   const target = [trigger, remembered].find(canTake) ?? fallback();

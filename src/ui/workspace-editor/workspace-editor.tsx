@@ -4,30 +4,20 @@ import { updateService } from '../actions/services';
 import { activateWorkspace, addWorkspace, updateWorkspace, type WorkspaceInput } from '../actions/workspaces';
 import { DialogContent, DialogRoot } from '../dialogs/dialog';
 import { closeWorkspaceEditor, useDialogStore } from '../dialogs/dialog-store';
-import { ModalDialog } from '../dialogs/modal-dialog';
+import { keepHalfFilled } from '../dialogs/unsaved-form';
 import { useAppStore } from '../store/app-store';
 import { getTranslator } from '../texts/ui-translator';
 import { toast } from '../toasts/toast-queue';
 import { WorkspaceForm } from './workspace-form';
 import { type MemberChoices, resolveMoves } from './workspace-rules';
 
-const TEST_ID = 'workspace-editor';
-
 export function WorkspaceEditor() {
   const { open, nonce } = useDialogStore((state) => state.workspaceEditor);
-  const isOverSettings = useDialogStore((state) => state.settings !== null);
-  const frame = { open, onOpenChange: (isOpen: boolean) => void (!isOpen && closeWorkspaceEditor()) };
-  const content = <EditorContent key={nonce} />;
-  if (isOverSettings) {
-    return (
-      <ModalDialog {...frame} testId={TEST_ID}>
-        {content}
-      </ModalDialog>
-    );
-  }
   return (
-    <DialogRoot {...frame}>
-      <DialogContent data-testid={TEST_ID}>{content}</DialogContent>
+    <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
+      <DialogContent data-testid="workspace-editor" onInteractOutside={keepHalfFilled('workspaceEditor')}>
+        <EditorContent key={nonce} />
+      </DialogContent>
     </DialogRoot>
   );
 }

@@ -4,6 +4,7 @@ import { MAX_WORKSPACE_NAME_CHARS, MAX_WORKSPACES, type Workspace } from '../../
 import type { WorkspaceInput } from '../actions/workspaces';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../dialogs/dialog';
 import { closeWorkspaceEditor } from '../dialogs/dialog-store';
+import { useUnsavedForm } from '../dialogs/unsaved-form';
 import { WorkspaceAvatar } from '../icons/workspace-avatar';
 import { Button } from '../kit/button';
 import { Callout } from '../kit/callout';
@@ -30,12 +31,20 @@ export type WorkspaceFormProps = {
 
 export function WorkspaceForm({ edited, assigned, onSubmit }: WorkspaceFormProps) {
   const { t } = useTranslator();
-  const [name, setName] = useState(edited?.name ?? '');
-  const [icon, setIcon] = useState(edited?.icon ?? FIRST_ICON);
-  const [color, setColor] = useState(
-    () => edited?.color.toLowerCase() ?? suggestWorkspaceColor(useAppStore.getState().workspaces),
+  const [initial] = useState(() => ({
+    name: edited?.name ?? '',
+    icon: edited?.icon ?? FIRST_ICON,
+    color: edited?.color.toLowerCase() ?? suggestWorkspaceColor(useAppStore.getState().workspaces),
+    members: new Map(assigned === null ? [] : [[assigned, true]]) as MemberChoices,
+  }));
+  const [name, setName] = useState(initial.name);
+  const [icon, setIcon] = useState(initial.icon);
+  const [color, setColor] = useState(initial.color);
+  const [members, setMembers] = useState(initial.members);
+  useUnsavedForm(
+    'workspaceEditor',
+    name !== initial.name || icon !== initial.icon || color !== initial.color || members !== initial.members,
   );
-  const [members, setMembers] = useState<MemberChoices>(() => new Map(assigned === null ? [] : [[assigned, true]]));
   const [isNameLeft, setIsNameLeft] = useState(false);
   const [attempts, setAttempts] = useState(0);
   const [isBusy, setIsBusy] = useState(false);
