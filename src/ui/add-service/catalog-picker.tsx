@@ -8,12 +8,16 @@ import { Button } from '../kit/button';
 import { cn } from '../kit/class-names';
 import { SegmentedControl } from '../kit/segmented-control';
 import { TextInput } from '../kit/text-input';
+import { useWindowBelow } from '../kit/window-size';
 import { serviceTypeName } from '../model/names';
 import { useAppStore } from '../store/app-store';
 import { useTranslator } from '../texts/ui-translator';
 import { type CategoryChoice, CUSTOM_ENTRY_ID, catalogCategories, searchCatalog } from './catalog-search';
 import { assistantCapabilities, entryDescription, isCustomEntry } from './entry-texts';
 import { resolveGridMove } from './grid-keys';
+
+/** The width of the window from which on the categories need no smaller letters to stay in one row. */
+const CATEGORIES_FIT_FROM = 800;
 
 /** `typed`: the search that found nothing. It may be the address of what is wanted. */
 type PickEntry = (entry: PublicCatalogEntry, typed?: string) => void;
@@ -23,6 +27,7 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   const catalog = useAppStore((state) => state.catalog);
   const [query, setQuery] = useState('');
   const [category, setCategory] = useState<CategoryChoice>('all');
+  const isNarrow = useWindowBelow(CATEGORIES_FIT_FROM);
   const search = useRef<HTMLInputElement>(null);
   const grid = useRef<HTMLDivElement>(null);
 
@@ -76,7 +81,8 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
           value={category}
           onChange={setCategory}
           options={catalogCategories(catalog).map((value) => ({ value, label: t(`addService.categories.${value}`) }))}
-          className="shrink flex-wrap"
+          size={isNarrow ? 'sm' : 'md'}
+          className={isNarrow ? 'grow [&>button]:grow [&>button]:px-1.5' : undefined}
         />
       </div>
       <div className="min-h-0 flex-1 overflow-y-auto border-line border-t bg-sunken px-6 py-5">

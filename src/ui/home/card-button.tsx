@@ -25,7 +25,7 @@ export function CardButton({ label, color, onClick, children }: CardButtonProps)
         className="absolute -top-16 -right-16 size-40 rounded-full opacity-0 transition-opacity duration-300 group-hover:opacity-100"
         style={{ background: `radial-gradient(closest-side, ${withAlpha(color, 0.28)}, transparent)` }}
       />
-      <span id={contentId} className="relative flex flex-1 flex-col">
+      <span id={contentId} className="relative flex flex-1 flex-col justify-center">
         {children}
       </span>
     </button>

@@ -29,7 +29,7 @@ export function UnreadCard() {
   return (
     <section className={cn(CARD_CLASS, 'flex flex-col')} data-testid="unread-card">
       <h3 className="flex flex-wrap items-baseline gap-x-2.5">
-        <span className="font-semibold text-[40px] tabular-nums leading-11 tracking-tight">{num(total)}</span>
+        <span className="font-semibold text-[40px] leading-11 tracking-tight">{num(total)}</span>
         <span className="font-medium text-subtitle">{tp('home.unreadLabel', total)}</span>
       </h3>
       <p className="text-body-sm text-muted">{tp('home.unreadAcross', serviceCount)}</p>
@@ -49,19 +49,26 @@ function UnreadSplitBar() {
       ),
     ),
   );
+  const pieces = counts.filter((count) => count > 0).length;
   return (
-    <div aria-hidden className="mt-auto flex gap-0.5 pt-4">
-      {services.map(
-        ({ id, name, type }, place) =>
-          counts[place]! > 0 && (
-            <span
-              key={id}
-              title={`${name}: ${counts[place]}`}
-              className="h-2 min-w-1.5 basis-0 rounded-full"
-              style={{ flexGrow: counts[place], background: serviceColor(catalog, type) }}
-            />
-          ),
-      )}
+    <div aria-hidden className="mt-auto pt-4">
+      <div className="flex gap-px overflow-hidden rounded-full">
+        {services.map(
+          ({ id, name, type }, place) =>
+            counts[place]! > 0 && (
+              <span
+                key={id}
+                title={`${name}: ${counts[place]}`}
+                className="h-2 basis-0"
+                style={{
+                  flexGrow: counts[place],
+                  minWidth: `min(6px, ${70 / pieces}%)`, // also a hundred services fit in
+                  background: serviceColor(catalog, type),
+                }}
+              />
+            ),
+        )}
+      </div>
     </div>
   );
 }

@@ -1,5 +1,5 @@
 // A card for each workspace.
-import { Plus } from 'lucide-react';
+import { BellOff, Plus } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
 import type { Workspace } from '../../shared/workspace';
 import { activateWorkspace } from '../actions/workspaces';
@@ -47,7 +47,6 @@ function WorkspaceCard({ workspace }: { workspace: Workspace }) {
       return workspaceCounters([workspace], services, displayedServiceStates(services, state))[id]!;
     }),
   );
-  const facts = [tp('workspaces.services', counts.services), muted && t('workspaces.muted')].filter(Boolean);
   return (
     <CardButton label={t('workspaces.switchTo', { name })} color={color} onClick={() => void activateWorkspace(id)}>
       <span className="flex items-center gap-3">
@@ -56,7 +55,15 @@ function WorkspaceCard({ workspace }: { workspace: Workspace }) {
           <span title={name} className="block truncate font-medium text-body">
             {name}
           </span>
-          <span className="block truncate text-caption text-muted">{facts.join(' · ')}</span>
+          <span className="flex items-center gap-1.5 text-caption text-muted">
+            {tp('workspaces.services', counts.services)}
+            {muted && (
+              <span title={t('workspaces.muted')}>
+                <BellOff aria-hidden className="size-3" />
+                <span className="sr-only">{t('workspaces.muted')}</span>
+              </span>
+            )}
+          </span>
         </span>
         <CountBubble count={counts.unread} isMuted={muted} />
       </span>

@@ -18,7 +18,7 @@ export const EmptyState = ({ icon, title, body, action, testId }: EmptyStateProp
       </span>
     </span>
     <h3 className="font-semibold text-subtitle">{title}</h3>
-    {body && <p className="max-w-[420px] text-body-sm text-muted">{body}</p>}
+    {body && <p className="max-w-[420px] text-balance text-body-sm text-muted">{body}</p>}
     {action && <div className="mt-3 flex flex-wrap justify-center gap-2">{action}</div>}
   </div>
 );
