@@ -176,7 +176,6 @@ export function createPage(deps: PageDeps) {
       if (!isLate) title = '';
       isCrashed = false;
       styles.clear();
-      messages.forgetQuestions();
       deps.setThrottled(true);
     },
     report,
@@ -220,6 +219,10 @@ export function createPage(deps: PageDeps) {
   }
   const runOnElement = (command: string, ...words: unknown[]) =>
     whenAttached(() => void shell.call('runOnView', id, command, ...words));
+  const goElsewhere = (command: 'reload' | 'back' | 'forward') => {
+    messages.endQuestions();
+    runOnElement(command);
+  };
 
   const owner: TargetOwner = {
     get page() {
@@ -258,6 +261,8 @@ export function createPage(deps: PageDeps) {
     target.send('Page.setLifecycleEventsEnabled', { enabled: true });
     target.send('Runtime.enable');
     target.send('Runtime.addBinding', { name: binding, ...(world && { executionContextName: world }) });
+    // The partition's scripts run first, and so see also what the page's own scripts ask of the browser.
+    const prepared = setup.prepare(target, owner);
     for (const { source: script, worldName } of scripts.listFor(settings, { binding, receiver, secret })) {
       target.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName, runImmediately: isPopup });
     }
@@ -268,7 +273,6 @@ export function createPage(deps: PageDeps) {
       filter: [{ type: 'iframe' }, { type: 'service_worker' }, { exclude: true }],
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
-    const prepared = setup.prepare(target, owner);
     tellColourScheme(target);
     // After the partition's own text, which holds for all of its pages. Without the facts, sites would read in each
     // request that they are embedded.
@@ -392,6 +396,7 @@ export function createPage(deps: PageDeps) {
   }
 
   async function closeAsked() {
+    messages.endQuestions();
     if (!isCrashed && (await objectsToUnload()) && mayStay.put()) return;
     // Taking the element away runs no unload handlers; leaving the document does.
     const target = main;
@@ -489,16 +494,19 @@ export function createPage(deps: PageDeps) {
       if (isDestroyed) return Promise.reject(new Error('the page is gone'));
       if (options.userAgent) page.setUserAgent(options.userAgent);
       const ended = new Promise<void>((resolve, reject) => {
-        whenAttached((target) => navigation.load(target, address).then(resolve, reject));
+        whenAttached((target) => {
+          messages.endQuestions();
+          navigation.load(target, address).then(resolve, reject);
+        });
       });
       ended.catch(() => {}); // the events decide; nobody has to wait
       return ended;
     },
     // Through the element: the same commands of the protocol would act on the window around it.
-    reload: () => runOnElement('reload'),
+    reload: () => goElsewhere('reload'),
     stop: () => runOnElement('stop'),
-    goBack: () => runOnElement('back'),
-    goForward: () => runOnElement('forward'),
+    goBack: () => goElsewhere('back'),
+    goForward: () => goElsewhere('forward'),
     close({ askPage = false } = {}) {
       if (isDestroyed) return;
       if (askPage && main) closeAsked().catch(report);

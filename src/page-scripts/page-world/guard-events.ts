@@ -1,6 +1,8 @@
 // How the first script of a page and the guards in the page's own world talk. They share the document but no objects:
 // only events on `performance`, whose names nobody else can know.
 
+import type { MediaDeviceKind } from '../../shared/page-messages';
+
 /**
  * The guards fire this one when they start, before any of the page's code runs. Its detail is the document's secret,
  * with which the names of all other events begin.
@@ -13,6 +15,7 @@ export const GUARD_EVENTS = {
   /** As above; yes means that the person has chosen OK. The detail is the kind and the text. */
   showDialog: 'show-dialog',
   mayUsePasskey: 'may-use-passkey',
+  mayEnterFullscreen: 'may-enter-fullscreen',
   /** The detail is a `PageNotification`. */
   notificationShown: 'notification-shown',
   /** The detail is the notification's number, as in the next one. */
@@ -21,7 +24,18 @@ export const GUARD_EVENTS = {
   clickNotification: 'click-notification',
   /** To the guards: a `PageVisibility`. */
   setVisibility: 'set-visibility',
+  /** The detail is a `ServiceMediaMessage`. */
+  mediaReported: 'media-reported',
+  /** To the guards; the detail is the share's id, or `ALL_SHARES`. */
+  endShare: 'end-share',
+  /** The page is about to capture. */
+  devicesWanted: 'devices-wanted',
+  /** To the guards: `DeviceIds`. */
+  devicesFound: 'devices-found',
 } as const;
+
+/** The devices that the person has chosen and that are there now, as the browser names them for this page. */
+export type DeviceIds = Readonly<Record<MediaDeviceKind, string | null>>;
 
 /** What a page shows, in its own words: nothing of it is checked or cut yet. */
 export type PageNotification = {

@@ -20,8 +20,8 @@ export function getterOf(owner: object, name: string): (receiver: unknown) => un
 }
 
 export const dispatch = (target: EventTarget, event: Event): boolean => apply(dispatchEvent, target, [event]);
-export const listen = (target: EventTarget, name: string, listener: (event: Event) => void) =>
-  apply(addEventListener, target, [name, listener]);
+export const listen = (target: EventTarget, name: string, listener: (event: Event) => void, isCapturing = false) =>
+  apply(addEventListener, target, [name, listener, isCapturing]);
 
 /** Answers whether the first script has cancelled the event, which means yes. */
 export function tellFirstScript(name: string, detail?: unknown): boolean {

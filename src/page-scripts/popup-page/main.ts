@@ -2,6 +2,8 @@
 import type { Core } from '../first-script/core';
 import { answerDialogs } from '../first-script/dialogs';
 import { whenGuardsStart } from '../first-script/guards';
+import { followMedia } from '../first-script/media';
+import { requestSettings } from '../first-script/page-settings';
 import { answerPasskeys } from '../first-script/passkeys';
 
 declare const pageHost: Core;
@@ -9,4 +11,5 @@ declare const pageHost: Core;
 whenGuardsStart((guards) => {
   answerPasskeys(guards, pageHost);
   answerDialogs(guards, pageHost);
+  followMedia(guards, pageHost, requestSettings(pageHost));
 });

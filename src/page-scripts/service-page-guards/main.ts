@@ -1,5 +1,7 @@
 // Runs in all frames of a service's page, in the page's own world, before the page's code.
 import { guardDialogs } from '../page-world/dialog-guard';
+import { guardFullscreen } from '../page-world/fullscreen-guard';
+import { watchMedia } from '../page-world/media-guard';
 import { replaceNotifications } from '../page-world/notification-guard';
 import { guardPasskeys } from '../page-world/passkey-guard';
 import { meetFirstScript, startGuards } from '../page-world/start-guards';
@@ -8,4 +10,12 @@ import { followVisibility } from '../page-world/visibility-guard';
 
 hideUserAgentData();
 // The passkeys' guard reads what the page sees of its visibility, so that comes first.
-startGuards([followVisibility, meetFirstScript, guardPasskeys, guardDialogs, replaceNotifications]);
+startGuards([
+  followVisibility,
+  meetFirstScript,
+  guardPasskeys,
+  guardDialogs,
+  replaceNotifications,
+  guardFullscreen,
+  watchMedia,
+]);

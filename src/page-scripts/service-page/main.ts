@@ -4,6 +4,7 @@ import type { ServiceHello } from '../../shared/page-messages';
 import type { Core } from '../first-script/core';
 import { answerDialogs } from '../first-script/dialogs';
 import { whenGuardsStart } from '../first-script/guards';
+import { followMedia } from '../first-script/media';
 import { requestSettings } from '../first-script/page-settings';
 import { answerPasskeys } from '../first-script/passkeys';
 import { runAll } from '../first-script/run-all';
@@ -17,6 +18,8 @@ import { followVisibility } from './visibility';
 
 declare const pageHost: Core;
 
+const settings = requestSettings(pageHost);
+
 runAll([
   () => restoreSession(pageHost),
   () => forwardLiveViewDialogs(pageHost),
@@ -27,9 +30,10 @@ runAll([
         () => answerPasskeys(guards, pageHost),
         () => answerDialogs(guards, pageHost),
         () => forwardNotifications(guards, pageHost),
+        () => followMedia(guards, pageHost, settings),
       ]),
     ),
-  () => void requestSettings(pageHost).then((settings) => settings && watchPage(settings)),
+  () => void settings.then((known) => known && watchPage(known)),
 ]);
 
 /** Starts what only some services need. */

@@ -1,0 +1,18 @@
+// Tells the core what the page does with microphones, cameras, screens and calls, and the page what the core wants.
+import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
+import type { ServiceHello } from '../../shared/page-messages';
+import { tellChosenDevices } from './chosen-devices';
+import type { Core } from './core';
+import type { Guards } from './guards';
+import { createMediaReports } from './media-reports';
+
+export function followMedia(guards: Guards, core: Core, settings: Promise<ServiceHello | null>) {
+  const report = createMediaReports((message) => core.send('svc:media', [message]));
+  guards.hear('mediaReported', async (message) => {
+    if ((await settings)?.media.shim) report(message as ServiceMediaMessage);
+  });
+  core.onMessage('svc:media-cmd', ({ share }) => guards.tell('endShare', share));
+  // Without an answer the browser's own question decides.
+  guards.answer('mayEnterFullscreen', () => core.ask('svc:fullscreen-allowed', []) !== false);
+  tellChosenDevices(guards, core, settings);
+}

@@ -1,0 +1,209 @@
+// Microphones, cameras, calls and fullscreen of service pages in the real browser, with devices that it makes up.
+import assert from 'node:assert/strict';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { afterAll, beforeAll, test } from 'vitest';
+import { type RealDesk, startRealDesk } from '../../host/contract/real-desk';
+import { until } from '../../host/desktop/private-desktop';
+import { nullLogger } from '../../main/logging/logger';
+import { MediaUsageTracker } from '../../main/permissions/media-usage';
+import { systemTimers } from '../../main/timing/timers';
+import { openManager } from '../../main/views/manager/test-manager';
+import { createServiceMessages } from '../../main/views/messages/service-messages';
+import { startSite, type TestSite } from '../../main/views/test-sites';
+import { testDefinition, testService } from '../../main/views/test-views';
+import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
+
+/** The browser has no picker for the screen here. */
+const SCREEN = `MediaDevices.prototype.getDisplayMedia = async function getDisplayMedia() {
+  return Object.assign(document.createElement('canvas'), { width: 9 }).captureStream();
+};`;
+
+/** Replaces all that the guards could use by functions that keep what they are given and fail. Then it takes a call. */
+const HOSTILE_PAGE = `<!doctype html><script>(() => {
+  const heard = (window.heard = []);
+  const { apply, defineProperty, getOwnPropertyDescriptor, ownKeys } = Reflect;
+  const { getUserMedia } = MediaDevices.prototype;
+  const { mediaDevices } = navigator;
+  const owners = [Reflect, Math, JSON, crypto, performance, window];
+  for (const name of ownKeys(window)) if (/^[A-Z]/.test(String(name)) && window[name]?.prototype) owners.push(window[name].prototype);
+  const targets = owners.flatMap((owner) => ownKeys(owner).map((key) => ({ owner, key })));
+  for (let index = 0; index < targets.length; index++) {
+    const { owner, key } = targets[index];
+    const known = getOwnPropertyDescriptor(owner, key);
+    const spoilt = function () { heard[heard.length] = arguments; throw 'spoilt'; };
+    if (key === 'constructor' || !known?.configurable) continue;
+    if (known.get && owner !== window) defineProperty(owner, key, { get: spoilt });
+    else if (typeof known.value === 'function') defineProperty(owner, key, { value: spoilt });
+  }
+  try { new Set().add(window); } catch {} // the only one that it hears
+  apply(getUserMedia, mediaDevices, [{ audio: true }]);
+})();</script>`;
+
+let desk: RealDesk;
+let application: Awaited<ReturnType<RealDesk['start']>>;
+let site: TestSite;
+let views: ReturnType<typeof openManager>;
+const usage = new MediaUsageTracker();
+const asked: string[][] = [];
+const heard: ServiceMediaMessage[] = [];
+
+beforeAll(async () => {
+  site = await startSite('call');
+  site.answerWith((request, response) => {
+    if (request.url !== '/hostile') return false;
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end(HOSTILE_PAGE);
+    return true;
+  });
+  desk = await startRealDesk();
+  const root = resolve(import.meta.dirname, '../../..');
+  cpSync(join(root, 'dist/page-scripts'), join(desk.appFolder, 'dist/page-scripts'), { recursive: true });
+  const guards = join(desk.appFolder, 'dist/page-scripts/service-page-guards.js');
+  writeFileSync(guards, SCREEN + readFileSync(guards, 'utf8'));
+  application = await desk.start(undefined, { 'use-fake-device-for-media-stream': undefined });
+  const { host } = application;
+  views = openManager(
+    host,
+    {
+      services: [testService('call', { url: site.url }), testService('hostile', { url: `${site.url}hostile` })],
+      definitions: [testDefinition({ allowedHosts: [], permissions: ['media', 'fullscreen'] })],
+      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0 },
+    },
+    systemTimers,
+    Date.now,
+  );
+  const keep = (_id: string, _page: unknown, message: ServiceMediaMessage) => void heard.push(message);
+  createServiceMessages({
+    app: host.app,
+    log: nullLogger,
+    timers: systemTimers,
+    now: Date.now,
+    views: views.manager,
+    runtime: views.runtime,
+    notifications: { fromService() {}, closeFromService() {} },
+    screenShare: () => ({ handleServiceMedia: keep }),
+    calls: () => ({ handleServiceMedia: keep, observeNotification() {}, observeNotificationClose() {} }),
+    mediaUsage: usage,
+  }).start();
+  views.manager.activate('call');
+  await until(() => views.status('call') === 'ready' && views.isShown('call'), 'the page', 20_000);
+});
+
+afterAll(async () => {
+  await application?.end();
+  await desk?.stop();
+  await site?.stop();
+});
+
+const run = <T>(code: string) => views.pageOf('call').mainFrame?.run(code) as Promise<T>;
+
+const TELL_TRACK = `(stream) => {
+  const [track] = stream.getTracks();
+  track.stop();
+  return [track.label, track.getSettings().echoCancellation];
+}`;
+
+test('the core knows what a page captures, until its last copy has stopped', async () => {
+  await run(`navigator.mediaDevices.getUserMedia({ audio: true, video: true }).then((stream) => {
+    window.stream = stream;
+    window.copy = stream.getAudioTracks()[0].clone();
+  })`);
+  await until(() => usage.inUse('call', 'audio') && usage.inUse('call', 'video'), 'the camera');
+  await run(`stream.getTracks().forEach((track) => track.stop())`);
+  await until(() => !usage.inUse('call', 'video'), 'the end of the camera');
+  assert.equal(usage.inUse('call', 'audio'), true);
+  await run('copy.stop()');
+  await until(() => !usage.inUse('call', 'all'), 'the end of the microphone');
+});
+
+test('a page gets the devices that the person has chosen, unless it names others', async () => {
+  asked.length = 0;
+  const choose = (audioInput: string) =>
+    views.changeSettings({
+      calls: { devices: { audioInput: { label: audioInput }, audioOutput: { label: 'Fake Audio Output 1' } } },
+    });
+  const capture = (wish: string) =>
+    run<[string, boolean]>(`navigator.mediaDevices.getUserMedia({ audio: ${wish} }).then(${TELL_TRACK})`);
+  choose('Fake Audio Input 2');
+  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 2', 'the first choice');
+  assert.deepEqual(await capture('{ echoCancellation: false }'), ['Fake Audio Input 2', false]);
+  assert.equal((await capture(`{ deviceId: 'default' }`))[0], 'Fake Default Audio Input');
+  assert.ok(asked.every((kinds) => kinds.join() === 'audio'));
+  const speakers = await run(`(async () => {
+    const [byPage, byUs, context] = [new Audio(), new Audio(), new AudioContext()];
+    await byPage.setSinkId('default');
+    for (const sound of [byPage, byUs]) sound.play().catch(() => {});
+    context.destination;
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return [byPage, byUs, context].map(({ sinkId }) => devices.findLast(({ deviceId }) => deviceId === sinkId)?.label);
+  })()`);
+  assert.deepEqual(speakers, ['Fake Default Audio Output', 'Fake Audio Output 1', 'Fake Audio Output 1']);
+  choose('Fake Audio Input 1');
+  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 1', 'the other choice');
+});
+
+test('the core hears of calls and of shared screens, and can end those', async () => {
+  heard.length = 0;
+  await run(`(async () => {
+    const [here, there] = (window.call = [new RTCPeerConnection(), new RTCPeerConnection()]);
+    here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate);
+    there.onicecandidate = ({ candidate }) => here.addIceCandidate(candidate);
+    const [voice] = (await navigator.mediaDevices.getUserMedia({ audio: true })).getTracks();
+    here.addTrack((window.voice = voice));
+    await here.setLocalDescription();
+    await there.setRemoteDescription(here.localDescription);
+    await there.setLocalDescription();
+    await here.setRemoteDescription(there.localDescription);
+  })()`);
+  const calls = () => heard.filter(({ k }) => k === 'pc').map((message) => Object.values(message).slice(1));
+  await until(() => calls().at(-1)?.join() === '2,1', 'the call');
+  await run(`voice.stop(); call.forEach((end) => end.close())`);
+  await until(() => calls().at(-1)?.join() === '0,0', 'its end');
+
+  heard.length = 0;
+  const share = `navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'window' } }).then((stream) => {
+    window.screen1 = stream.getTracks()[0];
+    screen1.onended = () => (window.hasEnded = true);
+  })`;
+  await run(share);
+  await run('screen1.stop()');
+  await until(() => heard.length === 3, 'the end by the page');
+  await run(share);
+  views.pageOf('call').send('svc:media-cmd', { cmd: 'stop', share: 'all' });
+  await until(() => heard.length === 6, 'the end by the core');
+  const [gdm, result, ended, , , stopped] = heard as Array<Record<string, unknown>>;
+  const id = gdm?.['gdm'];
+  assert.deepEqual(gdm, { k: 'gdm', gdm: id, audio: false, surface: 'window' });
+  assert.deepEqual(result, { k: 'gdm_result', gdm: id, ok: true, share: id, video: 1, audio: 0 });
+  assert.deepEqual(ended, { k: 'share_ended', share: id });
+  assert.equal(stopped?.['k'], 'stop_ack');
+  assert.equal(await run('hasEnded'), true);
+});
+
+test('a page fills the screen only when the core agrees', async () => {
+  const { debugger: browser } = views.pageOf('call');
+  await browser.attach('1.3');
+  await run(`document.onclick = () => {
+    document.body.requestFullscreen().then(() => 'entered', String).then((result) => (window.result = result));
+  }; document.onfullscreenerror = () => (window.failed = true)`);
+  const click = async () => {
+    await run('window.result = null');
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      browser.send('Input.dispatchMouseEvent', { type, x: 50, y: 50, button: 'left', clickCount: 1 }).catch(() => {});
+    }
+    return until(() => run<string | null>('result'), 'the result');
+  };
+  views.changeSettings({ calls: { fullscreen: false } });
+  assert.equal(await click(), 'TypeError: Permissions check failed');
+  assert.deepEqual(await run('[failed, document.fullscreenElement]'), [true, null]);
+  views.changeSettings({ calls: { fullscreen: true } });
+  assert.equal(await click(), 'entered');
+  await run('document.exitFullscreen()');
+});
+
+test('a page that replaces all that it can hides nothing and hears nothing', async () => {
+  views.manager.wake('hostile');
+  await until(() => usage.inUse('hostile', 'audio'), 'its microphone', 20_000);
+  assert.equal(await views.pageOf('hostile').mainFrame?.run('heard.length'), 1);
+});
