@@ -57,6 +57,8 @@ export type HostView = {
   /** Null: in no window, so it is hidden but lives on. */
   setStage(stage: Stage | null): void;
   isShown(): boolean;
+  /** A page that does not answer. */
+  setHung(on: boolean): void;
 };
 export type Views = ReturnType<typeof createViews>;
 
@@ -99,6 +101,7 @@ export function createViews(deps: ViewsDeps) {
     let background = settings.background ?? 'transparent';
     let stage: Stage | null = null;
     let isFullscreen = false;
+    let isHung = false;
     let isThrottled = true;
     let painters = 0;
     let lastPlace = '';
@@ -118,6 +121,7 @@ export function createViews(deps: ViewsDeps) {
         corner: stage?.corner,
         layer: isFullscreen && isShown ? FULLSCREEN_LAYER : (stage?.layer ?? 0),
         look: isShown ? 'shown' : isPainting ? 'painting' : 'hidden',
+        isDeaf: isHung,
       };
     };
     const isShown = () => resolvePlace().look === 'shown';
@@ -170,6 +174,12 @@ export function createViews(deps: ViewsDeps) {
       removeElement: () => void shell.call('removeView', id),
       onProcessGone: deps.onPageProcessGone,
     });
+    const setHung = (on: boolean) => {
+      isHung = on;
+      update();
+    };
+    host.page.onProcessGone(() => setHung(false));
+    host.page.onCommitted(() => setHung(false));
     host.page.onFullscreenEntered(() => {
       isFullscreen = true;
       update();
@@ -209,6 +219,7 @@ export function createViews(deps: ViewsDeps) {
         update();
       },
       isShown,
+      setHung,
     };
     views.set(id, made);
     remember(elementsOf, partition, id);
@@ -385,11 +396,14 @@ export function createViews(deps: ViewsDeps) {
     },
     /** For those who look after hung pages. */
     watched: (): WatchedPage[] =>
-      [...views.values()].map(({ host, isShown }) => ({
+      [...views.values()].map(({ host, isShown, setHung }) => ({
         target: host.target,
         isShown: isShown(),
         isWaiting: host.isWaiting(),
-        report: (isHung) => (isHung ? host.events.unresponsive : host.events.responsive).emit(),
+        report(isHung) {
+          setHung(isHung);
+          (isHung ? host.events.unresponsive : host.events.responsive).emit();
+        },
       })),
     partitionBrowser,
   });

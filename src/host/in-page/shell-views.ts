@@ -9,6 +9,8 @@ export type ViewPlace = WireRectangle & {
   /** "painting": nobody sees it, but it draws on and can be captured. "hidden": it knows that it is hidden. */
   look: 'shown' | 'painting' | 'hidden';
   background: string;
+  /** Clicks pass through to the page behind it: one that hangs would take the keyboard along, and give no answer. */
+  isDeaf?: boolean;
   /** How round the lower corners are, in the frame of a popup. */
   corner?: number;
 };
@@ -115,10 +117,12 @@ export function createShellViews(tell: Tell): ShellFunctions {
     });
   }
 
-  function show(view: number, { x, y, width, height, layer, look, background, corner = 0 }: ViewPlace) {
+  function show(view: number, facts: ViewPlace) {
+    const { x, y, width, height, layer, look, background, corner = 0, isDeaf = false } = facts;
     const place = `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${layer};`;
+    const clicks = isDeaf ? 'pointer-events:none;' : '';
     find(view).style.cssText =
-      `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${LOOKS[look]}`;
+      `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${clicks}${LOOKS[look]}`;
   }
 
   return {
