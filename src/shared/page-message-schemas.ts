@@ -7,7 +7,6 @@ import {
   MEDIA_COUNT_MAX,
   SERVICE_NOTIFICATION_LIMITS as NOTIFICATION,
   PAGE_DIALOG_KINDS,
-  PAGE_FULLSCREEN_STATES,
   SERVICE_DIALOG_MESSAGE_MAX,
   SHOWN_DIALOG_KINDS,
 } from './page-messages';
@@ -63,7 +62,6 @@ export const ServiceMediaSchema = v.variant('k', [
   v.strictObject({ k: v.literal('tracks'), mic: mediaCount, cam: mediaCount }),
   /** Peer connections that are up, and those of them that send. */
   v.strictObject({ k: v.literal('pc'), connected: mediaCount, sending: mediaCount }),
-  v.strictObject({ k: v.literal('fullscreen'), state: v.picklist(PAGE_FULLSCREEN_STATES) }),
 ]);
 export type ServiceMediaMessage = v.InferOutput<typeof ServiceMediaSchema>;
 

@@ -53,10 +53,8 @@ export type ServiceHello = {
   readonly media: MediaHello;
 };
 export type MediaHello = {
-  /** The page reports what it does with cameras, microphones, captures and fullscreen. */
+  /** The page reports what it does with cameras, microphones, captures and calls. */
   readonly shim: boolean;
-  /** It also reports what calls are recognised by. */
-  readonly detect: boolean;
   /** The labels of the devices that the user chose. */
   readonly devices: Readonly<Record<MediaDeviceKind, string | null>>;
 };
@@ -93,7 +91,6 @@ export const SERVICE_NOTIFICATION_LIMITS = {
 } as const;
 
 export const CAPTURE_SURFACES = ['monitor', 'window', 'browser'] as const;
-export const PAGE_FULLSCREEN_STATES = ['entered', 'exited', 'rejected'] as const;
 /** The most tracks of one kind in a captured stream. */
 export const CAPTURED_TRACKS_MAX = 4;
 /** The most camera or microphone tracks, and the most connections, that a page reports. */

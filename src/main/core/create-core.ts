@@ -154,6 +154,7 @@ export function createCore(deps: CoreDeps) {
     },
     buildContextMenu,
     permissions,
+    mediaUsage,
     askMedia: createMediaRequester({
       store: permissions,
       ask: createMediaAsker({ dialogs: host.dialogs, lang, parentWindow: window, gate: dialogGate, log }),
@@ -175,7 +176,6 @@ export function createCore(deps: CoreDeps) {
     store: permissions,
     usage: mediaUsage,
     services: { get: registry.get, ids: () => registry.list().map(({ id }) => id) },
-    isUnwatched: (id) => views.pageOf(id) !== null,
     reload(id) {
       if (views.pageOf(id)) views.reload(id);
     },

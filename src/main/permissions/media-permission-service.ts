@@ -12,13 +12,11 @@ const LEASE_MS = SCREEN_SHARE_LIMITS.devicesLeaseMs;
 
 export type MediaPermissionServiceDeps = {
   store: Pick<PermissionStore, 'entries' | 'revoke'>;
-  usage: Pick<MediaUsageTracker, 'inUse' | 'forget'>;
+  usage: Pick<MediaUsageTracker, 'inUse' | 'mayBeInUse' | 'forget'>;
   services: {
     get(id: string): { id: string; type: string; name: string } | null | undefined;
     ids(): readonly string[];
   };
-  /** True for a service that is awake while its pages do not report what they use. */
-  isUnwatched: (serviceId: string) => boolean;
   /** Ends everything that the service's pages capture. A sleeping service stays asleep. */
   reload: (serviceId: string) => void;
   log: Logger;
@@ -28,7 +26,7 @@ export type MediaPermissionServiceDeps = {
 export type MediaPermissionService = ReturnType<typeof createMediaPermissionService>;
 
 export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
-  const { store, usage, services, isUnwatched, reload, log, timers = systemTimers, now = Date.now } = deps;
+  const { store, usage, services, reload, log, timers = systemTimers, now = Date.now } = deps;
   let leaseEndsAt: number | null = null;
 
   /** Answers whether the service's pages, as far as anybody knows, no longer use the device. */
@@ -63,8 +61,7 @@ export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
       for (const id of ids) {
         const lost = store.revoke(id, choice);
         revoked += lost;
-        const mayBeInUse = usage.inUse(id, choice) || (lost > 0 && isUnwatched(id));
-        if (!mayBeInUse) continue;
+        if (!usage.mayBeInUse(id, choice)) continue;
         if (options.reload === true) stillInUse = !endUse(id) || stillInUse;
         else if (lost > 0) stillInUse = true;
       }

@@ -135,12 +135,10 @@ function openSettings() {
   const usage = new MediaUsageTracker();
   const timers = createManualTimers();
   const reloaded: string[] = [];
-  const unwatched = new Set<string>();
   const service = createMediaPermissionService({
     store,
     usage,
     services: { get: (id) => [CHAT, MEET].find((one) => one.id === id), ids: () => [CHAT.id, MEET.id] },
-    isUnwatched: (id) => unwatched.has(id),
     reload: (id) => {
       reloaded.push(id);
       if (id === MEET.id) throw new Error('no such page');
@@ -149,12 +147,13 @@ function openSettings() {
     timers,
     now: () => 5_000,
   });
-  return { service, usage, timers, reloaded, unwatched };
+  const { page } = createMemoryHost().createView({ partition: '' });
+  return { service, usage, timers, reloaded, page };
 }
 
 test('lists who may use the devices and who does now', () => {
-  const { service, usage } = openSettings();
-  usage.report(MEET.id, 7, { mic: 1, cam: 0 });
+  const { service, usage, page } = openSettings();
+  usage.report(MEET.id, page, { mic: 1, cam: 0 });
   const listed = service.list().map(({ serviceName, audio, video, inUse }) => [serviceName, audio, video, inUse]);
   assert.deepEqual(listed, [
     ['Family', true, true, false],
@@ -163,8 +162,8 @@ test('lists who may use the devices and who does now', () => {
 });
 
 test('a revoked service that still captures is reloaded, or reported', async () => {
-  const { service, usage, reloaded } = openSettings();
-  usage.report(CHAT.id, 7, { mic: 1, cam: 0 });
+  const { service, usage, reloaded, page } = openSettings();
+  usage.report(CHAT.id, page, { mic: 1, cam: 0 });
   assert.deepEqual(await service.revoke(CHAT.id, 'video', { reload: true }), { revoked: 1, stillInUse: false });
   assert.deepEqual(reloaded, []);
   assert.deepEqual(await service.revoke(CHAT.id, 'audio'), { revoked: 1, stillInUse: true });
@@ -172,18 +171,24 @@ test('a revoked service that still captures is reloaded, or reported', async () 
   assert.deepEqual(reloaded, [CHAT.id]);
   assert.equal(usage.inUse(CHAT.id, 'all'), false);
 
-  usage.report(MEET.id, 8, { mic: 1, cam: 0 });
+  usage.report(MEET.id, page, { mic: 1, cam: 0 });
   assert.deepEqual(await service.revoke(MEET.id, 'all', { reload: true }), { revoked: 0, stillInUse: true });
   assert.deepEqual(await service.revoke('gone-00000d', 'all'), { revoked: 0, stillInUse: false });
 });
 
-test('a service whose pages do not report their use counts as using what it just lost', async () => {
-  const { service, reloaded, unwatched } = openSettings();
-  unwatched.add(CHAT.id);
-  assert.deepEqual(await service.revoke(CHAT.id, 'audio'), { revoked: 1, stillInUse: true });
+test('what a frame was allowed to capture counts as in use until the page shows another document', async () => {
+  const { service, usage, reloaded, page } = openSettings();
+  usage.noteFrame(CHAT.id, page, ['audio']);
+  usage.report(CHAT.id, page, { mic: 0, cam: 0 });
+  assert.equal(
+    service.list().some(({ inUse }) => inUse),
+    false,
+  ); // nobody knows
   assert.deepEqual(await service.revoke(CHAT.id, 'video', { reload: true }), { revoked: 1, stillInUse: false });
-  assert.deepEqual(await service.revoke(CHAT.id, 'all', { reload: true }), { revoked: 0, stillInUse: false });
-  assert.deepEqual(reloaded, [CHAT.id]);
+  assert.deepEqual(reloaded, []);
+  assert.deepEqual(await service.revoke(CHAT.id, 'audio'), { revoked: 1, stillInUse: true });
+  await page.load('https://chat.example/');
+  assert.equal(usage.mayBeInUse(CHAT.id, 'all'), false);
 });
 
 test('device names may be read for a minute at a time', () => {

@@ -138,6 +138,7 @@ export function createTestDeps(host: Host, options: TestViewsOptions, timers: Ti
       denied: () => ({ audio: false, video: false }),
     },
     askMedia: async () => false,
+    mediaUsage: { noteFrame() {} },
     sessionKeeper: { attach() {} },
     downloads: { attach() {} },
     onSessionEvent() {},

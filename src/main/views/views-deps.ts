@@ -14,6 +14,7 @@ import type { ToastMessage } from '../../shared/ui-messages';
 import type { TestOverrides } from '../development/test-overrides';
 import type { Logger } from '../logging/log';
 import type { AskMedia } from '../permissions/media-requester';
+import type { MediaUsageTracker } from '../permissions/media-usage';
 import type { PermissionStore } from '../permissions/permission-store';
 import type { ServiceRegistry } from '../services/registry';
 import type { ServiceRuntime } from '../services/runtime';
@@ -59,6 +60,7 @@ export type ViewsDeps = {
   ) => readonly MenuEntry[];
   permissions: Pick<PermissionStore, 'granted' | 'denied'>;
   askMedia: AskMedia;
+  mediaUsage: Pick<MediaUsageTracker, 'noteFrame'>;
   /** Features that join a service's storage session when it is first used. */
   sessionKeeper: { attach: (serviceId: string, session: ReturnType<Host['session']>) => void };
   downloads: { attach: (session: ReturnType<Host['session']>) => void };

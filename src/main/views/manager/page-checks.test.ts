@@ -24,7 +24,7 @@ test('pages learn what their service needs; unsafe patterns and unwanted shims s
   expect(manager.serviceHello('a')).toMatchObject({
     serviceType: 'custom',
     unread: { kind: 'none' },
-    media: { shim: true, detect: true, devices: { audioInput: 'Headset', videoInput: null } },
+    media: { shim: true, devices: { audioInput: 'Headset', videoInput: null } },
   });
   expect(manager.serviceHello('plain')?.media).toMatchObject({ shim: false, devices: { audioInput: null } });
   expect(manager.serviceHello('unknown')).toBeNull();

@@ -36,11 +36,10 @@ export function createPageChecks(deps: PageChecksDeps) {
 
   function mediaOf(permissions: readonly string[]): ServiceHello['media'] {
     const shim = permissions.includes('media') || permissions.includes('display-capture');
-    if (!shim) return { shim, detect: false, devices: NO_DEVICES };
-    const { detect, devices } = resolveCallsSettings(settings.get());
+    if (!shim) return { shim, devices: NO_DEVICES };
+    const { devices } = resolveCallsSettings(settings.get());
     return {
       shim,
-      detect: detect.enabled,
       devices: {
         audioInput: devices.audioInput?.label ?? null,
         videoInput: devices.videoInput?.label ?? null,

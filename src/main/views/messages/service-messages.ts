@@ -73,10 +73,7 @@ export type ServiceMessagesDeps = {
     observeNotification(id: string, notification: ServiceNotificationMessage): void;
     observeNotificationClose(id: string, notificationId: string): void;
   } | null;
-  mediaUsage?: {
-    report(id: string, pageId: number, use: { mic: number; cam: number }): void;
-    drop(pageId: number): void;
-  };
+  mediaUsage?: { report(id: string, page: Page, use: { mic: number; cam: number }): void };
   onSessionEvent?: (event: { kind: 'logged_in' | 'logged_out'; svc: string }) => void;
 };
 
@@ -88,7 +85,6 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
   const quietLog = createQuietLog(log, now);
   const mediaBuckets = new WeakMap<Page, TokenBucket>();
   const fullscreenQuestions = new WeakMap<Page, { second: number; count: number }>();
-  const watchedPages = new WeakSet<Page>();
   /** Pages that wait for an answer; ending the router must not leave them standing still. */
   const waiting = new Set<() => void>();
   const ends = new Set<() => void>();
@@ -178,28 +174,10 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
     return false;
   }
 
-  /** A page that is gone, or shows another document, uses no microphone any more. */
-  function watchUsage(page: Page) {
-    if (!mediaUsage || watchedPages.has(page)) return;
-    watchedPages.add(page);
-    const drop = () => mediaUsage.drop(page.id);
-    page.onDestroyed(drop);
-    page.onProcessGone(drop);
-    page.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
-      if (isMainFrame && !isSameDocument) drop();
-    });
-  }
-
   function dispatchMedia(id: string, page: Page, message: ServiceMediaMessage) {
     switch (message.k) {
-      case 'fullscreen':
-        if (message.state === 'rejected') {
-          quietLog.warn(`media:fs:${id}`, 'layar penuh halaman ditolak (penjaga shim)', { id });
-        }
-        return;
       case 'tracks':
-        mediaUsage?.report(id, page.id, { mic: message.mic, cam: message.cam });
-        watchUsage(page);
+        mediaUsage?.report(id, page, { mic: message.mic, cam: message.cam });
         calls()?.handleServiceMedia(id, page, message);
         return;
       case 'pc':
@@ -237,7 +215,9 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
     const asked = fullscreenQuestions.get(page);
     const count = asked?.second === second ? asked.count + 1 : 1;
     fullscreenQuestions.set(page, { second, count });
-    return count <= FULLSCREEN_QUESTIONS_PER_SECOND && views.htmlFullscreenAllowed(page, url);
+    const isAllowed = count <= FULLSCREEN_QUESTIONS_PER_SECOND && views.htmlFullscreenAllowed(page, url);
+    if (!isAllowed) quietLog.warn(`fullscreen:${page.id}`, 'layar penuh halaman ditolak', { page: page.id });
+    return isAllowed;
   }
 
   const isLookedAt = (page: Page, { id, kind }: MessageSender) =>

@@ -33,6 +33,16 @@ test('asks the user for the microphone once the page may have it', async () => {
   expect(asked).toEqual([['a', ['audio'], true]]);
 });
 
+test('remembers that a frame may capture, since only pages tell what they use', async () => {
+  const frames: unknown[] = [];
+  const mediaUsage = { noteFrame: (id: string, _page: unknown, kinds: readonly string[]) => frames.push([id, kinds]) };
+  const { ask } = await setup({ deps: { askMedia: async () => true, mediaUsage } });
+  await ask({ mediaKinds: ['audio'] });
+  await ask({ mediaKinds: ['video'], isMainFrame: false });
+  await ask({ mediaKinds: ['video'], isMainFrame: false, requestingUrl: 'https://news.example/' });
+  expect(frames).toEqual([['a', ['video']]]);
+});
+
 function shareStandIn() {
   const requests: Array<[CaptureContext, boolean | null]> = [];
   const feature = {

@@ -17,7 +17,7 @@ import {
 export type PermissionHandlers = ReturnType<typeof createPermissionHandlers>;
 export type PermissionHandlersDeps = Pick<
   ViewsDeps,
-  'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'log' | 'now'
+  'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'log' | 'now'
 > & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'hostsById'>;
@@ -82,8 +82,13 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
 
   return Object.freeze({
     async request(id: string, question: PermissionQuestion): Promise<boolean> {
+      const { page, mediaKinds, isMainFrame } = question;
       try {
-        return await decide(id, question);
+        const isAllowed = await decide(id, question);
+        if (isAllowed && page && mediaKinds.length > 0 && !isMainFrame) {
+          deps.mediaUsage.noteFrame(id, page, mediaKinds);
+        }
+        return isAllowed;
       } catch (error) {
         log.error('penangan izin layanan gagal; ditolak', { id, permission: question.permission, err: error });
         return false;
