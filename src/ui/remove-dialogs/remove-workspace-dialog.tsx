@@ -1,4 +1,5 @@
 // Asks before a workspace is deleted, and where its services go.
+import { CircleDashed } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { removeWorkspace } from '../actions/workspaces';
 import { ConfirmDialog } from '../dialogs/confirm-dialog';
@@ -71,7 +72,7 @@ function TargetChoice({ workspaceId, serviceCount, value, onChange }: TargetChoi
         value={value}
         onChange={onChange}
         groups={[
-          { options: [{ value: NO_WORKSPACE, label: t('workspaces.moveToNone') }] },
+          { options: [{ value: NO_WORKSPACE, label: t('workspaces.moveToNone'), icon: <CircleDashed aria-hidden /> }] },
           ...(others.length > 0 ? [{ options: others }] : []),
         ]}
       />

@@ -14,9 +14,10 @@ import { type MemberChoices, resolveMoves } from './workspace-rules';
 export function WorkspaceEditor() {
   const { open, nonce } = useDialogStore((state) => state.workspaceEditor);
   return (
-    <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
+    // A new one each time: what opens last lies on top, also when an earlier form is still open below the settings.
+    <DialogRoot key={nonce} open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
       <DialogContent data-testid="workspace-editor" onInteractOutside={keepHalfFilled('workspaceEditor')}>
-        <EditorContent key={nonce} />
+        <EditorContent />
       </DialogContent>
     </DialogRoot>
   );
