@@ -212,6 +212,30 @@ test('no empty window stays of a popup that only brought a file, or whose opener
   close();
 });
 
+test('a page leaves in the middle of a question, and what it shows next gets answers of its own', async () => {
+  const { page, close } = await open('/next');
+  let asked = 0;
+  page.handleQuestion('slow', () => {
+    asked++;
+    return new Promise(() => {});
+  });
+  page.handleQuestion('name', () => 'core');
+  const leave = [() => page.load(`${desk.sites.first}/other`), () => page.reload(), () => page.goBack()];
+  for (const [count, go] of leave.entries()) {
+    contract
+      .act(page)
+      .question('slow')
+      .catch(() => {}); // nobody is left to hear the answer
+    await until(() => asked > count, 'the question');
+    const isThere = new Promise<void>((resolve) => page.onLoadFinished(resolve));
+    go();
+    await isThere;
+    assert.equal(await contract.act(page).question('name'), 'core');
+  }
+  assert.equal(page.url, `${desk.sites.first}/next`);
+  close();
+});
+
 test('a crash is told, and a reload brings the page back', async () => {
   const { page, close } = await open('/next');
   const gone: string[] = [];

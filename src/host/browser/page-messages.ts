@@ -119,7 +119,6 @@ export function createPageMessages(deps: PageMessagesDeps) {
   }
 
   async function answerRequest(name: string, message: PageMessage, id: number, frameId: string) {
-    const document = frames.worldOf(frameId, world);
     let answer: HostToPage;
     try {
       const handler = requests.get(name);
@@ -128,16 +127,20 @@ export function createPageMessages(deps: PageMessagesDeps) {
     } catch (error) {
       answer = ['answer', id, false, error instanceof Error ? error.message : String(error)];
     }
-    // The numbers begin anew in each document: an answer must not reach the next one.
-    if (frames.worldOf(frameId, world) === document) post(frameId, answer);
+    post(frameId, answer); // a document that came meanwhile does not know the number
+  }
+
+  function closeDialog(id: string, answer: string) {
+    const close = openDialogs.get(id);
+    openDialogs.delete(id);
+    close?.(answer);
   }
 
   function answerQuestion(id: string) {
     const question = asked.get(id);
-    const answer = openDialogs.get(id);
-    if (!question || !answer) return; // the other part is still on its way
+    if (!question || !openDialogs.has(id)) return; // the other part is still on its way
     asked.delete(id);
-    openDialogs.delete(id);
+    const answer = (text: string) => closeDialog(id, text);
     const handler = questions.get(question.name);
     const settle = (value: unknown) => answer(JSON.stringify(pack(value ?? null)));
     const refuse = (error: unknown) => {
@@ -168,6 +171,8 @@ export function createPageMessages(deps: PageMessagesDeps) {
         const frameId = frameOfContext.get(executionContextId);
         if (name === binding && frameId) queue.push(() => take(payload, frameId));
       });
+      // Also when the document goes away under its question.
+      target.on('Page.javascriptDialogClosed', () => openDialogs.clear());
       target.on('Page.javascriptDialogOpening', ({ message, type }: Dialog) => {
         const answer = (accept: boolean, promptText?: string) =>
           target.send('Page.handleJavaScriptDialog', { accept, promptText });
@@ -179,6 +184,10 @@ export function createPageMessages(deps: PageMessagesDeps) {
         // A page's own dialogs get their usual answer at once; what the core shows instead is asked by the page's script.
         return answer(type === 'alert' || type === 'beforeunload');
       });
+    },
+    /** The page is about to leave, and could not while it waits for an answer. */
+    endQuestions() {
+      for (const id of [...openDialogs.keys()]) closeDialog(id, NO_ANSWER);
     },
     send(name: string, payload: unknown, frameId: string) {
       post(frameId, ['message', name, pack(payload)]);
@@ -197,9 +206,5 @@ export function createPageMessages(deps: PageMessagesDeps) {
     handleQuestion: (name: string, handler: Handler) => register(questions, name, handler),
     /** The page stands still until a question is answered. */
     isWaiting: () => openDialogs.size > 0,
-    /** A new document counts its questions from the beginning. */
-    forgetQuestions() {
-      asked.clear();
-    },
   });
 }

@@ -12,7 +12,8 @@ export function createPageChannel({ binding, receiver, secret }: PageHostOptions
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ call: Listener }>>();
   const handlers: { keyRules?: (rules: never) => void } = {};
-  let lastId = 0;
+  // An answer to one document must mean nothing to the next.
+  let lastId = Math.floor(Math.random() * 2 ** 40);
 
   const post = (message: PageToHost) => sendText(JSON.stringify(message));
   delete world[binding]; // nothing that runs later in this world finds it
