@@ -67,7 +67,7 @@ beforeAll(async () => {
     {
       services: [testService('call', { url: site.url }), testService('hostile', { url: `${site.url}hostile` })],
       definitions: [testDefinition({ allowedHosts: [], permissions: ['media', 'fullscreen'] })],
-      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0 },
+      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0, mediaUsage: usage },
     },
     systemTimers,
     Date.now,
@@ -97,6 +97,14 @@ afterAll(async () => {
 
 const run = <T>(code: string) => views.pageOf('call').mainFrame?.run(code) as Promise<T>;
 
+async function click() {
+  const { debugger: browser } = views.pageOf('call');
+  if (!browser.isAttached) await browser.attach('1.3');
+  for (const type of ['mousePressed', 'mouseReleased']) {
+    browser.send('Input.dispatchMouseEvent', { type, x: 50, y: 50, button: 'left', clickCount: 1 }).catch(() => {});
+  }
+}
+
 const TELL_TRACK = `(stream) => {
   const [track] = stream.getTracks();
   track.stop();
@@ -114,6 +122,32 @@ test('the core knows what a page captures, until its last copy has stopped', asy
   assert.equal(usage.inUse('call', 'audio'), true);
   await run('copy.stop()');
   await until(() => !usage.inUse('call', 'all'), 'the end of the microphone');
+});
+
+test('popups and frames of a page count too', async () => {
+  const { app } = application.host;
+  await run(`document.onclick = () => void open('/popup')`);
+  await click();
+  const popup = await until(() => app.windows().find(({ kind }) => kind === 'popup'), 'the popup');
+  const runThere = (code: string) => popup.page?.mainFrame?.run(code).catch(() => null);
+  await until(() => runThere(`document.readyState === 'complete' && location.pathname === '/popup'`), 'its page');
+  await runThere(
+    `navigator.mediaDevices.getUserMedia({ video: true }).then((stream) => void (window.stream = stream))`,
+  );
+  await until(() => usage.inUse('call', 'video'), 'its camera');
+  popup.destroy();
+  await until(() => !usage.inUse('call', 'video'), 'its end');
+
+  await run(`new Promise((resolve) => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '/frame' });
+    frame.onload = async () => {
+      await frame.contentWindow.navigator.mediaDevices.getUserMedia({ audio: true });
+      frame.remove();
+      resolve();
+    };
+    document.body.append(frame);
+  })`);
+  assert.deepEqual([usage.mayBeInUse('call', 'audio'), usage.mayBeInUse('call', 'video')], [true, false]);
 });
 
 test('a page gets the devices that the person has chosen, unless it names others', async () => {
@@ -182,23 +216,19 @@ test('the core hears of calls and of shared screens, and can end those', async (
 });
 
 test('a page fills the screen only when the core agrees', async () => {
-  const { debugger: browser } = views.pageOf('call');
-  await browser.attach('1.3');
   await run(`document.onclick = () => {
     document.body.requestFullscreen().then(() => 'entered', String).then((result) => (window.result = result));
   }; document.onfullscreenerror = () => (window.failed = true)`);
-  const click = async () => {
+  const ask = async () => {
     await run('window.result = null');
-    for (const type of ['mousePressed', 'mouseReleased']) {
-      browser.send('Input.dispatchMouseEvent', { type, x: 50, y: 50, button: 'left', clickCount: 1 }).catch(() => {});
-    }
+    await click();
     return until(() => run<string | null>('result'), 'the result');
   };
   views.changeSettings({ calls: { fullscreen: false } });
-  assert.equal(await click(), 'TypeError: Permissions check failed');
+  assert.equal(await ask(), 'TypeError: Permissions check failed');
   assert.deepEqual(await run('[failed, document.fullscreenElement]'), [true, null]);
   views.changeSettings({ calls: { fullscreen: true } });
-  assert.equal(await click(), 'entered');
+  assert.equal(await ask(), 'entered');
   await run('document.exitFullscreen()');
 });
 
