@@ -34,8 +34,15 @@ export type DialogRootProps = { open: boolean; onOpenChange: (isOpen: boolean) =
 
 export function DialogRoot({ open, onOpenChange, children }: DialogRootProps) {
   useOverlayLease(open, 'blur', OVERLAY_LINGER_MS);
+
+  /** Some fields save when they are left, which they would not notice once they are gone. */
+  function change(next: boolean) {
+    if (!next && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    onOpenChange(next);
+  }
+
   return (
-    <Dialog.Root open={open} onOpenChange={onOpenChange}>
+    <Dialog.Root open={open} onOpenChange={change}>
       {children}
     </Dialog.Root>
   );

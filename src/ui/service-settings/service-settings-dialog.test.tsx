@@ -35,11 +35,13 @@ const nameField = () => dialog()!.querySelector('input')!;
 const button = (text: string) => [...document.querySelectorAll('button')].findLast((one) => one.textContent === text)!;
 const changes = () => core.waiting().filter((channel) => channel === 'services:update');
 
-async function typeName(name: string) {
-  await act(async () => {
+const enterName = (name: string) =>
+  act(async () => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(nameField(), name);
     nameField().dispatchEvent(new Event('input', { bubbles: true }));
   });
+async function typeName(name: string) {
+  await enterName(name);
   await act(async () => nameField().dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
 }
 
@@ -56,6 +58,17 @@ test('a name is saved when its field is left, and comes back when the core refus
   assert.equal(nameField().value, 'Keluarga');
   await act(() => change.fail());
   assert.equal(nameField().value, 'Telegram');
+});
+
+test('a name is saved also when Escape closes the dialog over its field', async () => {
+  await open(telegram.id);
+  nameField().focus();
+  await enterName('Keluarga');
+  await act(async () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })));
+  assert.equal(dialog(), null);
+  const change = core.request('services:update');
+  assert.deepEqual(change.args, [telegram.id, { name: 'Keluarga' }]);
+  await act(() => change.fail()); // or the next test would begin with it
 });
 
 test('another service brings its own settings, without what was typed for the first', async () => {
