@@ -247,7 +247,7 @@ export function createPage(deps: PageDeps) {
         : prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false);
       prepared
         .catch((error) => child.isGone || report(error))
-        .finally(() => child.send('Runtime.runIfWaitingForDebugger'));
+        .finally(() => void child.send('Runtime.runIfWaitingForDebugger')); // it may be gone by now
     });
     target.on(
       'Runtime.executionContextCreated',
