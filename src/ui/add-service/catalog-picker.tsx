@@ -89,7 +89,7 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
         {hasNothing ? (
           <div className="flex h-full flex-col items-center justify-center gap-4 text-center">
             <SearchX aria-hidden className="size-8 text-subtle" />
-            <p role="status" className="max-w-sm text-pretty text-body text-muted">
+            <p role="status" className="max-w-sm text-body text-muted">
               {query.trim() ? t('addService.noResults', { query: query.trim() }) : t('addService.emptyCategory')}
             </p>
             {custom && <Button onClick={() => onPick(custom, query)}>{t('addService.useCustom')}</Button>}

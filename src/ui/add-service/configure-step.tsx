@@ -177,7 +177,7 @@ function EntryCard({ entry }: { entry: PublicCatalogEntry }) {
       <ServiceIconTile type={entry.id} name={name} size={56} glow={entry.color} />
       <div className="min-w-0 flex-1">
         <p className="font-semibold text-subtitle">{name}</p>
-        <p className="text-pretty text-body-sm text-muted">{entryDescription(translator, entry)}</p>
+        <p className="text-body-sm text-muted">{entryDescription(translator, entry)}</p>
         <p className="mt-2 flex flex-wrap gap-1">
           {capabilities.length > 0 ? (
             <>

@@ -42,13 +42,13 @@ export function AiControlCard() {
           </p>
         </div>
       </div>
-      <p className="mt-2.5 line-clamp-2 text-pretty text-body-sm text-muted">
+      <p className="mt-2.5 line-clamp-2 text-body-sm text-muted">
         {isLinked && deviceName
           ? `${deviceName} · ${tp('home.aiCommandsToday', commandsToday)}`
           : t(`hub.long.${connection}`)}
       </p>
       {isLinked && deviceName && (
-        <p className="text-pretty text-body-sm text-muted">
+        <p className="text-body-sm text-muted">
           {read + send > 0 ? t('home.aiSummary', { read, send }) : t('home.aiSummaryNone')}
         </p>
       )}

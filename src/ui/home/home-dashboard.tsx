@@ -132,7 +132,7 @@ function EmptyWorkspace({ workspace }: { workspace: Workspace }) {
     <section className="mt-7 flex flex-col items-center rounded-xl border border-line-strong border-dashed px-6 py-12 text-center">
       <WorkspaceAvatar workspace={workspace} size={56} active />
       <h3 className="mt-4 font-semibold text-title">{t('workspaces.emptyTitle')}</h3>
-      <p className="mt-1.5 max-w-md text-pretty text-body text-muted">{t('workspaces.emptyBody')}</p>
+      <p className="mt-1.5 max-w-md text-body text-muted">{t('workspaces.emptyBody')}</p>
       <div className="mt-5 flex flex-wrap justify-center gap-2">
         <Button variant="primary" onClick={() => openAddService()}>
           <Plus aria-hidden />

@@ -21,7 +21,7 @@ export function UnreadCard() {
         </span>
         <div className="min-w-0">
           <h3 className="font-semibold text-subtitle">{t('home.allCaughtUp')}</h3>
-          <p className="text-pretty text-body-sm text-muted">{t('home.allCaughtUpBody')}</p>
+          <p className="text-body-sm text-muted">{t('home.allCaughtUpBody')}</p>
         </div>
       </section>
     );

@@ -27,7 +27,7 @@ export function LanguageStep({ onNext }: { onNext: () => void }) {
         </RiseIn>
         <RiseIn index={2}>
           <h2 className="mt-5 text-balance font-semibold text-display">{t('home.onboarding.title')}</h2>
-          <p className="mx-auto mt-2 max-w-[52ch] text-pretty text-body text-muted">{t('home.onboarding.subtitle')}</p>
+          <p className="mx-auto mt-2 max-w-[52ch] text-balance text-body text-muted">{t('home.onboarding.subtitle')}</p>
         </RiseIn>
         <RiseIn index={5} className="mt-[min(32px,4vh)] w-full">
           <h3 className="mb-3 font-medium text-body-sm">{t('home.onboarding.languageTitle')}</h3>

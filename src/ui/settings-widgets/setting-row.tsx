@@ -45,7 +45,7 @@ export function SettingRow({
             {info && <InfoTip content={info} labelledBy={labelId} />}
           </div>
           {description && (
-            <div id={descriptionId} className={cn('text-pretty text-caption text-muted', dimmed)}>
+            <div id={descriptionId} className={cn('text-caption text-muted', dimmed)}>
               {description}
             </div>
           )}

@@ -22,7 +22,7 @@ export function SettingsHeading({ title, description, info, action }: SettingsHe
           </h3>
           {info && <InfoTip content={info} labelledBy={titleId} />}
         </div>
-        {description && <p className="text-pretty text-caption text-muted">{description}</p>}
+        {description && <p className="text-caption text-muted">{description}</p>}
       </div>
       {action}
     </div>

@@ -25,7 +25,7 @@ export function SettingsPage({ section, description, action, children }: Setting
         )}
         <div className="min-w-0 flex-1 basis-50">
           <h2 className="font-semibold text-title">{t(`settings.tabs.${section}`)}</h2>
-          {description && <p className="text-pretty text-body-sm text-muted">{t(description)}</p>}
+          {description && <p className="text-body-sm text-muted">{t(description)}</p>}
         </div>
         {action}
       </header>

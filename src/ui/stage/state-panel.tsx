@@ -34,7 +34,7 @@ export const StatePanel = ({ tone = 'neutral', ...panel }: StatePanelProps) => (
         </span>
       )}
       <h2 className="mt-5 text-balance font-semibold text-title [overflow-wrap:anywhere]">{panel.title}</h2>
-      {panel.body && <p className="mt-1.5 text-pretty text-body text-muted [overflow-wrap:anywhere]">{panel.body}</p>}
+      {panel.body && <p className="mt-1.5 text-body text-muted [overflow-wrap:anywhere]">{panel.body}</p>}
       {panel.status && <div className="mt-4 flex max-w-full justify-center">{panel.status}</div>}
       {panel.action && <div className="mt-5 flex flex-wrap items-center justify-center gap-2">{panel.action}</div>}
       {panel.details && <div className="mt-6 w-full text-left">{panel.details}</div>}

@@ -92,7 +92,7 @@ function Licenses() {
         {LIBRARIES.map(([license, names]) => (
           <p key={license} className="selectable flex gap-4 px-4 py-3 text-body-sm">
             <span className="w-28 shrink-0 text-muted">{license}</span>
-            <span className="min-w-0 text-pretty">{names}</span>
+            <span className="min-w-0">{names}</span>
           </p>
         ))}
       </SettingsSection>

@@ -42,7 +42,7 @@ export function InstalledServices() {
   return (
     <>
       <div className="mb-3 flex items-center gap-4">
-        <p className="min-w-0 flex-1 text-pretty text-body-sm text-muted">{t('settings.services.listBody')}</p>
+        <p className="min-w-0 flex-1 text-body-sm text-muted">{t('settings.services.listBody')}</p>
         {addButton}
       </div>
       <SettingsSection>
