@@ -9,21 +9,32 @@ ensureDesktop();
 await buildIfStale();
 
 const screen = hasDisplay() ? null : await startScreen();
-const core = spawn(process.execPath, ['dist/core/start.js', ...process.argv.slice(2)], {
-  cwd: root,
-  stdio: 'inherit',
-  env: { ...process.env, ...screen?.environment },
-});
+let core;
 // The application ends in its own order; this script only waits for it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {
     if (signal !== 'SIGINT') core.kill(signal); // the terminal gives Ctrl+C to both
   });
 }
-core.on('exit', (status, signal) => {
-  screen?.stop();
-  process.exitCode = status ?? (signal ? 1 : 0);
-});
+start([process.execPath, 'dist/core/start.js', ...process.argv.slice(2)]);
+
+function start([program, ...words]) {
+  let next = null;
+  core = spawn(program, words, {
+    cwd: root,
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    env: { ...process.env, ...screen?.environment },
+  });
+  // An application that wants to start again leaves that to this script, which holds its terminal and its screen.
+  core.on('message', ({ startAgain }) => {
+    next = startAgain;
+  });
+  core.on('close', (status, signal) => {
+    if (next) return start(next);
+    screen?.stop();
+    process.exitCode = status ?? (signal ? 1 : 0);
+  });
+}
 
 async function startScreen() {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24', '-nolisten', 'tcp'], {

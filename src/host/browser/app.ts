@@ -225,6 +225,8 @@ export function createApp(deps: AppDeps) {
 
 /** It waits until this process is gone: the two would fight over lock and profile. */
 function startSuccessor(executable: string, words: readonly string[]) {
+  // Under `npm start`, which keeps the terminal and perhaps a screen for it.
+  if (process.send) return void process.send({ startAgain: [executable, ...words] });
   const wait = `const [owner, program, ...words] = process.argv.slice(1);
     const timer = setInterval(() => {
       try { process.kill(Number(owner), 0); } catch {
