@@ -58,17 +58,19 @@ test('a workspace is made from the keyboard alone, and then shown with its servi
   await page.locator('[data-service-id="telegram-000003"][aria-selected=true]').waitFor();
 });
 
-test('what was typed into a form outlives the settings opened over it and a slip of the mouse', async () => {
+test('what was typed into a form outlives whatever opens over it, and a slip of the mouse', async () => {
   await trial.open('scene=everyday&lang=en');
   await page.getByTestId('add-service-button').click();
   await page.getByRole('button', { name: 'Mattermost' }).click();
   const address = page.getByLabel('Server address');
   await address.fill('chat.toko.example');
-  await page.keyboard.press('Control+,');
-  await page.getByTestId('settings').waitFor();
-  await page.keyboard.press('Escape');
-  await page.getByTestId('settings').waitFor({ state: 'detached' });
-  await expect.poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true);
+  for (const { keys, testId } of [...DIALOGS, { keys: 'Control+,', testId: 'settings' }]) {
+    await page.keyboard.press(keys);
+    await page.getByTestId(testId).waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByTestId(testId).waitFor({ state: 'detached' });
+    await expect.poll(() => address.evaluate((field) => field === document.activeElement), testId).toBe(true);
+  }
   await page.mouse.click(4, 300);
   assert.equal(await address.inputValue(), 'chat.toko.example');
   await page.keyboard.press('Escape');

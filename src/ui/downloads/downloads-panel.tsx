@@ -1,7 +1,7 @@
 // The list of downloads, which hangs from its button in the title bar.
 import { Download } from 'lucide-react';
 import { Popover } from 'radix-ui';
-import { useEffect, useId } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { clearDownloads } from '../actions/core-requests';
 import { anyDialogOpen, closeDownloads, useDialogStore } from '../dialogs/dialog-store';
 import { returnFocus } from '../dialogs/focus-return';
@@ -46,6 +46,7 @@ function ignoreButton(event: CustomEvent<{ originalEvent: Event }>) {
 function Panel({ mustCover }: { mustCover: boolean }) {
   const titleId = useId();
   const style = useMenuPanelStyle(mustCover);
+  const opener = useRef<Element | null>(null);
 
   // What ends while one looks has been seen too.
   useEffect(() => {
@@ -64,12 +65,14 @@ function Panel({ mustCover }: { mustCover: boolean }) {
       onInteractOutside={ignoreButton}
       onOpenAutoFocus={(event) => {
         event.preventDefault();
+        opener.current = document.activeElement;
         (event.currentTarget as HTMLElement).focus();
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
-        // A dialog that took the panel's place gives the focus back itself.
-        if (!anyDialogOpen(useDialogStore.getState())) returnFocus(findButton());
+        // A form that stayed open below goes on. A dialog that took the panel's place gives the focus back itself.
+        if (opener.current?.closest('[role=dialog]')) returnFocus(opener.current);
+        else if (!anyDialogOpen(useDialogStore.getState())) returnFocus(findButton());
       }}
       className="z-60 flex max-h-[min(520px,100vh-72px)] w-[min(400px,100vw-24px)] origin-(--radix-popover-content-transform-origin) animate-menu-in flex-col overflow-hidden rounded-lg bg-raised shadow-menu outline-none data-[state=closed]:animate-menu-out"
       style={style}
