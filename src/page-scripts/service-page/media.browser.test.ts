@@ -46,6 +46,7 @@ let site: TestSite;
 let views: ReturnType<typeof openManager>;
 const usage = new MediaUsageTracker();
 const asked: string[][] = [];
+let agrees = true;
 const heard: ServiceMediaMessage[] = [];
 
 beforeAll(async () => {
@@ -67,7 +68,7 @@ beforeAll(async () => {
     {
       services: [testService('call', { url: site.url }), testService('hostile', { url: `${site.url}hostile` })],
       definitions: [testDefinition({ allowedHosts: [], permissions: ['media', 'fullscreen'] })],
-      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0, mediaUsage: usage },
+      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0 && agrees, mediaUsage: usage },
     },
     systemTimers,
     Date.now,
@@ -175,6 +176,14 @@ test('a page gets the devices that the person has chosen, unless it names others
   assert.deepEqual(speakers, ['Fake Default Audio Output', 'Fake Audio Output 1', 'Fake Audio Output 1']);
   choose('Fake Audio Input 1');
   await until(async () => (await capture('true'))[0] === 'Fake Audio Input 1', 'the other choice');
+});
+
+test('after a refusal a page still believes that it can ask', async () => {
+  agrees = false;
+  const refusal = await run(`navigator.mediaDevices.getUserMedia({ audio: true }).catch(({ name }) => name)`);
+  agrees = true;
+  const state = await run(`navigator.permissions.query({ name: 'microphone' }).then(({ state }) => state)`);
+  assert.deepEqual([refusal, state], ['NotAllowedError', 'prompt']);
 });
 
 test('the core hears of calls and of shared screens, and can end those', async () => {
