@@ -236,6 +236,17 @@ test('a page leaves in the middle of a question, and what it shows next gets ans
   close();
 });
 
+test('what is asked of a page that closes before it is there fails', async () => {
+  const { page } = run.host.createView({ partition: 'persist:tests' });
+  const asked = [page.load(`${desk.sites.first}/next`), page.capture(), page.debugger.attach('1.3')];
+  page.close();
+  const ends = await Promise.allSettled(asked);
+  assert.deepEqual(
+    ends.map(({ status }) => status),
+    ['rejected', 'rejected', 'rejected'],
+  );
+});
+
 test('a crash is told, and a reload brings the page back', async () => {
   const { page, close } = await open('/next');
   const gone: string[] = [];

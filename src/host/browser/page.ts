@@ -82,6 +82,7 @@ const GONE_REASONS: Record<string, GoneReason> = {
 const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
 const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
 const FIND_WORLD = 'find';
+const gone = () => new Error('the page is gone');
 /** The second frame begins when the first has been drawn. */
 const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
 /** A busy page is pictured as it was. */
@@ -143,7 +144,7 @@ export function createPage(deps: PageDeps) {
   const queue = createSerialQueue(report);
   const frames = createPageFrames({ page: () => page, readProcessId: deps.processIds.of });
   const targets = new Set<ProtocolTarget>(); // the page's own and those of its cross-site frames
-  const waiting: Array<(target: ProtocolTarget) => void> = [];
+  const waiting: Array<{ job: (target: ProtocolTarget) => void; fail: (error: Error) => void }> = [];
   const styles = new Set<string>();
 
   let main: ProtocolTarget | null = null;
@@ -200,22 +201,16 @@ export function createPage(deps: PageDeps) {
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
-    target: () =>
-      new Promise((resolve, reject) => {
-        const fail = () => reject(new Error('the page is gone'));
-        if (isDestroyed) fail();
-        whenAttached(resolve);
-        events.destroyed.listen(fail);
-      }),
+    target: () => new Promise(whenAttached),
     onColourSchemeSet: () => targets.forEach(tellColourScheme),
     report,
   });
 
   /** Commands wait until the page can take them, in the order of the calls. */
-  function whenAttached(job: (target: ProtocolTarget) => void) {
-    if (isDestroyed) return;
-    if (main && isOpen) job(main);
-    else waiting.push(job);
+  function whenAttached(job: (target: ProtocolTarget) => void, fail: (error: Error) => void = () => {}) {
+    if (isDestroyed) fail(gone());
+    else if (main && isOpen) job(main);
+    else waiting.push({ job, fail });
   }
   const runOnElement = (command: string, ...words: unknown[]) =>
     whenAttached(() => void shell.call('runOnView', id, command, ...words));
@@ -373,6 +368,7 @@ export function createPage(deps: PageDeps) {
     for (const target of targets) deps.processIds.noteGone(target);
     frames.clear();
     main = null;
+    for (const { fail } of waiting.splice(0)) fail(gone());
     deps.onRemoved(page);
     if (!keepElement) deps.removeElement();
     events.destroyed.emit();
@@ -422,10 +418,10 @@ export function createPage(deps: PageDeps) {
   }
 
   async function capture(options: PictureOptions): Promise<Uint8Array> {
-    if (isDestroyed || isCrashed) throw new Error('the page is gone');
+    if (isDestroyed || isCrashed) throw gone();
     const release = deps.keepPainting();
     try {
-      const target = await new Promise<ProtocolTarget>((resolve) => whenAttached(resolve));
+      const target = await new Promise(whenAttached);
       if (!deps.isShown()) await drawAgain();
       return await takePicture(protocol(), target.id, options);
     } finally {
@@ -491,13 +487,13 @@ export function createPage(deps: PageDeps) {
     },
 
     load(address: string, options: { userAgent?: string } = {}) {
-      if (isDestroyed) return Promise.reject(new Error('the page is gone'));
+      if (isDestroyed) return Promise.reject(gone());
       if (options.userAgent) page.setUserAgent(options.userAgent);
       const ended = new Promise<void>((resolve, reject) => {
         whenAttached((target) => {
           messages.endQuestions();
           navigation.load(target, address).then(resolve, reject);
-        });
+        }, reject);
       });
       ended.catch(() => {}); // the events decide; nobody has to wait
       return ended;
@@ -699,7 +695,7 @@ export function createPage(deps: PageDeps) {
         isOpen = true;
         // A popup answers only once its first document is there, and that one came without a word.
         if (isPopup) navigation.catchUp(target);
-        for (const job of waiting.splice(0)) job(target);
+        for (const { job } of waiting.splice(0)) job(target);
       });
     },
     noteAbort: navigation.noteAbort,
