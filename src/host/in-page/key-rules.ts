@@ -7,6 +7,8 @@ export type KeyVerdict = {
   isTold: boolean;
   isKept: boolean;
   isBrowserCommand: boolean;
+  /** The command would close or reload the window with all pages in it, or open another one. */
+  isWindowCommand: boolean;
   ruleId?: string;
   modifiers: string[];
 };
@@ -18,6 +20,7 @@ const BROWSER_COMMANDS = [
   /^alt\+(?:arrowleft|arrowright|home|[def]|f4)$/,
   /^(?:f1|f3|f5|f6|f7|f10|f11|f12|shift\+f[356]|shift\+escape)$/,
 ];
+const WINDOW_COMMANDS = /^(?:control\+(?:shift\+)?(?:[tnwr]|tab)|control\+(?:f4|f5)|(?:shift\+)?f5|alt\+f4)$/;
 const UNDERLINE = 'control+u'; // in formatted text; elsewhere the browser shows the page's source
 
 export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], isFormatted = false): KeyVerdict {
@@ -36,6 +39,7 @@ export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], i
     isTold: rule !== undefined || !isText,
     isKept: rule?.isKept ?? false,
     isBrowserCommand: BROWSER_COMMANDS.some((pattern) => pattern.test(words)) && !(isFormatted && words === UNDERLINE),
+    isWindowCommand: WINDOW_COMMANDS.test(words),
     ruleId: rule?.id,
     modifiers,
   };

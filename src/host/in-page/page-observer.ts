@@ -83,7 +83,10 @@ function observeKeys(tell: ObserverDeps['tell'], rules: () => readonly WireKeyRu
   };
   addEventListener('keydown', decide('down'), true);
   addEventListener('keyup', decide('up'), true);
-  // Last of all, when the page had its chance: what is left would open tabs and windows of the browser.
+  // Before the page, which may stop the event on its way: nothing that a page does with it is worth all other pages.
+  const keepWindow = (event: KeyboardEvent) => resolveKey(event, []).isWindowCommand && event.preventDefault();
+  addEventListener('keydown', keepWindow, true);
+  // Last of all, when the page had its chance: what is left would open lists and tools of the browser.
   addEventListener('keydown', (event) => {
     const target = event.composedPath()[0];
     const isFormatted = target instanceof HTMLElement && target.isContentEditable;
