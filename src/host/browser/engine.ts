@@ -40,6 +40,10 @@ export function createEngine(deps: EngineDeps) {
     type Told = { targetInfo: TargetFact };
     root.on('Target.targetCreated', ({ targetInfo }: Told) => told.emit(targetInfo));
     root.on('Target.targetInfoChanged', ({ targetInfo }: Told) => told.emit(targetInfo));
+    // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
+    told.listen(({ targetId, type, url }) => {
+      if (type === 'page' && url.startsWith('chrome:')) root.send('Target.closeTarget', { targetId });
+    });
     const filter = ['webview', 'other', 'app', 'page'].map((type) => ({ type }));
     root.send('Target.setDiscoverTargets', { discover: true, filter });
   }
