@@ -11,6 +11,7 @@ import { pushServiceChange, resolveServiceChange, setActiveOptimistic, setServic
 import { getTranslator } from '../texts/ui-translator';
 import { cleanErrorText } from '../toasts/error-text';
 import { toast } from '../toasts/toast-queue';
+import { getOverlayCoordinator } from '../view-host/overlay';
 import { getSwitchEngine } from '../view-host/switch-engine';
 import { attemptChange, type OptimisticSlice, reportFailure } from './attempt';
 import { followActiveServiceWorkspace } from './follow-workspace';
@@ -89,6 +90,7 @@ export function moveServiceStep(id: string, step: Step): Promise<boolean> | null
 /** Opens the service at once, without the animation of a switch. */
 export async function activateServiceNow(id: string | null) {
   setActiveOptimistic(id);
+  getOverlayCoordinator().dropPlain(); // a menu or tooltip of the old page must not keep the new one hidden
   try {
     await getBridge().invoke('services:activate', id);
   } catch (error) {

@@ -5,10 +5,13 @@ import { getOverlayCoordinator, snapshotOwner, snapshots, useOverlayState } from
 import type { OverlayState } from './overlay-coordinator';
 import { PICTURE_CLASS } from './picture-class';
 
-/** While a new picture is being taken, the last one of the same service fills the area. */
+/**
+ * While a new picture is being taken, the last one of the same service fills the area; also when the overlay opened over
+ * another service, whose picture must not pass for this one's.
+ */
 function resolvePicture({ snapshot, open, ready }: OverlayState, activeId: string | null): string | null {
   if (snapshot !== null && activeId !== null && snapshotOwner() === activeId) return snapshot;
-  return open && !ready ? snapshots.get(activeId) : null;
+  return snapshot !== null || (open && !ready) ? snapshots.get(activeId) : null;
 }
 
 /** Follows `source`, but holds the picture before it until the next one is decoded, so that nothing flashes. */

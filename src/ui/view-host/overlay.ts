@@ -44,15 +44,26 @@ let owner: string | null = null;
 /** Whose page the overlay's current picture shows. */
 export const snapshotOwner = () => owner;
 
-function follow(next: OverlayCoordinator, activeId: () => string | null) {
-  let previous = next.getState();
-  let captureToken = snapshots.token();
+function follow({ setOverlay, activeId, onError }: Omit<OverlayWiring, 'prefetch'>) {
+  // Who is pictured, and what may be kept, is settled when the core is asked: the user may go on meanwhile.
+  let pictured: string | null = null;
+  let captureToken = 0;
+  let previous = CLOSED_OVERLAY;
 
+  const next = createOverlayCoordinator({
+    onError,
+    setOverlay(open, mode) {
+      if (open) {
+        pictured = activeId();
+        captureToken = snapshots.token();
+      }
+      return setOverlay(open, mode);
+    },
+  });
   stopFollowing();
   stopFollowing = next.subscribe((state) => {
-    if (previous.captured === null && state.captured !== null) captureToken = snapshots.token();
     if (state.snapshot !== previous.snapshot) {
-      owner = state.snapshot === null ? null : activeId();
+      owner = state.snapshot === null ? null : pictured;
       // A blurred picture is of no use to a menu or to the switch from one service to another.
       if (state.snapshot !== null && owner !== null && state.captured !== 'blur') {
         snapshots.remember(owner, state.snapshot, captureToken);
@@ -67,14 +78,14 @@ function follow(next: OverlayCoordinator, activeId: () => string | null) {
 }
 
 /** Called once while the page starts. */
-export function installOverlayCoordinator({ setOverlay, onError, activeId, ...wiring }: OverlayWiring) {
-  prefetch = wiring.prefetch;
-  return follow(createOverlayCoordinator({ setOverlay, onError }), activeId);
+export function installOverlayCoordinator({ prefetch: ahead, ...wiring }: OverlayWiring) {
+  prefetch = ahead;
+  return follow(wiring);
 }
 
 /** Before the page is wired to the core, leases are granted at once and nothing is hidden. */
 export const getOverlayCoordinator = (): OverlayCoordinator =>
-  coordinator ?? follow(createOverlayCoordinator({ setOverlay: async () => ({ snapshot: null }) }), () => null);
+  coordinator ?? follow({ setOverlay: async () => ({ snapshot: null }), activeId: () => null, onError: () => {} });
 
 /**
  * Has the picture of the active service taken before it is needed, as soon as the pointer comes near a control that
