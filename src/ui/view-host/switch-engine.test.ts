@@ -26,7 +26,8 @@ function setup(world: World = {}) {
   const log: string[] = [];
   const cached = new Map(Object.entries(world.cached ?? { b: 'old b' }));
   const statuses: Record<string, ServiceStatus> = { a: 'ready', b: 'ready', c: 'ready', d: 'ready', ...world.statuses };
-  rememberReadiness({ b: { id: 'b', status: 'idle' } as ServiceRuntimeState }); // nothing of the test before
+  const idle = (id: string) => ({ id, status: 'idle' }) as ServiceRuntimeState;
+  rememberReadiness({ b: idle('b'), c: idle('c') }); // nothing of the test before
   const listeners = new Set<() => void>();
   const state = { activeId: 'a' as string | null, locked: false };
   const overlay: { -readonly [Key in keyof SwitchFacts['overlay']]: SwitchFacts['overlay'][Key] } = {
@@ -194,6 +195,20 @@ test('a choice made while the last picture is waited for does not get stuck', as
   void engine.go('c');
   await wait(SWITCH_TIMING.warmSnapGraceMs);
   assert.deepEqual([view().phase, view().toSrc], ['enter', 'old c']);
+});
+
+test('a service it has passed by can be opened elsewhere while it still waits for another', async () => {
+  const { engine, log, wait, view, state, setActive } = setup({
+    statuses: { b: 'loading', c: 'loading' },
+    targetSnapshot: async () => null,
+  });
+  void engine.go('b');
+  await wait(500);
+  void engine.go('c');
+  await wait(500);
+  setActive('b'); // by a click on its notification
+  await wait(0);
+  assert.deepEqual([state.activeId, view().phase, log.at(-1)], ['b', 'idle', 'done focus']);
 });
 
 test('going back before anything has happened asks nothing of the core but to release its page', async () => {

@@ -61,8 +61,8 @@ type Run = {
   readonly startedAt: number;
   readonly endFollowing: Unsubscribe;
   readonly timers: Map<TimerName, Timer>;
-  /** The services whose activation this switch has asked for. */
-  readonly activated: Set<string>;
+  /** What the core has been asked to open and has not answered yet. It tells of the new active service before that. */
+  readonly opening: Set<{ id: string }>;
   hasSwitched: boolean;
   /** The way out is over, and only the new picture is waited for. */
   hasLeft: boolean;
@@ -189,7 +189,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
       startedAt: host.now(),
       endFollowing: host.subscribe(onFactsChange),
       timers: new Map(),
-      activated: new Set(),
+      opening: new Set(),
       hasSwitched: false,
       hasLeft: false,
       isReady: false,
@@ -237,7 +237,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     show(current, { phase: 'leave', leaveMs });
     current.hasSwitched = true;
     host.forget([to]); // it is about to change
-    activate(current, to);
+    void activate(current, to);
     current.isCold = resolveReadiness(host.facts(), to) !== 'ready';
     if (motion === 'full' && !current.isCold) void takeFresh(current, 'warm');
     startTargetTimers(current);
@@ -376,18 +376,22 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     tryEnter(current);
   }
 
-  function activate(current: Run, id: string) {
-    current.activated.add(id);
+  async function activate(current: Run, id: string) {
     const isWanted = () => run === current && current.view.to === id;
-    host.activate(id).then(
-      () => isWanted() && host.reveal(),
-      (error: unknown) => {
-        if (!isWanted()) return;
-        clear();
-        host.done(true);
-        host.failed(error);
-      },
-    );
+    const request = { id };
+    current.opening.add(request);
+    try {
+      await host.activate(id);
+    } catch (error) {
+      if (!isWanted()) return;
+      clear();
+      host.done(true);
+      host.failed(error);
+      return;
+    } finally {
+      current.opening.delete(request);
+    }
+    if (isWanted()) host.reveal();
   }
 
   // Changes on the way
@@ -427,7 +431,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
   }
 
   function redirect(current: Run, id: string, readiness: Readiness) {
-    activate(current, id);
+    void activate(current, id);
     if (current.view.motion === 'full' && readiness === 'ready') void takeFresh(current, 'warm');
     startTargetTimers(current);
     if (current.view.phase === 'leave') {
@@ -452,7 +456,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     const { activeId } = facts.app;
     if (activeId !== to) {
       const isOwnEcho =
-        activeId !== null && (current.activated.has(activeId) || (activeId === from && !current.hasSwitched));
+        [...current.opening].some(({ id }) => id === activeId) || (activeId === from && !current.hasSwitched);
       if (isOwnEcho) return host.setActive(to);
       clear(); // somebody else has opened another service
       if (current.hasSwitched) host.done(host.focusView());
