@@ -1,7 +1,7 @@
 // The smaller things that the shell asks of the core: find in page, downloads, hub, activity, updates, the app itself.
 import type { HubDevice } from '../../shared/ui-records/hub-status';
 import { getBridge } from '../bridge/bridge';
-import { setActivity } from '../store/activity';
+import { addEarlierActivity, setActivity } from '../store/activity';
 import { useAppStore } from '../store/app-store';
 import { getTranslator } from '../texts/ui-translator';
 import { cleanErrorText } from '../toasts/error-text';
@@ -55,9 +55,7 @@ export async function clearActivity(): Promise<boolean> {
     toast.success(getTranslator().t('activity.cleared'));
     return true;
   }
-  const arrived = useAppStore.getState().activity; // commands go on while the core answers
-  const arrivedIds = new Set(arrived.map(({ commandId }) => commandId));
-  setActivity([...arrived, ...activity.filter(({ commandId }) => !arrivedIds.has(commandId))]);
+  addEarlierActivity(activity); // commands go on while the core answers
   return false;
 }
 

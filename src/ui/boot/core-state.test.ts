@@ -76,6 +76,23 @@ test('an event wins over an answer that was still on its way', async () => {
   assert.equal(state().phase, 'ready');
 });
 
+test('a command that comes in during the start does not hide those before it', async () => {
+  const { push, boot, request, waiting } = setup();
+  const entry = (commandId: string, status: string, receivedAt: string) => ({ commandId, status, receivedAt });
+  push('activity:entry', entry('2', 'succeeded', '2026-01-02'));
+  const log = [entry('2', 'running', '2026-01-02'), entry('1', 'failed', '2026-01-01')];
+  for (const channel of waiting()) void request(channel).answer(channel === 'activity:list' ? log : ANSWERS[channel]);
+  await vi.waitFor(() => assert.equal(state().phase, 'ready'));
+  assert.deepEqual(
+    state().activity.map(({ commandId, status }) => [commandId, status]),
+    [
+      ['2', 'succeeded'],
+      ['1', 'failed'],
+    ],
+  );
+  boot.stop();
+});
+
 test('what is already so at the start is no news', async () => {
   const { push, answerAll } = setup();
   await answerAll();

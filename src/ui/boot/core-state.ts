@@ -20,7 +20,7 @@ type Answer = { ok: true; value: unknown } | { ok: false; error: unknown };
 
 export function createCoreState(bridge: UiBridge) {
   const undo: Array<() => void> = [];
-  const news = new Set<MirroredPart>(); // the parts of which an event has told
+  const news = new Set<MirroredPart>(); // the parts of which an event has told all
   let isDisposed = false;
   let lockTimer: ReturnType<typeof setTimeout> | undefined;
   let lockRetries = 0;
@@ -123,7 +123,7 @@ export function createCoreState(bridge: UiBridge) {
       for (const part of [...LANGUAGE_PARTS, ...OTHER_PARTS]) {
         if (!part.event) continue;
         follow(part.event, (payload: unknown) => {
-          news.add(part);
+          if (!part.isAdditive) news.add(part);
           ((part.push ?? part.load) as Taker)(payload);
         });
       }

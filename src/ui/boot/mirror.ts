@@ -7,7 +7,7 @@ import type { HubStatus } from '../../shared/ui-records/hub-status';
 import { followActiveServiceWorkspace } from '../actions/follow-workspace';
 import { closeFind } from '../dialogs/dialog-store';
 import { closeHvChat } from '../hv-chat-shell/hv-chat-shell-store';
-import { addActivity, setActivity } from '../store/activity';
+import { addActivity, addEarlierActivity } from '../store/activity';
 import { useAppStore } from '../store/app-store';
 import {
   setAppInfo,
@@ -34,6 +34,8 @@ export type MirroredPart = {
   load?: (answer: never) => void;
   /** Takes the event, where that is not the same as taking a new answer. */
   push?: (payload: never) => void;
+  /** The event tells only of a part, so an answer that comes after it is still needed. */
+  isAdditive?: true;
   /** Nobody is told when it is missing. */
   isOptional?: true;
 };
@@ -83,7 +85,13 @@ export const OTHER_PARTS: readonly MirroredPart[] = [
   { request: 'services:states', event: 'services:statesChanged', load: loadStates, push: pushStates },
   { request: 'services:active', event: 'services:activeChanged', load: setActiveBase, push: pushActive },
   { request: 'hub:status', event: 'hub:statusChanged', load: setHub, push: pushHub },
-  { request: 'activity:list', event: 'activity:entry', load: setActivity, push: addActivity },
+  {
+    request: 'activity:list',
+    event: 'activity:entry',
+    load: addEarlierActivity,
+    push: addActivity,
+    isAdditive: true,
+  },
   { request: 'updates:status', event: 'updates:statusChanged', load: setUpdate },
   { request: 'workspaces:list', event: 'workspaces:changed', load: setWorkspacesBase },
   { event: 'workspaces:activeChanged', load: setActiveWorkspaceBase }, // its first value comes with the settings

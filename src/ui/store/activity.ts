@@ -17,6 +17,13 @@ export const setActivity = (list: readonly ActivityEntry[]) => {
   useAppStore.setState({ activity: newestFirst.slice(0, MAX_ENTRIES) });
 };
 
+/** Takes a log that was read earlier: the entries that have arrived since then are newer. */
+export function addEarlierActivity(log: readonly ActivityEntry[]) {
+  const { activity } = useAppStore.getState();
+  const known = new Set(activity.map(({ commandId }) => commandId));
+  setActivity([...activity, ...log.filter(({ commandId }) => !known.has(commandId))]);
+}
+
 const entryArrived = createEvent<{ entry: ActivityEntry; previous: ActivityEntry | undefined }>((error) =>
   console.error('[activity] pendengar gagal', error),
 );
