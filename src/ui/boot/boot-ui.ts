@@ -8,6 +8,8 @@ import { receiveFindResult } from '../dialogs/find-results';
 import { setBeforeHvChatOpens } from '../hv-chat-shell/hv-chat-shell-store';
 import { watchInputModality } from '../keyboard/input-modality';
 import { runShortcut } from '../keyboard/run-shortcut';
+import { accountStatusResource } from '../live-resources/account-status';
+import type { LiveState } from '../live-resources/live-resource';
 import { isTeamPanelOpen, TEAM_PANEL_VIEW_ID } from '../live-resources/team-status';
 import { FEATURE_SYNCS } from '../shell/feature-syncs';
 import { useAppStore } from '../store/app-store';
@@ -37,6 +39,9 @@ function forgetPictures() {
   snapshots.forget();
 }
 
+const signedInId = ({ data }: LiveState<AccountState>) =>
+  data?.phase === 'signed_in' ? (data.account?.id ?? null) : null;
+
 /** A feature that cannot start must not keep the page from starting. */
 const startFeatures = (bridge: UiBridge) =>
   FEATURE_SYNCS.flatMap((start) => {
@@ -56,11 +61,9 @@ export function bootUi(bridge: UiBridge) {
   core.follow('privacyScreen:changed', ({ active }: { active: boolean }) => {
     if (active) forgetPictures();
   });
-  let accountId: string | null = null;
-  core.follow('account:changed', ({ phase, account }: AccountState) => {
-    const id = phase === 'signed_in' ? (account?.id ?? null) : null;
-    if (accountId !== null && id !== accountId) forgetPictures();
-    accountId = id;
+  const endAccount = accountStatusResource.store.subscribe((state, previous) => {
+    const before = signedInId(previous);
+    if (before !== null && signedInId(state) !== before) forgetPictures();
   });
 
   setBeforeHvChatOpens(() => void activateService(null));
@@ -82,6 +85,7 @@ export function bootUi(bridge: UiBridge) {
     reload: core.load,
     dispose() {
       core.stop();
+      endAccount();
       endModality();
       for (const end of endSyncs) end();
     },
