@@ -16,7 +16,7 @@ function describeError(error: unknown): { message: string; stack?: string } {
 }
 
 /** Answers whether the report was sent. Never throws: it runs where something has already gone wrong. */
-export function reportUiError(source: UiErrorSource, error: unknown, componentStack?: string, now = Date.now()) {
+export function reportUiError(source: UiErrorSource, error: unknown, componentStack?: string, now = performance.now()) {
   try {
     if (now - lastSentAt < MIN_GAP_MS || !hasBridge()) return false;
     const { message, stack = componentStack?.trim() } = describeError(error);
