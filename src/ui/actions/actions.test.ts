@@ -67,6 +67,15 @@ test('opening a service of another workspace shows that workspace, once the core
   assert.equal(shown().workspace, null);
 });
 
+test('a service that could not be opened does not take a newer choice back', async () => {
+  void activateService('b');
+  void activateService('c');
+  await core.request('services:activate').fail();
+  assert.equal(shown().service, 'c');
+  await core.request('services:activate').fail();
+  assert.equal(shown().service, 'a');
+});
+
 test('opening what is open only brings it back to the front', async () => {
   openHvChat();
   await activateService('a');

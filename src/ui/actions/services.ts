@@ -7,7 +7,13 @@ import type { ServiceChange } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
 import { appendNew, reorderByIds, replaceById } from '../store/list-changes';
 import { nextOptimisticSeq } from '../store/pending';
-import { pushServiceChange, resolveServiceChange, setActiveOptimistic, setServicesBase } from '../store/services';
+import {
+  pushServiceChange,
+  resolveServiceChange,
+  revertActive,
+  setActiveOptimistic,
+  setServicesBase,
+} from '../store/services';
 import { getTranslator } from '../texts/ui-translator';
 import { cleanErrorText } from '../toasts/error-text';
 import { toast } from '../toasts/toast-queue';
@@ -61,7 +67,7 @@ export async function removeService(id: string): Promise<boolean> {
       });
       return true;
     }
-    setActiveOptimistic(useAppStore.getState().activeBase);
+    revertActive(null); // the home screen, if the service was open
     reportFailure('toast.serviceFailed', error);
     return false;
   }
@@ -94,7 +100,7 @@ export async function activateServiceNow(id: string | null) {
   try {
     await getBridge().invoke('services:activate', id);
   } catch (error) {
-    setActiveOptimistic(useAppStore.getState().activeBase);
+    revertActive(id);
     reportFailure('toast.activateFailed', error);
     return;
   }

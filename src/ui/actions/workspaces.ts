@@ -4,7 +4,7 @@ import { getBridge } from '../bridge/bridge';
 import type { WorkspaceChange } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
 import { appendNew, reorderByIds, replaceById } from '../store/list-changes';
-import { setActiveOptimistic } from '../store/services';
+import { revertActive, setActiveOptimistic } from '../store/services';
 import {
   pushWorkspaceChange,
   resolveWorkspaceChange,
@@ -114,9 +114,8 @@ export async function activateWorkspace(id: string | null) {
     await getBridge().invoke('workspaces:activate', target);
   } catch (error) {
     if (isLatest()) {
-      const { activeWorkspaceBase, activeBase } = useAppStore.getState();
-      setActiveWorkspaceOptimistic(activeWorkspaceBase);
-      setActiveOptimistic(activeBase);
+      setActiveWorkspaceOptimistic(useAppStore.getState().activeWorkspaceBase);
+      revertActive(serviceId);
     }
     reportFailure('workspaces.failed', error);
     return;
@@ -125,7 +124,7 @@ export async function activateWorkspace(id: string | null) {
   try {
     await getBridge().invoke('services:activate', serviceId);
   } catch (error) {
-    setActiveOptimistic(useAppStore.getState().activeBase);
+    revertActive(serviceId);
     reportFailure('toast.activateFailed', error);
   }
 }

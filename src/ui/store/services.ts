@@ -52,3 +52,7 @@ export const setStates = (next: ServiceRuntimeStates) =>
 
 export const setActiveBase = (id: string | null) => useAppStore.setState({ activeBase: id, activeId: id });
 export const setActiveOptimistic = (activeId: string | null) => useAppStore.setState({ activeId });
+
+/** Takes the choice back, unless the user has already made another. */
+export const revertActive = (id: string | null) =>
+  useAppStore.setState((state) => (state.activeId === id ? { activeId: state.activeBase } : state));
