@@ -69,7 +69,8 @@ test('what was typed into a form outlives whatever opens over it, and a slip of 
     await page.getByTestId(testId).waitFor();
     await page.keyboard.press('Escape');
     await page.getByTestId(testId).waitFor({ state: 'detached' });
-    await expect.poll(() => address.evaluate((field) => field === document.activeElement), testId).toBe(true);
+    const hasFocus = () => address.evaluate((field) => field === document.activeElement);
+    await expect.poll(hasFocus, { message: testId }).toBe(true);
   }
   await page.mouse.click(4, 300);
   assert.equal(await address.inputValue(), 'chat.toko.example');
