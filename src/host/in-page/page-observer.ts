@@ -8,15 +8,37 @@ export type ObserverDeps = { tell: (seen: Observation) => void; isTopFrame: bool
 const WEB_SCHEMES = /^(?:https?|about|blob|data|javascript):/i;
 const SELDOM_MS = 100; // wheels and fingers report up to 120 times a second; the host only wants to know that they do
 
+type Events = WindowEventMap & DocumentEventMap;
+type Listen = <Type extends keyof Events>(
+  type: Type,
+  listener: (event: Events[Type]) => void,
+  options?: boolean | AddEventListenerOptions,
+) => void;
+
+/** `document.open()`, with which pages fill the frames of their editors, takes away all listeners, also these. */
+function createLastingListeners(): Listen {
+  const additions: Array<() => void> = [];
+  const addAll = () => {
+    for (const add of additions) add(); // one that is still there is not added twice
+  };
+  new MutationObserver(addAll).observe(document, { childList: true });
+  return (type, listener, options) => {
+    const add = () => addEventListener(type, listener as (event: Event) => void, options);
+    additions.push(add);
+    add();
+  };
+}
+
 export function observePage({ tell, isTopFrame }: ObserverDeps) {
   let keyRules: readonly WireKeyRule[] = [];
-  observeInput(tell);
-  observeKeys(tell, () => keyRules);
-  observeContextMenu(tell);
+  const listen = createLastingListeners();
+  observeInput(listen, tell);
+  observeKeys(listen, tell, () => keyRules);
+  observeContextMenu(listen, tell);
   observeForeignAddresses(tell);
-  refuseDroppedFiles();
+  refuseDroppedFiles(listen);
   if (isTopFrame) observeHead(tell);
-  document.addEventListener(
+  listen(
     'fullscreenchange',
     () => tell({ type: 'fullscreen', facts: { isOn: document.fullscreenElement !== null } }),
     true,
@@ -24,7 +46,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
   for (const type of ['focus', 'blur'] as const) {
     const report = (event: Event) =>
       event.isTrusted && event.target === window && tell({ type: 'focus', facts: { isOn: type === 'focus' } });
-    addEventListener(type, report, true);
+    listen(type, report, true);
   }
   return {
     setKeyRules(rules: readonly WireKeyRule[]) {
@@ -36,7 +58,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
 /** The core's copy, paste and undo come as keys without a name. */
 const isEditCommand = (event: Event) => event instanceof KeyboardEvent && event.key === '' && event.code === '';
 
-function observeInput(tell: ObserverDeps['tell']) {
+function observeInput(listen: Listen, tell: ObserverDeps['tell']) {
   const lastTold = new Map<string, number>();
   const report = (kind: string, isSeldom: boolean) => (event: Event) => {
     if (!event.isTrusted || isEditCommand(event)) return;
@@ -45,7 +67,7 @@ function observeInput(tell: ObserverDeps['tell']) {
     const place = event instanceof MouseEvent ? { x: event.clientX, y: event.clientY } : {};
     tell({ type: 'input', facts: { kind, isRepeat: event instanceof KeyboardEvent && event.repeat, ...place } });
   };
-  const kinds: Array<[event: string, kind: string, isSeldom?: boolean]> = [
+  const kinds: Array<[event: keyof Events, kind: string, isSeldom?: boolean]> = [
     ['mousedown', 'mouseDown'],
     ['mouseup', 'mouseUp'],
     ['wheel', 'mouseWheel', true],
@@ -56,9 +78,9 @@ function observeInput(tell: ObserverDeps['tell']) {
     ['touchend', 'touchEnd'],
   ];
   for (const [event, kind, isSeldom = false] of kinds) {
-    addEventListener(event, report(kind, isSeldom), { capture: true, passive: true });
+    listen(event, report(kind, isSeldom), { capture: true, passive: true });
   }
-  addEventListener(
+  listen(
     'wheel',
     (event) => {
       if (event.isTrusted && event.ctrlKey && event.deltaY !== 0) {
@@ -69,7 +91,7 @@ function observeInput(tell: ObserverDeps['tell']) {
   );
 }
 
-function observeKeys(tell: ObserverDeps['tell'], rules: () => readonly WireKeyRule[]) {
+function observeKeys(listen: Listen, tell: ObserverDeps['tell'], rules: () => readonly WireKeyRule[]) {
   const decide = (type: 'down' | 'up') => (event: KeyboardEvent) => {
     if (!event.isTrusted || isEditCommand(event)) return;
     const { isTold, isKept, ruleId, modifiers } = resolveKey(event, rules());
@@ -81,21 +103,21 @@ function observeKeys(tell: ObserverDeps['tell'], rules: () => readonly WireKeyRu
     const { key, code, repeat: isRepeat } = event;
     tell({ type: 'key', facts: { type, key, code, modifiers, isRepeat, isKept, ruleId } });
   };
-  addEventListener('keydown', decide('down'), true);
-  addEventListener('keyup', decide('up'), true);
+  listen('keydown', decide('down'), true);
+  listen('keyup', decide('up'), true);
   // Before the page, which may stop the event on its way: nothing that a page does with it is worth all other pages.
   const keepWindow = (event: KeyboardEvent) => resolveKey(event, []).isWindowCommand && event.preventDefault();
-  addEventListener('keydown', keepWindow, true);
+  listen('keydown', keepWindow, true);
   // Last of all, when the page had its chance: what is left would open lists and tools of the browser.
-  addEventListener('keydown', (event) => {
+  listen('keydown', (event) => {
     const target = event.composedPath()[0];
     const isFormatted = target instanceof HTMLElement && target.isContentEditable;
     if (resolveKey(event, [], isFormatted).isBrowserCommand) event.preventDefault();
   });
 }
 
-function observeContextMenu(tell: ObserverDeps['tell']) {
-  addEventListener('contextmenu', (event) => {
+function observeContextMenu(listen: Listen, tell: ObserverDeps['tell']) {
+  listen('contextmenu', (event) => {
     if (event.defaultPrevented || !event.isTrusted) return; // the page has a menu of its own
     event.preventDefault(); // else the browser's would open
     tell({ type: 'contextMenu', facts: readContextMenu(event) });
@@ -147,9 +169,9 @@ function observeForeignAddresses(tell: ObserverDeps['tell']) {
 }
 
 /** A file that falls beside its target would replace the chat by the file. */
-function refuseDroppedFiles() {
+function refuseDroppedFiles(listen: Listen) {
   for (const type of ['dragover', 'drop'] as const) {
-    addEventListener(type, (event) => {
+    listen(type, (event) => {
       const target = event.composedPath()[0];
       const isField = target instanceof HTMLInputElement && target.type === 'file';
       if (!isField && event.dataTransfer?.types.includes('Files')) event.preventDefault();
