@@ -4,9 +4,7 @@ import { isActiveServicePageShowing, selectActiveService } from '../actions/sele
 import { ErrorBoundary } from '../boot/error-boundary';
 import { cn } from '../kit/class-names';
 import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../live-resources/team-status';
-import { LoadingCard } from '../stage/loading-panel';
 import { ServiceStage } from '../stage/service-stage';
-import { StallBanner } from '../stage/stall-banner';
 import { useAppStore } from '../store/app-store';
 import { HomeTopBar } from '../top-bar/home-top-bar';
 import { ServiceTopBar } from '../top-bar/service-top-bar';
@@ -27,7 +25,7 @@ export function MainArea() {
     <main className="flex min-w-0 flex-1 flex-col">
       {service ? <ServiceTopBar service={service} /> : <HomeTopBar />}
       <ErrorBoundary>
-        <StallBannerHost Banner={StallBanner} />
+        <StallBannerHost />
       </ErrorBoundary>
       <SlotList slots={BANNER_SLOTS} />
       <ContentArea />
@@ -63,7 +61,7 @@ function ContentArea() {
         </Suspense>
       )}
       <OverlaySnapshot activeId={pictureOf} />
-      <SwitchLayer LoadingCard={LoadingCard} />
+      <SwitchLayer />
     </div>
   );
 }

@@ -10,7 +10,6 @@ import { ProgressRing } from '../kit/progress-ring';
 import { useServiceColor } from '../model/service-color';
 import { useAppStore } from '../store/app-store';
 import { useTranslator } from '../texts/ui-translator';
-import type { SwitchLoadingCardProps } from '../view-host/switch-loading-card';
 import { resolveLoadingText } from './loading-text';
 import { useSlowLoad } from './use-slow-load';
 
@@ -88,8 +87,15 @@ export function LoadingPanel({ service, quiet }: { service: ServiceInstance; qui
   );
 }
 
+export type LoadingCardProps = {
+  serviceId: string;
+  /** It takes much longer than usual. */
+  slow: boolean;
+  onReloaded: () => void;
+};
+
 /** During a switch to a service that takes its time. */
-export function LoadingCard({ serviceId, slow, onReloaded }: SwitchLoadingCardProps) {
+export function LoadingCard({ serviceId, slow, onReloaded }: LoadingCardProps) {
   const service = useAppStore(({ services }) => services.find(({ id }) => id === serviceId));
   return service ? <CardContent service={service} slow={slow} onReloaded={onReloaded} /> : null;
 }
@@ -98,7 +104,7 @@ function CardContent({
   service,
   slow,
   onReloaded,
-}: Omit<SwitchLoadingCardProps, 'serviceId'> & { service: ServiceInstance }) {
+}: Omit<LoadingCardProps, 'serviceId'> & { service: ServiceInstance }) {
   const { text } = useLoadingText(service);
   return (
     <div className="flex min-w-64 max-w-sm flex-col items-center gap-6 rounded-xl bg-raised px-7 pt-8 pb-5 text-center shadow-dialog">

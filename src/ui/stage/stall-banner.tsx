@@ -8,9 +8,8 @@ import { useAppStore } from '../store/app-store';
 import { useNow } from '../texts/clocks';
 import { formatTimeOrDate } from '../texts/time-format';
 import { useTranslator } from '../texts/ui-translator';
-import type { StallBannerProps } from '../view-host/stall-banner-host';
 
-export function StallBanner({ serviceId, onWait }: StallBannerProps) {
+export function StallBanner({ serviceId, onWait }: { serviceId: string; onWait: () => void }) {
   const { t, lang } = useTranslator();
   const name = useAppStore(({ services }) => services.find(({ id }) => id === serviceId)?.name ?? '');
   const since = useAppStore(({ states }) => states[serviceId]?.error?.since);

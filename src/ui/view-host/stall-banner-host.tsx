@@ -1,6 +1,7 @@
 // Offers help when the page of the active service has stopped answering; once for each time that happens.
-import { type ComponentType, useState } from 'react';
+import { useState } from 'react';
 import { isActiveServiceShowing } from '../actions/selectors';
+import { StallBanner } from '../stage/stall-banner';
 import type { AppState } from '../store/app-state';
 import { useAppStore } from '../store/app-store';
 
@@ -14,9 +15,7 @@ function selectStall(state: AppState): string | null {
 
 const dismissed = new Set<string>(); // as long as the page lives
 
-export type StallBannerProps = { serviceId: string; onWait: () => void };
-
-export function StallBannerHost({ Banner }: { Banner: ComponentType<StallBannerProps> }) {
+export function StallBannerHost() {
   const stall = useAppStore(selectStall);
   const activeId = useAppStore((state) => state.activeId);
   const [, setDismissals] = useState(0);
@@ -26,5 +25,5 @@ export function StallBannerHost({ Banner }: { Banner: ComponentType<StallBannerP
     dismissed.add(episode);
     setDismissals(dismissed.size);
   }
-  return <Banner key={stall} serviceId={activeId} onWait={() => dismiss(stall)} />;
+  return <StallBanner key={stall} serviceId={activeId} onWait={() => dismiss(stall)} />;
 }

@@ -1,12 +1,12 @@
 // Draws a switch from one service to another over the content area: the old picture goes, the new one comes.
-import { type ComponentType, type CSSProperties, useEffect } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { canShowServicePage } from '../actions/selectors';
 import { cn } from '../kit/class-names';
 import { useTeamPanel } from '../live-resources/team-status';
+import { LoadingCard } from '../stage/loading-panel';
 import { useAppStore } from '../store/app-store';
 import { PICTURE_CLASS } from './picture-class';
 import { getSwitchEngine, useSwitchView } from './switch-engine';
-import { SwitchLoadingCard, type SwitchLoadingCardProps } from './switch-loading-card';
 import './switch-layer.css';
 
 const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'Meta', 'AltGraph'];
@@ -35,9 +35,7 @@ const Picture = ({ src, className }: { src: string; className: string }) => (
   />
 );
 
-export type SwitchLayerProps = { LoadingCard?: ComponentType<SwitchLoadingCardProps> };
-
-export function SwitchLayer({ LoadingCard = SwitchLoadingCard }: SwitchLayerProps) {
+export function SwitchLayer() {
   const view = useSwitchView();
   const { phase, seq, targetSeq, from, to, fromSrc, toSrc, prevToSrc, prevTargetSeq, card } = view;
   const isLocked = useAppStore((state) => state.lock.locked);
