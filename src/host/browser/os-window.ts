@@ -23,6 +23,7 @@ const FIRST_STATE: WindowState = {
 };
 
 const HIDE_DELAY_MS = 20;
+const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
 export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
   const { shell } = engine;
@@ -65,8 +66,20 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
       windowId = found.windowId;
       xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
+      if (xWindow !== null) await x11?.onMoved(xWindow, reportSoon);
+      else await shell.call('watchWindowPlace');
     });
   });
+
+  let isReportPlanned = false;
+  function reportSoon() {
+    if (isReportPlanned) return;
+    isReportPlanned = true;
+    setTimeout(() => {
+      isReportPlanned = false;
+      shell.call('reportWindowState');
+    }, MOVE_REPORT_MS).unref();
+  }
 
   return Object.freeze({
     onChanged: changed.listen,

@@ -1,5 +1,5 @@
-// The few words of the X11 protocol that no browser command covers: hiding a window without closing it, and pictures
-// of the window as the screen shows it. One connection, opened at the first use.
+// The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
+// place, and pictures of the window as the screen shows it. One connection, opened at the first use.
 import { readFileSync } from 'node:fs';
 import { createConnection, type Socket } from 'node:net';
 import { homedir, hostname } from 'node:os';
@@ -13,6 +13,7 @@ export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, 
 const INTERN_ATOM = 16;
 const GET_PROPERTY = 20;
 const QUERY_TREE = 15;
+const CHANGE_ATTRIBUTES = 2;
 const GET_ATTRIBUTES = 3;
 const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
@@ -21,7 +22,10 @@ const SEND_EVENT = 25;
 const SET_INPUT_FOCUS = 42;
 const GET_IMAGE = 73;
 const UNMAP_NOTIFY = 18;
+const CONFIGURE_NOTIFY = 22;
 const CLIENT_MESSAGE = 33;
+const EVENT_MASK = 0x800;
+const STRUCTURE_EVENTS = 0x2_0000;
 const SUBSTRUCTURE_EVENTS = 0x18_0000;
 const Z_PIXMAP = 2;
 const VIEWABLE = 2;
@@ -36,6 +40,7 @@ export class X11 {
   readonly #environment: X11Deps['environment'];
   readonly #waiting: Waiting[] = [];
   readonly #atoms = new Map<string, Promise<number>>();
+  readonly #moved = new Map<XWindow, () => void>();
   #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -59,6 +64,12 @@ export class X11 {
     };
     await Promise.all((await this.#listChildren(root)).map((child) => visit(child, 2)));
     return found;
+  }
+
+  /** The window got another place or size. */
+  async onMoved(window: XWindow, listener: () => void): Promise<void> {
+    this.#moved.set(window, listener);
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [window, EVENT_MASK, STRUCTURE_EVENTS]));
   }
 
   /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
@@ -212,7 +223,11 @@ export class X11 {
       if (this.#received.length < size) return;
       const message = this.#received.subarray(0, size);
       this.#received = this.#received.subarray(size);
-      if (kind !== REPLY && kind !== ERROR) continue; // an event that nobody asked for
+      if (kind !== REPLY && kind !== ERROR) {
+        const event = kind & 0x7f; // the rest says that the window manager has sent it
+        if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
+        continue;
+      }
       const index = this.#waiting.findIndex(({ sequence }) => sequence === message.readUInt16LE(2));
       const [waiting] = index < 0 ? [] : this.#waiting.splice(index, 1);
       if (kind === REPLY) waiting?.resolve(message);

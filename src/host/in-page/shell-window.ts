@@ -18,7 +18,7 @@ export type WindowState = {
 type WithFacts = { userAgentData?: { toJSON(): object } };
 const STATES = ['minimized', 'maximized', 'fullscreen'] as const;
 const DRAG_LAYER = 2; // above the application's own page, below the views
-const MOVE_CHECK_MS = 500; // the browser does not tell when the window moves
+const MOVE_CHECK_MS = 500;
 
 export function createShellWindow(tell: Tell): ShellFunctions {
   let lastTold = '';
@@ -47,14 +47,6 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   for (const event of ['resize', 'focus', 'blur']) addEventListener(event, report);
   document.addEventListener('visibilitychange', report);
   for (const { query } of states) query.addEventListener('change', report);
-  let place = '';
-  setInterval(() => {
-    const now = `${screenX} ${screenY}`;
-    if (now === place) return; // most of the time; reading the whole state would cost more than all else at rest
-    place = now;
-    report();
-  }, MOVE_CHECK_MS);
-
   // The core decides what the close button does. The browser asks, and the host answers that question.
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('contextmenu', (event) => event.preventDefault());
@@ -67,6 +59,17 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     /** What the browser tells sites about itself, without the mark that it adds to embedded pages. */
     readBrowserFacts: () => (navigator as unknown as WithFacts).userAgentData?.toJSON() ?? null,
     readWindowState: readState,
+    reportWindowState: report,
+    /** For desktops that do not tell when the window moves: the browser does not either. */
+    watchWindowPlace() {
+      let place = '';
+      setInterval(() => {
+        const now = `${screenX} ${screenY}`;
+        if (now === place) return; // most of the time; reading the whole state would cost more than all else at rest
+        place = now;
+        report();
+      }, MOVE_CHECK_MS);
+    },
     setDragRegions(drag: readonly WireRectangle[], noDrag: readonly WireRectangle[]) {
       for (const region of regions.splice(0)) region.remove();
       const add = ({ x, y, width, height }: WireRectangle, kind: 'drag' | 'no-drag') => {
