@@ -127,7 +127,8 @@ export function createHost(options: HostOptions): Host {
     shellAddress: SHELL_ADDRESS,
     resolveStart: (proxyServer, installFrom) => ({
       file: browser().file,
-      environment,
+      // Else its crash dumps would go to the folder of the person's own browser, where nobody tidies up after us.
+      environment: { ...environment, BREAKPAD_DUMP_LOCATION: folder('crashDumps') },
       switches: resolveSwitches({
         profileFolder,
         proxyServer,

@@ -129,7 +129,7 @@ export function createApp(deps: AppDeps) {
     },
     registerPageScheme: (scheme) => void schemes.add(scheme),
     startCrashReporter() {
-      // The browser keeps its own dumps in its profile, where its build writes any.
+      // The browser writes its dumps by itself, where its build writes any.
     },
     setUserModelId() {},
 

@@ -92,6 +92,7 @@ test('opens its window, shows it for a second start, and ends in order', async (
   assert.match(logLines(), /state tersimpan, keluar/);
   assert.doesNotMatch(logLines(), / error | batas waktu /);
   assert.ok(!existsSync(inUserData('storage-open.json')));
+  assert.ok(!existsSync(join(settingsFolder, 'chromium')), "the person's own browser is left alone");
 });
 
 test('started again, it shows a service where its user left it, still signed in', async () => {
