@@ -63,7 +63,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
   const views = new Map<number, ControlledFrame>();
   const popups = new Map<number, NewWindowEvent>();
   const permissions = new Map<number, PermissionEvent>();
+  // Within reach of the whole page: the build would leave out a list that nobody reads.
   const unanswerable: unknown[] = [];
+  Object.assign(globalThis, { unanswerable });
   let lastAsk = 0;
 
   const find = (view: number) => {
