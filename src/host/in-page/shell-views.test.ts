@@ -27,19 +27,22 @@ function ask(element: Element): WeakRef<object> {
   return new WeakRef(question.dialog);
 }
 
-test('the last question of a page that has gone is never forgotten, or the browser would end the window', async () => {
+test('no question is forgotten while it is open, or when its page has gone: the browser would answer it', async () => {
   Object.assign(HTMLElement.prototype, { request: { createWebRequestInterceptor: () => new EventTarget() } });
   const { createShellViews } = await loadBuilt();
   const views = createShellViews(() => {}) as Record<string, (...args: unknown[]) => unknown>;
   views['createView']?.(1, 'persist:a', PLACE);
   const element = document.querySelector('controlledframe')!;
   const answered = ask(element);
+  const open = ask(element);
+  const isForgotten = (question: WeakRef<object>) => () => {
+    tidyUp();
+    return question.deref() === undefined;
+  };
+  await expect.poll(isForgotten(answered)).toBe(true);
+  assert.ok(open.deref());
   views['removeView']?.(1);
   const late = ask(element);
-  const isForgotten = () => {
-    tidyUp();
-    return answered.deref() === undefined;
-  };
-  await expect.poll(isForgotten).toBe(true);
+  await expect.poll(isForgotten(open)).toBe(true);
   assert.ok(late.deref());
 });

@@ -63,6 +63,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
   const views = new Map<number, ControlledFrame>();
   const popups = new Map<number, NewWindowEvent>();
   const permissions = new Map<number, PermissionEvent>();
+  const openDialogs = new Map<number, unknown>();
   // Within reach of the whole page: the build would leave out a list that nobody reads.
   const unanswerable: unknown[] = [];
   Object.assign(globalThis, { unanswerable });
@@ -89,8 +90,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));
     askAboutSockets(element, view);
-    // The host answers all dialogs; without a listener its answers can get lost.
-    hearQuestions(element, 'dialog', () => {});
+    // The host answers all dialogs, each before the page's next one. Without a listener its answers can get lost, and
+    // one that nobody holds is answered by the browser as soon as it tidies up.
+    hearQuestions(element, 'dialog', ({ dialog }) => openDialogs.set(view, dialog));
     hearQuestions(element, 'newwindow', (event) => {
       const asked = event as NewWindowEvent;
       const ask = ++lastAsk;
@@ -108,7 +110,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
   }
 
   /** Until the answer, which comes later, the page waits. */
-  function hearQuestions(element: HTMLElement, type: string, listener: (event: Event) => void) {
+  function hearQuestions(element: HTMLElement, type: string, listener: (event: QuestionEvent) => void) {
     element.addEventListener(type, (event) => {
       event.preventDefault();
       if (element.isConnected) return listener(event);
@@ -140,6 +142,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
     removeView(view: number) {
       views.get(view)?.remove();
       views.delete(view);
+      openDialogs.delete(view);
     },
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
     focusView: (view: number) => find(view).focus(),
