@@ -20,6 +20,8 @@ export type CookieJar = ReturnType<typeof createCookieJar>;
 const LOOK_SOON_MS = 1_000;
 const LOOK_AGAIN_MS = 3_000;
 const LOOK_ANYWAY_MS = 30_000;
+/** All partitions look together, so that an application at rest wakes up once for all of them. */
+const untilNextRound = () => LOOK_ANYWAY_MS - (Date.now() % LOOK_ANYWAY_MS);
 const FLUSH_DOMAIN = /^cookie-flush-\d\.invalid$/;
 const FLUSH_COUNT = 512; // so many waiting changes make the browser write its cookie file at once
 const FLUSH_WAIT_MS = 1_000;
@@ -68,7 +70,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       if (!livePage.isInUse()) return;
       look()
         .catch(() => {}) // the page closed; the next one compares again
-        .finally(() => lookLater(LOOK_ANYWAY_MS));
+        .finally(() => lookLater(untilNextRound()));
     }, delayMs);
     nextLook = { timer: timer.unref(), at };
   }
@@ -141,7 +143,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     async begin() {
       isKnownExact = false;
       if (!known) await look();
-      lookLater(LOOK_ANYWAY_MS);
+      lookLater(untilNextRound());
     },
     /** A request was made, which may bring cookies. Busy pages make hundreds. */
     noteActivity: () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - Date.now())),
