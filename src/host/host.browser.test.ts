@@ -286,6 +286,20 @@ test('a crash is told, and a reload brings the page back', async () => {
   close();
 });
 
+test('a page that ends before it was sent anywhere begins anew with a reload', async () => {
+  const { page, close } = openView(contract, 'persist:tests');
+  let isGone = false;
+  page.onProcessGone(() => {
+    isGone = true;
+  });
+  page.endProcess();
+  await until(() => isGone, 'the news');
+  page.reload();
+  await page.load(`${desk.sites.first}/next`);
+  assert.equal(await evaluate(page, 'document.title'), 'next');
+  close();
+});
+
 test('a page that the person has used may object to its end, when the core allows that', async () => {
   const { page, close } = await open('/stay');
   await click(page, 50, 50);

@@ -61,6 +61,8 @@ export type PageDeps = {
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onRemoved: (page: Page) => void;
   removeElement: () => void;
+  /** A new element in the place of the old one, with an empty page that is attached as the first one was. */
+  replaceElement: () => void;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
   onInput: (page: Page, place: { x: number; y: number } | null) => void;
@@ -151,6 +153,7 @@ export function createPage(deps: PageDeps) {
   let isOpen = false; // its scripts and rules are in place
   let isDestroyed = false;
   let isCrashed = false;
+  let hasDestination = false; // until then there is only the empty document that every view begins with
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
@@ -374,6 +377,14 @@ export function createPage(deps: PageDeps) {
     events.destroyed.emit();
   }
 
+  /** A page that ended while it was still being set up has lost a part of that, and may hold back the rest for ever. */
+  function beginAnew() {
+    main = null;
+    isOpen = false;
+    isCrashed = false;
+    deps.replaceElement();
+  }
+
   async function endProcess(target: ProtocolTarget) {
     const processId = deps.processIds.of(target);
     if (processId > 0) process.kill(processId, 'SIGKILL');
@@ -491,6 +502,7 @@ export function createPage(deps: PageDeps) {
       if (options.userAgent) page.setUserAgent(options.userAgent);
       const ended = new Promise<void>((resolve, reject) => {
         whenAttached((target) => {
+          hasDestination = true;
           messages.endQuestions();
           navigation.load(target, address).then(resolve, reject);
         }, reject);
@@ -499,7 +511,7 @@ export function createPage(deps: PageDeps) {
       return ended;
     },
     // Through the element: the same commands of the protocol would act on the window around it.
-    reload: () => goElsewhere('reload'),
+    reload: () => (isCrashed && !hasDestination ? beginAnew() : goElsewhere('reload')),
     stop: () => runOnElement('stop'),
     goBack: () => goElsewhere('back'),
     goForward: () => goElsewhere('forward'),
@@ -689,9 +701,12 @@ export function createPage(deps: PageDeps) {
         if (name === 'firstContentfulPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
       });
       main = target;
+      hasDestination = isPopup;
       runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site
       if (zoom !== 1) runOnElement('setZoom', zoom);
+      if (isMuted) runOnElement('setAudioMuted', true);
       return prepared.finally(() => {
+        if (main !== target) return; // another has taken its place
         isOpen = true;
         // A popup answers only once its first document is there, and that one came without a word.
         if (isPopup) navigation.catchUp(target);

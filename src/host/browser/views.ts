@@ -172,6 +172,10 @@ export function createViews(deps: ViewsDeps) {
         deps.onPageRemoved(page);
       },
       removeElement: () => void shell.call('removeView', id),
+      replaceElement() {
+        shell.call('removeView', id);
+        shell.call('createView', id, partitions().openStorage(partition), resolvePlace());
+      },
       onProcessGone: deps.onPageProcessGone,
     });
     const setHung = (on: boolean) => {
