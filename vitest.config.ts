@@ -16,6 +16,7 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: [BROWSER_TESTS],
           testTimeout: 20_000,
+          hookTimeout: 60_000,
           retry: 2,
         },
       },

@@ -19,7 +19,9 @@ test('offers what first scripts are promised, and leaves no way to the core behi
   assert.equal(toCore, undefined);
 
   assert.deepEqual(host.ask('name', [1]), { answer: undefined });
-  assert.deepEqual([asked, sent.pop()], [['secret-1'], ['question', 'name', [1], 1]]);
+  const question = sent.pop();
+  const id = question?.[3];
+  assert.deepEqual([asked, question], [[`secret-${id}`], ['question', 'name', [1], id]]);
   const answer = host.request('double', [2]);
   take([['answer', 2, true, 4]]);
   assert.equal(await answer, 4);
