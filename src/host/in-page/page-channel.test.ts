@@ -23,7 +23,7 @@ test('offers what first scripts are promised, and leaves no way to the core behi
   const id = question?.[3];
   assert.deepEqual([asked, question], [[`secret-${id}`], ['question', 'name', [1], id]]);
   const answer = host.request('double', [2]);
-  take([['answer', 2, true, 4]]);
+  take([['answer', sent.pop()?.[3], true, 4]]);
   assert.equal(await answer, 4);
   const heard: unknown[] = [];
   const end = host.onMessage('news', (payload) => heard.push(payload));
