@@ -172,8 +172,8 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     async prepare(target: Target, owner: TargetOwner) {
       const challenged = new Set<string>();
       target.on('Fetch.requestPaused', (paused: PausedRequest) => {
-        answer(target, owner, paused).catch((error) => {
-          if (target.isGone) return;
+        answer(target, owner, paused).catch((error: Error) => {
+          if (target.isGone || /Invalid InterceptionId/.test(error.message)) return; // the page has given it up
           report(error);
           // A held request that nobody answers would hang for good.
           target.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }).catch(() => {});
