@@ -237,6 +237,26 @@ test('no empty window stays of a popup that only brought a file, or whose opener
   close();
 });
 
+test('a popup that its opener closes at once is gone, and those after it are under control', async () => {
+  const { host } = run;
+  const { page, close } = await open('/next');
+  let opened = 0;
+  page.onWindowOpened(() => opened++);
+  page.mayOpenWindow(() => ({ isAllowed: true, window: {} }));
+  await evaluate(page, `document.onmousedown = () => open('/other').close(); 0`);
+  await click(page, 5, 5);
+  await until(() => opened === 1 && host.app.windows().length === 1, 'its end');
+  for (const name of ['first', 'second']) {
+    await contract.act(page).openWindow(`${desk.sites.first}/${name}`);
+    const find = () => host.app.windows().find((window) => window.page?.title === name);
+    await until(() => find() !== undefined, name);
+    await find()!.page!.debugger.attach(); // the browser then says more about its end
+    await evaluate(find()!.page!, 'close()').catch(() => {}); // it goes before it can answer
+    await until(() => find() === undefined, 'its end');
+  }
+  close();
+});
+
 test('a page leaves in the middle of a question, and what it shows next gets answers of its own', async () => {
   const { page, close } = await open('/next');
   let asked = 0;

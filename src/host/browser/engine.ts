@@ -29,6 +29,7 @@ export function createEngine(deps: EngineDeps) {
   const shell = createShellConnection(report);
   const ended = createEventSource<EngineEnd>(report);
   const told = createEventSource<TargetFact>(report);
+  const gone = createEventSource<{ targetId: string }>(report);
   let running: BrowserProcess | null = null;
   let isEnding = false;
 
@@ -40,6 +41,7 @@ export function createEngine(deps: EngineDeps) {
     type Told = { targetInfo: TargetFact };
     root.on('Target.targetCreated', ({ targetInfo }: Told) => told.emit(targetInfo));
     root.on('Target.targetInfoChanged', ({ targetInfo }: Told) => told.emit(targetInfo));
+    root.on('Target.targetDestroyed', gone.emit);
     // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
     told.listen(({ targetId, type, url }) => {
       if (type === 'page' && url.startsWith('chrome:')) root.send('Target.closeTarget', { targetId });
@@ -52,6 +54,8 @@ export function createEngine(deps: EngineDeps) {
     shell,
     /** A view's target has appeared, or changed. */
     onTarget: told.listen,
+    /** Nothing more is told of it. */
+    onTargetGone: gone.listen,
     onEnded: ended.listen,
     get protocol(): Protocol {
       if (!running) throw new Error('the browser is not running');

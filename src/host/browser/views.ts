@@ -252,11 +252,19 @@ export function createViews(deps: ViewsDeps) {
       return;
     }
     const target = await engine.protocol.attach(targetId, 'page');
-    target.onGone(() => attached.delete(targetId));
     const view = views.get(id);
     if (!view) return keepers.get(id)?.(target);
     noteTarget(view.view.page.settings.partition, target);
-    await view.host.attach(target);
+    await view.host.attach(target).catch((error) => {
+      if (!target.isGone) throw error;
+    });
+  }
+
+  /** Only now: the browser may still tell of a target whose page has gone, and it must not count as a new one. */
+  function forgetTarget(targetId: string) {
+    attached.delete(targetId);
+    popupTargets.delete(targetId);
+    for (const waiting of popupTargets.values()) waiting.delete(targetId);
   }
 
   /** Pages attach to the workers of their address, and those may be another partition's: only the cookies tell. */
@@ -298,15 +306,16 @@ export function createViews(deps: ViewsDeps) {
           const target = await engine.protocol.attach(targetId, 'page');
           noteTarget(openerPartition, target);
           byTarget.set(targetId, popup.host);
-          target.onGone(() => {
-            byTarget.delete(targetId);
-            attached.delete(targetId);
-          });
+          target.onGone(() => byTarget.delete(targetId));
           popup.host
             .attach(target, { address, opener: opener.view.page.mainFrame })
             .catch((error) => target.isGone || report(error));
           // Only now does the popup answer; what was sent before comes first.
           await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
+          // Closed by its opener before it had a place, which the browser does not tell.
+          type Answer = { result: { value?: boolean } };
+          const { result } = await target.send<Answer>('Runtime.evaluate', { expression: 'closed' });
+          if (result.value === true) popup.host.destroy();
         };
         // The opener took it back, or went itself: then there is nothing to show.
         attach().catch(() => popup.host.destroy());
@@ -319,6 +328,7 @@ export function createViews(deps: ViewsDeps) {
   }
 
   // A target that has gone meanwhile is no fault.
+  engine.onTargetGone(({ targetId }) => forgetTarget(targetId));
   engine.onTarget((fact) => void takeTarget(fact).catch((error) => attached.has(fact.targetId) && report(error)));
   shell.on('popup', (asked: PopupAsked) => void answerPopup(asked).catch(report));
   shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
