@@ -320,6 +320,15 @@ test('a page that ends before it was sent anywhere begins anew with a reload', a
   close();
 });
 
+test('a reload while the first load is still on its way does not lose it', async () => {
+  const { page, close } = openView(contract, 'persist:tests');
+  page.reload();
+  page.load(`${desk.sites.first}/next`);
+  page.reload();
+  await until(() => page.title === 'next', 'the page');
+  close();
+});
+
 test('a page that the person has used may object to its end, when the core allows that', async () => {
   const { page, close } = await open('/stay');
   await click(page, 50, 50);

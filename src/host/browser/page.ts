@@ -153,7 +153,7 @@ export function createPage(deps: PageDeps) {
   let isOpen = false; // its scripts and rules are in place
   let isDestroyed = false;
   let isCrashed = false;
-  let hasDestination = false; // until then there is only the empty document that every view begins with
+  let destination: string | null = null; // until then there is only the empty document that every view begins with
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
@@ -502,7 +502,7 @@ export function createPage(deps: PageDeps) {
       if (options.userAgent) page.setUserAgent(options.userAgent);
       const ended = new Promise<void>((resolve, reject) => {
         whenAttached((target) => {
-          hasDestination = true;
+          destination = address;
           messages.endQuestions();
           navigation.load(target, address).then(resolve, reject);
         }, reject);
@@ -511,7 +511,12 @@ export function createPage(deps: PageDeps) {
       return ended;
     },
     // Through the element: the same commands of the protocol would act on the window around it.
-    reload: () => (isCrashed && !hasDestination ? beginAnew() : goElsewhere('reload')),
+    reload() {
+      // The browser would load the empty document again, in place of what is still on its way.
+      if (destination === null) return void (isCrashed && beginAnew());
+      if (navigation.url !== '' || destination === '') return goElsewhere('reload');
+      page.load(destination).catch(() => {}); // its events tell
+    },
     stop: () => runOnElement('stop'),
     goBack: () => goElsewhere('back'),
     goForward: () => goElsewhere('forward'),
@@ -701,7 +706,7 @@ export function createPage(deps: PageDeps) {
         if (name === 'firstContentfulPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
       });
       main = target;
-      hasDestination = isPopup;
+      destination = opening?.address ?? null;
       runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site
       if (zoom !== 1) runOnElement('setZoom', zoom);
       if (isMuted) runOnElement('setAudioMuted', true);
