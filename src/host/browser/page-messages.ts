@@ -18,6 +18,8 @@ export type PageMessagesDeps = {
   limits: MessageLimits;
   onSeen: (seen: Observation, frameId: string) => void;
   onFirstScriptFailed: (error: string) => void;
+  /** Answers a dialog from outside the page, through the element that shows it. */
+  answerAtElement: (message: string, accept: boolean, promptText?: string) => void;
   report: ReportError;
 };
 export type MessageLimits = { charactersEach: number; messagesASecond: number };
@@ -27,6 +29,7 @@ type AskedQuestion = { name: string; args: unknown[]; frameId: string };
 
 const KINDS: ReadonlySet<unknown> = new Set(['send', 'request', 'question', 'seen', 'failed']);
 const NO_ANSWER = 'null';
+const UNHEARD_MS = 1_000;
 
 export function createPageMessages(deps: PageMessagesDeps) {
   const { page, frames, queue, world, receiver, secret, limits, onSeen, onFirstScriptFailed, report } = deps;
@@ -35,7 +38,7 @@ export function createPageMessages(deps: PageMessagesDeps) {
   const questions = new Map<string, Handler>();
   // A question comes in two parts, by two ways: what it asks, and the dialog that keeps the page waiting.
   const asked = new Map<string, AskedQuestion>();
-  const openDialogs = new Map<string, (promptText: string) => void>();
+  const openDialogs = new Map<string, { close: (promptText: string) => void; isHeard: boolean }>();
   const outgoing = new Map<string, HostToPage[]>();
   let countedSecond = 0;
   let count = 0;
@@ -131,15 +134,17 @@ export function createPageMessages(deps: PageMessagesDeps) {
   }
 
   function closeDialog(id: string, answer: string) {
-    const close = openDialogs.get(id);
+    const dialog = openDialogs.get(id);
     openDialogs.delete(id);
-    close?.(answer);
+    dialog?.close(answer);
   }
 
   function answerQuestion(id: string) {
     const question = asked.get(id);
-    if (!question || !openDialogs.has(id)) return; // the other part is still on its way
+    const dialog = openDialogs.get(id);
+    if (!question || !dialog) return; // the other part is still on its way
     asked.delete(id);
+    dialog.isHeard = true;
     const answer = (text: string) => closeDialog(id, text);
     const handler = questions.get(question.name);
     const settle = (value: unknown) => answer(JSON.stringify(pack(value ?? null)));
@@ -174,11 +179,19 @@ export function createPageMessages(deps: PageMessagesDeps) {
       // Also when the document goes away under its question.
       target.on('Page.javascriptDialogClosed', () => openDialogs.clear());
       target.on('Page.javascriptDialogOpening', ({ message, type }: Dialog) => {
+        // Once the browser has chosen the page that comes next, this connection leads there, and past the open dialog.
         const answer = (accept: boolean, promptText?: string) =>
-          target.send('Page.handleJavaScriptDialog', { accept, promptText });
+          target
+            .send('Page.handleJavaScriptDialog', { accept, promptText })
+            .catch(() => target.isGone || deps.answerAtElement(message, accept, promptText));
         if (type === 'prompt' && message.startsWith(secret)) {
           const id = message.slice(secret.length);
-          openDialogs.set(id, (text) => void answer(true, text));
+          openDialogs.set(id, { close: (text) => void answer(true, text), isHeard: false });
+          // What it asks can be lost in the same way.
+          const giveUp = () => {
+            if (openDialogs.get(id)?.isHeard === false) closeDialog(id, NO_ANSWER);
+          };
+          setTimeout(() => queue.push(giveUp), UNHEARD_MS).unref();
           return queue.push(() => answerQuestion(id));
         }
         // A page's own dialogs get their usual answer at once; what the core shows instead is asked by the page's script.

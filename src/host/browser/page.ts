@@ -194,6 +194,7 @@ export function createPage(deps: PageDeps) {
     limits: world === '' ? OWN_LIMITS : SITE_LIMITS,
     onSeen: takeObservation,
     onFirstScriptFailed: (error) => events.firstScriptFailed.emit({ error }),
+    answerAtElement: (...answer) => void shell.call('answerDialog', id, ...answer),
     report,
   });
   navigation.events.frameNavigated.listen(({ frame: { nodeId } }) => {

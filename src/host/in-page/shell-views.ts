@@ -39,6 +39,7 @@ type ControlledFrame = HTMLElement &
 type ElementEvent = Event & Record<string, never>;
 /** The page waits for an answer. The request is what the browser keeps track of. */
 type QuestionEvent = Event & { dialog?: object; window?: object; request?: object };
+type DialogEvent = Event & { messageText: string; dialog: { ok(text?: string): void; cancel(): void } };
 type NewWindowEvent = Event & {
   targetUrl: string;
   name: string;
@@ -59,11 +60,14 @@ const LOOKS: Record<ViewPlace['look'], string> = {
   hidden: 'visibility:hidden;pointer-events:none;',
 };
 
+const DIALOG_TRIES = 40;
+const DIALOG_PAUSE_MS = 50;
+
 export function createShellViews(tell: Tell): ShellFunctions {
   const views = new Map<number, ControlledFrame>();
   const popups = new Map<number, NewWindowEvent>();
   const permissions = new Map<number, PermissionEvent>();
-  const openDialogs = new Map<number, unknown>();
+  const openDialogs = new Map<number, DialogEvent>();
   // Within reach of the whole page: the build would leave out a list that nobody reads.
   const unanswerable: unknown[] = [];
   Object.assign(globalThis, { unanswerable });
@@ -92,7 +96,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
     askAboutSockets(element, view);
     // The host answers all dialogs, each before the page's next one. Without a listener its answers can get lost, and
     // one that nobody holds is answered by the browser as soon as it tidies up.
-    hearQuestions(element, 'dialog', ({ dialog }) => openDialogs.set(view, dialog));
+    hearQuestions(element, 'dialog', (event) => openDialogs.set(view, event as DialogEvent));
     hearQuestions(element, 'newwindow', (event) => {
       const asked = event as NewWindowEvent;
       const ask = ++lastAsk;
@@ -163,6 +167,17 @@ export function createShellViews(tell: Tell): ShellFunctions {
       permissions.delete(ask);
       if (isAllowed) request?.allow();
       else request?.deny();
+    },
+    async answerDialog(view: number, message: string, isAccepted: boolean, text?: string) {
+      const isHere = () => openDialogs.get(view)?.messageText === message;
+      for (let tries = 0; tries < DIALOG_TRIES && !isHere(); tries++) {
+        await new Promise((resolve) => setTimeout(resolve, DIALOG_PAUSE_MS)); // the host may hear of it first
+      }
+      if (!isHere()) return;
+      const { dialog } = openDialogs.get(view)!;
+      openDialogs.delete(view);
+      if (isAccepted) dialog.ok(text);
+      else dialog.cancel();
     },
     async clearViewData(view: number, kinds: readonly string[]) {
       await find(view).clearData({ since: 0 }, Object.fromEntries(kinds.map((kind) => [kind, true])));
