@@ -22,6 +22,7 @@ import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { Observation } from '../in-page/page-wire';
 import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
+import { createFrameFlood } from './frame-flood';
 import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
@@ -202,6 +203,13 @@ export function createPage(deps: PageDeps) {
     if (target?.id !== nodeId) return; // it shares the process of the frame around it
     deps.processIds.noteChange(target, (code) => frames.evaluate(nodeId, code, world));
   });
+  const flood = createFrameFlood({
+    askBrowser: () => protocol().root.send('Browser.getVersion'),
+    onFlood(target) {
+      report(new Error('a page adds more frames than the browser can make: its process is ended'));
+      endProcess(target).catch(() => {}); // it has just ended by itself
+    },
+  });
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
@@ -238,6 +246,7 @@ export function createPage(deps: PageDeps) {
     frames.follow(target, parentId);
     messages.follow(target, binding);
     navigation.follow(target);
+    flood.follow(target);
     protocol().onAttached(target, ({ sessionId, targetId, type }) => {
       const isWorker = type === 'service_worker';
       const child = protocol().adopt(sessionId, targetId, isWorker ? 'worker' : 'frame');
