@@ -152,7 +152,8 @@ export type App = {
   systemMemory(): SystemMemory;
   /** Throws when it fails. */
   endProcess(processId: number): void;
-  readonly isOnline: boolean;
+  /** The computer has a network again, after it had none. */
+  onNetworkReturned: Listen;
   bringToFront(): void; // macOS
   /** 0 removes it; false: this desktop shows none. */
   setBadgeCount(count: number): boolean;

@@ -190,7 +190,13 @@ export function createHost(options: HostOptions): Host {
     () => {}, // the browser did not start
   );
 
-  const systemWatch = createSystemWatch({ shell, displays, power, theme });
+  const systemWatch = createSystemWatch({
+    shell,
+    displays,
+    power,
+    theme,
+    onNetworkReturned: () => application.events.networkReturned.emit(),
+  });
   async function start() {
     browser(); // a missing browser is told before anything else begins
     await engine.start(async () => {

@@ -8,9 +8,10 @@ export type SystemWatchDeps = {
   displays: { update(facts: readonly DisplayFact[]): void; notePointer(point: Point): void };
   power: { updatePresence(fact: PresenceFact | null): void };
   theme: { updateLook(fact: LookFact): void };
+  onNetworkReturned: () => void;
 };
 
-export function createSystemWatch({ shell, displays, power, theme }: SystemWatchDeps) {
+export function createSystemWatch({ shell, displays, power, theme, onNetworkReturned }: SystemWatchDeps) {
   const undo: Unsubscribe[] = [];
   return Object.freeze({
     /** The first facts are there when it answers. */
@@ -20,6 +21,7 @@ export function createSystemWatch({ shell, displays, power, theme }: SystemWatch
         shell.on('pointer', displays.notePointer),
         shell.on('presence', power.updatePresence),
         shell.on('look', theme.updateLook),
+        shell.on('online', onNetworkReturned),
       );
       const facts = await shell.call<SystemFacts>('watchSystem');
       displays.update(facts.displays);

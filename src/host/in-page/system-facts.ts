@@ -98,6 +98,7 @@ export function createSystemFacts(tell: Tell) {
     /** Called once; what changes afterwards is told. */
     async watchSystem(): Promise<SystemFacts> {
       watchPointer();
+      addEventListener('online', () => tell('online'));
       const [displays, presence] = await Promise.all([watchDisplays(), watchPresence()]);
       return { displays, presence, look: watchLook() };
     },

@@ -66,7 +66,7 @@ export type MemoryHost = Host & {
     secondInstance(): void;
     power(event: 'suspended' | 'resumed' | 'screenLocked' | 'screenUnlocked' | 'shuttingDown'): void;
     setIdle(seconds: number, state?: 'active' | 'idle' | 'locked'): void;
-    setOnline(on: boolean): void;
+    networkReturned(): void;
     setMemory(memory: SystemMemory): void;
     setDisplays(displays: readonly Display[]): void;
     setPrefersDark(on: boolean): void;
@@ -98,6 +98,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     processEnding: source(),
     allWindowsClosed: source(),
     activated: source(),
+    networkReturned: source(),
     sessionCreated: source<Session>(),
     pageCreated: source<Page>(),
     windowCreated: source<Window>(),
@@ -138,7 +139,6 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   let displays: readonly Display[] = [SCREEN];
   let idle: { seconds: number; state: 'active' | 'idle' | 'locked' } = { seconds: 0, state: 'active' };
   let memory: SystemMemory = { totalKiB: 16_000_000, freeKiB: 8_000_000, availableKiB: 8_000_000 };
-  let isOnline = true;
   let badgeCount = 0;
   let clipboard = '';
   let fileAnswer: string | null = null;
@@ -326,9 +326,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     processMetrics: () => [],
     systemMemory: () => memory,
     endProcess() {},
-    get isOnline() {
-      return isOnline;
-    },
+    onNetworkReturned: events.networkReturned.listen,
     bringToFront() {},
     setBadgeCount(count) {
       badgeCount = count;
@@ -515,9 +513,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       setIdle(seconds, state = 'active') {
         idle = { seconds, state };
       },
-      setOnline(on) {
-        isOnline = on;
-      },
+      networkReturned: () => events.networkReturned.emit(),
       setMemory(next) {
         memory = next;
       },

@@ -3,9 +3,8 @@ import type { Host } from '../../../host/api';
 import type { Unsubscribe } from '../../../shared/event';
 import type { Timers } from '../../timing/timers';
 import type { Core } from '../create-core';
-import { createTriggerCoalescer, followNetworkReturn } from './network-watch';
+import { createTriggerCoalescer } from './trigger-coalescer';
 
-const LOOK_EVERY_MS = 1_000;
 const BETWEEN_RETRIES_MS = 2_000;
 
 export type NetworkReturnDeps = {
@@ -24,11 +23,7 @@ export function retryWhenNetworkReturns({ host, core, timers }: NetworkReturnDep
     views.retryProxyErrorsNow();
     signIns.info.noteNetworkBack();
   });
-  const ends = [
-    followNetworkReturn(host.app, timers, LOOK_EVERY_MS, retry),
-    host.power.onResumed(retry),
-    host.power.onScreenUnlocked(retry),
-  ];
+  const ends = [host.app.onNetworkReturned(retry), host.power.onResumed(retry), host.power.onScreenUnlocked(retry)];
   return () => {
     for (const end of ends) end();
   };

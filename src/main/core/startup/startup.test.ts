@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { test } from 'vitest';
 import { nullLogger } from '../../logging/logger';
 import { createManualTimers } from '../../timing/manual-timers';
-import { createTriggerCoalescer } from '../recovery/network-watch';
+import { createTriggerCoalescer } from '../recovery/trigger-coalescer';
 import { createAutostartEntry, formatAutostartEntry } from './autostart-entry';
 import { withoutOcclusion } from './browser-features';
 import { isFreshInstall } from './fresh-install';
