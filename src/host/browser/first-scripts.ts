@@ -17,7 +17,8 @@ const OWN_PAGES: ReadonlySet<FirstScriptName | undefined> = new Set<FirstScriptN
   'encoder',
   'picker',
 ]);
-const ISOLATED_WORLD = 'halvana'; // no page can see its name
+/** No page can see its name. Whatever runs beside a page's code shares this one: each world costs memory in every frame. */
+export const ISOLATED_WORLD = 'halvana';
 
 export function createFirstScripts({ distFolder }: { distFolder: string }): FirstScripts {
   const sources = new Map<string, string>();

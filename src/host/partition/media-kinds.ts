@@ -1,12 +1,12 @@
 // The browser asks for "media" without saying whether it means camera or microphone. So a page's call is watched,
 // and its kinds arrive just before the question.
 import { randomBytes } from 'node:crypto';
+import { ISOLATED_WORLD } from '../browser/first-scripts';
 import type { Target } from '../browser/target';
 
 export type MediaKind = 'video' | 'audio';
 export type MediaCall = { kinds: readonly MediaKind[]; url: string; isMainFrame: boolean };
 
-const WORLD = 'media-kinds';
 const BINDING = 'tellMediaCall';
 const WAIT_MS = 150;
 const VALID_MS = 5_000;
@@ -43,8 +43,8 @@ export function createMediaKinds() {
       });
       await Promise.all([
         target.send('Runtime.enable'),
-        target.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
-        target.send('Page.addScriptToEvaluateOnNewDocument', { worldName: WORLD, source: isolated }),
+        target.send('Runtime.addBinding', { name: BINDING, executionContextName: ISOLATED_WORLD }),
+        target.send('Page.addScriptToEvaluateOnNewDocument', { worldName: ISOLATED_WORLD, source: isolated }),
         target.send('Page.addScriptToEvaluateOnNewDocument', { source: inPage }),
       ]);
     },
