@@ -35,12 +35,7 @@ export async function tryPage(viewport: { width: number; height: number }) {
 
     /** Whether everybody can read and operate what is shown, and every text is there: a missing one shows its key. */
     async check(screen: string) {
-      // What is still fading in has no colours to judge.
-      await page.waitForFunction(() =>
-        document.getAnimations().every(({ effect, playState }) => {
-          return playState === 'finished' || effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY;
-        }),
-      );
+      await page.evaluate(waitUntilStill);
       await page.evaluate(axe);
       const problems = await page.evaluate(async () => {
         const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
@@ -60,4 +55,14 @@ export async function tryPage(viewport: { width: number; height: number }) {
       await server.close();
     },
   };
+}
+
+/** Runs in the page. What is still fading in has no colours to judge, and something else may come in right after it. */
+async function waitUntilStill() {
+  const moves = ({ effect, playState }: Animation) =>
+    playState !== 'finished' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+  for (let stillFrames = 0; stillFrames < 6; ) {
+    await new Promise(requestAnimationFrame);
+    stillFrames = document.getAnimations().some(moves) ? 0 : stillFrames + 1;
+  }
 }

@@ -30,6 +30,7 @@ test('everything that can be the matter with a service has its place', async () 
       await page.locator(`[data-service-id][aria-selected=true] >> nth=0`).waitFor();
       const stage = page.getByTestId('service-stage');
       await expect.poll(() => stage.getAttribute('data-panel')).toBe(panel ?? null);
+      if (panel) await stage.getByRole('heading').first().waitFor(); // its code is loaded with its first use
       if (place % 2 === half) await trial.check(`${look}: ${panel} ${place}`);
     }
   }
