@@ -250,7 +250,7 @@ test('a popup that its opener closes at once is gone, and those after it are und
     await contract.act(page).openWindow(`${desk.sites.first}/${name}`);
     const find = () => host.app.windows().find((window) => window.page?.title === name);
     await until(() => find() !== undefined, name);
-    await find()!.page!.debugger.attach(); // the browser then says more about its end
+    await find()!.page!.debugger.attach('1.3'); // the browser then says more about its end
     await evaluate(find()!.page!, 'close()').catch(() => {}); // it goes before it can answer
     await until(() => find() === undefined, 'its end');
   }

@@ -5,6 +5,7 @@ import { createRequire } from 'node:module';
 import { resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
+import { expect } from 'vitest';
 import { id } from '../texts/id/dictionary';
 
 const FIRST_LOAD_MS = 55_000; // the server then translates every file
@@ -33,20 +34,13 @@ export async function tryPage(viewport: { width: number; height: number }) {
       await page.getByTestId('content-area').waitFor();
     },
 
-    /** Whether everybody can read and operate what is shown, and every text is there: a missing one shows its key. */
+    /**
+     * Whether everybody can read and operate what is shown, and every text is there: a missing one shows its key. A
+     * screen may still be loading or fading in, so it is judged until it is right.
+     */
     async check(screen: string) {
-      await page.evaluate(waitUntilStill);
       await page.evaluate(axe);
-      const problems = await page.evaluate(async () => {
-        const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
-        const { violations } = await checker.run(
-          // The initials on an icon only repeat its name.
-          { include: ['main', '[role=dialog]'], exclude: ['[data-testid=account-initials]'] },
-          { runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] },
-        );
-        return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
-      });
-      assert.deepEqual(problems, [], screen);
+      await expect.poll(() => page.evaluate(findProblems), { message: screen, interval: 200 }).toEqual([]);
       assert.equal(TEXT_KEY.exec(await page.innerText('body')), null, screen);
     },
 
@@ -57,12 +51,13 @@ export async function tryPage(viewport: { width: number; height: number }) {
   };
 }
 
-/** Runs in the page. What is still fading in has no colours to judge, and something else may come in right after it. */
-async function waitUntilStill() {
-  const moves = ({ effect, playState }: Animation) =>
-    playState !== 'finished' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
-  for (let stillFrames = 0; stillFrames < 6; ) {
-    await new Promise(requestAnimationFrame);
-    stillFrames = document.getAnimations().some(moves) ? 0 : stillFrames + 1;
-  }
+/** Runs in the page. */
+async function findProblems(): Promise<string[]> {
+  const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
+  const { violations } = await checker.run(
+    // The initials on an icon only repeat its name.
+    { include: ['main', '[role=dialog]'], exclude: ['[data-testid=account-initials]'] },
+    { runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] },
+  );
+  return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
 }

@@ -30,7 +30,6 @@ test('everything that can be the matter with a service has its place', async () 
       await page.locator(`[data-service-id][aria-selected=true] >> nth=0`).waitFor();
       const stage = page.getByTestId('service-stage');
       await expect.poll(() => stage.getAttribute('data-panel')).toBe(panel ?? null);
-      if (panel) await stage.getByRole('heading').first().waitFor(); // its code is loaded with its first use
       if (place % 2 === half) await trial.check(`${look}: ${panel} ${place}`);
     }
   }
@@ -74,7 +73,10 @@ test('Enter wakes a sleeping service, but not while something else has the focus
   await stage.getByRole('switch').waitFor();
   await page.getByTestId('search-button').focus();
   await page.keyboard.press('Shift+Enter');
+  await page.getByTestId('palette').waitFor(); // the key was meant for the button
   assert.equal(await stage.getAttribute('data-status'), 'hibernated');
+  await page.keyboard.press('Escape');
+  await page.getByTestId('palette').waitFor({ state: 'detached' });
   await page.locator('[data-service-id]').nth(2).press('Enter');
   await expect.poll(() => stage.getAttribute('data-status')).toBe('ready');
 });
