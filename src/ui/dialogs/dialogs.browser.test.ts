@@ -66,9 +66,10 @@ test('what was typed into a form outlives whatever opens over it, and a slip of 
   await address.fill('chat.toko.example');
   for (const { keys, testId } of [...DIALOGS, { keys: 'Control+,', testId: 'settings' }]) {
     await page.keyboard.press(keys);
-    await page.getByTestId(testId).waitFor();
+    const dialog = page.getByTestId(testId);
+    await expect.poll(() => dialog.evaluate((element) => element.contains(document.activeElement))).toBe(true);
     await page.keyboard.press('Escape');
-    await page.getByTestId(testId).waitFor({ state: 'detached' });
+    await dialog.waitFor({ state: 'detached' });
     const hasFocus = () => address.evaluate((field) => field === document.activeElement);
     await expect.poll(hasFocus, { message: testId }).toBe(true);
   }
