@@ -151,6 +151,9 @@ const act = (...words: string[]) => new Promise((resolve) => desktop.start('xdot
 
 /** Presses the mouse in the page on screen. */
 async function click() {
+  // Clicks reach what is drawn, and that may still be the service that was open before.
+  await until(() => run('chat', 'document.hasFocus()'), 'the focus');
+  await run('chat', 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(0))))');
   const { x, y } = views.manager.debugInfo('chat')!.bounds;
   const { x: left, y: top } = views.window.bounds;
   await act('mousemove', `${left + x + 50}`, `${top + y + 200}`, 'click', '1');
