@@ -7,11 +7,11 @@ import type { Cookie, Session } from '../../host/api';
 import { errName } from '../../shared/error-name';
 import type { InsecureStoreReason } from '../../shared/ui-records/session-info';
 import type { Logger } from '../logging/log';
+import { withTimeLimit } from '../timing/time-limit';
 import type { CancelTimer, Timers } from '../timing/timers';
 import { authCookieClass, cookieKey } from './auth-cookies';
 import { persistDetails, type Rewrite, renewDetails, revertDetails } from './kept-cookies';
 import type { SessionForensics } from './session-forensics';
-import { withTimeLimit } from './time-limit';
 
 const DEBOUNCE_MS = 3_000;
 const STABLE_AFTER_MS = 2_000;

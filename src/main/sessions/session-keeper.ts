@@ -3,11 +3,11 @@
 import type { Session } from '../../host/api';
 import type { CookiePersistence } from '../../shared/ui-records/session-info';
 import type { Logger } from '../logging/log';
+import { withTimeLimit } from '../timing/time-limit';
 import { type CancelTimer, systemTimers, type Timers } from '../timing/timers';
 import type { CookieStoreVerdict } from './cookie-store-security';
 import { createKeptSession, type KeepState, type KeepTotals, type KeptSession } from './kept-session';
 import type { SessionForensics } from './session-forensics';
-import { withTimeLimit } from './time-limit';
 
 const CHECK_EVERY_MS = 5 * 60_000;
 const EXIT_BUDGET_MS = 1_500;

@@ -5,7 +5,7 @@ import type { Logger } from '../../logging/log';
 import type { SessionForensics } from '../../sessions/session-forensics';
 import type { SessionKeeper } from '../../sessions/session-keeper';
 import type { SessionSnapshots } from '../../sessions/session-snapshots';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { Timers } from '../../timing/timers';
 
 const SESSIONS_LIMIT_MS = 1_500;

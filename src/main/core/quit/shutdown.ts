@@ -2,7 +2,7 @@
 // the browser. The process is gone after five seconds, whatever hangs.
 import type { App, QuitRequest } from '../../../host/api';
 import type { Logger } from '../../logging/log';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { Timers } from '../../timing/timers';
 import type { Feature } from '../feature';
 import type { QuitGate } from './quit-gate';

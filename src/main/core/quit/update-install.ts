@@ -1,7 +1,7 @@
 // What the updater does to the rest of the application around an installation, which replaces the program's files and
 // may still fail.
 import type { Logger } from '../../logging/log';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { Timers } from '../../timing/timers';
 import type { Feature } from '../feature';
 import type { SecondStart } from '../startup/second-start';

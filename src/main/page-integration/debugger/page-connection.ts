@@ -5,9 +5,9 @@ import type { Unsubscribe } from '../../../shared/event';
 import { isRecord } from '../../../shared/identifiers';
 import type { LogDetails, Logger } from '../../logging/log';
 import { createLogLimiter } from '../../logging/log-limiter';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { CancelTimer, Timers } from '../../timing/timers';
 import type { DebuggerConsumer, DebuggerSend, DebuggerTarget } from '../../views/manager/manager-deps';
-import { createTimeLimit } from './time-limit';
 
 export type DebuggerLease = {
   /** Brings the page to the consumer's present state. False: it could not be done now. */
@@ -37,7 +37,6 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   const browser = page.debugger;
   const slots = new Map<string, Slot>();
   const children = new Map<string, Child>();
-  const within = createTimeLimit(timers);
   const mayLog = createLogLimiter(timers);
   const undo: Unsubscribe[] = [];
   let lastJob: Promise<unknown> = Promise.resolve();
@@ -49,6 +48,11 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     const { consumer = '', target = '' } = details;
     if (mayLog(`${message} ${consumer} ${target}`)) log[level](message, { page: page.id, ...details });
   }
+
+  const within = <T>(limitMs: number, answer: Promise<T>, question: string) =>
+    withTimeLimit(timers, limitMs, answer, () => {
+      throw new Error(`${question} tidak dijawab dalam batas waktu`);
+    });
 
   /** One after the other, also when one fails. */
   function enqueue<T>(job: () => Promise<T>): Promise<T> {

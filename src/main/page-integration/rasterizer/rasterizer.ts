@@ -2,7 +2,7 @@
 // browser draws them, one after the other. It is there only while there is something to draw.
 import type { Host, Image, Window } from '../../../host/api';
 import type { Logger } from '../../logging/log';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { CancelTimer, Timers } from '../../timing/timers';
 import { type DrawingFrame, drawingScript } from './drawing-script';
 import { parseDrawing } from './parse-drawing';

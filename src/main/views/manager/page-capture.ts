@@ -11,7 +11,7 @@ import {
   snapshotProblem,
 } from '../../sessions/page-session-rules';
 import { SESSION_PROBE_SCRIPT, SESSION_SNAPSHOT_SCRIPT } from '../../sessions/page-session-scripts';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import { isCurrent, type Stage } from '../stage';

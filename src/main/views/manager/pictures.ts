@@ -1,6 +1,6 @@
 // Takes the pictures that stand in for a service's page while the UI page covers it.
 import type { Page } from '../../../host/api';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import { createQuietLog } from '../limits/quiet-log';
 import { isWithin } from '../limits/rate-gate';
 import type { ServiceView } from '../service-view';

@@ -1,6 +1,6 @@
 // Finds out whether a page would object to being closed, such as one with an unsent message, without closing it.
 import type { Page } from '../../../host/api';
-import { withTimeLimit } from '../../sessions/time-limit';
+import { withTimeLimit } from '../../timing/time-limit';
 import type { ServiceView } from '../service-view';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';

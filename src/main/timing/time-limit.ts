@@ -1,5 +1,5 @@
 // Waits for work, but only so long. The work itself goes on; only its waiter leaves.
-import type { Timers } from '../timing/timers';
+import type { Timers } from './timers';
 
 export async function withTimeLimit<T>(
   { after }: Pick<Timers, 'after'>,
