@@ -6,11 +6,9 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
 import { type RealDesk, startRealDesk } from '../../host/contract/real-desk';
 import { until } from '../../host/desktop/private-desktop';
-import { nullLogger } from '../logging/logger';
 import { systemTimers } from '../timing/timers';
 import type { FeatureHook } from './hooks/feature-hook';
-import { openManager } from './manager/test-manager';
-import { createServiceMessages } from './messages/service-messages';
+import { openManager, startMessages } from './manager/test-manager';
 import { startSite, type TestSite } from './test-sites';
 import { testDefinition, testService } from './test-views';
 
@@ -94,17 +92,7 @@ beforeAll(async () => {
     systemTimers,
     Date.now,
   );
-  createServiceMessages({
-    app: host.app,
-    log: nullLogger,
-    timers: systemTimers,
-    now: Date.now,
-    views: views.manager,
-    runtime: views.runtime,
-    notifications: { fromService() {}, closeFromService() {} },
-    screenShare: () => null,
-    calls: () => null,
-  }).start();
+  startMessages(host, views);
   await views.window.page?.load(WINDOW_PAGE);
 });
 

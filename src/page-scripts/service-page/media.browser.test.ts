@@ -5,11 +5,9 @@ import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
 import { type RealDesk, startRealDesk } from '../../host/contract/real-desk';
 import { until } from '../../host/desktop/private-desktop';
-import { nullLogger } from '../../main/logging/logger';
 import { MediaUsageTracker } from '../../main/permissions/media-usage';
 import { systemTimers } from '../../main/timing/timers';
-import { openManager } from '../../main/views/manager/test-manager';
-import { createServiceMessages } from '../../main/views/messages/service-messages';
+import { openManager, startMessages } from '../../main/views/manager/test-manager';
 import { startSite, type TestSite } from '../../main/views/test-sites';
 import { testDefinition, testService } from '../../main/views/test-views';
 import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
@@ -74,18 +72,11 @@ beforeAll(async () => {
     Date.now,
   );
   const keep = (_id: string, _page: unknown, message: ServiceMediaMessage) => void heard.push(message);
-  createServiceMessages({
-    app: host.app,
-    log: nullLogger,
-    timers: systemTimers,
-    now: Date.now,
-    views: views.manager,
-    runtime: views.runtime,
-    notifications: { fromService() {}, closeFromService() {} },
+  startMessages(host, views, {
     screenShare: () => ({ handleServiceMedia: keep }),
     calls: () => ({ handleServiceMedia: keep, observeNotification() {}, observeNotificationClose() {} }),
     mediaUsage: usage,
-  }).start();
+  });
   views.manager.activate('call');
   await until(() => views.status('call') === 'ready' && views.isShown('call'), 'the page', 20_000);
 });

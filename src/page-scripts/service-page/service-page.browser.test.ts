@@ -6,10 +6,8 @@ import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { Host } from '../../host/api';
 import { startPrivateDesktop, until } from '../../host/desktop/private-desktop';
 import { createHost } from '../../host/host';
-import { nullLogger } from '../../main/logging/logger';
 import { systemTimers } from '../../main/timing/timers';
-import { openManager } from '../../main/views/manager/test-manager';
-import { createServiceMessages } from '../../main/views/messages/service-messages';
+import { openManager, startMessages } from '../../main/views/manager/test-manager';
 import { startSite, type TestSite } from '../../main/views/test-sites';
 import { testDefinition, testService } from '../../main/views/test-views';
 import type { ServiceNotificationMessage } from '../../shared/page-message-schemas';
@@ -117,20 +115,12 @@ beforeAll(async () => {
     systemTimers,
     Date.now,
   );
-  createServiceMessages({
-    app: host.app,
-    log: nullLogger,
-    timers: systemTimers,
-    now: Date.now,
-    views: views.manager,
-    runtime: views.runtime,
+  startMessages(host, views, {
     notifications: {
       fromService: (from, notification) => void told.push({ from, ...notification }),
       closeFromService: (from, closed) => void told.push({ from, closed }),
     },
-    screenShare: () => null,
-    calls: () => null,
-  }).start();
+  });
 });
 
 afterAll(async () => {

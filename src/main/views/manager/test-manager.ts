@@ -4,11 +4,13 @@ import type { FindResult, Host, Page } from '../../../host/api';
 import type { ServiceInstance } from '../../../shared/service';
 import { applySettingsPatch, DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../../shared/settings';
 import { NO_OVERRIDES } from '../../development/test-overrides';
+import { nullLogger } from '../../logging/logger';
 import type { TakenPart } from '../../sessions/page-session';
 import type { NewSessionEvent } from '../../sessions/session-events';
 import type { SettingsListener } from '../../settings/settings-service';
-import type { Timers } from '../../timing/timers';
+import { systemTimers, type Timers } from '../../timing/timers';
 import { NO_GATES, type ViewGateSources } from '../gates/gate-sources';
+import { createServiceMessages, type ServiceMessagesDeps } from '../messages/service-messages';
 import { createTestDeps, createTestTimers, openTestWindow, type TestViewsOptions } from '../test-views';
 import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
 import { createViewManager } from './view-manager';
@@ -125,6 +127,26 @@ export function openManager(host: Host, options: TestManagerOptions, timers: Tim
       manager.refreshGates();
     },
   };
+}
+
+/** Takes what the services' pages send, as in the application. `changes` are the features that a test listens with. */
+export function startMessages(
+  { app }: Pick<Host, 'app'>,
+  { manager, runtime }: ReturnType<typeof openManager>,
+  changes: Partial<ServiceMessagesDeps> = {},
+) {
+  createServiceMessages({
+    app,
+    log: nullLogger,
+    timers: systemTimers,
+    now: Date.now,
+    views: manager,
+    runtime,
+    notifications: { fromService() {}, closeFromService() {} },
+    screenShare: () => null,
+    calls: () => null,
+    ...changes,
+  }).start();
 }
 
 /** The desktop in memory, whose `drive` plays the sites and the person in their pages. */
