@@ -1,4 +1,4 @@
-// Measures the application beside the browser that it stands on; see src/bench.
+// Measures the application beside the browser that it stands on; see src/testing/bench.
 import { spawnSync } from 'node:child_process';
 import { buildIfStale } from './build.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
@@ -6,7 +6,7 @@ import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 ensurePackages();
 ensureTestDesktop();
 await buildIfStale();
-const words = ['node_modules/vite-node/vite-node.mjs', 'src/bench/bench.ts', ...process.argv.slice(2)];
+const words = ['node_modules/vite-node/vite-node.mjs', 'src/testing/bench/bench.ts', ...process.argv.slice(2)];
 process.exitCode =
   spawnSync(process.execPath, words, { cwd: root, stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } })
     .status ?? 1;

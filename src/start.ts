@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
-import { runApplication } from './main/core/run-application';
+import { runApplication } from './main/core/wiring/run-application';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
 const { isRelease = false } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { parseBusAddress } from './bus';
 import { splitTypes } from './bus-objects';
-import { startPrivateDesktop, until } from './private-desktop';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
 beforeAll(async () => {

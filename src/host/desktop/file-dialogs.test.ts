@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startPrivateDesktop } from '../../testing/desk/private-desktop';
 import { createFileDialogs } from './file-dialogs';
-import { startPrivateDesktop } from './private-desktop';
 
 const PORTAL = 'org.freedesktop.portal.Desktop';
 const PATH = '/org/freedesktop/portal/desktop';

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createGlobalShortcuts } from './global-shortcuts';
 import { createPortalShortcuts } from './portal-shortcuts';
-import { hasProgram, startPrivateDesktop, until } from './private-desktop';
 import { X11KeyGrabs } from './x11-key-grabs';
 
 const PORTAL = 'org.freedesktop.portal.Desktop';

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createImages } from './images';
 import { createNotifications } from './notifications';
-import { hasProgram, startPrivateDesktop, until } from './private-desktop';
 
 const NAME = 'org.freedesktop.Notifications';
 const PATH = '/org/freedesktop/Notifications';

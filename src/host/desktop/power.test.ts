@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createPower } from './power';
-import { startPrivateDesktop, until } from './private-desktop';
 
 const LOGIN = 'org.freedesktop.login1';
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;

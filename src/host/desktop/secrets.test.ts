@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { hasProgram, startPrivateDesktop, until } from './private-desktop';
+import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createSecrets } from './secrets';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;

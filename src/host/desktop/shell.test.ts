@@ -1,8 +1,8 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createBadge } from './badge';
-import { startPrivateDesktop, until } from './private-desktop';
 import { createShell } from './shell';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;

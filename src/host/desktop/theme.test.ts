@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { startPrivateDesktop, until } from './private-desktop';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { createTheme } from './theme';
 
 const PORTAL = 'org.freedesktop.portal.Desktop';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import type { MenuEntry } from '../api';
 import type { Bus } from './bus';
 import { createImages } from './images';
-import { startPrivateDesktop, until } from './private-desktop';
 import { createTrayFactory } from './tray';
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, test, vi } from 'vitest';
-import type { PageHost } from '../../shared/page-host';
+import type { PageHost } from '../../shared/services/page-host';
 import { createPageChannel } from './page-channel';
 
 afterEach(() => void vi.unstubAllGlobals());

@@ -1,6 +1,6 @@
 // Finds the devices that the person has chosen in the settings. They are chosen by name, since the browser gives them
 // another id for each site, and a page learns their names only once it captures.
-import type { ServiceHello } from '../../shared/page-messages';
+import type { ServiceHello } from '../../shared/services/page-messages';
 import type { DeviceIds } from '../page-world/guard-events';
 import type { Core } from './core';
 import type { Guards } from './guards';

@@ -1,5 +1,5 @@
 // The core as a page's first script sees it: `pageHost` with the names and values that both sides have agreed on.
-import type { CoreNotices, PageNotices, PageQuestions, PageRequests } from '../../shared/page-messages';
+import type { CoreNotices, PageNotices, PageQuestions, PageRequests } from '../../shared/services/page-messages';
 
 export type Core = {
   send<Name extends keyof PageNotices>(name: Name, words: PageNotices[Name]): void;

@@ -1,5 +1,9 @@
 // Dialogs of the page: the core knows whether a person looks at it, and shows them.
-import { type PageDialogKind, SERVICE_DIALOG_MESSAGE_MAX, type ShownDialogKind } from '../../shared/page-messages';
+import {
+  type PageDialogKind,
+  SERVICE_DIALOG_MESSAGE_MAX,
+  type ShownDialogKind,
+} from '../../shared/services/page-messages';
 import type { Core } from './core';
 import { cutText } from './cut-text';
 import type { Guards } from './guards';

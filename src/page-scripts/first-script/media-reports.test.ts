@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
 import { createMediaReports } from './media-reports';
 
 const ask = (number: number): ServiceMediaMessage => ({ k: 'gdm', gdm: `${number}`, audio: false, surface: null });

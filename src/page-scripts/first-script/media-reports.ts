@@ -1,6 +1,7 @@
 // Sends what the page reports of its media no faster than the core takes it. What waits is brought up to date meanwhile.
-import { SCREEN_SHARE_LIMITS } from '../../shared/call-contract';
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
+
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
+import { SCREEN_SHARE_LIMITS } from '../../shared/sharing/call-contract';
 import { createRateLimit } from './rate-limit';
 
 /** A little longer than the second in which the core counts, since messages may arrive closer together. */

@@ -1,6 +1,6 @@
 // Tells the core what the page does with microphones, cameras, screens and calls, and the page what the core wants.
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
-import type { ServiceHello } from '../../shared/page-messages';
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
+import type { ServiceHello } from '../../shared/services/page-messages';
 import { tellChosenDevices } from './chosen-devices';
 import type { Core } from './core';
 import type { Guards } from './guards';

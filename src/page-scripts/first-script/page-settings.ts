@@ -1,5 +1,5 @@
 // Asks the core what it wants of this page.
-import type { ServiceHello } from '../../shared/page-messages';
+import type { ServiceHello } from '../../shared/services/page-messages';
 import type { Core } from './core';
 
 const RETRY_AFTER_MS = [500, 1_500, 4_000];

@@ -1,8 +1,9 @@
 // The object through which the main window's page talks to the core. Names that the core does not know are refused
 // here, inside the page, and the page never holds the channel that carries the messages.
-import type { PageHost } from '../../shared/page-host';
-import { EVENT_CHANNELS, INVOKE_CHANNELS, ipcChannel, SEND_CHANNELS } from '../../shared/ui-messages';
-import type { UiBridge } from '../../shared/ui-records/ui-bridge';
+
+import type { UiBridge } from '../../shared/bridge/ui-bridge';
+import { EVENT_CHANNELS, INVOKE_CHANNELS, ipcChannel, SEND_CHANNELS } from '../../shared/bridge/ui-messages';
+import type { PageHost } from '../../shared/services/page-host';
 
 const unknownChannel = (channel: unknown) => new Error(`saluran tidak dikenal: ${String(channel)}`);
 

@@ -1,5 +1,5 @@
 // The first script of the main window's page.
-import type { PageHost } from '../../shared/page-host';
+import type { PageHost } from '../../shared/services/page-host';
 import { createUiBridge } from './bridge';
 
 declare const pageHost: PageHost;

@@ -1,6 +1,6 @@
 // Dialogs of the page. The browser opens none for it; the core shows alerts and confirmations to a person who looks at
 // the page, and the page waits. Everything else is refused at once.
-import type { PageDialogKind } from '../../shared/page-messages';
+import type { PageDialogKind } from '../../shared/services/page-messages';
 import { GUARD_EVENTS } from './guard-events';
 import { apply, replaceMethod, tellFirstScript, toText } from './natives';
 import type { Guard } from './start-guards';

@@ -1,7 +1,7 @@
 // How the first script of a page and the guards in the page's own world talk. They share the document but no objects:
 // only events on `performance`, whose names nobody else can know.
 
-import type { MediaDeviceKind } from '../../shared/page-messages';
+import type { MediaDeviceKind } from '../../shared/services/page-messages';
 
 /**
  * The guards fire this one when they start, before any of the page's code runs. Its detail is the document's secret,

@@ -1,6 +1,6 @@
 // Tells the first script what the page does with microphones, cameras, screens and calls.
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
-import { MEDIA_COUNT_MAX } from '../../shared/page-messages';
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
+import { MEDIA_COUNT_MAX } from '../../shared/services/page-messages';
 import { watchCaptures } from './captures';
 import { followChosenDevices } from './chosen-devices';
 import { GUARD_EVENTS } from './guard-events';

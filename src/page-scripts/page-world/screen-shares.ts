@@ -1,6 +1,6 @@
 // What the page shows of the screen: tells of each request and of what came of it, and ends what the core wants ended.
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
-import { ALL_SHARES, CAPTURED_TRACKS_MAX } from '../../shared/page-messages';
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
+import { ALL_SHARES, CAPTURED_TRACKS_MAX } from '../../shared/services/page-messages';
 import type { MediaTracks, TrackGroup } from './media-tracks';
 import { apply, replaceMethod } from './natives';
 

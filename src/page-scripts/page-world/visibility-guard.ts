@@ -1,5 +1,5 @@
 // Makes the page see itself as visible and focused as the core says, like a tab of a browser.
-import type { PageVisibility } from '../../shared/page-messages';
+import type { PageVisibility } from '../../shared/services/page-messages';
 import { GUARD_EVENTS } from './guard-events';
 import { apply, dispatch, hearFirstScript, NativeEvent, replaceGetter, replaceMethod } from './natives';
 import type { Guard } from './start-guards';

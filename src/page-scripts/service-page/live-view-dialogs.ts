@@ -1,11 +1,11 @@
 // While a remote viewer controls the service, the page's dialogs are not opened but reported; the viewer hears of them.
-import { isRecord } from '../../shared/identifiers';
+import { isRecord } from '../../shared/base/identifiers';
 import {
   LIVE_VIEW_DIALOG_EVENT,
   LIVE_VIEW_DIALOG_KINDS,
   LIVE_VIEW_DIALOG_TEXT_MAX,
   type LiveViewDialog,
-} from '../../shared/page-messages';
+} from '../../shared/services/page-messages';
 import type { Core } from '../first-script/core';
 import { createRateLimit } from '../first-script/rate-limit';
 

@@ -1,6 +1,6 @@
 // The first script of every document that a service's view loads: makes the page a part of the application. It runs
 // before the page's own code, which cannot see it.
-import type { ServiceHello } from '../../shared/page-messages';
+import type { ServiceHello } from '../../shared/services/page-messages';
 import type { Core } from '../first-script/core';
 import { answerDialogs } from '../first-script/dialogs';
 import { whenGuardsStart } from '../first-script/guards';

@@ -3,14 +3,14 @@ import assert from 'node:assert/strict';
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
-import { type RealDesk, startRealDesk } from '../../host/contract/real-desk';
-import { until } from '../../host/desktop/private-desktop';
-import { MediaUsageTracker } from '../../main/permissions/media-usage';
-import { systemTimers } from '../../main/timing/timers';
-import { openManager, startMessages } from '../../main/views/manager/test-manager';
-import { startSite, type TestSite } from '../../main/views/test-sites';
-import { testDefinition, testService } from '../../main/views/test-views';
-import type { ServiceMediaMessage } from '../../shared/page-message-schemas';
+import { systemTimers } from '../../main/base/timing/timers';
+import { MediaUsageTracker } from '../../main/services/permissions/media-usage';
+import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
+import { until } from '../../testing/desk/private-desktop';
+import { openManager, startMessages } from '../../testing/fixtures/test-manager';
+import { startSite, type TestSite } from '../../testing/fixtures/test-sites';
+import { testDefinition, testService } from '../../testing/fixtures/test-views';
+import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
 
 /** The browser has no picker for the screen here. */
 const SCREEN = `MediaDevices.prototype.getDisplayMedia = async function getDisplayMedia() {

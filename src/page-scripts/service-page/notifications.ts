@@ -1,7 +1,7 @@
 // What the page wants to show as a notification goes to the core, and clicks come back.
-import { isRecord } from '../../shared/identifiers';
-import type { ServiceNotificationMessage } from '../../shared/page-message-schemas';
-import { SERVICE_NOTIFICATION_LIMITS } from '../../shared/page-messages';
+import { isRecord } from '../../shared/base/identifiers';
+import type { ServiceNotificationMessage } from '../../shared/services/page-message-schemas';
+import { SERVICE_NOTIFICATION_LIMITS } from '../../shared/services/page-messages';
 import type { Core } from '../first-script/core';
 import { cutText } from '../first-script/cut-text';
 import type { Guards } from '../first-script/guards';

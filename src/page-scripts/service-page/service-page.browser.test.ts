@@ -4,14 +4,14 @@ import { cpSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { Host } from '../../host/api';
-import { startPrivateDesktop, until } from '../../host/desktop/private-desktop';
 import { createHost } from '../../host/host';
-import { systemTimers } from '../../main/timing/timers';
-import { openManager, startMessages } from '../../main/views/manager/test-manager';
-import { startSite, type TestSite } from '../../main/views/test-sites';
-import { testDefinition, testService } from '../../main/views/test-views';
-import type { ServiceNotificationMessage } from '../../shared/page-message-schemas';
-import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/service-options';
+import { systemTimers } from '../../main/base/timing/timers';
+import type { ServiceNotificationMessage } from '../../shared/services/page-message-schemas';
+import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/services/service-options';
+import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
+import { openManager, startMessages } from '../../testing/fixtures/test-manager';
+import { startSite, type TestSite } from '../../testing/fixtures/test-sites';
+import { testDefinition, testService } from '../../testing/fixtures/test-views';
 
 type Told = { from: string } & (ServiceNotificationMessage | { closed: string });
 

@@ -1,5 +1,5 @@
 // Tells the core whether somebody is signed in to the service.
-import { SIGN_IN_MARKS } from '../../shared/sign-in-marks';
+import { SIGN_IN_MARKS } from '../../shared/services/sign-in-marks';
 
 const CHECK_EVERY_MS = 1_000;
 

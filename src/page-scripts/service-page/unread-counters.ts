@@ -1,7 +1,7 @@
 // Reads unread counts from the pages of services whose title does not tell them. The selectors follow those pages as
 // they are; when a service changes its page, its counter finds nothing and the title alone counts.
-import type { UnreadUnit } from '../../shared/catalog';
-import { clampUnread, MAX_UNREAD } from '../../shared/title-unread';
+import type { UnreadUnit } from '../../shared/services/catalog';
+import { clampUnread, MAX_UNREAD } from '../../shared/services/title-unread';
 
 export type UnreadReading = { count: number; unit?: UnreadUnit };
 /** Null: the page does not show what the counter needs. */

@@ -1,8 +1,8 @@
 // Everything on the page, with what holds for all of it: theme, look and language.
 import { useEffect } from 'react';
-import { useAppStore } from '../store/app-store';
+import { useAppearance, useTheme } from '../logic/theme/use-theme';
+import { useAppStore } from '../state/store/app-store';
 import { selectUiLanguage } from '../texts/ui-translator';
-import { useAppearance, useTheme } from '../theme/use-theme';
 import { RootLayout } from './root-layout';
 
 function useDocumentFacts() {

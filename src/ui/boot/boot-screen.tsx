@@ -1,7 +1,7 @@
 // Shown until the core's state is there. It fades in late, so that a quick start never shows it.
 
-import { LogoMark } from '../icons/brand-mark';
-import { ProgressBar } from '../kit/progress-bar';
+import { ProgressBar } from '../kit/controls/progress-bar';
+import { LogoMark } from '../kit/icons/brand-mark';
 
 export const BootScreen = ({ label }: { label: string }) => (
   <div className="boot-screen flex min-h-0 flex-1 flex-col items-center justify-center gap-8">

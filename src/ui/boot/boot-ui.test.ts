@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { installManualBridge } from '../bridge/manual-bridge';
-import { snapshots } from '../view-host/overlay';
+import { installManualBridge } from '../../testing/fixtures/manual-bridge';
+import { snapshots } from '../logic/view-host/overlay';
 import { bootUi } from './boot-ui';
 
 test('the pictures of services go with the account that was signed in', async () => {

@@ -1,23 +1,24 @@
 // Connects the page to the core: events first, so that none is missed, then the state they change.
-import type { AccountState } from '../../shared/ui-records/account-state';
-import type { UiBridge } from '../../shared/ui-records/ui-bridge';
-import { followActiveServiceWorkspace } from '../actions/follow-workspace';
-import { activateService, activateServiceNow } from '../actions/services';
-import { openActivity } from '../dialogs/dialog-store';
-import { receiveFindResult } from '../dialogs/find-results';
-import { setBeforeHvChatOpens } from '../hv-chat-shell/hv-chat-shell-store';
-import { watchInputModality } from '../keyboard/input-modality';
-import { runShortcut } from '../keyboard/run-shortcut';
-import { accountStatusResource } from '../live-resources/account-status';
-import type { LiveState } from '../live-resources/live-resource';
-import { isTeamPanelOpen, TEAM_PANEL_VIEW_ID } from '../live-resources/team-status';
-import { FEATURE_SYNCS } from '../shell/feature-syncs';
-import { useAppStore } from '../store/app-store';
-import { installOverlayCoordinator, snapshots } from '../view-host/overlay';
-import { getSwitchEngine, installSwitchEngine } from '../view-host/switch-engine';
-import { createSwitchHost } from '../view-host/switch-host';
+
+import type { UiBridge } from '../../shared/bridge/ui-bridge';
+import type { AccountState } from '../../shared/online/account-state';
+import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
+import { activateService, activateServiceNow } from '../logic/actions/services';
+import { openActivity } from '../logic/dialogs/dialog-store';
+import { receiveFindResult } from '../logic/dialogs/find-results';
+import { watchInputModality } from '../logic/keyboard/input-modality';
+import { runShortcut } from '../logic/keyboard/run-shortcut';
+import { installOverlayCoordinator, snapshots } from '../logic/view-host/overlay';
+import { getSwitchEngine, installSwitchEngine } from '../logic/view-host/switch-engine';
+import { createSwitchHost } from '../logic/view-host/switch-host';
+import { setBeforeHvChatOpens } from '../state/chat/hv-chat-shell-store';
+import { accountStatusResource } from '../state/live-resources/account-status';
+import type { LiveState } from '../state/live-resources/live-resource';
+import { isTeamPanelOpen, TEAM_PANEL_VIEW_ID } from '../state/live-resources/team-status';
+import { useAppStore } from '../state/store/app-store';
 import { createCoreState } from './core-state';
 import { showCoreToast } from './event-toasts';
+import { FEATURE_SYNCS } from './lists/feature-syncs';
 
 function installViewHost(bridge: UiBridge) {
   installOverlayCoordinator({

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
-import { DEFAULT_SETTINGS } from '../../shared/settings';
-import type { InvokeChannel } from '../../shared/ui-messages';
-import { installManualBridge } from '../bridge/manual-bridge';
-import { openSettings, useDialogStore } from '../dialogs/dialog-store';
-import { initialAppState } from '../store/app-state';
-import { useAppStore } from '../store/app-store';
-import { toast, useToastStore } from '../toasts/toast-queue';
+import { DEFAULT_SETTINGS } from '../../shared/app/settings';
+import type { InvokeChannel } from '../../shared/bridge/ui-messages';
+import { installManualBridge } from '../../testing/fixtures/manual-bridge';
+import { openSettings, useDialogStore } from '../logic/dialogs/dialog-store';
+import { toast, useToastStore } from '../logic/toasts/toast-queue';
+import { initialAppState } from '../state/store/app-state';
+import { useAppStore } from '../state/store/app-store';
 import { createCoreState } from './core-state';
 
 const ANSWERS: Partial<Record<InvokeChannel, unknown>> = {

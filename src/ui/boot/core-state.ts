@@ -1,15 +1,16 @@
 // Fills the main store from the core and keeps it current. What an event says is newer than any answer that is still on
 // its way, so an answer that arrives after an event of its part is dropped.
-import type { EventChannel } from '../../shared/ui-messages';
-import type { UiBridge } from '../../shared/ui-records/ui-bridge';
-import { setBooted, setMaximized } from '../store/records';
+
+import type { UiBridge } from '../../shared/bridge/ui-bridge';
+import type { EventChannel } from '../../shared/bridge/ui-messages';
+import { toast } from '../logic/toasts/toast-queue';
+import { cleanErrorText } from '../state/bridge/error-text';
+import { withTimeout } from '../state/bridge/with-timeout';
+import { setBooted, setMaximized } from '../state/store/records';
 import { getTranslator } from '../texts/ui-translator';
-import { cleanErrorText } from '../toasts/error-text';
-import { toast } from '../toasts/toast-queue';
 import { assumeLocked } from './lock-watch';
 import { LANGUAGE_PARTS, type MirroredPart, OTHER_PARTS } from './mirror';
 import { ensureUiLanguage, isUiLanguageReady } from './ui-language';
-import { withTimeout } from './with-timeout';
 
 const REQUEST_TIMEOUT_MS = 8_000;
 const LANGUAGE_WAIT_MS = 8_000;

@@ -1,13 +1,13 @@
 // Toasts about what the core has just told.
-import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/ui-messages';
-import type { DownloadItem } from '../../shared/ui-records/download-item';
-import type { HubStatus } from '../../shared/ui-records/hub-status';
-import { downloadAction, reconnectHub } from '../actions/core-requests';
-import { downloadTransitions } from '../formatters/downloads';
-import { copyToClipboard } from '../kit/clipboard';
-import { cutText } from '../texts/cut-text';
+import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/bridge/ui-messages';
+import type { HubStatus } from '../../shared/online/hub-status';
+import type { DownloadItem } from '../../shared/services/download-item';
+import { copyToClipboard } from '../kit/controls/clipboard';
+import { downloadAction, reconnectHub } from '../logic/actions/core-requests';
+import { downloadTransitions } from '../logic/formatters/downloads';
+import { type ToastAction, toast } from '../logic/toasts/toast-queue';
+import { cutText } from '../state/bridge/cut-text';
 import { getTranslator } from '../texts/ui-translator';
-import { type ToastAction, toast } from '../toasts/toast-queue';
 
 const copyAction = (text: string): ToastAction => ({
   label: getTranslator().t('toastLane.copy'),

@@ -1,14 +1,14 @@
 // Follows the app lock: what must close when it locks, and which pictures of services must not outlive it.
-import type { LockStatus } from '../../shared/ui-records/lock-status';
-import { hasDialog } from '../dialogs/dialog-loaders';
-import { closeAllDialogs, closeFind } from '../dialogs/dialog-store';
-import { openSettingsAt } from '../settings-focus/settings-focus';
-import { ASSUMED_LOCKED_STATUS } from '../store/app-state';
-import { useAppStore } from '../store/app-store';
-import { setLock } from '../store/records';
+import type { LockStatus } from '../../shared/privacy/lock-status';
+import { closeAllDialogs, closeFind } from '../logic/dialogs/dialog-store';
+import { openSettingsAt } from '../logic/settings-focus/settings-focus';
+import { toast } from '../logic/toasts/toast-queue';
+import { snapshots } from '../logic/view-host/overlay';
+import { ASSUMED_LOCKED_STATUS } from '../state/store/app-state';
+import { useAppStore } from '../state/store/app-store';
+import { setLock } from '../state/store/records';
 import { getTranslator } from '../texts/ui-translator';
-import { toast } from '../toasts/toast-queue';
-import { snapshots } from '../view-host/overlay';
+import { hasDialog } from './lists/dialog-loaders';
 
 function replaceLock(lock: LockStatus) {
   const wasLocked = useAppStore.getState().lock.locked;

@@ -1,14 +1,17 @@
 // Which parts of the core's state the main store mirrors: the request that reads each part, the event that tells of a
 // change, and what the page does with either.
-import type { ServiceRuntimeStates } from '../../shared/runtime-state';
-import type { EventChannel, InvokeChannel } from '../../shared/ui-messages';
-import type { DownloadItem } from '../../shared/ui-records/download-item';
-import type { HubStatus } from '../../shared/ui-records/hub-status';
-import { followActiveServiceWorkspace } from '../actions/follow-workspace';
-import { closeFind } from '../dialogs/dialog-store';
-import { closeHvChat } from '../hv-chat-shell/hv-chat-shell-store';
-import { addActivity, addEarlierActivity } from '../store/activity';
-import { useAppStore } from '../store/app-store';
+
+import type { EventChannel, InvokeChannel } from '../../shared/bridge/ui-messages';
+import type { HubStatus } from '../../shared/online/hub-status';
+import type { DownloadItem } from '../../shared/services/download-item';
+import type { ServiceRuntimeStates } from '../../shared/services/runtime-state';
+import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
+import { closeFind } from '../logic/dialogs/dialog-store';
+import { snapshots } from '../logic/view-host/overlay';
+import { rememberReadiness } from '../logic/view-host/switch-plan';
+import { closeHvChat } from '../state/chat/hv-chat-shell-store';
+import { addActivity, addEarlierActivity } from '../state/store/activity';
+import { useAppStore } from '../state/store/app-store';
 import {
   setAppInfo,
   setDownloads,
@@ -18,12 +21,10 @@ import {
   setPrivacyStats,
   setSync,
   setUpdate,
-} from '../store/records';
-import { setActiveBase, setCatalog, setServicesBase, setStates } from '../store/services';
-import { setSettingsBase } from '../store/settings';
-import { setActiveWorkspaceBase, setWorkspacesBase } from '../store/workspaces';
-import { snapshots } from '../view-host/overlay';
-import { rememberReadiness } from '../view-host/switch-plan';
+} from '../state/store/records';
+import { setActiveBase, setCatalog, setServicesBase, setStates } from '../state/store/services';
+import { setSettingsBase } from '../state/store/settings';
+import { setActiveWorkspaceBase, setWorkspacesBase } from '../state/store/workspaces';
 import { notifyDownloadTransitions, notifyHubConnection } from './event-toasts';
 import { applyLockStatus } from './lock-watch';
 

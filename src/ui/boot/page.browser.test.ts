@@ -6,7 +6,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { createStandInCore } from '../dev/stand-in-core';
+import type { createStandInCore } from '../../testing/played-core/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
 

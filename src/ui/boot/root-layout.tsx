@@ -1,21 +1,21 @@
 // The frame of the main window: title bar, then the start screen, one full-screen slot, or sidebar and main area.
 import { Suspense, useEffect } from 'react';
-import { isAppLocked } from '../actions/selectors';
-import { DialogHost } from '../dialogs/dialog-host';
-import { useShortcutKeys } from '../keyboard/use-shortcut-keys';
+import { CrashBoundary } from '../kit/controls/crash-screen';
+import { ErrorBoundary } from '../kit/controls/error-boundary';
+import { ToastAnnouncer } from '../kit/toasts/toast-announcer';
+import { useShortcutKeys } from '../logic/keyboard/use-shortcut-keys';
+import { OVERLAY_LINGER_MS, useOverlayLease } from '../logic/view-host/overlay';
+import { DialogHost } from '../shell/dialog-host';
 import { LockCover } from '../shell/lock-cover';
 import { MainArea } from '../shell/main-area';
 import { Sidebar } from '../shell/sidebar/sidebar';
 import { SlotList } from '../shell/slot-list';
-import { FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS } from '../shell/slots';
 import { TitleBar } from '../shell/title-bar/title-bar';
-import { useAppStore } from '../store/app-store';
+import { useAppStore } from '../state/store/app-store';
+import { isAppLocked } from '../state/store/selectors';
 import { useTranslator } from '../texts/ui-translator';
-import { ToastAnnouncer } from '../toasts/toast-announcer';
-import { OVERLAY_LINGER_MS, useOverlayLease } from '../view-host/overlay';
 import { BootScreen } from './boot-screen';
-import { CrashBoundary } from './crash-screen';
-import { ErrorBoundary } from './error-boundary';
+import { FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS } from './lists/slots';
 
 const lockSlot: FullScreenSlot = {
   id: 'lock',

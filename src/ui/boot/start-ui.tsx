@@ -1,17 +1,17 @@
 // Starts the page: connects it to the core, waits a moment for the user's language, and draws.
 import { createRoot, type Root } from 'react-dom/client';
-import { getBridge, hasBridge } from '../bridge/bridge';
-import { useAppStore } from '../store/app-store';
+import { FatalScreen, RootErrorBoundary } from '../kit/controls/crash-screen';
+import { getBridge, hasBridge } from '../state/bridge/bridge';
+import { installErrorReporting } from '../state/bridge/error-report';
+import { cleanErrorText } from '../state/bridge/error-text';
+import { withTimeout } from '../state/bridge/with-timeout';
+import { useAppStore } from '../state/store/app-store';
 import { loadDictionary } from '../texts/dictionaries';
 import { selectUiLanguage, systemLanguage } from '../texts/ui-translator';
-import { cleanErrorText } from '../toasts/error-text';
 import { AppRoot } from './app-root';
 import { bootUi } from './boot-ui';
-import { FatalScreen, RootErrorBoundary } from './crash-screen';
-import { installErrorReporting } from './error-report';
 import { ensureUiLanguage, watchUiLanguage } from './ui-language';
 import { createUncaughtErrorRecovery } from './uncaught-errors';
-import { withTimeout } from './with-timeout';
 
 const LANGUAGE_WAIT_MS = 1_500;
 

@@ -1,8 +1,9 @@
 // Keeps the texts of the language in use loaded.
-import { useAppStore } from '../store/app-store';
+
+import { toast } from '../logic/toasts/toast-queue';
+import { useAppStore } from '../state/store/app-store';
 import { isDictionaryLoaded, loadDictionary, onDictionaryLoaded } from '../texts/dictionaries';
 import { getTranslator, requestedUiLanguage } from '../texts/ui-translator';
-import { toast } from '../toasts/toast-queue';
 
 export const isUiLanguageReady = () => isDictionaryLoaded(requestedUiLanguage(useAppStore.getState()));
 

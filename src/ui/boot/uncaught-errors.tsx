@@ -1,7 +1,7 @@
 // For errors that no boundary caught: React has then thrown the whole page away.
 import type { Root } from 'react-dom/client';
-import { CrashScreen, RecoveryFrame } from './crash-screen';
-import { reportUiError } from './error-report';
+import { CrashScreen, RecoveryFrame } from '../kit/controls/crash-screen';
+import { reportUiError } from '../state/bridge/error-report';
 
 export function createUncaughtErrorRecovery(getRoot: () => Root | undefined, reload = () => location.reload()) {
   let hasRecovered = false;

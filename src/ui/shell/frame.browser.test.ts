@@ -6,8 +6,8 @@ import { resolve } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { UiBridge } from '../../shared/ui-records/ui-bridge';
-import type { createStandInCore } from '../dev/stand-in-core';
+import type { UiBridge } from '../../shared/bridge/ui-bridge';
+import type { createStandInCore } from '../../testing/played-core/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
 declare const hv: UiBridge;

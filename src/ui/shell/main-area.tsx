@@ -1,23 +1,23 @@
 // Everything beside the sidebar: the bar of what is open, notices, and the content itself.
 import { lazy, Suspense, useState } from 'react';
-import { isActiveServicePageShowing, selectActiveService } from '../actions/selectors';
-import { ErrorBoundary } from '../boot/error-boundary';
-import { cn } from '../kit/class-names';
-import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../live-resources/team-status';
-import { ServiceStage } from '../stage/service-stage';
-import { useAppStore } from '../store/app-store';
-import { HomeTopBar } from '../top-bar/home-top-bar';
-import { ServiceTopBar } from '../top-bar/service-top-bar';
-import { useContentBounds } from '../view-host/content-bounds';
-import { OverlaySnapshot } from '../view-host/overlay-snapshot';
-import { StallBannerHost } from '../view-host/stall-banner-host';
-import { SwitchLayer } from '../view-host/switch-layer';
+import { BANNER_SLOTS } from '../boot/lists/slots';
+import { cn } from '../kit/controls/class-names';
+import { ErrorBoundary } from '../kit/controls/error-boundary';
+import { useContentBounds } from '../logic/view-host/content-bounds';
+import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../state/live-resources/team-status';
+import { useAppStore } from '../state/store/app-store';
+import { isActiveServicePageShowing, selectActiveService } from '../state/store/selectors';
 import { CONTENT_AREA_ID } from './content-area-id';
 import { SlotList } from './slot-list';
-import { BANNER_SLOTS } from './slots';
+import { OverlaySnapshot } from './stage/overlay-snapshot';
+import { ServiceStage } from './stage/service-stage';
+import { StallBannerHost } from './stage/stall-banner-host';
+import { SwitchLayer } from './stage/switch-layer';
+import { HomeTopBar } from './top-bar/home-top-bar';
+import { ServiceTopBar } from './top-bar/service-top-bar';
 
 /** Most starts open a service right away. */
-const HomeScreen = lazy(async () => ({ default: (await import('../home/home-screen')).HomeScreen }));
+const HomeScreen = lazy(async () => ({ default: (await import('../screens/home/home-screen')).HomeScreen }));
 
 export function MainArea() {
   const service = useAppStore(selectActiveService);

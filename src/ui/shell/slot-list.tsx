@@ -1,6 +1,7 @@
 // Draws the pieces that features put into one place of the window.
-import { ErrorBoundary } from '../boot/error-boundary';
-import type { Slot } from './slots';
+
+import type { Slot } from '../boot/lists/slots';
+import { ErrorBoundary } from '../kit/controls/error-boundary';
 
 /** Each in a boundary of its own: a broken feature takes only its own piece away. */
 export const SlotList = ({ slots }: { slots: readonly Slot[] }) =>

@@ -1,8 +1,8 @@
 // The texts of both languages. Indonesian is part of the page; English is fetched when it is first needed, and until
 // then Indonesian stands in for it.
-import { createEvent } from '../../shared/event';
-import type { Lang } from '../../shared/language';
-import { reportUiError } from '../boot/error-report';
+import { createEvent } from '../../shared/base/event';
+import type { Lang } from '../../shared/base/language';
+import { reportUiError } from '../state/bridge/error-report';
 import { type Dictionary, id } from './id/dictionary';
 import { createTranslator, type Translator } from './translator';
 

@@ -1,6 +1,6 @@
 // Says a text that is already on screen again in another language: finds the dictionary entry it came from and the
 // values that filled it. A text that could mean two things stays as it is.
-import type { Lang } from '../../shared/language';
+import type { Lang } from '../../shared/base/language';
 import { dictionaryOf } from './dictionaries';
 import { interpolate, isPluralEntry, localeOf, lookupKey, type TextValues } from './translator';
 

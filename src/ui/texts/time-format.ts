@@ -1,5 +1,5 @@
 // Dates, times and durations in the user's language. An invalid date gives an empty text.
-import type { Lang } from '../../shared/language';
+import type { Lang } from '../../shared/base/language';
 import { translatorFor } from './dictionaries';
 import { localeOf } from './translator';
 

@@ -1,5 +1,5 @@
 // Times of day, as the settings keep them ("22:00") and as people type them.
-import { clockMinutes } from '../../shared/quiet-hours';
+import { clockMinutes } from '../../shared/app/quiet-hours';
 
 export function partOfDay(hour: number): 'morning' | 'midday' | 'afternoon' | 'evening' {
   if (hour >= 4 && hour <= 10) return 'morning';

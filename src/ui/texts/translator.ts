@@ -1,5 +1,5 @@
 // Finds texts by their dotted key and fills their placeholders.
-import type { Lang } from '../../shared/language';
+import type { Lang } from '../../shared/base/language';
 
 /** Two forms of a text that counts something. A record with any other key is a group of texts. */
 export type PluralEntry = { readonly one: string; readonly other: string };

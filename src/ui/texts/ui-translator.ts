@@ -1,7 +1,7 @@
 // Which language the page speaks, and the translators for it.
-import type { Lang } from '../../shared/language';
-import type { AppState } from '../store/app-state';
-import { useAppStore } from '../store/app-store';
+import type { Lang } from '../../shared/base/language';
+import type { AppState } from '../state/store/app-state';
+import { useAppStore } from '../state/store/app-store';
 import { accountTranslatorFor, translatorFor, usableLanguage } from './dictionaries';
 
 /**

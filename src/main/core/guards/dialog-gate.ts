@@ -1,7 +1,7 @@
 // Closes native dialogs about a service while something hides that service.
-import { createEvent } from '../../../shared/event';
-import type { Logger } from '../../logging/log';
-import type { DialogGate } from '../../permissions/gated-dialog';
+import { createEvent } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
+import type { DialogGate } from '../../services/permissions/gated-dialog';
 
 export type HidingFacts = {
   isAppLocked(): boolean;

@@ -1,15 +1,15 @@
 // The guarded way into the user's own browser. A service that runs through a network profile asks first: the browser
 // would show the site the address that the profile hides.
 import type { Dialogs, Host, Shell, Window } from '../../../host/api';
-import { APP_NAME } from '../../../shared/identifiers';
-import type { Lang } from '../../../shared/language';
-import { isHttpUrl } from '../../catalog/address-policy';
-import type { Logger } from '../../logging/log';
-import { createLogLimiter } from '../../logging/log-limiter';
-import { type DialogGate, dialogGateClosed, showGatedDialog } from '../../permissions/gated-dialog';
-import { t } from '../../texts/texts';
-import { SlidingWindowLimiter } from '../../timing/sliding-window-limiter';
-import type { Timers } from '../../timing/timers';
+import { APP_NAME } from '../../../shared/base/identifiers';
+import type { Lang } from '../../../shared/base/language';
+import { isHttpUrl } from '../../base/addresses/address-policy';
+import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
+import type { Logger } from '../../base/logging/log';
+import { createLogLimiter } from '../../base/logging/log-limiter';
+import { t } from '../../base/texts/texts';
+import type { Timers } from '../../base/timing/timers';
+import { type DialogGate, dialogGateClosed, showGatedDialog } from '../../services/permissions/gated-dialog';
 
 const MAX_OPENINGS = 5;
 const PERIOD_MS = 10_000;

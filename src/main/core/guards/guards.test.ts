@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { createMemoryHost } from '../../../host/memory/memory-host';
-import type { ToastMessage } from '../../../shared/ui-messages';
-import { nullLogger } from '../../logging/logger';
-import { createManualTimers } from '../../timing/manual-timers';
+import type { ToastMessage } from '../../../shared/bridge/ui-messages';
+import { createManualTimers } from '../../../testing/fixtures/manual-timers';
+import { createMemoryHost } from '../../../testing/memory-host/memory-host';
+import { nullLogger } from '../../base/logging/logger';
 import { createDialogGate } from './dialog-gate';
 import { createExternalLinks } from './external-links';
 import { createKeyboardCommands } from './keyboard-commands';

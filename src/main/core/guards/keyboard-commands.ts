@@ -1,11 +1,11 @@
 // Carries out what the keyboard asks of the application, wherever the focus is.
 import type { Page } from '../../../host/api';
-import { isCoreError } from '../../../shared/core-error';
-import type { ShortcutCommand, ToastMessage } from '../../../shared/ui-messages';
-import type { Logger } from '../../logging/log';
-import type { ViewManager } from '../../views/manager/view-manager';
-import type { NeededFeatures } from '../feature';
-import type { Push } from '../pushes/event-pusher';
+import { isCoreError } from '../../../shared/base/core-error';
+import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
+import type { Logger } from '../../base/logging/log';
+import type { Push } from '../../base/ui-parts/event-pusher';
+import type { NeededFeatures } from '../../services/feature';
+import type { ViewManager } from '../../services/views/manager/view-manager';
 
 /** They open something in the page, which then needs the keyboard. */
 const OPENS_PANEL: ReadonlySet<ShortcutCommand['kind']> = new Set([

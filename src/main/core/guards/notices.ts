@@ -1,11 +1,11 @@
 // Short notices to the user. The page shows them as soon as it can; until then they wait here.
 import { basename } from 'node:path';
-import type { Lang } from '../../../shared/language';
-import type { ToastMessage } from '../../../shared/ui-messages';
-import type { Logger } from '../../logging/log';
-import type { PersistentFailure } from '../../storage/json-store';
-import { t } from '../../texts/texts';
-import type { CancelTimer, Timers } from '../../timing/timers';
+import type { Lang } from '../../../shared/base/language';
+import type { ToastMessage } from '../../../shared/bridge/ui-messages';
+import type { Logger } from '../../base/logging/log';
+import type { PersistentFailure } from '../../base/storage/json-store';
+import { t } from '../../base/texts/texts';
+import type { CancelTimer, Timers } from '../../base/timing/timers';
 
 const MAX_WAITING = 20;
 const PAGE_BOOT_MS = 1_500;

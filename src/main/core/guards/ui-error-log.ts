@@ -1,7 +1,7 @@
 // Writes errors of the main window's page into the log: a few a minute, and without what may be somebody's number.
-import type { UiErrorReport } from '../../../shared/ui-records/ui-error-report';
-import type { Logger } from '../../logging/log';
-import type { Timers } from '../../timing/timers';
+import type { UiErrorReport } from '../../../shared/bridge/ui-error-report';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
 
 const MAX_REPORTS = 5;
 const PERIOD_MS = 60_000;

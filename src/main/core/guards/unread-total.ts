@@ -1,10 +1,10 @@
 // Shows on the application's icon and in the tray how much is unread.
-import { clampUnread } from '../../../shared/title-unread';
-import { badgeSummary } from '../../services/badge-summary';
-import type { ServiceRegistry } from '../../services/registry';
-import type { ServiceRuntime } from '../../services/runtime';
-import type { DesktopParts } from '../desktop-parts';
-import type { NeededFeatures } from '../feature';
+import { clampUnread } from '../../../shared/services/title-unread';
+import type { NeededFeatures } from '../../services/feature';
+import { badgeSummary } from '../../services/registry/badge-summary';
+import type { ServiceRegistry } from '../../services/registry/registry';
+import type { ServiceRuntime } from '../../services/registry/runtime';
+import type { DesktopParts } from '../wiring/desktop-parts';
 
 export type UnreadTotalDeps = {
   registry: Pick<ServiceRegistry, 'list'>;

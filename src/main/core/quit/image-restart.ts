@@ -3,7 +3,7 @@
 import { spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { join } from 'node:path';
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 

@@ -1,6 +1,6 @@
 // The only way in which the application starts itself again. It takes effect when this process ends.
 import type { App } from '../../../host/api';
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 import { resolveStartCommand } from '../startup/start-command';
 import { restartImageAfterExit } from './image-restart';
 

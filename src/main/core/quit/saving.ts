@@ -1,12 +1,12 @@
 // Brings to the disk what the core holds in memory: before the application ends, before an update is installed, and in
 // the last moments of the user's session.
 import type { Session } from '../../../host/api';
-import type { Logger } from '../../logging/log';
-import type { SessionForensics } from '../../sessions/session-forensics';
-import type { SessionKeeper } from '../../sessions/session-keeper';
-import type { SessionSnapshots } from '../../sessions/session-snapshots';
-import { withTimeLimit } from '../../timing/time-limit';
-import type { Timers } from '../../timing/timers';
+import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
+import type { Timers } from '../../base/timing/timers';
+import type { SessionForensics } from '../../services/sessions/session-forensics';
+import type { SessionKeeper } from '../../services/sessions/session-keeper';
+import type { SessionSnapshots } from '../../services/sessions/session-snapshots';
 
 const SESSIONS_LIMIT_MS = 1_500;
 

@@ -1,10 +1,10 @@
 // Ends the application in order: features, then the core with its service views, then what carried those views, then
 // the browser. The process is gone after five seconds, whatever hangs.
 import type { App, QuitRequest } from '../../../host/api';
-import type { Logger } from '../../logging/log';
-import { withTimeLimit } from '../../timing/time-limit';
-import type { Timers } from '../../timing/timers';
-import type { Feature } from '../feature';
+import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
+import type { Timers } from '../../base/timing/timers';
+import type { Feature } from '../../services/feature';
 import type { QuitGate } from './quit-gate';
 
 const SHUTDOWN_LIMIT_MS = 5_000; // an ending system gives no more

@@ -1,6 +1,6 @@
 // The system asks this process to end. A second signal of the same kind ends it at once.
-import type { Unsubscribe } from '../../../shared/event';
-import type { Logger } from '../../logging/log';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
 
 const SIGNALS = ['SIGTERM', 'SIGHUP', 'SIGINT'] as const;
 

@@ -1,9 +1,9 @@
 // What the updater does to the rest of the application around an installation, which replaces the program's files and
 // may still fail.
-import type { Logger } from '../../logging/log';
-import { withTimeLimit } from '../../timing/time-limit';
-import type { Timers } from '../../timing/timers';
-import type { Feature } from '../feature';
+import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
+import type { Timers } from '../../base/timing/timers';
+import type { Feature } from '../../services/feature';
 import type { SecondStart } from '../startup/second-start';
 import type { QuitGate } from './quit-gate';
 import type { Restart } from './restart';

@@ -1,8 +1,8 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
 // others do; the first failure is then the answer, since a wipe that left something behind must not look complete.
-import type { Logger } from '../../logging/log';
-import type { Core } from '../create-core';
-import type { Feature } from '../feature';
+import type { Logger } from '../../base/logging/log';
+import type { Feature } from '../../services/feature';
+import type { Core } from '../wiring/create-core';
 
 export type WipeDeps = {
   core: {

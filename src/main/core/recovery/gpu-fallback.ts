@@ -1,11 +1,11 @@
 // Switches hardware acceleration off for the next start when the graphics process keeps crashing, and offers that start.
 import type { Dialogs } from '../../../host/api';
-import type { Lang } from '../../../shared/language';
-import type { Logger } from '../../logging/log';
-import { type DialogGate, showGatedDialog } from '../../permissions/gated-dialog';
-import type { SettingsService } from '../../settings/settings-service';
-import { type TextKey, t } from '../../texts/texts';
-import type { MainWindowController } from '../../window/main-window';
+import type { Lang } from '../../../shared/base/language';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import { type TextKey, t } from '../../base/texts/texts';
+import type { MainWindowController } from '../../desktop/window/main-window';
+import { type DialogGate, showGatedDialog } from '../../services/permissions/gated-dialog';
 import { decideAfterGpuCrash } from './gpu-crashes';
 
 export type GpuFallbackDeps = {

@@ -1,6 +1,6 @@
 // Starts the application again when its window is gone for good. Messages that are still on their way may go first.
-import type { Logger } from '../../logging/log';
-import type { CancelTimer, Timers } from '../../timing/timers';
+import type { Logger } from '../../base/logging/log';
+import type { CancelTimer, Timers } from '../../base/timing/timers';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Restart } from '../quit/restart';
 

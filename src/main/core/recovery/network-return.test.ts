@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createMemoryHost } from '../../../host/memory/memory-host';
-import { createManualTimers } from '../../timing/manual-timers';
+import { createManualTimers } from '../../../testing/fixtures/manual-timers';
+import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { retryWhenNetworkReturns } from './network-return';
 
 test('services are tried again as soon as the network is back or the computer wakes up, until it ends', () => {

@@ -1,8 +1,8 @@
 // Loads the services again that could not be reached, as soon as the network is there or the computer wakes up.
 import type { Host } from '../../../host/api';
-import type { Unsubscribe } from '../../../shared/event';
-import type { Timers } from '../../timing/timers';
-import type { Core } from '../create-core';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Timers } from '../../base/timing/timers';
+import type { Core } from '../wiring/create-core';
 import { createTriggerCoalescer } from './trigger-coalescer';
 
 const BETWEEN_RETRIES_MS = 2_000;

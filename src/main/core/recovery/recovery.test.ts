@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { GoneReason } from '../../../host/api';
-import { DEFAULT_SETTINGS, type Settings } from '../../../shared/settings';
-import { nullLogger } from '../../logging/logger';
-import { createManualTimers } from '../../timing/manual-timers';
+import { DEFAULT_SETTINGS, type Settings } from '../../../shared/app/settings';
+import { createManualTimers } from '../../../testing/fixtures/manual-timers';
+import { nullLogger } from '../../base/logging/logger';
 import { decideAfterGpuCrash, trimCrashes } from './gpu-crashes';
 import { createGpuFallback } from './gpu-fallback';
 import { createLostBrowserRestart } from './lost-browser';

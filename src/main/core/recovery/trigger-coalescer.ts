@@ -1,5 +1,5 @@
 // Keeps those who try again when something has come back from doing it too often.
-import type { Timers } from '../../timing/timers';
+import type { Timers } from '../../base/timing/timers';
 
 /** Runs at once, then at most once in each gap; triggers inside a gap become one run at its end. */
 export function createTriggerCoalescer({ now, after }: Pick<Timers, 'now' | 'after'>, gapMs: number, run: () => void) {

@@ -1,13 +1,14 @@
 // What the main window's page asks of the application itself, and what it reports.
-import { CoreError } from '../../../shared/core-error';
-import type { Lang } from '../../../shared/language';
-import type { SystemMetrics } from '../../../shared/system-metrics';
-import type { AppInfo } from '../../../shared/ui-records/app-info';
-import type { UiErrorReport } from '../../../shared/ui-records/ui-error-report';
-import { isHttpUrl } from '../../catalog/address-policy';
-import { t } from '../../texts/texts';
-import type { Timers } from '../../timing/timers';
-import type { UiPartsOf } from './ui-parts';
+
+import type { AppInfo } from '../../../shared/app/app-info';
+import type { SystemMetrics } from '../../../shared/app/system-metrics';
+import { CoreError } from '../../../shared/base/core-error';
+import type { Lang } from '../../../shared/base/language';
+import type { UiErrorReport } from '../../../shared/bridge/ui-error-report';
+import { isHttpUrl } from '../../base/addresses/address-policy';
+import { t } from '../../base/texts/texts';
+import type { Timers } from '../../base/timing/timers';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 
 export type AppPartDeps = {
   info: AppInfo;

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { DEFAULT_SETTINGS } from '../../../shared/settings';
-import { type EventChannel, REQUESTS_BY_FEATURE, type RequestFeature } from '../../../shared/ui-messages';
-import { nullLogger } from '../../logging/logger';
-import { createLockedServiceGuard } from '../../services/locked-service-guard';
-import { pushEvents } from '../pushes/event-sources';
+import { DEFAULT_SETTINGS } from '../../../shared/app/settings';
+import { type EventChannel, REQUESTS_BY_FEATURE, type RequestFeature } from '../../../shared/bridge/ui-messages';
+import { nullLogger } from '../../base/logging/logger';
+import { pushEvents } from '../../base/ui-parts/event-sources';
+import { createLockedServiceGuard } from '../../services/registry/locked-service-guard';
 import { createSubstitutes } from '../substitutes/substitutes';
 import { type FeaturePartsDeps, featureUiParts, type OptionalFeatures } from './feature-parts';
 

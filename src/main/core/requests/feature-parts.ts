@@ -1,12 +1,12 @@
 // What the features that can be missing offer to the main window's page. A missing one is played by its substitute, so
 // this list never asks which of them are there.
 
-import type { RequestFeature } from '../../../shared/ui-messages';
-import type { LockedServiceGuard } from '../../services/locked-service-guard';
-import type { EventSource } from '../pushes/event-sources';
-import type { RequestsOf } from './request-handlers';
-import { type Answering, requestsFrom } from './requests-from';
-import type { UiPartsOf } from './ui-parts';
+import type { RequestFeature } from '../../../shared/bridge/ui-messages';
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { RequestsOf } from '../../base/ui-parts/request-handlers';
+import { type Answering, requestsFrom } from '../../base/ui-parts/requests-from';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
+import type { LockedServiceGuard } from '../../services/registry/locked-service-guard';
 
 type Changing = { readonly onChange: EventSource };
 type Plain<Feature extends RequestFeature> = Answering<Feature> & Changing;

@@ -1,6 +1,6 @@
 // What the main window's page may still ask for while the application is locked: enough to show the lock, to open it,
 // and to stop what others see of this computer. Everything else waits.
-import type { InvokeChannel, SendChannel } from '../../../shared/ui-messages';
+import type { InvokeChannel, SendChannel } from '../../../shared/bridge/ui-messages';
 
 const REFUSED: ReadonlySet<InvokeChannel> = new Set([
   'lock:setServiceLocked',

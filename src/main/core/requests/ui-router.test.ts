@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { describe, test } from 'vitest';
 import type { PageMessage } from '../../../host/api';
-import { CoreError } from '../../../shared/core-error';
-import { encodeTransferError } from '../../../shared/transfer-contract';
-import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/ui-messages';
-import type { Logger } from '../../logging/log';
-import { nullLogger } from '../../logging/logger';
-import { createManualTimers } from '../../timing/manual-timers';
+import { CoreError } from '../../../shared/base/core-error';
+import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/bridge/ui-messages';
+import { encodeTransferError } from '../../../shared/online/transfer-contract';
+import { createManualTimers } from '../../../testing/fixtures/manual-timers';
+import type { Logger } from '../../base/logging/log';
+import { nullLogger } from '../../base/logging/logger';
+import type { AllRequests, NoticeHandlers } from '../../base/ui-parts/request-handlers';
 import { isAllowedWhileLocked } from './locked-requests';
-import type { AllRequests, NoticeHandlers } from './request-handlers';
 import { createUiRouter } from './ui-router';
 
 const UI_URL = 'app://ui/index.html';

@@ -2,18 +2,18 @@
 // arguments and is allowed while the application is locked; the features' handlers do the rest.
 import * as v from 'valibot';
 import type { Page, PageMessage, Unsubscribe } from '../../../host/api';
-import { CoreError, isCoreError } from '../../../shared/core-error';
-import type { Lang } from '../../../shared/language';
-import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/request-arguments';
-import { describeProblems, isValidationFailure } from '../../../shared/schema-problems';
-import { parseTransferError } from '../../../shared/transfer-contract';
-import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/ui-messages';
-import type { Logger } from '../../logging/log';
-import { createLogLimiter } from '../../logging/log-limiter';
-import { type TextKey, t } from '../../texts/texts';
-import type { Timers } from '../../timing/timers';
+import { CoreError, isCoreError } from '../../../shared/base/core-error';
+import type { Lang } from '../../../shared/base/language';
+import { describeProblems, isValidationFailure } from '../../../shared/base/schema-problems';
+import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
+import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/bridge/ui-messages';
+import { parseTransferError } from '../../../shared/online/transfer-contract';
+import type { Logger } from '../../base/logging/log';
+import { createLogLimiter } from '../../base/logging/log-limiter';
+import { type TextKey, t } from '../../base/texts/texts';
+import type { Timers } from '../../base/timing/timers';
+import type { AllRequests, NoticeHandlers } from '../../base/ui-parts/request-handlers';
 import { isAllowedWhileLocked, isNoticeAllowedWhileLocked } from './locked-requests';
-import type { AllRequests, NoticeHandlers } from './request-handlers';
 
 export type UiRouterDeps = {
   requests: AllRequests;

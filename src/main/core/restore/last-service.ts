@@ -1,8 +1,8 @@
 // Remembers which service the user looked at last, for the next start.
-import type { Logger } from '../../logging/log';
-import type { ServiceRegistry } from '../../services/registry';
-import type { SettingsService } from '../../settings/settings-service';
-import type { CancelTimer, Timers } from '../../timing/timers';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import type { CancelTimer, Timers } from '../../base/timing/timers';
+import type { ServiceRegistry } from '../../services/registry/registry';
 
 const SAVE_AFTER_MS = 1_500;
 

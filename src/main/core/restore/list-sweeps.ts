@@ -1,10 +1,10 @@
 // Tidies the list of services: references to workspaces that are gone, and snoozes that have run out.
-import type { ServicePatch } from '../../../shared/service';
-import type { Logger } from '../../logging/log';
-import { expiredSnoozes } from '../../services/expired-snoozes';
-import type { ServiceRegistry } from '../../services/registry';
-import { danglingRefs } from '../../workspaces/references';
-import type { WorkspaceService } from '../../workspaces/workspace-service';
+import type { ServicePatch } from '../../../shared/services/service';
+import type { Logger } from '../../base/logging/log';
+import { expiredSnoozes } from '../../services/registry/expired-snoozes';
+import type { ServiceRegistry } from '../../services/registry/registry';
+import { danglingRefs } from '../../services/workspaces/references';
+import type { WorkspaceService } from '../../services/workspaces/workspace-service';
 import type { LostLists } from './lost-lists';
 
 export type ListSweepsDeps = {

@@ -2,7 +2,7 @@
 // while the file did not load whole, while a damaged one was set aside lately, or when the file is simply gone.
 import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 
 export type ListFile = 'services.json' | 'workspaces.json';
 

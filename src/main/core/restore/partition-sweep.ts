@@ -2,9 +2,9 @@
 // to nobody goes only while the list of services can be trusted.
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { INSTANCE_ID_PATTERN } from '../../../shared/identifiers';
-import type { Logger } from '../../logging/log';
-import type { ServiceRegistry } from '../../services/registry';
+import { INSTANCE_ID_PATTERN } from '../../../shared/base/identifiers';
+import type { Logger } from '../../base/logging/log';
+import type { ServiceRegistry } from '../../services/registry/registry';
 import type { LostLists } from './lost-lists';
 
 const PREFIX = 'svc-';

@@ -1,11 +1,11 @@
 // Brings back the service that the user saw last, then wakes the others one by one, so that they count what is unread
 // without all loading at once.
-import type { ServiceDefinition } from '../../../shared/catalog';
-import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/service-options';
-import type { ServiceRegistry } from '../../services/registry';
-import type { CancelTimer, Timers } from '../../timing/timers';
-import type { ViewManager } from '../../views/manager/view-manager';
-import { planWarmup } from '../../views/sleep/warmup-plan';
+import type { ServiceDefinition } from '../../../shared/services/catalog';
+import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/services/service-options';
+import type { CancelTimer, Timers } from '../../base/timing/timers';
+import type { ServiceRegistry } from '../../services/registry/registry';
+import type { ViewManager } from '../../services/views/manager/view-manager';
+import { planWarmup } from '../../services/views/sleep/warmup-plan';
 
 const FIRST_WAKE_AFTER_MS = 2_000;
 const BETWEEN_WAKES_MS = 1_200;

@@ -1,8 +1,8 @@
 // Puts the stored lists and folders in order, once at the start; snoozes also end while the application runs.
-import type { Unsubscribe } from '../../../shared/event';
-import type { Logger } from '../../logging/log';
-import type { Timers } from '../../timing/timers';
-import type { Core } from '../create-core';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
+import type { Core } from '../wiring/create-core';
 import { createListSweeps } from './list-sweeps';
 import { createLostLists } from './lost-lists';
 import { createPartitionSweep } from './partition-sweep';

@@ -2,7 +2,7 @@
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { APP_NAME } from '../../../shared/identifiers';
+import { APP_NAME } from '../../../shared/base/identifiers';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 export type AutostartState = 'missing' | 'unknown' | 'disabled' | 'enabled';

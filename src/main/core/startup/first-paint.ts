@@ -1,7 +1,7 @@
 // Lets what nobody waits for come after the window's first frame, or a little later when there is none.
 import type { Window } from '../../../host/api';
-import type { Unsubscribe } from '../../../shared/event';
-import type { Timers } from '../../timing/timers';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Timers } from '../../base/timing/timers';
 
 const AT_THE_LATEST_MS = 2_500;
 

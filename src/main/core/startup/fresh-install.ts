@@ -1,7 +1,7 @@
 // Recognises the first start of an installation, which opens the application at login from then on.
 import { readdirSync } from 'node:fs';
-import type { Logger } from '../../logging/log';
-import type { SettingsService } from '../../settings/settings-service';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
 
 // A set-aside damaged file counts too: "settings.json.corrupt-1730000000000".
 const OF_EARLIER_RUN = /^(settings|services)\.json($|\.(corrupt|unreadable|missing)-)/i;

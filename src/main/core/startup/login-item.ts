@@ -1,6 +1,6 @@
 // Opens the application at login, or no longer. A choice that the user made outside the application is respected.
 import type { App } from '../../../host/api';
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 import { type AutostartState, createAutostartEntry } from './autostart-entry';
 import { AUTOSTART_ARGUMENT, resolveStartCommand } from './start-command';
 

@@ -1,10 +1,10 @@
 // What the browser must know before it starts.
 import type { Host } from '../../../host/api';
-import { registerAppScheme } from '../../app-pages/page-server';
-import type { TestOverrides } from '../../development/test-overrides';
-import type { Logger } from '../../logging/log';
-import type { SettingsService } from '../../settings/settings-service';
-import { hardenAllPages } from '../../views/hardening/page-hardening';
+import type { TestOverrides } from '../../base/development/test-overrides';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import { registerAppScheme } from '../../desktop/app-pages/page-server';
+import { hardenAllPages } from '../../services/views/hardening/page-hardening';
 import { turnOffOcclusion } from './browser-features';
 
 export type PrepareBrowserDeps = {

@@ -1,6 +1,6 @@
 // What happens when somebody starts the application while it runs: its window comes up. When it is just ending, it
 // starts again afterwards.
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 
 export type RunningApplication = {
   show(): void;

@@ -1,6 +1,6 @@
 // Starts the features, each after those that it relies on. One that fails is left out, and with it all that need it.
-import type { Logger } from '../../logging/log';
-import type { Feature } from '../feature';
+import type { Logger } from '../../base/logging/log';
+import type { Feature } from '../../services/feature';
 
 export type FeatureStarterDeps = {
   log: Pick<Logger, 'error'>;

@@ -1,7 +1,7 @@
 // End-to-end tests reach their own servers over HTTPS: one more authority counts, beside the ordinary checks.
 import { readFileSync } from 'node:fs';
 import type { Session } from '../../../host/api';
-import type { Logger } from '../../logging/log';
+import type { Logger } from '../../base/logging/log';
 
 export type TestAuthorityDeps = {
   session: Pick<Session, 'trustAuthority'>;

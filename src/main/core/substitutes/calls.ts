@@ -1,5 +1,5 @@
 // Without call detection nobody notices that a service rings.
-import type { Lang } from '../../../shared/language';
+import type { Lang } from '../../../shared/base/language';
 import { markSubstitute, neverCalls } from './substitute';
 import { refuseWith } from './unavailable';
 

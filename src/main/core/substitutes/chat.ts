@@ -1,6 +1,6 @@
 // Without the built-in chat there are no accounts and no conversations.
-import { REQUESTS_BY_FEATURE, type RequestOf } from '../../../shared/ui-messages';
-import type { HvChatState } from '../../../shared/ui-records/hvchat-state';
+import { REQUESTS_BY_FEATURE, type RequestOf } from '../../../shared/bridge/ui-messages';
+import type { HvChatState } from '../../../shared/chat/hvchat-state';
 import { markSubstitute, neverCalls } from './substitute';
 
 /** What there is to know of an account that is not running. */

@@ -1,9 +1,10 @@
 // Without live view nobody can watch a service from elsewhere, and whoever asks the hub for it is told so.
-import type { Lang } from '../../../shared/language';
-import { resolveLiveViewSettings, resolveLiveViewSettingsV2 } from '../../../shared/settings';
-import type { Logger } from '../../logging/log';
-import type { SettingsService } from '../../settings/settings-service';
-import type { EventSource } from '../pushes/event-sources';
+
+import { resolveLiveViewSettings, resolveLiveViewSettingsV2 } from '../../../shared/app/settings';
+import type { Lang } from '../../../shared/base/language';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import type { EventSource } from '../../base/ui-parts/event-sources';
 import { markSubstitute } from './substitute';
 import { refuseWith } from './unavailable';
 

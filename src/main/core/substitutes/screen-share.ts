@@ -1,5 +1,5 @@
 // Without screen sharing no page gets a picture of the screen.
-import type { ScreenShare } from '../../views/views-deps';
+import type { ScreenShare } from '../../services/views/views-deps';
 import { markSubstitute, neverCalls } from './substitute';
 
 const nothing = async () => {};

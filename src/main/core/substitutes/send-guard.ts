@@ -1,6 +1,6 @@
 // Without the send guard nothing holds back what the assistant sends; the hub's own limits still do.
-import type { Lang } from '../../../shared/language';
-import type { Logger } from '../../logging/log';
+import type { Lang } from '../../../shared/base/language';
+import type { Logger } from '../../base/logging/log';
 import { markSubstitute, neverCalls } from './substitute';
 import { refuseWith } from './unavailable';
 

@@ -1,9 +1,9 @@
 // A substitute stands in for a feature that is missing: it offers the same operations, changes nothing, and says that
 // there is nothing. Who must not take one for the real thing can ask.
-import type { RequestFeature } from '../../../shared/ui-messages';
-import { REQUESTS_BY_FEATURE } from '../../../shared/ui-messages';
-import type { EventSource } from '../pushes/event-sources';
-import type { Answering } from '../requests/requests-from';
+import type { RequestFeature } from '../../../shared/bridge/ui-messages';
+import { REQUESTS_BY_FEATURE } from '../../../shared/bridge/ui-messages';
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { Answering } from '../../base/ui-parts/requests-from';
 
 const substitutes = new WeakSet<object>();
 

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { applySettingsPatch, DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../../shared/settings';
-import { nullLogger } from '../../logging/logger';
-import type { SettingsListener } from '../../settings/settings-service';
+import { applySettingsPatch, DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../../shared/app/settings';
+import { nullLogger } from '../../base/logging/logger';
+import type { SettingsListener } from '../../base/settings/settings-service';
 import { isSubstitute } from './substitute';
 import { createSubstitutes } from './substitutes';
 

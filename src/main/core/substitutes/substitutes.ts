@@ -1,15 +1,16 @@
 // Every feature as it is while it is missing. The core starts from these and puts the real ones in their places.
-import type { Lang } from '../../../shared/language';
-import type { AccountState } from '../../../shared/ui-records/account-state';
-import type { ActivityEntry } from '../../../shared/ui-records/activity-entry';
-import type { HubStatus } from '../../../shared/ui-records/hub-status';
-import type { LockStatus } from '../../../shared/ui-records/lock-status';
-import type { NetworkProfile } from '../../../shared/ui-records/network-profile';
-import type { PrivacyStats } from '../../../shared/ui-records/privacy-stats';
-import type { SyncStatus } from '../../../shared/ui-records/sync-status';
-import type { UpdateStatus } from '../../../shared/ui-records/update-status';
-import type { Logger } from '../../logging/log';
-import type { SettingsService } from '../../settings/settings-service';
+
+import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import type { Lang } from '../../../shared/base/language';
+import type { AccountState } from '../../../shared/online/account-state';
+import type { HubStatus } from '../../../shared/online/hub-status';
+import type { SyncStatus } from '../../../shared/online/sync-status';
+import type { UpdateStatus } from '../../../shared/online/update-status';
+import type { LockStatus } from '../../../shared/privacy/lock-status';
+import type { NetworkProfile } from '../../../shared/privacy/network-profile';
+import type { PrivacyStats } from '../../../shared/privacy/privacy-stats';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
 import type { OptionalFeatures } from '../requests/feature-parts';
 import { createCallsSubstitute } from './calls';
 import { createChatDraftsSubstitute, createChatSubstitute } from './chat';

@@ -1,6 +1,6 @@
 // Without team access nobody but the owner uses this computer's services.
-import type { Lang } from '../../../shared/language';
-import { teamStatusOff } from '../../../shared/team-contract';
+import type { Lang } from '../../../shared/base/language';
+import { teamStatusOff } from '../../../shared/sharing/team-contract';
 import { markSubstitute, neverCalls } from './substitute';
 import { refuseWith } from './unavailable';
 

@@ -1,7 +1,7 @@
 // The words with which a missing feature refuses.
-import { CoreError } from '../../../shared/core-error';
-import type { Lang } from '../../../shared/language';
-import { createLookup } from '../../texts/text-lookup';
+import { CoreError } from '../../../shared/base/core-error';
+import type { Lang } from '../../../shared/base/language';
+import { createLookup } from '../../base/texts/text-lookup';
 
 const unavailableText = createLookup({
   feature: {

@@ -1,6 +1,6 @@
 // The initials of an account at the corner of its icon. The name beside or on the icon says the same in words.
-import { cn } from '../../kit/class-names';
-import { useAppStore } from '../../store/app-store';
+import { cn } from '../../kit/controls/class-names';
+import { useAppStore } from '../../state/store/app-store';
 import { selectAccountInitials } from './account-initials';
 
 export type AccountInitialsBadgeProps = {

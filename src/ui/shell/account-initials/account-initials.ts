@@ -1,8 +1,8 @@
 // Several accounts of one kind of service have the same icon. Initials and a colour tell them apart.
-import type { PublicCatalogEntry } from '../../../shared/catalog';
-import type { ServiceInstance } from '../../../shared/service';
-import { contrastRatio } from '../../formatters/color';
-import type { AppState } from '../../store/app-state';
+import type { PublicCatalogEntry } from '../../../shared/services/catalog';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { contrastRatio } from '../../logic/formatters/color';
+import type { AppState } from '../../state/store/app-state';
 
 export type AccountInitials = { readonly text: string; readonly color: string; readonly ink: string };
 

@@ -1,5 +1,5 @@
 // What is being dragged in the sidebar. service-drag.tsx tells it, and the parts of the sidebar only read it.
-import { createUiStore } from '../../store/ui-store';
+import { createUiStore } from '../../state/store/ui-store';
 
 /** The workspace that a service hangs over and would go into. */
 export const useDropTarget = createUiStore<{ workspaceId: string | null }>({ workspaceId: null });

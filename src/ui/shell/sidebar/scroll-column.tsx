@@ -1,10 +1,10 @@
 // The part of the sidebar that scrolls. It fades where there is more, and says so where that needs attention.
 import { ChevronDown, ChevronUp, CircleAlert } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { cn } from '../../kit/class-names';
-import { Tooltip } from '../../kit/tooltip';
+import { cn } from '../../kit/controls/class-names';
+import { Tooltip } from '../../kit/controls/tooltip';
+import { prefersReducedMotion } from '../../logic/theme/use-theme';
 import { useTranslator } from '../../texts/ui-translator';
-import { prefersReducedMotion } from '../../theme/use-theme';
 import { type ScrollHint, useScrollSurroundings } from './scroll-surroundings';
 
 const FADE = 10;

@@ -1,11 +1,11 @@
 // What of the services lies above and below the visible part of the list: whether there is more, and which of the hidden
 // ones have unread messages or problems.
 import { useEffect, useState } from 'react';
-import { selectWorkspaceServices } from '../../actions/selectors';
-import type { AppState } from '../../store/app-state';
-import { useAppStore } from '../../store/app-store';
-import { countsForBadge } from '../../store/counts';
-import { resolveServiceStatus } from '../service-status';
+import { resolveServiceStatus } from '../../logic/model/service-status';
+import type { AppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { countsForBadge } from '../../state/store/counts';
+import { selectWorkspaceServices } from '../../state/store/selectors';
 
 /** A hint counts services, not messages. `targetId` is the hidden one nearest to what can be seen. */
 export type ScrollHint = { unread: number; problems: number; targetId: string };

@@ -1,13 +1,13 @@
 // The services of the open workspace, one below the other. The arrow keys go through them without opening any, and with
 // Alt they move the service itself.
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from 'react';
-import type { ServiceInstance } from '../../../shared/service';
-import type { Step } from '../../actions/list-steps';
-import { moveServiceStep } from '../../actions/services';
-import { useAppStore } from '../../store/app-store';
+import type { ServiceInstance } from '../../../shared/services/service';
+import type { Step } from '../../logic/actions/list-steps';
+import { moveServiceStep } from '../../logic/actions/services';
+import { prefersReducedMotion } from '../../logic/theme/use-theme';
+import { focusQuietly } from '../../logic/view-host/quiet-focus';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { prefersReducedMotion } from '../../theme/use-theme';
-import { focusQuietly } from '../../view-host/quiet-focus';
 import { ServiceRow } from './service-row';
 import type { SidebarMetrics } from './tile-look';
 import { useListedServices } from './use-listed-services';

@@ -13,19 +13,19 @@ import {
   Sun,
   Trash2,
 } from 'lucide-react';
-import type { ServiceInstance } from '../../../shared/service';
-import { isServiceLocked } from '../../actions/selectors';
-import { moveServiceStep, serviceAction, updateService } from '../../actions/services';
-import { moveServiceToWorkspace } from '../../actions/workspaces';
-import { ErrorBoundary } from '../../boot/error-boundary';
-import { hasDialog } from '../../dialogs/dialog-loaders';
-import { openRemove, openServiceSettings, openWorkspaceEditor } from '../../dialogs/dialog-store';
-import { WorkspaceAvatar } from '../../icons/workspace-avatar';
-import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../../kit/menu';
-import { useAppStore } from '../../store/app-store';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { hasDialog } from '../../boot/lists/dialog-loaders';
+import { SERVICE_MENU_ITEMS } from '../../boot/lists/slots';
+import { ErrorBoundary } from '../../kit/controls/error-boundary';
+import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../../kit/controls/menu';
+import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
+import { moveServiceStep, serviceAction, updateService } from '../../logic/actions/services';
+import { moveServiceToWorkspace } from '../../logic/actions/workspaces';
+import { openRemove, openServiceSettings, openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
+import { resolveServiceStatus } from '../../logic/model/service-status';
+import { useAppStore } from '../../state/store/app-store';
+import { isServiceLocked } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { resolveServiceStatus } from '../service-status';
-import { SERVICE_MENU_ITEMS } from '../slots';
 
 export type ServiceMenuProps = {
   service: ServiceInstance;

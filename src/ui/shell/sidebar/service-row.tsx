@@ -1,13 +1,13 @@
 // One service in the sidebar's list: a tile that can be opened, dragged and asked for its menu.
 import { lazy, memo } from 'react';
-import type { ServiceInstance } from '../../../shared/service';
-import { selectActiveWorkspaceId } from '../../actions/selectors';
-import { activateService } from '../../actions/services';
-import { cn } from '../../kit/class-names';
-import { ContextMenuArea } from '../../kit/context-menu-area';
-import { Tooltip } from '../../kit/tooltip';
-import type { AppState } from '../../store/app-state';
-import { useAppStore } from '../../store/app-store';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { cn } from '../../kit/controls/class-names';
+import { ContextMenuArea } from '../../kit/controls/context-menu-area';
+import { Tooltip } from '../../kit/controls/tooltip';
+import { activateService } from '../../logic/actions/services';
+import type { AppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { selectActiveWorkspaceId } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
 import { CONTENT_AREA_ID } from '../content-area-id';
 import { hasJustDragged } from './drag-state';

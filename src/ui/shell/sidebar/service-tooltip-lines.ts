@@ -1,10 +1,10 @@
 // A service's state in words, for its tooltip and for screen readers.
-import type { ServiceInstance } from '../../../shared/service';
-import type { ServicePrivacy } from '../../icons/service-privacy';
+import type { ServiceInstance } from '../../../shared/services/service';
+import type { ServicePrivacy } from '../../kit/icons/service-privacy';
+import { aiBusyText, serviceStatusLabel } from '../../logic/model/service-status';
 import type { Dictionary } from '../../texts/id/dictionary';
 import { formatTimeOrDate } from '../../texts/time-format';
 import type { Translator } from '../../texts/translator';
-import { aiBusyText, serviceStatusLabel } from '../service-status';
 import type { ServiceFacts } from './service-facts';
 
 export type TooltipFacts = ServiceFacts & {

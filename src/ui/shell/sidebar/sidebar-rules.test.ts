@@ -1,8 +1,8 @@
 // The decisions behind the sidebar, without a page.
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import type { ServicePrivacy } from '../../icons/service-privacy';
-import type { AppState } from '../../store/app-state';
+import type { ServicePrivacy } from '../../kit/icons/service-privacy';
+import type { AppState } from '../../state/store/app-state';
 import { translatorFor } from '../../texts/dictionaries';
 import { resolveScrollHints } from './scroll-surroundings';
 import type { ServiceFacts } from './service-facts';

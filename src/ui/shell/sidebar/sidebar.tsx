@@ -1,13 +1,13 @@
 // The strip at the left of the window: the way home, the workspaces, the services of the open one, and the application's
 // own places.
 import { lazy, Suspense, useEffect, useState } from 'react';
-import { ErrorBoundary } from '../../boot/error-boundary';
-import { whenIdle } from '../../boot/when-idle';
-import { useShortWindow } from '../../kit/window-size';
+import { SIDEBAR_ITEMS_ABOVE, SIDEBAR_ITEMS_BELOW } from '../../boot/lists/slots';
+import { ErrorBoundary } from '../../kit/controls/error-boundary';
+import { useSidebarMetrics } from '../../logic/theme/use-sidebar-metrics';
+import { useShortWindow } from '../../logic/theme/window-size';
+import { whenIdle } from '../../state/bridge/when-idle';
 import { useTranslator } from '../../texts/ui-translator';
-import { useSidebarMetrics } from '../../theme/use-sidebar-metrics';
 import { SlotList } from '../slot-list';
-import { SIDEBAR_ITEMS_ABOVE, SIDEBAR_ITEMS_BELOW } from '../slots';
 import { WorkspaceRail } from '../workspace-rail/workspace-rail';
 import { ScrollColumn } from './scroll-column';
 import { ServiceList } from './service-list';

@@ -1,6 +1,6 @@
 // The small mark at the corner of a service's tile that tells its state. The colour says it too, for a quick look.
 import { ArrowRightLeft, BellOff, Clock, Lock, LogIn, type LucideIcon, Moon, Power } from 'lucide-react';
-import { cn } from '../../kit/class-names';
+import { cn } from '../../kit/controls/class-names';
 import type { ServiceFacts } from './service-facts';
 
 const QUIET = 'border border-line-strong bg-raised';

@@ -1,13 +1,13 @@
 // How a service looks in the sidebar: its icon and, around it, everything one should notice without opening it.
-import type { ServiceInstance } from '../../../shared/service';
-import { PrivacyMarker } from '../../icons/privacy-marker';
-import { ServiceIcon } from '../../icons/service-icon';
-import { cn } from '../../kit/class-names';
-import type { sidebarMetrics } from '../../theme/sidebar-metrics';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { cn } from '../../kit/controls/class-names';
+import { PrivacyMarker } from '../../kit/icons/privacy-marker';
+import { ServiceIcon } from '../../kit/icons/service-icon';
+import { UnreadBadge, UnreadDot } from '../../kit/icons/unread-badge';
+import type { sidebarMetrics } from '../../logic/theme/sidebar-metrics';
 import { AccountInitialsBadge } from '../account-initials/account-initials-badge';
 import { countedUnread, type ServiceFacts } from './service-facts';
 import { resolveStatusMarker, StatusMarker } from './status-marker';
-import { UnreadBadge, UnreadDot } from './unread-badge';
 import './sidebar.css';
 
 export type SidebarMetrics = ReturnType<typeof sidebarMetrics>;

@@ -1,11 +1,11 @@
 // A service that was put to sleep automatically begins to wake while the pointer rests on it, so that a click finds it
 // ready.
 import { type PointerEvent, useEffect, useRef } from 'react';
-import { isServiceLocked } from '../../actions/selectors';
-import { getBridge } from '../../bridge/bridge';
-import { isTeamPanelOpen } from '../../live-resources/team-status';
-import type { AppState } from '../../store/app-state';
-import { useAppStore } from '../../store/app-store';
+import { getBridge } from '../../state/bridge/bridge';
+import { isTeamPanelOpen } from '../../state/live-resources/team-status';
+import type { AppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { isServiceLocked } from '../../state/store/selectors';
 
 const REST_MS = 150;
 

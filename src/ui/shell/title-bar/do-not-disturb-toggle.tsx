@@ -1,9 +1,9 @@
 // Silences all notifications. The daily schedule silences them too, and this button leaves it alone.
 import { Bell, BellOff } from 'lucide-react';
-import { inQuietHours } from '../../../shared/quiet-hours';
-import { toggleDoNotDisturb } from '../../actions/settings';
-import { cn } from '../../kit/class-names';
-import { useAppStore } from '../../store/app-store';
+import { inQuietHours } from '../../../shared/app/quiet-hours';
+import { cn } from '../../kit/controls/class-names';
+import { toggleDoNotDisturb } from '../../logic/actions/settings';
+import { useAppStore } from '../../state/store/app-store';
 import { useNow } from '../../texts/clocks';
 import { useTranslator } from '../../texts/ui-translator';
 import { TitleBarButton } from './title-bar-button';

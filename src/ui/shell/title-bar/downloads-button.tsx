@@ -1,10 +1,10 @@
 // Opens the downloads and shows how far those under way have come.
 import { Download } from 'lucide-react';
-import { toggleDownloads, useDialogStore } from '../../dialogs/dialog-store';
-import { downloadProgressTotal } from '../../formatters/downloads';
-import { ProgressRing } from '../../kit/progress-ring';
-import type { AppState } from '../../store/app-state';
-import { useAppStore } from '../../store/app-store';
+import { ProgressRing } from '../../kit/controls/progress-ring';
+import { toggleDownloads, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { downloadProgressTotal } from '../../logic/formatters/downloads';
+import type { AppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { TitleBarButton } from './title-bar-button';
 

@@ -1,7 +1,7 @@
 // Locks the application, or only the services that the user chose to protect.
 import { Lock } from 'lucide-react';
-import { lockNow } from '../../actions/lock';
-import { useAppStore } from '../../store/app-store';
+import { lockNow } from '../../logic/actions/lock';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { TitleBarButton } from './title-bar-button';
 

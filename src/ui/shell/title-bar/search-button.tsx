@@ -1,10 +1,10 @@
 // Looks like a search field and opens the command palette. It shrinks with the room it has: first the keys go, then
 // the text.
 import { Search } from 'lucide-react';
-import { openPalette } from '../../dialogs/dialog-store';
-import { shortcutKeys } from '../../keyboard/key-labels';
-import { KeyCaps } from '../../kit/key-caps';
-import { useAppStore } from '../../store/app-store';
+import { KeyCaps } from '../../kit/controls/key-caps';
+import { openPalette } from '../../logic/dialogs/dialog-store';
+import { shortcutKeys } from '../../logic/keyboard/key-labels';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 
 export function SearchButton({ inert }: { inert: boolean }) {

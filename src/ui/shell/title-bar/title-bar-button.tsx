@@ -1,9 +1,9 @@
 // One of the small buttons at the right of the title bar, explained by a tooltip below it.
 import type { ComponentProps, ReactNode } from 'react';
-import { type ShortcutKind, shortcutKeys } from '../../keyboard/key-labels';
-import { cn } from '../../kit/class-names';
-import { Tooltip } from '../../kit/tooltip';
-import { useAppStore } from '../../store/app-store';
+import { cn } from '../../kit/controls/class-names';
+import { Tooltip } from '../../kit/controls/tooltip';
+import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
+import { useAppStore } from '../../state/store/app-store';
 
 export type TitleBarButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> & {
   label: string;

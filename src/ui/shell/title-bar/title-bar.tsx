@@ -1,14 +1,14 @@
 // The strip across the top of the window. The system draws the window's own buttons over one of its ends, and the
 // window is moved by whatever of it is not a control.
-import { hasDialog } from '../../dialogs/dialog-loaders';
-import { Wordmark } from '../../icons/wordmark';
-import { useTitleBarInsets } from '../../kit/window-size';
-import { useAppStore } from '../../store/app-store';
+import { hasDialog } from '../../boot/lists/dialog-loaders';
+import { TITLEBAR_ITEMS } from '../../boot/lists/slots';
+import { Wordmark } from '../../kit/icons/wordmark';
+import { TitleBarToastSlot, useHasTitleBarToast } from '../../kit/toasts/title-bar-toast';
+import { useTitleBarInsets } from '../../logic/theme/window-size';
+import { useOverlayState } from '../../logic/view-host/overlay';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { TitleBarToastSlot, useHasTitleBarToast } from '../../toasts/title-bar-toast';
-import { useOverlayState } from '../../view-host/overlay';
 import { SlotList } from '../slot-list';
-import { TITLEBAR_ITEMS } from '../slots';
 import { DoNotDisturbToggle } from './do-not-disturb-toggle';
 import { DownloadsButton } from './downloads-button';
 import { LockButton } from './lock-button';

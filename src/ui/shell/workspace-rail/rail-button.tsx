@@ -1,7 +1,7 @@
 // One tab of the workspace rail: an avatar whose name and details are in its tooltip.
 import type { ReactNode } from 'react';
-import { cn } from '../../kit/class-names';
-import { Tooltip } from '../../kit/tooltip';
+import { cn } from '../../kit/controls/class-names';
+import { Tooltip } from '../../kit/controls/tooltip';
 
 export type RailButtonProps = {
   label: string;

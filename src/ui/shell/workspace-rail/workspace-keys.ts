@@ -1,6 +1,6 @@
 // The keys that open a workspace: one for all services, and one for each of the first nine.
-import { indexedShortcutKeys } from '../../keyboard/key-labels';
-import { useAppStore } from '../../store/app-store';
+import { indexedShortcutKeys } from '../../logic/keyboard/key-labels';
+import { useAppStore } from '../../state/store/app-store';
 
 const WITH_KEYS = 9;
 

@@ -1,9 +1,9 @@
 // What can be done with a workspace from its menu in the rail.
 import { Bell, BellOff, Pencil, Trash2 } from 'lucide-react';
-import type { Workspace } from '../../../shared/workspace';
-import { toggleWorkspaceMuted } from '../../actions/workspaces';
-import { openWorkspaceEditor, openWorkspaceRemove } from '../../dialogs/dialog-store';
-import { MenuItem, MenuLabel, MenuSeparator } from '../../kit/menu';
+import type { Workspace } from '../../../shared/services/workspace';
+import { MenuItem, MenuLabel, MenuSeparator } from '../../kit/controls/menu';
+import { toggleWorkspaceMuted } from '../../logic/actions/workspaces';
+import { openWorkspaceEditor, openWorkspaceRemove } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
 
 export function WorkspaceMenu({ workspace: { id, name, muted } }: { workspace: Workspace }) {

@@ -1,13 +1,13 @@
 // The workspaces at the top of the sidebar, in the form that leaves the services enough room.
 import { Plus } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useSyncExternalStore } from 'react';
-import { selectActiveWorkspace } from '../../actions/selectors';
-import { activateWorkspace } from '../../actions/workspaces';
-import { openWorkspaceEditor } from '../../dialogs/dialog-store';
-import { AllWorkspacesAvatar } from '../../icons/workspace-avatar';
-import { Tooltip } from '../../kit/tooltip';
-import { shouldCollapseWorkspaceRail } from '../../model/workspace-look';
-import { useAppStore } from '../../store/app-store';
+import { Tooltip } from '../../kit/controls/tooltip';
+import { AllWorkspacesAvatar } from '../../kit/icons/workspace-avatar';
+import { activateWorkspace } from '../../logic/actions/workspaces';
+import { openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
+import { shouldCollapseWorkspaceRail } from '../../logic/model/workspace-look';
+import { useAppStore } from '../../state/store/app-store';
+import { selectActiveWorkspace } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
 import { isTight, type SidebarMetrics } from '../sidebar/tile-look';
 import { RailButton } from './rail-button';

@@ -1,21 +1,21 @@
 // All workspaces behind one button, for windows that are too low for the rail.
 import { ChevronsUpDown, Plus, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Workspace } from '../../../shared/workspace';
-import { activateWorkspace } from '../../actions/workspaces';
-import { hasDialog } from '../../dialogs/dialog-loaders';
-import { openWorkspaceEditor } from '../../dialogs/dialog-store';
-import { AllWorkspacesAvatar, WorkspaceAvatar } from '../../icons/workspace-avatar';
-import { useWorkspaceSummary } from '../../icons/workspace-summary';
-import { DropdownMenu } from '../../kit/dropdown-menu';
-import { KeyCaps } from '../../kit/key-caps';
-import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from '../../kit/menu';
-import { openSettingsAt } from '../../settings-focus/settings-focus';
-import type { AppState } from '../../store/app-state';
-import { useAppStore } from '../../store/app-store';
-import { workspaceCounters } from '../../store/counts';
+import type { Workspace } from '../../../shared/services/workspace';
+import { hasDialog } from '../../boot/lists/dialog-loaders';
+import { DropdownMenu } from '../../kit/controls/dropdown-menu';
+import { KeyCaps } from '../../kit/controls/key-caps';
+import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from '../../kit/controls/menu';
+import { UnreadBadge } from '../../kit/icons/unread-badge';
+import { AllWorkspacesAvatar, WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
+import { useWorkspaceSummary } from '../../kit/icons/workspace-summary';
+import { activateWorkspace } from '../../logic/actions/workspaces';
+import { openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
+import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import type { AppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { workspaceCounters } from '../../state/store/counts';
 import { useTranslator } from '../../texts/ui-translator';
-import { UnreadBadge } from '../sidebar/unread-badge';
 import { useWorkspaceKeys } from './workspace-keys';
 
 const AVATAR = 18;

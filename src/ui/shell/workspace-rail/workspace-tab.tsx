@@ -1,14 +1,14 @@
 // A workspace in the rail, with what is new in it. A service can be dropped on it.
 import { BellOff } from 'lucide-react';
 import { lazy } from 'react';
-import type { Workspace } from '../../../shared/workspace';
-import { activateWorkspace } from '../../actions/workspaces';
-import { WorkspaceAvatar } from '../../icons/workspace-avatar';
-import { useWorkspaceSummary } from '../../icons/workspace-summary';
-import { ContextMenuArea } from '../../kit/context-menu-area';
+import type { Workspace } from '../../../shared/services/workspace';
+import { ContextMenuArea } from '../../kit/controls/context-menu-area';
+import { UnreadBadge, UnreadDot } from '../../kit/icons/unread-badge';
+import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
+import { useWorkspaceSummary } from '../../kit/icons/workspace-summary';
+import { activateWorkspace } from '../../logic/actions/workspaces';
 import { useTranslator } from '../../texts/ui-translator';
 import { useDropTarget } from '../sidebar/drag-state';
-import { UnreadBadge, UnreadDot } from '../sidebar/unread-badge';
 import { RailButton } from './rail-button';
 import { useWorkspaceKeys } from './workspace-keys';
 

@@ -1,0 +1,35 @@
+// Logs what a page could provoke again and again: one line a minute for each key.
+import type { LogDetails, Logger } from '../logging/log';
+import { isWithin } from './rate-gate';
+
+const WINDOW_MS = 60_000;
+const MAX_KEYS = 500;
+
+export type QuietLog = Readonly<{
+  debug(key: string, message: string, details?: LogDetails): void;
+  /** The next line of a key tells how many were left out. */
+  warn(key: string, message: string, details?: LogDetails): void;
+  error(key: string, message: string, details?: LogDetails): void;
+}>;
+
+export function createQuietLog(log: Pick<Logger, 'debug' | 'warn' | 'error'>, now: () => number): QuietLog {
+  const written = new Map<string, { at: number; dropped: number }>();
+
+  const writer = (level: 'debug' | 'warn' | 'error') => (key: string, message: string, details: LogDetails) => {
+    const slot = `${level}:${key}`;
+    const last = written.get(slot);
+    if (last && isWithin(last.at, WINDOW_MS, now())) {
+      last.dropped++;
+      return;
+    }
+    if (!last && written.size >= MAX_KEYS) written.clear();
+    written.set(slot, { at: now(), dropped: 0 });
+    log[level](message, last?.dropped ? { ...details, dropped: last.dropped } : details);
+  };
+
+  return Object.freeze({
+    debug: (key, message, details = {}) => writer('debug')(key, message, details),
+    warn: (key, message, details = {}) => writer('warn')(key, message, details),
+    error: (key, message, details = {}) => writer('error')(key, message, details),
+  });
+}

@@ -1,0 +1,16 @@
+// Where the events for the main window's page come from. Most sources are simply a module's own `onChange`.
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { EventChannel } from '../../../shared/bridge/ui-messages';
+import type { Push } from './event-pusher';
+
+/** Calls back with the payload of each event until the subscription ends. */
+export type EventSource = (push: (payload: unknown) => void) => Unsubscribe;
+export type EventSources = { readonly [Channel in EventChannel]?: EventSource };
+
+export function pushEvents(sources: readonly EventSources[], push: Push): Unsubscribe {
+  const entries = sources.flatMap((source) => Object.entries(source) as Array<[EventChannel, EventSource]>);
+  const ends = entries.map(([channel, follow]) => follow((payload) => push(channel, payload)));
+  return () => {
+    for (const end of ends) end();
+  };
+}

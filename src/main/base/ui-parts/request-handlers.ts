@@ -1,0 +1,18 @@
+// What a feature brings to answer the main window's page. The router has checked the sender, the arguments and the
+// lock before a handler runs.
+import type { InvokeArguments, SendArguments } from '../../../shared/bridge/request-arguments';
+import type { InvokeChannel, RequestFeature, RequestOf, SendChannel } from '../../../shared/bridge/ui-messages';
+
+/** The page waits for the answer, or reads the text of the error. */
+export type RequestHandler<Channel extends InvokeChannel> = (...args: InvokeArguments<Channel>) => unknown;
+
+/** By the request's name, one handler for each request of the features: a missing one does not compile. */
+export type RequestsOf<Feature extends RequestFeature> = {
+  readonly [Channel in RequestOf<Feature>]: RequestHandler<Channel>;
+};
+export type AllRequests = RequestsOf<RequestFeature>;
+
+/** By the notice's name. Nobody waits, and nobody hears of an error. */
+export type NoticeHandlers = {
+  readonly [Channel in SendChannel]?: (...args: SendArguments<Channel>) => void;
+};

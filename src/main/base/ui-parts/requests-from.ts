@@ -1,0 +1,28 @@
+// Answers the requests of a feature with the operations of the same names: `open` answers "team:open".
+import type { InvokeArguments } from '../../../shared/bridge/request-arguments';
+import {
+  type InvokeChannel,
+  REQUESTS_BY_FEATURE,
+  type RequestFeature,
+  type RequestOf,
+} from '../../../shared/bridge/ui-messages';
+import type { RequestsOf } from './request-handlers';
+
+type OperationName<Channel extends InvokeChannel> = Channel extends `${string}:${infer Name}` ? Name : never;
+
+/** A service with one operation for each request of the feature. It may have others. */
+export type Answering<Feature extends RequestFeature> = {
+  readonly [Channel in RequestOf<Feature> as OperationName<Channel>]: (...args: InvokeArguments<Channel>) => unknown;
+};
+
+export function requestsFrom<Feature extends RequestFeature>(
+  feature: Feature,
+  service: Answering<Feature>,
+): RequestsOf<Feature> {
+  const operations = service as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
+  const entries = REQUESTS_BY_FEATURE[feature].map((channel) => {
+    const name = channel.slice(channel.indexOf(':') + 1);
+    return [channel, (...args: readonly unknown[]) => operations[name]!(...args)] as const;
+  });
+  return Object.fromEntries(entries) as RequestsOf<Feature>;
+}

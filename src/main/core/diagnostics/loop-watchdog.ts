@@ -1,0 +1,44 @@
+// Notices when the core itself stood still: nothing else could run either, and the whole application hung.
+import type { Power } from '../../../host/api';
+import { TELEMETRY_LIMITS } from '../../../shared/app/telemetry-contract';
+import type { Timers } from '../../base/timing/timers';
+
+const SLEEP_SUSPECT_MS = 30 * 60_000; // so long nothing hangs; the computer slept without telling
+const { watchdogIntervalMs, hangThresholdMs } = TELEMETRY_LIMITS;
+
+export type LoopWatchdogDeps = {
+  timers: Timers;
+  power: Pick<Power, 'onSuspended' | 'onResumed'>;
+  onHang: (durationMs: number) => void;
+};
+
+export function createLoopWatchdog({ timers, power, onHang }: LoopWatchdogDeps) {
+  const undo: Array<() => void> = [];
+  let lastTick = 0;
+  let isAsleep = false;
+
+  function tick() {
+    const now = timers.now();
+    const lateMs = now - lastTick - watchdogIntervalMs;
+    lastTick = now;
+    if (!isAsleep && lateMs > hangThresholdMs && lateMs < SLEEP_SUSPECT_MS) onHang(Math.round(lateMs));
+  }
+  const setAsleep = (isNow: boolean) => () => {
+    isAsleep = isNow;
+    lastTick = timers.now();
+  };
+
+  return Object.freeze({
+    start() {
+      lastTick = timers.now();
+      undo.push(
+        timers.every(watchdogIntervalMs, tick),
+        power.onSuspended(setAsleep(true)),
+        power.onResumed(setAsleep(false)),
+      );
+    },
+    stop() {
+      for (const end of undo.splice(0)) end();
+    },
+  });
+}

@@ -1,0 +1,37 @@
+// What the main window's page reads and changes of the settings, and what it hears of them.
+import { CoreError } from '../../../shared/base/core-error';
+import type { Lang } from '../../../shared/base/language';
+import type { SettingsService } from '../../base/settings/settings-service';
+import { t } from '../../base/texts/texts';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
+import { guardSettingsPatch, type SettingsReferences } from '../../services/workspaces/references';
+
+export type SettingsUiPartDeps = {
+  settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
+  references: SettingsReferences;
+  /** The settings are the first thing that a new page reads. */
+  onPageStarts: () => void;
+  lang: () => Lang;
+};
+
+export const settingsUiPart = ({
+  settings,
+  references,
+  onPageStarts,
+  lang,
+}: SettingsUiPartDeps): UiPartsOf<'settings'> => ({
+  settings: {
+    requests: {
+      'settings:get'() {
+        onPageStarts();
+        return settings.get();
+      },
+      'settings:update'(patch) {
+        const guarded = guardSettingsPatch(patch, references);
+        if (guarded.ok) return settings.update(guarded.patch);
+        throw new CoreError('invalid_argument', t(lang(), 'err.settingRef', { field: guarded.field }));
+      },
+    },
+    events: { 'settings:changed': settings.onChange },
+  },
+});

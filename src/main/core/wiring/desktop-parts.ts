@@ -1,0 +1,182 @@
+// The desktop around the application's window: notifications, tray, badge, menus and keys.
+import type { Host, Page, Window } from '../../../host/api';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
+import type { Push } from '../../base/ui-parts/event-pusher';
+import { type Badge, createBadge } from '../../desktop/icons/badge';
+import { createIconService } from '../../desktop/icons/icon-service';
+import { createTaskbarOverlay, type TaskbarOverlay } from '../../desktop/icons/taskbar-overlay';
+import { buildAppMenu } from '../../desktop/menus/app-menu';
+import { followUiPageMenu } from '../../desktop/menus/ui-page-menu';
+import { type AiNotices, createAiNotices } from '../../desktop/notifications/ai-notices';
+import { type ButtonNotifications, createButtonNotifications } from '../../desktop/notifications/button-notifications';
+import {
+  createNotificationActivations,
+  type NotificationActivations,
+} from '../../desktop/notifications/notification-activations';
+import { createNotificationCenter, type NotificationCenter } from '../../desktop/notifications/notification-center';
+import { createGlobalShortcut, type GlobalShortcut } from '../../desktop/shortcuts/global-shortcut';
+import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard';
+import { createTrayIcon, type TrayIcon } from '../../desktop/tray/tray-icon';
+import type { MainWindowController } from '../../desktop/window/main-window';
+import { getDefinition } from '../../services/catalog/catalog';
+import type { NeededFeatures } from '../../services/feature';
+import { createKeyboardCommands } from '../guards/keyboard-commands';
+import { isSubstitute } from '../substitutes/substitute';
+import type { Core } from './create-core';
+
+export type DesktopParts = {
+  readonly notifications: NotificationCenter;
+  readonly buttonNotifications: ButtonNotifications;
+  /** Features answer here for clicks on their notifications of an earlier run. */
+  readonly activations: NotificationActivations;
+  readonly aiNotices: AiNotices;
+  readonly tray: TrayIcon;
+  readonly badge: Badge;
+  readonly taskbarOverlay: TaskbarOverlay;
+  readonly keyboard: Keyboard;
+  readonly globalShortcut: GlobalShortcut;
+  /** Installs the application's menu in the language of the moment. */
+  installMenu(): void;
+  /** Keys and menu of the main window's own page. */
+  equipUiPage(page: Page, window: Window): void;
+};
+
+export type DesktopPartsDeps = {
+  host: Host;
+  core: Core;
+  features: Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity'>;
+  mainWindow: () => MainWindowController | null;
+  push: Push;
+  timers: Timers;
+  log: Logger;
+};
+
+export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
+  const { host, core, features, mainWindow, push, timers, log } = deps;
+  const { registry, workspaces, views, rasterizer, settings, notices, lang } = core;
+  const { lock, screenShare, hub, activity } = features;
+  const { platform, isPackaged } = host.app;
+  const window = () => mainWindow()?.window() ?? null;
+  const uiPage = () => window()?.page ?? null;
+  const showWindow = () => mainWindow()?.show();
+  const runCommand = createKeyboardCommands({
+    features: () => features,
+    views,
+    uiPage,
+    push,
+    notify: notices.notify,
+    log,
+  });
+
+  function openActivity(commandId: string | null) {
+    showWindow();
+    push('ui:openActivity', { commandId });
+  }
+
+  const icons = createIconService({ ...host, rasterizer, getDefinition, log: log.child('icons') });
+  const notifications = createNotificationCenter({
+    host,
+    log: log.child('notifications'),
+    timers,
+    now: Date.now,
+    settings,
+    registry,
+    lang,
+    serviceIcon: ({ type, iconDataUrl }) => icons.serviceIcon(type, iconDataUrl),
+    isFocusedOn: views.isFocusedOn,
+    isWorkspaceMuted(id) {
+      const workspaceId = registry.get(id)?.workspaceId;
+      return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
+    },
+    isContentHidden: lock.contentHidden,
+    isScreenShared: () => screenShare.status().shares.some(({ sourceKind }) => sourceKind === 'screen'),
+    onClick(id, notificationId) {
+      showWindow();
+      if (!registry.get(id)) return;
+      views.activate(id);
+      views.deliverNotificationClick(id, notificationId);
+    },
+    onActivity: views.touch,
+  });
+  const aiNotices = createAiNotices({
+    hub,
+    activity,
+    settings,
+    lang,
+    timers,
+    now: Date.now,
+    isWindowInUse() {
+      const shown = window();
+      return shown?.isVisible === true && !shown.isMinimized && shown.isFocused;
+    },
+    isContentHidden: lock.contentHidden,
+    serviceName: (id, type) =>
+      (id !== null && registry.get(id)?.name) || (type !== null && getDefinition(type)?.name) || type || 'AI',
+    showSystem: notifications.showSystem,
+    openActivity,
+  });
+  const activations = createNotificationActivations({ log: log.child('notify'), timers, showWindow });
+  host.app.onNotificationActivated(activations.dispatch);
+
+  const tray = createTrayIcon({
+    host,
+    icon: icons.trayIcon,
+    settings,
+    lang,
+    timers,
+    log: log.child('tray'),
+    isLocked: lock.isLocked,
+    canLock: () => lock.status().configured && !lock.isLocked(),
+    isPaired: () => !['unpaired', 'revoked'].includes(hub.status().connection),
+    toggleWindow: () => mainWindow()?.toggle(),
+    showWindow,
+    lockNow: () => lock.lockNow('tray'),
+    openActivity: () => openActivity(null),
+    quit: host.app.quit,
+    onMissing: () => mainWindow()?.leaveTray(),
+  });
+  const taskbarOverlay = createTaskbarOverlay({ platform, images: host.images, lang, timers, log: log.child('badge') });
+
+  const keyboard = createKeyboard({ platform, run: runCommand, log });
+  keyboard.onRulesChanged(views.applyKeyRules);
+
+  return Object.freeze({
+    notifications,
+    buttonNotifications: createButtonNotifications({ host, log: log.child('notify') }),
+    activations,
+    aiNotices,
+    tray,
+    badge: createBadge({ host, overlay: taskbarOverlay, lang, log: log.child('badge') }),
+    taskbarOverlay,
+    keyboard,
+    globalShortcut: createGlobalShortcut({
+      shortcuts: host.globalShortcuts,
+      settings,
+      lang,
+      log: log.child('shortcut'),
+      onPressed: () => mainWindow()?.toggle(),
+      tellProblem: (message) => notices.notify({ kind: 'error', message }),
+    }),
+
+    installMenu() {
+      const entries = buildAppMenu({
+        platform,
+        isPackaged,
+        lang: lang(),
+        hasLock: !isSubstitute(lock),
+        run: (command) => runCommand(command, null),
+        reloadPage: () => uiPage()?.reload(),
+        toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),
+      });
+      host.app.setMenu(host.createMenu(entries));
+    },
+    equipUiPage(page: Page, pageWindow: Window) {
+      const applyRules = () => page.setKeyRules(keyboard.rules('ui'));
+      applyRules();
+      keyboard.onRulesChanged(applyRules);
+      page.onKeyPressed((press) => keyboard.press(press, null));
+      followUiPageMenu(page, pageWindow, { host, lang });
+    },
+  });
+}

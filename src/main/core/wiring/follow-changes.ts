@@ -1,0 +1,140 @@
+// What one part of the core does when another has changed.
+import type { Host } from '../../../host/api';
+import type { Settings } from '../../../shared/app/settings';
+import type { Unsubscribe } from '../../../shared/base/event';
+import { resolveKeepSignedIn } from '../../../shared/services/service-options';
+import type { Logger } from '../../base/logging/log';
+import { t } from '../../base/texts/texts';
+import type { Push } from '../../base/ui-parts/event-pusher';
+import type { MainWindowController } from '../../desktop/window/main-window';
+import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme-colors';
+import type { NeededFeatures } from '../../services/feature';
+import { gateSourcesFrom } from '../../services/views/gates/gate-sources';
+import { createUnreadTotal } from '../guards/unread-total';
+import type { GpuFallback } from '../recovery/gpu-fallback';
+import { deletePartition } from '../restore/partition-sweep';
+import type { LoginItem } from '../startup/login-item';
+import type { Core } from './create-core';
+import type { DesktopParts } from './desktop-parts';
+
+export type FollowChangesDeps = {
+  host: Pick<Host, 'theme'>;
+  userData: string;
+  core: Core;
+  features: NeededFeatures;
+  desktop: DesktopParts;
+  mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory'>;
+  push: Push;
+  loginItem: Pick<LoginItem, 'apply'>;
+  gpuFallback: Pick<GpuFallback, 'isSwitchingOff'>;
+  log: Logger;
+};
+
+/** Call it after the page's own events are connected: the page hears of a change before anything else acts on it. */
+export function followChanges(deps: FollowChangesDeps): Unsubscribe {
+  const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback, log } = deps;
+  const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
+  const { lock, privacyScreen, owner, chat } = features;
+  const { keeper, forensics, snapshots } = signIns;
+  const showUnread = createUnreadTotal({ registry, runtime, chat, desktop });
+
+  function applyColors() {
+    mainWindow.applyTheme(currentThemeColors(settings.get().theme, host.theme));
+    views.applyTheme();
+  }
+
+  function settingsChanged(next: Settings, previous: Settings) {
+    if (next.theme !== previous.theme) {
+      applyThemeSource(next.theme, host.theme);
+      applyColors();
+    }
+    if (next.language !== previous.language) desktop.installMenu();
+    const isTrayChanged =
+      next.language !== previous.language ||
+      next.doNotDisturb.enabled !== previous.doNotDisturb.enabled ||
+      next.ai.enabled !== previous.ai.enabled;
+    if (isTrayChanged) desktop.tray.refreshMenu();
+    if (next.globalShortcut !== previous.globalShortcut) desktop.globalShortcut.apply();
+    if (next.launchAtStartup !== previous.launchAtStartup) loginItem.apply(next.launchAtStartup);
+    if (next.hardwareAcceleration !== previous.hardwareAcceleration && !gpuFallback.isSwitchingOff()) {
+      push('toast', { kind: 'info', message: t(lang(), 'toast.restartNeeded') });
+      if (next.hardwareAcceleration) mainWindow.setGpuCrashHistory([]);
+    }
+  }
+
+  let wasLocked = lock.isLocked();
+  function lockChanged() {
+    const isLocked = lock.isLocked();
+    views.setLocked(isLocked);
+    desktop.tray.refreshMenu();
+    if (isLocked && !wasLocked) desktop.notifications.closeAllForLock();
+    if (isLocked) core.media.watchDevices(false);
+    wasLocked = isLocked;
+  }
+
+  /** The registry waits for it, and whoever removes the service hears of a failure. */
+  async function serviceRemoved({ id }: { id: string }) {
+    const session = views.sessionOf(id); // nobody knows it any more once the view is gone
+    keeper.detach(id);
+    forensics.forget(id);
+    snapshots.forget(id);
+    views.destroy(id);
+    runtime.remove(id);
+    desktop.notifications.forgetInstance(id);
+    core.permissions.forget(id);
+    core.mediaUsage.forget(id);
+    await views.instanceRemoved(id);
+    if (!session) {
+      await deletePartition(deps.userData, id); // no page has opened it, and the sign-in must not stay behind
+      return;
+    }
+    await session.clearStorage();
+    await session.clearCache();
+    await session.clearAuthCache().catch((err) => log.debug('cache login gagal dibersihkan', { id, err }));
+  }
+
+  views.setLocked(wasLocked);
+  views.setGateSources(
+    gateSourcesFrom({
+      privacyScreen,
+      lock,
+      runtime,
+      ownerBlocked: () => owner.state() === 'mismatch' || owner.awaitingEvaluation(),
+    }),
+  );
+  const ends = [
+    settings.onChange(settingsChanged),
+    host.theme.onChanged(() => {
+      if (settings.get().theme === 'system') applyColors();
+    }),
+
+    registry.onChange((services) => {
+      runtime.sync(services.map(({ id }) => id));
+      showUnread();
+      views.refreshGates();
+    }),
+    registry.onUpdated((next, previous) => {
+      views.onInstanceUpdated(next, previous);
+      const isKept = resolveKeepSignedIn(next);
+      if (isKept !== resolveKeepSignedIn(previous)) keeper.keepChanged(next.id);
+      const wasKept = resolveKeepSignedIn(previous) && previous.enabled;
+      if (wasKept && !(isKept && next.enabled)) snapshots.forget(next.id);
+    }),
+    registry.onRemoved(serviceRemoved),
+    runtime.onChange(showUnread),
+    runtime.onTransferMark(views.refreshGates),
+    views.onActiveChange(core.lastService.remember),
+
+    lock.onChange(lockChanged),
+    lock.onChange(views.refreshGates),
+    lock.onChange(dialogGate.changed), // also when the first listener fails
+    privacyScreen.onChange(views.refreshGates),
+    privacyScreen.onChange(dialogGate.changed),
+    owner.onChange(views.refreshGates),
+    chat.onChange(showUnread),
+  ];
+  showUnread();
+  return () => {
+    for (const end of ends) end();
+  };
+}

@@ -1,0 +1,201 @@
+// Brings the core to life once the browser runs: first the window, then what nobody waits for. At the end it takes
+// everything down again.
+import { join } from 'node:path';
+import type { Host } from '../../../host/api';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { TestOverrides } from '../../base/development/test-overrides';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
+import type { Push } from '../../base/ui-parts/event-pusher';
+import { handleAppProtocol } from '../../desktop/app-pages/page-server';
+import type { StartState } from '../../desktop/window/first-show';
+import type { MainWindowController } from '../../desktop/window/main-window';
+import type { Splash } from '../../desktop/window/splash/splash-window';
+import { applyThemeSource } from '../../desktop/window/theme-colors';
+import { getDefinition } from '../../services/catalog/catalog';
+import type { NeededFeatures } from '../../services/feature';
+import { createStorageMarker, STORAGE_MARKER_FILE } from '../../services/sessions/storage-marker';
+import { forceIndexRebuild, serviceWorkerCacheDirs } from '../../services/sessions/worker-caches';
+import { hardenUiSession } from '../../services/views/hardening/ui-session';
+import { pickRestoreTarget } from '../../services/workspaces/service-choice';
+import { createGpuFallback } from '../recovery/gpu-fallback';
+import { createLostBrowserRestart } from '../recovery/lost-browser';
+import { createLostWindowRestart } from '../recovery/lost-window';
+import { retryWhenNetworkReturns } from '../recovery/network-return';
+import { partitionsFolder } from '../restore/partition-sweep';
+import { createRestore } from '../restore/restore';
+import { tidyUp } from '../restore/tidy-up';
+import { describeApplication } from '../startup/app-info';
+import { afterFirstPaint } from '../startup/first-paint';
+import { createLoginItem } from '../startup/login-item';
+import type { ComposedApplication } from './compose-application';
+import type { Core } from './create-core';
+import { followChanges } from './follow-changes';
+import { openWindow } from './open-window';
+import { followServicePages } from './service-pages';
+import { followSharing } from './share-marks';
+import { followSystemEvents } from './system-events';
+import { createUiAnswers } from './ui-answers';
+
+export type StartCoreDeps = ComposedApplication & {
+  host: Host;
+  environment: Readonly<Record<string, string | undefined>>;
+  overrides: TestOverrides;
+  userData: string;
+  /** What the user-data folder held before this run wrote anything. */
+  namesAtStart: readonly string[] | null;
+  isFreshInstall: boolean;
+  launchedAtLogin: boolean;
+  startState: StartState;
+  splash: Splash | null;
+  push: Push;
+  /** As soon as there is one: somebody may already want to see it. */
+  onWindow: (mainWindow: MainWindowController) => void;
+  timers: Timers;
+  log: Logger;
+};
+export type RunningCore = ReturnType<typeof startCore>;
+
+export function startCore(deps: StartCoreDeps) {
+  const { host, userData, overrides, core, features, desktop, push, gate, restartNow, saving, timers, log } = deps;
+  const { settings, views, signIns } = core;
+  const { privacyScreen }: NeededFeatures = features;
+  const undo: Unsubscribe[] = [];
+
+  // What the page needs before it loads.
+  const session = host.session('');
+  handleAppProtocol(session, {
+    rootFolder: join(host.app.appFolder, 'dist/ui'),
+    log: log.child('app-protocol'),
+    hasBlankPage: overrides.blankUi,
+  });
+  applyThemeSource(settings.get().theme, host.theme);
+
+  const mainWindow = openWindow({
+    ...deps,
+    servePage: (page) => uiAnswers.serve(page),
+    onWindowLost: createLostWindowRestart(deps),
+  });
+  deps.onWindow(mainWindow);
+  hardenUiSession({
+    session,
+    isUiPage: (page) => page === mainWindow.window()?.page,
+    mayReadDeviceNames: core.media.devicesLeaseActive,
+  });
+  const restore = createRestore({
+    ...core,
+    target: findRestoreTarget(core, mainWindow),
+    getDefinition,
+    wakesOthers: !overrides.noWarmup,
+    tellActive: (id) => push('services:activeChanged', id),
+    isQuitting: gate.isDecided,
+    timers,
+  });
+  const uiAnswers = createUiAnswers({
+    ...deps,
+    mainWindow,
+    info: describeApplication(host, userData),
+    restoreTarget: restore.pendingTarget,
+    quit: gate.quitThrough,
+    relaunch: restartNow,
+  });
+  const gpuFallback = createGpuFallback({
+    ...core,
+    mainWindow,
+    dialogs: host.dialogs,
+    isPrivacyActive: privacyScreen.isActive,
+    onHidingChange: core.dialogGate.onChange,
+    isQuitting: gate.isDecided,
+    restart: restartNow,
+    log,
+  });
+  const loginItem = createLoginItem({ ...deps, app: host.app });
+
+  // Service storage opens with the first view.
+  const marker = createStorageMarker({ path: join(userData, STORAGE_MARKER_FILE) });
+  if (marker.begin()) {
+    const caches = forceIndexRebuild(serviceWorkerCacheDirs(partitionsFolder(userData)), Date.now());
+    log.info('indeks Cache Storage layanan dibangun ulang sesudah keluar tidak bersih', { caches });
+  }
+  signIns.snapshots.load();
+
+  const window = mainWindow.create();
+  undo.push(
+    // After the page's own events: it hears of a change before anything else acts on it.
+    followChanges({ ...deps, mainWindow, loginItem, gpuFallback }),
+    followServicePages({ ...deps, app: host.app, notifications: desktop.notifications }),
+    followSharing({ features, tray: desktop.tray, mainWindow, log }),
+    features.hub.onChange(desktop.tray.refreshMenu),
+    followSystemEvents({
+      ...deps,
+      mainWindow,
+      onGpuCrash: gpuFallback.noteCrash,
+      onBrowserGone: createLostBrowserRestart(deps),
+    }),
+    retryWhenNetworkReturns(deps),
+    privacyScreen.onChange(() => {
+      if (privacyScreen.isActive()) deps.splash?.dismiss('privacy');
+    }),
+  );
+  views.attach(window);
+  undo.push(afterFirstPaint(window, timers, finishStart));
+
+  function finishStart() {
+    if (gate.isEnding()) return;
+    const { tray, aiNotices, globalShortcut } = desktop;
+    const steps = [restore.run, desktop.installMenu, tray.start, aiNotices.start, globalShortcut.apply, applyLoginItem];
+    for (const step of steps) attempt(step);
+    undo.push(tidyUp(deps));
+  }
+
+  function applyLoginItem() {
+    const outcome = loginItem.apply(settings.get().launchAtStartup, { keepsUserChoice: !deps.isFreshInstall });
+    if (outcome !== 'removed_by_user') return;
+    log.info('entri buka otomatis dihapus pengguna di luar aplikasi; setelan dimatikan');
+    settings.update({ launchAtStartup: false });
+  }
+
+  /** None of the steps of a start or an end may keep the others from their turn. */
+  function attempt(step: () => void) {
+    try {
+      step();
+    } catch (err) {
+      log.error('langkah mulai atau keluar gagal', { err });
+    }
+  }
+
+  return Object.freeze({
+    mainWindow,
+    storageClosed: marker.end,
+
+    /** For the user the application is gone when it returns. */
+    beginShutdown() {
+      attempt(saving.begin);
+      attempt(() => deps.splash?.dismiss('shutdown'));
+      attempt(() => mainWindow.window()?.hide());
+      attempt(views.hidePopups);
+      attempt(desktop.tray.destroy);
+      saving.flushStores(); // the features may take seconds to stop, and the system may not wait
+    },
+    async shutdown() {
+      const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];
+      for (const end of [...undo.splice(0), ...ends]) attempt(end);
+      await saving.all(); // the pages must still be there
+      const { snapshots, keeper, forensics } = signIns;
+      const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
+      for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attempt(part.dispose);
+    },
+  });
+}
+
+/** The service that the user saw last, if it belongs to the workspace that will be shown. */
+function findRestoreTarget({ settings, registry, workspaces }: Core, mainWindow: MainWindowController): string | null {
+  const { restoreLastService, lastServiceId } = settings.get().session;
+  return pickRestoreTarget({
+    restore: restoreLastService,
+    lastServiceId,
+    legacyLast: mainWindow.takeLegacyLastActive(),
+    services: registry.list(),
+    activeWorkspace: workspaces.active(),
+  });
+}

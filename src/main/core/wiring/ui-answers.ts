@@ -1,0 +1,114 @@
+// Connects the main window's page: every feature's requests, notices and events, behind one router.
+import type { Page } from '../../../host/api';
+import type { AppInfo } from '../../../shared/app/app-info';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
+import type { Push } from '../../base/ui-parts/event-pusher';
+import { pushEvents } from '../../base/ui-parts/event-sources';
+import { joinUiParts } from '../../base/ui-parts/ui-parts';
+import type { MainWindowController } from '../../desktop/window/main-window';
+import { windowUiPart } from '../../desktop/window/ui-part';
+import { publicCatalog } from '../../services/catalog/catalog';
+import { downloadsUiPart } from '../../services/downloads/ui-part';
+import type { NeededFeatures } from '../../services/feature';
+import { mediaUiPart } from '../../services/permissions/ui-part';
+import { failClosed } from '../../services/registry/hidden-states';
+import { createLockedServiceGuard } from '../../services/registry/locked-service-guard';
+import { servicesUiPart } from '../../services/registry/ui-part';
+import { viewsUiPart } from '../../services/views/ui-part';
+import { workspacesUiPart } from '../../services/workspaces/ui-part';
+import { createUiErrorLog } from '../guards/ui-error-log';
+import { type AppPartDeps, appPart } from '../requests/app-part';
+import { featureUiParts, type OptionalFeatures } from '../requests/feature-parts';
+import { settingsUiPart } from '../requests/settings-ui-part';
+import { createUiRouter } from '../requests/ui-router';
+import type { Core } from './create-core';
+import type { DesktopParts } from './desktop-parts';
+
+export type UiAnswersDeps = {
+  core: Core;
+  features: OptionalFeatures & Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'network'>;
+  desktop: DesktopParts;
+  mainWindow: MainWindowController;
+  info: AppInfo;
+  push: Push;
+  restoreTarget: () => string | null;
+  timers: Timers;
+  log: Logger;
+} & Pick<AppPartDeps, 'quit' | 'relaunch'>;
+
+export function createUiAnswers(deps: UiAnswersDeps) {
+  const { core, features, desktop, mainWindow, info, push, timers, log } = deps;
+  const { lang, settings, registry, workspaces, views } = core;
+  const { lock, privacyScreen, network } = features;
+  const isServiceLocked = failClosed(lock.isServiceLocked);
+  const lockedServices = createLockedServiceGuard({ isLocked: isServiceLocked, services: registry, lang });
+  const isLocked = () => lock.isLocked() || privacyScreen.requiresAuthNow();
+
+  const { requests, notices, events } = joinUiParts({
+    ...appPart({
+      ...deps,
+      lang,
+      openExternal: (address) => core.openExternal(address, null),
+      metrics: core.metrics,
+      reportUiError: createUiErrorLog({ log: log.child('ui'), timers }).report,
+      showBadge: desktop.badge.setOverlay,
+    }),
+    ...settingsUiPart({
+      settings,
+      references: {
+        networkProfileExists: (id) => network.list().some((profile: { id: string }) => profile.id === id),
+        workspaceExists: (id) => workspaces.get(id) !== undefined,
+        serviceExists: (id) => registry.get(id) !== undefined,
+      },
+      onPageStarts: core.notices.pageBoots,
+      lang,
+    }),
+    ...servicesUiPart({
+      ...core,
+      ...deps,
+      catalog: { publicCatalog },
+      sessionKeep: core.signIns.info,
+      isServiceLocked,
+      onLockChange: lock.onChange,
+      lockedServices,
+      forgetNotifications: desktop.notifications.forgetInstance,
+      isPackaged: info.isPackaged,
+    }),
+    ...workspacesUiPart(workspaces),
+    ...viewsUiPart({ views, onFindResult: core.onFindResult }),
+    ...downloadsUiPart(core.downloads),
+    ...mediaUiPart(core.media),
+    ...windowUiPart(mainWindow),
+    ...featureUiParts({
+      features,
+      lockedServices,
+      isChatHidden: () => lock.isLocked() || privacyScreen.isActive(),
+      showWindow: mainWindow.show,
+      now: Date.now,
+    }),
+  });
+  const router = createUiRouter({
+    requests,
+    notices,
+    isLocked,
+    isTrustedUiUrl: mainWindow.isTrustedUiUrl,
+    lang,
+    log: log.child('ipc'),
+    timers,
+  });
+  let stopPushing: Unsubscribe = () => {};
+
+  return Object.freeze({
+    /** Before the page loads, so that no message comes too early. */
+    serve(page: Page) {
+      router.serve(page);
+      stopPushing = pushEvents(events, push);
+    },
+    dispose() {
+      stopPushing();
+      router.dispose();
+    },
+  });
+}

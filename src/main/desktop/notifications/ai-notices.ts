@@ -1,0 +1,115 @@
+// Tells the user what the assistant did while nobody was looking at the window, and when it lost its link.
+
+import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
+import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { Lang } from '../../../shared/base/language';
+import type { HubConnection } from '../../../shared/online/hub-status';
+import type { SettingsService } from '../../base/settings/settings-service';
+import { type TextKey, t } from '../../base/texts/texts';
+import type { Timers } from '../../base/timing/timers';
+import type { SystemNotice } from './system-notice';
+
+const SAME_SERVICE_READ_MS = 60_000;
+const MAX_REMEMBERED = 500;
+
+type Told = Pick<ActivityEntry, 'type' | 'status' | 'target'>;
+
+/** Null for what the user need not know. */
+export function resolveActivityText({ type, status, target }: Told): TextKey | null {
+  if (type === 'message.send' && status === 'succeeded') return target ? 'ai.notify.sent' : 'ai.notify.sentNoTarget';
+  if (type === 'message.send' && status === 'failed') {
+    return target ? 'ai.notify.sendFailed' : 'ai.notify.sendFailedNoTarget';
+  }
+  if (type !== 'conversation.read' || status !== 'succeeded') return null;
+  return target ? 'ai.notify.read' : 'ai.notify.readNoTarget';
+}
+
+const LOST_LINK: Partial<Record<HubConnection, TextKey>> = {
+  revoked: 'ai.notify.revoked',
+  replaced: 'ai.notify.replaced',
+};
+
+export type AiNoticesDeps = {
+  hub: { status(): { readonly connection: HubConnection }; onChange(listener: () => void): Unsubscribe };
+  /** Tells of each new state of a command. */
+  activity: { onEntry(listener: (entry: ActivityEntry) => void): Unsubscribe };
+  settings: Pick<SettingsService, 'get'>;
+  lang: () => Lang;
+  timers: Pick<Timers, 'now'>;
+  /** The time of day in milliseconds. */
+  now: () => number;
+  /** The window is on the screen and has the focus. */
+  isWindowInUse: () => boolean;
+  /** The application is locked and hides what notifications say. */
+  isContentHidden: () => boolean;
+  serviceName: (id: string | null, type: string | null) => string;
+  showSystem: (notice: SystemNotice) => void;
+  /** Shows the activity log, at this command if there is one. */
+  openActivity: (commandId: string | null) => void;
+};
+
+export type AiNotices = ReturnType<typeof createAiNotices>;
+
+export function createAiNotices(deps: AiNoticesDeps) {
+  const { hub, activity, settings, lang, timers, isWindowInUse } = deps;
+  const undo: Unsubscribe[] = [];
+  const readAt = new Map<string, number>();
+  const told = new Set<string>();
+  let lastConnection: HubConnection | null = null;
+
+  const isWanted = () => settings.get().ai.notifyOnCommand && !isWindowInUse();
+
+  function show(body: string, commandId: string | null) {
+    deps.showSystem({
+      category: 'ai',
+      title: t(lang(), 'ai.notify.title'),
+      body,
+      privateBody: body,
+      isSilent: isDoNotDisturb(settings.get().doNotDisturb, new Date(deps.now())),
+      onClick: () => deps.openActivity(commandId),
+    });
+  }
+
+  /** The assistant reads on and on, so the first time tells enough. */
+  function wasJustRead(service: string): boolean {
+    const last = readAt.get(service);
+    if (last !== undefined && timers.now() - last < SAME_SERVICE_READ_MS) return true;
+    readAt.set(service, timers.now());
+    return false;
+  }
+
+  function entryChanged(entry: ActivityEntry) {
+    if (!isWanted()) return;
+    const { commandId, type, status, serviceId, serviceType } = entry;
+    const target = deps.isContentHidden() ? null : entry.target;
+    const text = resolveActivityText({ type, status, target });
+    if (!text || (type === 'conversation.read' && wasJustRead(serviceId ?? serviceType ?? '?'))) return;
+
+    const key = `${commandId}|${status}`;
+    if (told.has(key)) return;
+    told.add(key);
+    for (const oldest of told) {
+      if (told.size <= MAX_REMEMBERED) break;
+      told.delete(oldest);
+    }
+    show(t(lang(), text, { service: deps.serviceName(serviceId, serviceType), target: target ?? '' }), commandId);
+  }
+
+  function hubChanged() {
+    const { connection } = hub.status();
+    const text = connection === lastConnection ? undefined : LOST_LINK[connection];
+    lastConnection = connection;
+    if (text && isWanted()) show(t(lang(), text), null);
+  }
+
+  return Object.freeze({
+    start() {
+      lastConnection = hub.status().connection;
+      undo.push(hub.onChange(hubChanged), activity.onEntry(entryChanged));
+    },
+    stop() {
+      for (const end of undo.splice(0)) end();
+    },
+  });
+}

@@ -1,0 +1,59 @@
+// What waits until the privacy screen is gone. Messages wait as the page sent them: what may be shown of them is
+// decided when they come out.
+import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
+import type { SystemNotice } from './system-notice';
+
+const MAX_MESSAGES = 200;
+const MAX_NOTICES = 10;
+const MAX_RELEASED_SERVICES = 20;
+
+type HeldMessage = { serviceId: string; message: ServiceNotificationMessage };
+export type HeldNews = { serviceId: string; count: number; last: ServiceNotificationMessage };
+
+/** One entry for each service, the one with the latest message at the end. */
+export function foldMessages(messages: readonly HeldMessage[], max = MAX_RELEASED_SERVICES): readonly HeldNews[] {
+  const news = new Map<string, HeldNews>();
+  for (const { serviceId, message } of messages) {
+    const count = (news.get(serviceId)?.count ?? 0) + 1;
+    news.delete(serviceId);
+    news.set(serviceId, { serviceId, count, last: message });
+  }
+  return [...news.values()].slice(-max);
+}
+
+export function createHeldNotifications(onCountChanged: (count: number) => void) {
+  let messages: readonly HeldMessage[] = [];
+  let notices: readonly SystemNotice[] = [];
+
+  function setMessages(next: readonly HeldMessage[]) {
+    if (next.length === 0 && messages.length === 0) return;
+    messages = next;
+    onCountChanged(messages.length);
+  }
+
+  return Object.freeze({
+    count: () => messages.length,
+    addMessage(serviceId: string, message: ServiceNotificationMessage) {
+      setMessages([...messages, { serviceId, message }].slice(-MAX_MESSAGES));
+    },
+    /** A newer notice takes the place of one with the same tag. */
+    addNotice(notice: SystemNotice) {
+      const others = notices.filter(({ tag }) => !tag || tag !== notice.tag);
+      notices = [...others, notice].slice(-MAX_NOTICES);
+    },
+    dropNotices(isMeant: (notice: SystemNotice) => boolean) {
+      notices = notices.filter((notice) => !isMeant(notice));
+    },
+    dropService(id: string) {
+      const others = messages.filter(({ serviceId }) => serviceId !== id);
+      if (others.length < messages.length) setMessages(others);
+    },
+    /** Nothing is held afterwards. */
+    takeAll() {
+      const held = { news: foldMessages(messages), notices };
+      notices = [];
+      setMessages([]);
+      return held;
+    },
+  });
+}

@@ -1,0 +1,37 @@
+// Keeps events that come while the application starts, and plays them to the listeners that are added only later.
+import type { ListenInOrder } from '../../../../host/api';
+
+export type EarlyEvents = ReturnType<typeof createEarlyEvents>;
+
+export function createEarlyEvents(onListenerError: (error: unknown) => void) {
+  const held: Array<() => void> = [];
+  const ends: Array<() => void> = [];
+
+  function stop() {
+    for (const end of ends.splice(0)) end();
+  }
+
+  return Object.freeze({
+    hold<T>(source: ListenInOrder<T>) {
+      const early = new Set(source.listeners()); // these hear the event when it happens
+      const playToNewcomers = (event: T) => {
+        for (const listener of source.listeners()) {
+          if (early.has(listener)) continue;
+          try {
+            listener(event);
+          } catch (error) {
+            onListenerError(error);
+          }
+        }
+      };
+      ends.push(source((event) => held.push(() => playToNewcomers(event))));
+    },
+    /** What comes from now on is not kept. */
+    stop,
+    /** Plays what was kept, in its order; only the first call has something to play. */
+    release() {
+      stop();
+      for (const play of held.splice(0)) play();
+    },
+  });
+}

@@ -1,0 +1,45 @@
+// Which of a site's icons to try first, judged by their addresses alone.
+import { parsePlainWebAddress } from '../../../base/addresses/address-policy';
+
+const MAX_ADDRESSES = 32;
+const MAX_DATA_URL_CHARS = 700_000; // 512 KiB in base64
+
+export type IconCandidate = {
+  address: string;
+  /** The place where sites keep an icon that their pages do not name. */
+  isGuess: boolean;
+};
+
+export function rankIcons(addresses: readonly string[], pageAddress: string): IconCandidate[] {
+  const named = new Set(addresses.slice(0, MAX_ADDRESSES).flatMap((address) => cleanAddress(address) ?? []));
+  const guess = parsePlainWebAddress(pageAddress) && new URL('/favicon.ico', pageAddress).href;
+  const candidates = [...named].map((address) => ({ address, isGuess: false, score: scoreOf(address) }));
+  if (guess && !named.has(guess)) candidates.push({ address: guess, isGuess: true, score: 10 });
+  return candidates.sort((one, other) => other.score - one.score);
+}
+
+function cleanAddress(address: string): string | null {
+  if (!address.startsWith('data:')) return parsePlainWebAddress(address)?.href ?? null;
+  return address.length <= MAX_DATA_URL_CHARS && /^data:image\/[\w.+-]+[;,]/i.test(address) ? address : null;
+}
+
+/** Sharp at every size comes first, then the larger the better. */
+function scoreOf(address: string): number {
+  if (address.startsWith('data:')) {
+    if (/^data:image\/svg/i.test(address)) return 100;
+    return /^data:image\/png/i.test(address) ? 70 : 50;
+  }
+  const path = new URL(address).pathname.toLowerCase();
+  if (path.endsWith('.svg')) return /mask|pinned/.test(path) ? 5 : 100; // those have one colour
+  if (path.endsWith('.png')) return 60 + sizeBonus(path);
+  if (path.endsWith('.webp')) return 58 + sizeBonus(path);
+  if (path.endsWith('.ico')) return 40;
+  return /\.(?:gif|jpe?g)$/.test(path) ? 30 : 35;
+}
+
+function sizeBonus(path: string): number {
+  const [, width, number] = path.match(/(\d{2,4})x\d{2,4}|[-_.](\d{2,3})\.\w+$/) ?? [];
+  const side = Number(width ?? number);
+  if (side) return side < 32 ? -25 : Math.min(side, 256) / 8;
+  return path.includes('apple-touch-icon') ? 20 : 0;
+}

@@ -1,0 +1,92 @@
+// Gives a service that was added by its address the icon of its site, as long as it has none.
+import type { Image, Page } from '../../../../host/api';
+import type { Logger } from '../../../base/logging/log';
+import type { CancelTimer, Timers } from '../../../base/timing/timers';
+import type { ServiceRegistry } from '../../registry/registry';
+import type { FeatureHook } from '../../views/hooks/feature-hook';
+import { findIcon } from './find-icon';
+import { rankIcons } from './icon-candidates';
+
+const QUIET_MS = 1_500; // pages change their icons while they load
+const MAX_TRIES = 3;
+const BETWEEN_TRIES_MS = 30_000;
+
+export type SiteIconsDeps = {
+  registry: Pick<ServiceRegistry, 'get' | 'update'>;
+  isOnServiceHost: (id: string, address: string) => boolean;
+  rasterizer: { fitImage(dataUrl: string, side: number): Promise<Image | null> };
+  timers: Timers;
+  log: Logger;
+};
+
+export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers, log }: SiteIconsDeps) {
+  const tries = new Map<string, { count: number; lastAt: number }>();
+  const running = new Set<string>();
+
+  /** The service's address, while it needs an icon. */
+  function addressWithoutIcon(id: string): string | null {
+    const service = registry.get(id);
+    return service && service.iconDataUrl === null ? service.url : null;
+  }
+
+  function mayTry(id: string): boolean {
+    const past = tries.get(id);
+    return !past || (past.count < MAX_TRIES && timers.now() - past.lastAt >= BETWEEN_TRIES_MS);
+  }
+
+  async function look(id: string, { url, session }: Pick<Page, 'url' | 'session'>, icons: readonly string[]) {
+    const address = addressWithoutIcon(id);
+    if (address === null || running.has(id) || !mayTry(id) || !isOnServiceHost(id, url)) return;
+    tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.now() });
+    running.add(id);
+    try {
+      const iconDataUrl = await findIcon(rankIcons(icons, url), {
+        fetch: session.fetch,
+        fitImage: rasterizer.fitImage,
+        timers,
+      });
+      if (iconDataUrl === null) {
+        log.debug('favicon layanan kustom tidak ditemukan', { id });
+      } else if (addressWithoutIcon(id) === address) {
+        registry.update(id, { iconDataUrl });
+        log.info('ikon layanan kustom diambil dari favicon', { id });
+      }
+    } catch (err) {
+      log.warn('ikon favicon layanan kustom gagal disimpan', { id, err });
+    } finally {
+      running.delete(id);
+    }
+  }
+
+  function follow(id: string, page: Page) {
+    let icons: readonly string[] = [];
+    let cancel: CancelTimer = () => {};
+    const lookSoon = () => {
+      cancel();
+      cancel = timers.after(QUIET_MS, () => void look(id, page, icons));
+    };
+    page.onCommitted(() => {
+      cancel();
+      icons = [];
+    });
+    page.onIconsChanged(({ addresses }) => {
+      icons = addresses;
+      lookSoon();
+    });
+    page.onDocumentReady(lookSoon); // many sites name no icon, but have one
+    page.onDestroyed(() => cancel());
+  }
+
+  const viewHook: FeatureHook = {
+    name: 'site-icons',
+    onView({ instance: { id, type }, page }) {
+      if (type === 'custom') follow(id, page);
+    },
+    onInstanceChanged({ id, url, iconDataUrl }, next) {
+      const isIconGone = iconDataUrl !== null && next.iconDataUrl === null;
+      if (next.url !== url || isIconGone) tries.delete(id);
+    },
+    onInstanceRemoved: (id) => tries.delete(id),
+  };
+  return Object.freeze({ viewHook });
+}

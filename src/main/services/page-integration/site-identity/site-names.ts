@@ -1,0 +1,68 @@
+// Names a service that was added by its address after its site, as long as the user has not named it.
+import { normalizeName } from '../../../../shared/base/names';
+import { DEFAULT_CUSTOM_NAMES } from '../../../../shared/services/service';
+import type { Logger } from '../../../base/logging/log';
+import type { Timers } from '../../../base/timing/timers';
+import type { ServiceRegistry } from '../../registry/registry';
+import type { FeatureHook } from '../../views/hooks/feature-hook';
+import { nameFromTitle } from './name-from-title';
+
+// A site that shows no name by then shows none.
+const MAX_TITLES = 30;
+const MAX_TIME_MS = 180_000;
+
+export type SiteNamesDeps = {
+  registry: Pick<ServiceRegistry, 'get' | 'update'>;
+  isOnServiceHost: (id: string, address: string) => boolean;
+  timers: Pick<Timers, 'now'>;
+  log: Logger;
+};
+
+export function isDefaultCustomName(name: string): boolean {
+  const plain = normalizeName(name)
+    .toLowerCase()
+    .replace(/ \d{1,4}$/, '');
+  return DEFAULT_CUSTOM_NAMES.some((known) => known.toLowerCase() === plain);
+}
+
+export function createSiteNames({ registry, isOnServiceHost, timers, log }: SiteNamesDeps) {
+  /** Services whose titles are still looked at. */
+  const watched = new Map<string, { since: number; titles: number }>();
+  const begin = (id: string) => void watched.set(id, { since: timers.now(), titles: 0 });
+
+  function look(id: string, title: string, address: string) {
+    const watch = watched.get(id);
+    if (!watch) return;
+    const service = registry.get(id);
+    const isLate = ++watch.titles > MAX_TITLES || timers.now() - watch.since > MAX_TIME_MS;
+    if (isLate || !service || !isDefaultCustomName(service.name)) {
+      watched.delete(id);
+      return;
+    }
+    const name = isOnServiceHost(id, address) ? nameFromTitle(title, address) : null;
+    if (name === null) return;
+    watched.delete(id);
+    try {
+      registry.update(id, { name });
+      log.info('nama layanan kustom diambil dari judul halaman', { id });
+    } catch (err) {
+      log.warn('nama dari judul halaman gagal disimpan', { id, err });
+    }
+  }
+
+  const viewHook: FeatureHook = {
+    name: 'site-names',
+    onView({ instance: { id, type }, page }) {
+      if (type !== 'custom') return;
+      begin(id);
+      page.onTitleChanged(({ title, isExplicit }) => {
+        if (isExplicit) look(id, title, page.url);
+      });
+    },
+    onInstanceChanged(previous, next) {
+      if (next.type === 'custom' && next.url !== previous.url) begin(next.id);
+    },
+    onInstanceRemoved: (id) => watched.delete(id),
+  };
+  return Object.freeze({ viewHook });
+}

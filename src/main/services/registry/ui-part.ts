@@ -1,0 +1,203 @@
+// What the main window's page asks of the services, and what it hears of them.
+import type { Lang } from '../../../shared/base/language';
+import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
+import { webPatchForNewService } from '../../../shared/services/service-options';
+import { parsePlainWebAddress } from '../../base/addresses/address-policy';
+import type { Logger } from '../../base/logging/log';
+import { createLogLimiter } from '../../base/logging/log-limiter';
+import type { SettingsService } from '../../base/settings/settings-service';
+import type { Timers } from '../../base/timing/timers';
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
+import type { ServiceCatalog } from '../catalog/catalog';
+import type { SessionKeepService } from '../sessions/session-keep-service';
+import type { HookRunner } from '../views/hooks/hook-runner';
+import type { ViewManager } from '../views/manager/view-manager';
+import type { WorkspaceService } from '../workspaces/workspace-service';
+import { hideLockedStates, type IsServiceLocked } from './hidden-states';
+import type { LockedServiceGuard } from './locked-service-guard';
+import { createRefusal } from './refusal';
+import type { ServiceRegistry } from './registry';
+import type { ServiceRuntime } from './runtime';
+
+export type ServicesUiPartDeps = {
+  catalog: Pick<ServiceCatalog, 'publicCatalog'>;
+  registry: ServiceRegistry;
+  runtime: Pick<ServiceRuntime, 'all' | 'onChange'>;
+  workspaces: Pick<WorkspaceService, 'active'>;
+  settings: Pick<SettingsService, 'get'>;
+  views: Pick<
+    ViewManager,
+    | 'active'
+    | 'onActiveChange'
+    | 'activate'
+    | 'reload'
+    | 'goBack'
+    | 'goForward'
+    | 'goHome'
+    | 'hibernate'
+    | 'wake'
+    | 'wakeBlock'
+    | 'prewarm'
+    | 'pageOf'
+    | 'openDevTools'
+    | 'clearData'
+  >;
+  hooks: Pick<HookRunner, 'userRetry'>;
+  sessionKeep: Pick<SessionKeepService, 'info'>;
+  /** Whether the service is locked by itself; a lock that cannot be read is closed. */
+  isServiceLocked: IsServiceLocked;
+  /** Called when a service was locked or unlocked, or may have been. */
+  onLockChange: (listener: () => void) => () => void;
+  lockedServices: LockedServiceGuard;
+  /** The service that will be shown once the window is ready; null when there is none, or none any more. */
+  restoreTarget: () => string | null;
+  openExternal: (address: string, serviceId: string) => void;
+  forgetNotifications: (serviceId: string) => void;
+  isPackaged: boolean;
+  lang: () => Lang;
+  log: Logger;
+  timers: Pick<Timers, 'now'>;
+};
+
+export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> {
+  const { registry, runtime, views, lockedServices, isServiceLocked, log } = deps;
+  const refuse = createRefusal(deps.lang);
+  const mayLog = createLogLimiter(deps.timers);
+
+  function need(id: string) {
+    if (!registry.get(id)) refuse('not_found', 'err.notFound');
+  }
+
+  function needWakeable(id: string) {
+    const block = views.wakeBlock(id);
+    if (block === 'transfer') refuse('transfer_in_progress', 'err.transferBusy');
+    if (block === 'owner') refuse('owner_blocked', 'err.notReady');
+  }
+
+  /** Navigating a locked service succeeds without effect: what its page shows is nobody's business now. */
+  function isIgnored(id: string, action: string): boolean {
+    need(id);
+    if (!isServiceLocked(id)) return false;
+    if (mayLog(`${action}:${id}`)) log.debug('aksi navigasi layanan terkunci diabaikan', { id, action });
+    return true;
+  }
+
+  /** A failed step leaves the service as it is: it has been added all the same. */
+  function adjust(service: ServiceInstance, patch: ServicePatch | null, problem: string): ServiceInstance {
+    if (!patch) return service;
+    try {
+      return registry.update(service.id, patch);
+    } catch (err) {
+      log.warn(problem, { err });
+      return service;
+    }
+  }
+
+  function add(input: AddServiceInput): ServiceInstance {
+    const workspaceId = deps.workspaces.active();
+    const placed = adjust(
+      registry.add(input),
+      workspaceId === null ? null : { workspaceId },
+      'layanan baru gagal dimasukkan ke workspace aktif',
+    );
+    return adjust(placed, webPatchForNewService(deps.settings.get()), 'izin web layanan baru gagal diisi');
+  }
+
+  const statesForPage = () => hideLockedStates(runtime.all(), isServiceLocked);
+  const lockedIds = () => Object.keys(runtime.all()).filter(isServiceLocked).join('\0');
+
+  /** Also tells when nothing but the set of locked services has changed. */
+  const statesChanged: EventSource = (push) => {
+    let known = lockedIds();
+    const ends = [
+      runtime.onChange(() => push(statesForPage())),
+      deps.onLockChange(() => {
+        const locked = lockedIds();
+        if (locked === known) return;
+        known = locked;
+        push(statesForPage());
+      }),
+    ];
+    return () => {
+      for (const end of ends) end();
+    };
+  };
+
+  return {
+    services: {
+      requests: {
+        'services:catalog': deps.catalog.publicCatalog,
+        'services:list': registry.list,
+        'services:states': statesForPage,
+        'services:active': () => views.active() ?? deps.restoreTarget(),
+
+        'services:add': add,
+        'services:update'(id, patch) {
+          lockedServices.needUnlockedForPatch(id, patch);
+          return registry.update(id, patch);
+        },
+        'services:remove'(id, options) {
+          lockedServices.needUnlocked(id, 'remove');
+          return registry.remove(id, options);
+        },
+        'services:reorder': registry.reorder,
+        'services:clearData'(id) {
+          lockedServices.needUnlocked(id, 'clearData');
+          need(id);
+          deps.forgetNotifications(id);
+          return views.clearData(id);
+        },
+
+        'services:activate'(id, options) {
+          if (id !== null) need(id);
+          views.activate(id, options);
+        },
+        'services:reload'(id) {
+          if (isIgnored(id, 'reload')) return;
+          needWakeable(id);
+          deps.hooks.userRetry(id);
+          views.reload(id);
+        },
+        'services:goBack'(id) {
+          if (!isIgnored(id, 'goBack')) views.goBack(id);
+        },
+        'services:goForward'(id) {
+          if (!isIgnored(id, 'goForward')) views.goForward(id);
+        },
+        'services:goHome'(id) {
+          if (isIgnored(id, 'goHome')) return;
+          needWakeable(id);
+          views.goHome(id);
+        },
+        'services:hibernate': (id) => (isIgnored(id, 'hibernate') ? undefined : views.hibernate(id)),
+        'services:wake'(id) {
+          need(id);
+          needWakeable(id);
+          views.wake(id);
+        },
+        'services:prewarm'(id) {
+          need(id);
+          views.prewarm(id);
+        },
+
+        'services:openDevTools'(id) {
+          if (deps.isPackaged) refuse('devtools_disabled', 'err.devtoolsDisabled');
+          need(id);
+          views.openDevTools(id);
+        },
+        'services:openCurrentExternal'(id) {
+          if (isIgnored(id, 'openCurrentExternal')) return;
+          const address = parsePlainWebAddress(views.pageOf(id)?.url);
+          if (address) deps.openExternal(address.href, id);
+        },
+        'services:sessionInfo': (id) => deps.sessionKeep.info(id) ?? refuse('not_found', 'err.notFound'),
+      },
+      events: {
+        'services:listChanged': registry.onChange,
+        'services:statesChanged': statesChanged,
+        'services:activeChanged': views.onActiveChange,
+      },
+    },
+  };
+}

@@ -1,0 +1,35 @@
+// Brings a new sign-in to the disk at once. The browser writes its cookies only every half minute, and whoever signed in
+// just before a crash would have to do it again.
+import type { Session } from '../../../host/api';
+import { errName } from '../../../shared/base/error-name';
+import type { Logger } from '../../base/logging/log';
+import type { CancelTimer, Timers } from '../../base/timing/timers';
+import { authCookieClass, cookieKey } from './auth-cookies';
+
+const QUIET_MS = 1_000; // a sign-in sets several cookies
+
+export type NewSignInsDeps = { timers: Pick<Timers, 'after'>; log: Pick<Logger, 'debug'> };
+
+export function createNewSignIns({ timers, log }: NewSignInsDeps) {
+  const followed = new WeakSet<Pick<Session, 'cookies'>>();
+
+  return Object.freeze({
+    follow(session: Pick<Session, 'cookies'>): void {
+      if (followed.has(session)) return;
+      followed.add(session);
+      const { cookies } = session;
+      const known = new Set<string>(); // sites renew their cookies all day, and that can wait
+      let cancelFlush: CancelTimer = () => {};
+      cookies.onChanged(({ cookie, isRemoved }) => {
+        const key = cookieKey(cookie);
+        // One that ends with the browser comes again when it is made to last.
+        if (isRemoved || cookie.session || known.has(key) || authCookieClass(cookie.name) === null) return;
+        known.add(key);
+        cancelFlush();
+        cancelFlush = timers.after(QUIET_MS, () => {
+          cookies.flush().catch((err) => log.debug('login baru belum tertulis', { errName: errName(err) }));
+        });
+      });
+    },
+  });
+}

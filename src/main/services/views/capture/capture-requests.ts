@@ -1,0 +1,92 @@
+// Sorts out the screen captures that are certain to be refused, and hands the others to the screen-share feature.
+import type { CaptureQuestion, Frame, Page, PermissionQuestion } from '../../../../host/api';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import { createRateGate } from '../../../base/limits/rate-gate';
+import type { ManagerDuties } from '../manager-duties';
+import type { ViewsDeps } from '../views-deps';
+import { type CaptureRefusal, checkDisplayCapture, decideDisplayCapture, type ShareFacts } from './capture-decisions';
+import { type CaptureContext, resolveRequestFrame } from './capture-facts';
+
+const VIEWER_NOTICE_INTERVAL_MS = 3_000;
+const AUDIO_HINT_TTL_MS = 3_000;
+
+export type CaptureRequests = ReturnType<typeof createCaptureRequests>;
+export type CaptureRequestsDeps = Pick<ViewsDeps, 'screenShare' | 'log' | 'now'> & {
+  captureContext: (page: Page | null, frame: Frame | null, requestingUrl: string) => CaptureContext | null;
+  remote: Pick<ManagerDuties['remote'], 'notice'>;
+};
+
+type Asker = Pick<PermissionQuestion, 'page' | 'isMainFrame' | 'requestingUrl'>;
+
+export function createCaptureRequests({ screenShare, captureContext, remote, log, now }: CaptureRequestsDeps) {
+  const quietLog = createQuietLog(log, now);
+  const viewerNotices = createRateGate(VIEWER_NOTICE_INTERVAL_MS);
+  /** Whether the page's latest wish to capture asked for sound; the browser does not say. */
+  const audioHints = new WeakMap<Page, { wantsAudio: boolean; at: number }>();
+
+  function contextOf(id: string, { page, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
+    const frame = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
+    const context = captureContext(page, frame, requestingUrl);
+    return context?.instanceId === id ? context : null;
+  }
+
+  /** The feature's own facts come later; here only its switch counts. */
+  function shareFacts(): ShareFacts {
+    let isEnabled = false;
+    try {
+      isEnabled = screenShare()?.status().enabled === true;
+    } catch {
+      // unreadable: off
+    }
+    return { isEnabled, isServerOff: false, isPickerOpen: false, requestsLastMinute: 0, isBlockedForViolation: false };
+  }
+
+  function refuse(id: string, reason: CaptureRefusal | 'unavailable' | 'frame', frameKind?: string): false {
+    const message = 'izin media tanpa kamera/mikrofon (tangkap layar) ditolak';
+    quietLog.debug(`${id}:${reason}`, message, { id, reason, frameKind });
+    return false;
+  }
+
+  function takeAudioHint({ page, frameKind }: CaptureContext): boolean | null {
+    const hint = audioHints.get(page);
+    const ageMs = hint ? now() - hint.at : Number.NaN;
+    return hint && frameKind !== 'subframe' && ageMs >= 0 && ageMs <= AUDIO_HINT_TTL_MS ? hint.wantsAudio : null;
+  }
+
+  return Object.freeze({
+    noteAudioHint(page: Page, wantsAudio: boolean) {
+      audioHints.set(page, { wantsAudio, at: now() });
+    },
+
+    async request(id: string, question: PermissionQuestion): Promise<boolean> {
+      const feature = screenShare();
+      if (!feature) return refuse(id, 'unavailable');
+      const context = contextOf(id, question);
+      if (!context) return refuse(id, 'frame');
+      const refusal = decideDisplayCapture(context.facts, shareFacts());
+      if (refusal) {
+        if (refusal === 'remote_control' && viewerNotices.allow(id, now()))
+          remote.notice(id, 'screen_share_local_only');
+        return refuse(id, refusal, context.frameKind);
+      }
+      log.info('permintaan berbagi layar diteruskan ke pemilih', { id, frameKind: context.frameKind });
+      return feature.handlePermissionRequest(context, takeAudioHint(context));
+    },
+
+    check(id: string, question: PermissionQuestion): boolean {
+      const feature = screenShare();
+      const context = feature && contextOf(id, question);
+      return !!context && checkDisplayCapture(context.facts, shareFacts()) && feature.checkPermission(context);
+    },
+
+    /** The capture itself, after its permission. */
+    async capture(id: string, question: CaptureQuestion) {
+      try {
+        return (await screenShare()?.handleDisplayMediaRequest(id, question)) ?? null;
+      } catch (error) {
+        log.error('penangan display media gagal; tanpa tangkapan', { id, err: error });
+        return null;
+      }
+    },
+  });
+}

@@ -1,0 +1,158 @@
+// Service pages that fill the whole window: at most one view at a time, and popups in windows of their own. A page is
+// asked to leave first; one that does not is taken out by force.
+import type { Page } from '../../../../host/api';
+import type { CancelTimer } from '../../../base/timing/timers';
+import type { Layout } from '../layout/layout';
+import type { ManagerDuties } from '../manager-duties';
+import type { Popup, ServiceView } from '../service-view';
+import { isContentBlocked, isCurrent, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const EXIT_TIMEOUT_MS = 1_000;
+/** The isolated world in which the core speaks to the page's fullscreen element. */
+export const CORE_FULLSCREEN_WORLD = 1990;
+const LEAVE_SCRIPT = 'void (document.fullscreenElement && document.exitFullscreen().catch(() => {}))';
+
+export type FullscreenEnd =
+  | 'gate'
+  | 'replaced'
+  | 'crashed'
+  | 'destroyed'
+  | 'privacy'
+  | 'service_locked'
+  | 'locked'
+  | 'ai_busy'
+  | 'switch'
+  | 'overlay'
+  | 'ui_failure'
+  | 'live_view'
+  | 'remote_control'
+  | 'api';
+
+type ViewInFullscreen = {
+  id: string;
+  page: Page;
+  /** The window already filled the screen, and stays so afterwards. */
+  wasWindowFullscreen: boolean;
+  cancelExit: CancelTimer | null;
+};
+
+export type HtmlFullscreen = ReturnType<typeof createHtmlFullscreen>;
+export type HtmlFullscreenDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
+  stage: Stage;
+  layout: Pick<Layout, 'applyBounds' | 'layOut' | 'update'>;
+  remote: Pick<ManagerDuties['remote'], 'isControlled'>;
+};
+
+function askToLeave(page: Page) {
+  if (page.isDestroyed) return;
+  page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
+}
+
+export function createHtmlFullscreen({ stage, layout, remote, timers, log }: HtmlFullscreenDeps) {
+  const windowBefore = new WeakMap<Page, boolean>();
+  const popupExits = new Map<Popup, CancelTimer | null>();
+  let current: ViewInFullscreen | null = null;
+
+  function clear() {
+    current?.cancelExit?.();
+    current = null;
+    stage.fullscreenPage = null;
+  }
+
+  function restoreView({ id, page }: ViewInFullscreen) {
+    const view = livingView(stage, id);
+    if (view?.page === page) layout.applyBounds(view);
+    layout.layOut();
+  }
+
+  function force(state: ViewInFullscreen, reason: FullscreenEnd) {
+    if (current !== state) return;
+    clear();
+    const window = liveWindow(stage);
+    if (window?.isFullscreen && !state.wasWindowFullscreen) window.setFullscreen(false);
+    restoreView(state);
+    log.warn('layar penuh HTML layanan diakhiri paksa', { id: state.id, reason });
+  }
+
+  function exitPopup(popup: Popup) {
+    if (popupExits.get(popup) !== null || popup.window.isDestroyed) return; // not in fullscreen, or already leaving
+    askToLeave(popup.page);
+    const cancel = timers.after(EXIT_TIMEOUT_MS, () => {
+      popupExits.delete(popup);
+      if (!popup.window.isDestroyed && popup.window.isFullscreen) popup.window.setFullscreen(false);
+    });
+    popupExits.set(popup, cancel);
+  }
+
+  function exit(id: string, reason: FullscreenEnd) {
+    const state = current;
+    if (state?.id === id && !state.cancelExit) {
+      log.info('layar penuh HTML layanan diakhiri', { id, reason });
+      state.cancelExit = timers.after(EXIT_TIMEOUT_MS, () => force(state, reason));
+      askToLeave(state.page);
+    }
+    for (const popup of stage.views.get(id)?.popups ?? []) exitPopup(popup);
+  }
+
+  const mayStay = (view: ServiceView) =>
+    isCurrent(stage, view) &&
+    !isContentBlocked(stage, view.id) &&
+    !remote.isControlled(view.id) &&
+    view.automation === null &&
+    stage.activeId === view.id &&
+    !stage.isOverlayOpen;
+
+  return Object.freeze({
+    /** The service whose view fills the window. */
+    current: () => current?.id ?? null,
+
+    /** The page may enter fullscreen now. */
+    granted(page: Page) {
+      windowBefore.set(page, liveWindow(stage)?.isFullscreen === true);
+    },
+
+    entered(view: ServiceView) {
+      const { id, page } = view;
+      if (view.isClosing || page.isDestroyed) return;
+      const wasWindowFullscreen = windowBefore.get(page) ?? false;
+      windowBefore.delete(page);
+      if (current?.page === page) return;
+      if (current) force(current, 'replaced');
+      current = { id, page, wasWindowFullscreen, cancelExit: null };
+      stage.fullscreenPage = page;
+      log.info('layanan masuk layar penuh HTML', { id });
+      if (!mayStay(view)) {
+        exit(id, 'gate');
+        return;
+      }
+      if (view.isAttached) liveWindow(stage)?.addView(view.view); // above all others
+      layout.applyBounds(view);
+      layout.update();
+    },
+
+    /** The page left by itself, or because it was asked to. */
+    left(view: ServiceView) {
+      if (current?.page !== view.page) return;
+      const state = current;
+      clear();
+      log.info('layanan keluar layar penuh HTML', { id: view.id });
+      restoreView(state);
+    },
+
+    exit,
+    exitAll(reason: FullscreenEnd) {
+      for (const id of stage.views.keys()) exit(id, reason);
+    },
+    /** The page cannot be asked any more. */
+    pageGone(page: Page, reason: 'crashed' | 'destroyed') {
+      if (current?.page === page) force(current, reason);
+    },
+
+    popupEntered: (popup: Popup) => void popupExits.set(popup, null),
+    popupLeft(popup: Popup) {
+      popupExits.get(popup)?.();
+      popupExits.delete(popup);
+    },
+  });
+}

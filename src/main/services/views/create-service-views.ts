@@ -1,0 +1,230 @@
+// Puts the pieces together that keep the service views alive. The view manager builds its operations on them.
+import type { ServiceInstance } from '../../../shared/services/service';
+import { resolvePageVisibilityMode } from '../../../shared/services/service-options';
+import { createQuietLog } from '../../base/limits/quiet-log';
+import { createRateGate } from '../../base/limits/rate-gate';
+import { createCaptureFacts } from './capture/capture-facts';
+import { createCaptureRequests } from './capture/capture-requests';
+import { createHtmlFullscreen } from './capture/html-fullscreen';
+import { createPageDialogs } from './dialogs/page-dialogs';
+import { createNavigationState } from './events/navigation-state';
+import { createNavigations } from './events/navigations';
+import { createPageEvents } from './events/page-events';
+import { createPageLoading } from './events/page-loading';
+import { createProcessEnd } from './events/process-end';
+import { createTitleUnread } from './events/title-unread';
+import { createBackgroundThrottling } from './focus/background-throttling';
+import { createKeyboardFocus } from './focus/keyboard-focus';
+import { createPageVisibilitySync } from './focus/page-visibility';
+import { createLayout, type Layout } from './layout/layout';
+import { createSwitchHold } from './layout/switch-hold';
+import { createTeamPanel } from './layout/team-panel';
+import { createInstanceChanges } from './life/instance-changes';
+import { createPageZoom } from './life/page-zoom';
+import { createViewLife, type ViewLife } from './life/view-life';
+import { createViewWaiters } from './life/view-waiters';
+import type { ManagerDuties } from './manager-duties';
+import { createPermissionHandlers } from './permissions/permission-handlers';
+import { createContextMenu } from './popups/context-menu';
+import { createPopups } from './popups/popups';
+import { createHookRecovery, type HookRecovery } from './recovery/hook-recovery';
+import { createPageRecovery } from './recovery/page-recovery';
+import { createServiceAddresses } from './service-addresses';
+import { createClientHints } from './sessions/client-hints';
+import { createServiceSessions } from './sessions/service-sessions';
+import { createSpellCheck } from './sessions/spell-check';
+import { createStage } from './stage';
+import type { ViewsDeps } from './views-deps';
+import { createHangWatchdog } from './watchdog/hang-watchdog';
+
+/** A person sees one notice of a kind about a service in this time, however often its page provokes it. */
+const NOTICE_INTERVAL_MS = 10_000;
+
+export type ServiceViews = ReturnType<typeof createServiceViews>;
+export type ServiceViewsDeps = ViewsDeps & {
+  duties: ManagerDuties;
+  /** Development builds: every page hears whether it is seen. */
+  syncsAllPages?: boolean;
+};
+
+export function createServiceViews(all: ServiceViewsDeps) {
+  const { duties, registry, getDefinition, log, now } = all;
+  const { remote, sleep, leases } = duties;
+  const stage = createStage();
+  const deps = { ...all, stage, remote, leases };
+  const quietLog = createQuietLog(log, now);
+  const notices = createRateGate(NOTICE_INTERVAL_MS);
+
+  // Pieces that need each other meet through these; nothing calls them before all exist.
+  const layoutLater = { update: () => layout.update(), wantFocusCheck: () => layout.wantFocusCheck() };
+  const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close'> = {
+    getOrCreate: (id, options) => life.getOrCreate(id, options),
+    close: (view, reason) => life.close(view, reason),
+  };
+
+  const userAgentOf = (service: ServiceInstance) =>
+    all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
+  const addresses = createServiceAddresses(deps);
+  const focus = createKeyboardFocus(deps);
+  const teamPanel = createTeamPanel({ ...deps, focus, update: layoutLater.update });
+  const pageVisibility = createPageVisibilitySync({
+    ...deps,
+    isSynced(id) {
+      const service = registry.get(id);
+      const definition = service && getDefinition(service.type);
+      return all.syncsAllPages === true || resolvePageVisibilityMode(definition, service) === 'browser';
+    },
+  });
+  const throttling = createBackgroundThrottling(deps);
+  const dialogs = createPageDialogs(deps);
+  const layout: Layout = createLayout({
+    ...deps,
+    focus,
+    teamPanel,
+    afterPass() {
+      throttling.update();
+      pageVisibility.update();
+      dialogs.recheck();
+    },
+  });
+  const switchHold = createSwitchHold({ ...deps, layout });
+  const waiters = createViewWaiters({ ...deps, sleep });
+  const watchdog = createHangWatchdog({ ...deps, focus });
+
+  const captureFacts = createCaptureFacts({ ...deps, addresses });
+  const captures = createCaptureRequests({ ...deps, captureContext: captureFacts.captureContext });
+  const fullscreen = createHtmlFullscreen({ ...deps, layout });
+  const permissions = createPermissionHandlers({
+    ...deps,
+    permissions: all.permissions,
+    addresses,
+    captures,
+    fullscreenFacts: captureFacts.fullscreenFacts,
+    onFullscreenGranted: fullscreen.granted,
+  });
+
+  const hookRecovery: HookRecovery = createHookRecovery({
+    ...deps,
+    life: lifeLater,
+    waiters,
+    updateLayout: layout.update,
+  });
+  const sessions = createServiceSessions({ ...deps, permissions, captures, failClosed: hookRecovery.failClosed });
+  const spellCheck = createSpellCheck(deps);
+  const clientHints = createClientHints({ userAgentOf, muxOf: sessions.muxOf });
+  const recovery = createPageRecovery({ ...deps, waiters });
+  const zoom = createPageZoom(deps);
+
+  const navigationState = createNavigationState({ ...deps, addresses });
+  const navigations = createNavigations({ ...deps, addresses, quietLog, notices });
+  const titles = createTitleUnread({ ...deps, addresses });
+  const contextMenu = createContextMenu(deps);
+  const popups = createPopups({
+    ...deps,
+    addresses,
+    sessions,
+    fullscreen,
+    contextMenu,
+    quietLog,
+    notices,
+    applyGates: duties.applyGates,
+    isRemotelyActivated: navigations.isRemotelyActivated,
+  });
+  const loading = createPageLoading({
+    ...deps,
+    navigationState,
+    zoom,
+    layout,
+    waiters,
+    switchHold,
+    heldId: () => stage.heldId,
+    recovery,
+    hookRecovery,
+    watchdog,
+  });
+  const processEnd = createProcessEnd({
+    ...deps,
+    addresses,
+    layout,
+    fullscreen,
+    waiters,
+    recovery,
+    watchdog,
+    life: lifeLater,
+    sleep,
+  });
+  const events = createPageEvents({
+    ...deps,
+    navigations,
+    loading,
+    processEnd,
+    navigationState,
+    titles,
+    popups,
+    sessions,
+    zoom,
+    layout,
+    focus,
+    throttling,
+    fullscreen,
+    dialogs,
+    watchdog,
+    quietLog,
+    findResult: duties.findResult,
+    sleep,
+  });
+  const life: ViewLife = createViewLife({
+    ...deps,
+    addresses,
+    userAgentOf,
+    sessions,
+    spellCheck,
+    clientHints,
+    events,
+    layout,
+    switchHold,
+    fullscreen,
+    pageVisibility,
+    waiters,
+    watchdog,
+    hookRecovery,
+    recheckDialogs: dialogs.recheck,
+  });
+  const instanceChanges = createInstanceChanges({
+    ...deps,
+    addresses,
+    userAgentOf,
+    sessions,
+    clientHints,
+    hookRecovery,
+  });
+
+  return Object.freeze({
+    stage,
+    addresses,
+    focus,
+    teamPanel,
+    pageVisibility,
+    throttling,
+    dialogs,
+    layout,
+    switchHold,
+    waiters,
+    watchdog,
+    captureContext: captureFacts.captureContext,
+    captures,
+    fullscreen,
+    permissions,
+    sessions,
+    spellCheck,
+    clientHints,
+    hookRecovery,
+    recovery,
+    zoom,
+    titles,
+    life,
+    instanceChanges,
+    quietLog,
+    notices,
+  });
+}

@@ -1,0 +1,192 @@
+// Follows a view's page from document to document and decides which navigations of its own it may make.
+import type { Frame } from '../../../../host/api';
+import { resolveOpenLinks } from '../../../../shared/services/service-options';
+import {
+  decideNavigation,
+  instanceRequiresHttps,
+  isHttpUrl,
+  learnRedirectHost,
+  pageOnServiceHost,
+  parseAddress,
+  safeOrigin,
+} from '../../../base/addresses/address-policy';
+import type { QuietLog } from '../../../base/limits/quiet-log';
+import type { RateGate } from '../../../base/limits/rate-gate';
+import { blockedLinkToast } from '../../catalog/blocked-link';
+import { unwrapRedirect } from '../../catalog/redirect-links';
+import { NAV_INITIATOR_UNKNOWN, restoreNavTrusted } from '../../sessions/page-session-rules';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import type { ViewsDeps } from '../views-deps';
+import { gestureOf, isRecent, isRemoteNewest } from './activation';
+import { decideViewNavigation } from './navigation-decision';
+import { whileOpen } from './while-open';
+
+export type NavigationsDeps = Pick<
+  ViewsDeps,
+  'registry' | 'getDefinition' | 'overrides' | 'runtime' | 'log' | 'lang' | 'now' | 'openExternal' | 'notifyUser'
+> & {
+  addresses: ServiceAddresses;
+  remote: Pick<ManagerDuties['remote'], 'isControlled' | 'offerUrl'>;
+  /** One for what pages provoke, and one for the notices that the person sees of it. */
+  quietLog: QuietLog;
+  notices: RateGate;
+};
+
+/** Origin, path and query: what makes another page of the address. */
+export function documentAddress(address: string): string {
+  const url = parseAddress(address);
+  return url ? `${url.origin}${url.pathname}${url.search}` : address;
+}
+
+export function createNavigations(deps: NavigationsDeps) {
+  const { registry, getDefinition, addresses, remote, runtime, log, quietLog, now } = deps;
+
+  /** An initiator that cannot be read counts as a stranger. */
+  function isOwnFrame(view: ServiceView, frame: Frame | null): boolean {
+    try {
+      if (!frame) return false;
+      const isBlank = frame.url.startsWith('about:');
+      return (isBlank || addresses.isOwnPage(view.id, frame.url)) && addresses.isOwnPage(view.id, frame.origin);
+    } catch {
+      return false;
+    }
+  }
+
+  function originOf(frame: Frame | null): string {
+    try {
+      return frame?.origin || NAV_INITIATOR_UNKNOWN;
+    } catch {
+      return NAV_INITIATOR_UNKNOWN;
+    }
+  }
+
+  const hasLocalGesture = ({ input }: ServiceView) => isRecent(gestureOf(input, now()), now());
+
+  function isRemotelyActivated({ id, input }: ServiceView): boolean {
+    return remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.gestureAt, now());
+  }
+
+  function decide(view: ServiceView, url: string, initiator: Frame | null) {
+    const { id, input, page, allowedHosts } = view;
+    const service = registry.get(id);
+    const openLinks = resolveOpenLinks(service && getDefinition(service.type), service);
+    const unwrapped = unwrapRedirect(url);
+    const facts = {
+      url,
+      unwrapped,
+      isInitiatorOnHost:
+        addresses.isOwnPage(id, page.url) && isOwnFrame(view, initiator) && addresses.isOwnPage(id, unwrapped ?? url),
+      isRemote: isRemotelyActivated(view),
+      hasGesture: hasLocalGesture(view),
+      hasAnyGesture: isRecent(input.gestureAt, now()),
+    };
+    return decideViewNavigation(facts, (address, localActivation) =>
+      decideNavigation(address, allowedHosts, { openLinks, localActivation }),
+    );
+  }
+
+  function refuse(view: ServiceView, address: string, reason: 'scheme' | 'no_gesture') {
+    const { id } = view;
+    if (reason === 'no_gesture') {
+      quietLog.debug(`browser:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
+      return;
+    }
+    const toast = !isRemotelyActivated(view) && hasLocalGesture(view) ? blockedLinkToast(address, deps.lang()) : null;
+    if (toast && deps.notices.allow(`scheme:${id}`, now())) deps.notifyUser(toast);
+    quietLog.warn(`navigation:${id}`, 'navigasi layanan ditolak', { id, origin: safeOrigin(address) });
+  }
+
+  /** The page asks to go somewhere. */
+  function asked(view: ServiceView, address: string, initiator: Frame | null, prevent: () => void) {
+    const { id, page, document, allowedHosts } = view;
+    const verdict = decide(view, address, initiator);
+    if (verdict.action === 'allow') {
+      document.isLeavingHosts = decideNavigation(address, allowedHosts) === 'external';
+      document.initiator = originOf(initiator);
+      return;
+    }
+    prevent();
+    // The start was already reported, but the old document stays.
+    if (view.hasLoaded && !page.isLoadingMainFrame) runtime.patch(id, { status: 'ready' });
+    if (verdict.action === 'load') {
+      log.debug('tautan pengalih dibuka langsung ke tujuannya', { id });
+      page.load(verdict.url).catch(() => {});
+    }
+    if (verdict.action === 'offer') remote.offerUrl(id, verdict.url, 'external');
+    if (verdict.action === 'external') deps.openExternal(verdict.url, id);
+    if (verdict.action === 'block') refuse(view, address, verdict.reason);
+  }
+
+  /** A site that moves between its bare and its "www." name is still the same service. */
+  function learnHost(view: ServiceView, address: string) {
+    const service = registry.get(view.id);
+    const { navigationUrl } = view.document;
+    if (!service || navigationUrl === null || deps.overrides.serviceUrls.has(service.type)) return;
+    if (getDefinition(service.type)?.allowedHosts.length !== 0) return;
+    const learned = learnRedirectHost(view.allowedHosts, navigationUrl, address);
+    if (learned === view.allowedHosts) return;
+    view.allowedHosts = learned;
+    log.debug('host kanonik layanan dipelajari dari redirect situs yang sama', { id: view.id });
+  }
+
+  function started(view: ServiceView, url: string) {
+    const { document } = view;
+    document.isLeavingHosts = false;
+    document.initiator = null;
+    document.navigationUrl = url;
+    view.violationAt = null;
+    view.hasFailed = false;
+    if (!view.isRetrying) runtime.patch(view.id, { status: 'loading', error: null });
+  }
+
+  /** The page fell back from https to http on the service's own host. */
+  function lostHttps({ id, allowedHosts }: ServiceView, url: string): boolean {
+    const service = registry.get(id);
+    const isSecure = !!service && instanceRequiresHttps(addresses.homeOf(service));
+    return isSecure && !addresses.isOwnPage(id, url) && pageOnServiceHost(url, allowedHosts);
+  }
+
+  return Object.freeze({
+    isRemotelyActivated,
+
+    follow(view: ServiceView) {
+      const { page } = view;
+      page.onNavigationStarted(
+        whileOpen(view, ({ url, isMainFrame, isSameDocument }) => {
+          if (isMainFrame && !isSameDocument) started(view, url);
+        }),
+      );
+      page.mayNavigate(({ address, isMainFrame, initiator, prevent }) => {
+        if (view.isClosing) prevent();
+        else if (isMainFrame) asked(view, address, initiator, prevent);
+      });
+      page.mayRedirect(({ address, isMainFrame, prevent }) => {
+        if (!isMainFrame) return;
+        if (!isHttpUrl(address)) {
+          prevent();
+          return;
+        }
+        learnHost(view, address);
+        view.document.navigationUrl = address;
+      });
+    },
+
+    /** The new document is there. */
+    committed(view: ServiceView, url: string) {
+      const { document, input } = view;
+      document.number++;
+      document.address = documentAddress(url);
+      document.isTrusted = restoreNavTrusted(document.initiator, url);
+      document.initiator = null;
+      if (document.isLeavingHosts || lostHttps(view, url)) input.gestureFloor = now();
+      document.isLeavingHosts = false;
+    },
+
+    /** The page changed its own address: what it shows now is its own doing. */
+    movedInPage({ document }: ServiceView, url: string) {
+      if (documentAddress(url) !== document.address) document.isTrusted = true;
+    },
+  });
+}

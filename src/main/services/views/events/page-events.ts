@@ -1,0 +1,119 @@
+// Listens to the page of a service view for as long as the page lives, and hands each event to whoever deals with it.
+
+import type { QuietLog } from '../../../base/limits/quiet-log';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { PageDialogs } from '../dialogs/page-dialogs';
+import type { BackgroundThrottling } from '../focus/background-throttling';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { Layout } from '../layout/layout';
+import type { PageZoom } from '../life/page-zoom';
+import type { ManagerDuties } from '../manager-duties';
+import type { Popups } from '../popups/popups';
+import type { ServiceView } from '../service-view';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import type { ViewsDeps } from '../views-deps';
+import type { HangWatchdog } from '../watchdog/hang-watchdog';
+import { followInput } from './input-tracking';
+import type { NavigationState } from './navigation-state';
+import type { createNavigations } from './navigations';
+import type { createPageLoading } from './page-loading';
+import type { createProcessEnd } from './process-end';
+import type { TitleUnread } from './title-unread';
+import { whileOpen } from './while-open';
+
+export type PageEvents = ReturnType<typeof createPageEvents>;
+export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks' | 'keys' | 'onUserInput'> & {
+  navigations: ReturnType<typeof createNavigations>;
+  loading: ReturnType<typeof createPageLoading>;
+  processEnd: ReturnType<typeof createProcessEnd>;
+  navigationState: NavigationState;
+  titles: Pick<TitleUnread, 'titleChanged'>;
+  popups: Pick<Popups, 'followView'>;
+  sessions: Pick<ServiceSessions, 'hookContext'>;
+  zoom: PageZoom;
+  layout: Pick<Layout, 'reveal'>;
+  focus: Pick<KeyboardFocus, 'viewFocused'>;
+  throttling: Pick<BackgroundThrottling, 'update'>;
+  fullscreen: Pick<HtmlFullscreen, 'entered' | 'left'>;
+  dialogs: Pick<PageDialogs, 'holdsProcess'>;
+  watchdog: Pick<HangWatchdog, 'markUnresponsive' | 'markResponsive'>;
+  quietLog: QuietLog;
+  findResult: ManagerDuties['findResult'];
+  sleep: ManagerDuties['sleep'];
+  remote: ManagerDuties['remote'];
+};
+
+export function createPageEvents(deps: PageEventsDeps) {
+  const { log, registry, hooks, sessions, navigations, loading } = deps;
+
+  function committed(view: ServiceView, url: string) {
+    deps.sleep.documentCommitted(view);
+    navigations.committed(view, url);
+    view.titleUnread.reset();
+    deps.navigationState(view);
+    // The browser slows down each new document until it is told otherwise.
+    view.isThrottled = null;
+    deps.throttling.update();
+    loading.committed(view);
+  }
+
+  function documentReady(view: ServiceView) {
+    const { id, page } = view;
+    deps.zoom.apply(view);
+    const service = registry.get(id);
+    if (service) hooks.domReady({ ...sessions.hookContext(service, page.session), page });
+    deps.remote.documentReady(view);
+    if (!view.hasFailed) deps.layout.reveal(view);
+  }
+
+  function unresponsive(view: ServiceView) {
+    const { id } = view;
+    if (deps.dialogs.holdsProcess(view)) {
+      deps.quietLog.debug(`dialog:${id}`, 'halaman layanan menunggu jawaban dialog; bukan macet', { id });
+      return;
+    }
+    log.warn('halaman layanan tidak merespons', { id });
+    deps.watchdog.markUnresponsive(view);
+  }
+
+  function followKeys(view: ServiceView) {
+    view.page.setKeyRules(deps.keys.rules());
+    view.page.onKeyPressed((press) => {
+      if (press.type === 'down') view.lastActivityAt = deps.now();
+      if (press.isKept && !press.isInjected && !view.isClosing) deps.keys.onPressed(press, view.id);
+    });
+  }
+
+  return Object.freeze({
+    follow(view: ServiceView) {
+      const { id, page } = view;
+      followInput(view, deps);
+      followKeys(view);
+      navigations.follow(view);
+      loading.follow(view);
+      deps.processEnd.follow(view);
+      deps.popups.followView(view);
+
+      page.mayStay(() => deps.sleep.pageObjects(view));
+      page.onCommitted(whileOpen(view, ({ url }) => committed(view, url)));
+      page.onDocumentReady(whileOpen(view, () => documentReady(view)));
+      page.onNavigatedInPage(
+        whileOpen(view, ({ url, isMainFrame }) => {
+          if (!isMainFrame) return;
+          deps.navigationState(view);
+          navigations.movedInPage(view, url);
+        }),
+      );
+      page.onTitleChanged(whileOpen(view, ({ title }) => deps.titles.titleChanged(view, title)));
+      page.onFocused(whileOpen(view, () => deps.focus.viewFocused(view)));
+      page.onAudibleChanged(() => deps.throttling.update());
+      page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.step(id, direction)));
+      page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));
+      page.onFullscreenLeft(() => deps.fullscreen.left(view));
+      page.onFindResult(whileOpen(view, (result) => deps.findResult(view, result)));
+      page.onUnresponsive(whileOpen(view, () => unresponsive(view)));
+      page.onResponsive(whileOpen(view, () => deps.watchdog.markResponsive(view)));
+      page.onFirstScriptFailed(({ error }) => log.error('skrip halaman layanan gagal dimuat', { id, err: error }));
+    },
+  });
+}

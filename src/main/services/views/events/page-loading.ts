@@ -1,0 +1,110 @@
+// Brings the outcome of a page's loads to the service's state, its waiters and its retries.
+
+import { t } from '../../../base/texts/texts';
+import type { Layout } from '../layout/layout';
+import type { SwitchHold } from '../layout/switch-hold';
+import type { PageZoom } from '../life/page-zoom';
+import type { ViewWaiters } from '../life/view-waiters';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { PageRecovery } from '../recovery/page-recovery';
+import { serviceNameOf } from '../service-name';
+import type { ServiceView } from '../service-view';
+import type { ViewsDeps } from '../views-deps';
+import type { HangWatchdog } from '../watchdog/hang-watchdog';
+import { LOAD_REPLACED, resolveLoadError } from './load-errors';
+import type { NavigationState } from './navigation-state';
+import { whileOpen } from './while-open';
+
+/** A page that committed a document but never finishes is shown after this time all the same. */
+const REVEAL_FALLBACK_MS = 8_000;
+
+export type PageLoadingDeps = Pick<
+  ViewsDeps,
+  'runtime' | 'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'
+> & {
+  navigationState: NavigationState;
+  zoom: Pick<PageZoom, 'apply'>;
+  layout: Pick<Layout, 'reveal' | 'conceal'>;
+  waiters: Pick<ViewWaiters, 'resolve' | 'reject'>;
+  switchHold: Pick<SwitchHold, 'armGrace' | 'release'>;
+  heldId: () => string | null;
+  recovery: Pick<PageRecovery, 'succeeded' | 'scheduleNetworkRetry'>;
+  hookRecovery: Pick<HookRecovery, 'clear'>;
+  watchdog: Pick<HangWatchdog, 'arm'>;
+};
+
+export function createPageLoading(deps: PageLoadingDeps) {
+  const { runtime, registry, settings, lang, log, now, layout, waiters, switchHold, recovery } = deps;
+
+  const viaProxy = (id: string) =>
+    (registry.get(id)?.networkProfileId ?? settings.get().network.defaultProfileId ?? null) !== null;
+
+  function ready(view: ServiceView) {
+    waiters.resolve(view);
+    switchHold.armGrace(view.id);
+  }
+
+  function finished(view: ServiceView) {
+    if (view.hasFailed) return; // a failed load may report its end too
+    const { id } = view;
+    deps.zoom.apply(view);
+    view.hasLoaded = true;
+    recovery.succeeded(view);
+    deps.hookRecovery.clear(id);
+    runtime.patch(id, { status: 'ready', error: null });
+    deps.navigationState(view);
+    layout.reveal(view);
+    ready(view);
+    if (view.isHangNoticePending) {
+      view.isHangNoticePending = false;
+      const name = serviceNameOf(id, deps);
+      deps.notifyUser({ kind: 'info', message: t(lang(), 'toast.hangRecovered', { name }) });
+    }
+    deps.watchdog.arm(view);
+  }
+
+  function failed(view: ServiceView, code: number, description: string) {
+    const { id } = view;
+    view.hasFailed = true;
+    view.isRetrying = false;
+    const attempt = view.networkRetries + 1;
+    const error = resolveLoadError({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
+    runtime.patch(id, { status: 'error', error });
+    log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
+    layout.conceal(view);
+    waiters.reject(view, 'load_failed');
+    if (deps.heldId() === id) switchHold.release();
+    if (error.retryAt === null) {
+      view.retries.cancel('net');
+      return;
+    }
+    view.networkRetries = attempt;
+    recovery.scheduleNetworkRetry(view);
+  }
+
+  return Object.freeze({
+    follow(view: ServiceView) {
+      const { page } = view;
+      page.onLoadFinished(whileOpen(view, () => finished(view)));
+      page.onLoadFailed(
+        whileOpen(view, ({ code, description, isMainFrame }) => {
+          if (isMainFrame && code !== LOAD_REPLACED) failed(view, code, description);
+        }),
+      );
+      // The page may also just stop loading, with a document that was there before.
+      page.onLoadingStopped(
+        whileOpen(view, () => {
+          if (!view.hasLoaded || view.hasFailed) return;
+          if (runtime.get(view.id)?.status === 'loading') runtime.patch(view.id, { status: 'ready' });
+          ready(view);
+        }),
+      );
+    },
+    committed(view: ServiceView) {
+      if (view.isRevealed) return;
+      view.delays.after(REVEAL_FALLBACK_MS, () => {
+        if (!view.hasFailed) layout.reveal(view);
+      });
+    },
+  });
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import type { PermissionQuestion } from '../../../../host/api';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+import { nullLogger } from '../../../base/logging/logger';
+import { hardenAllPages } from './page-hardening';
+import { hardenUiSession } from './ui-session';
+
+test('no page of the application ever leaves the web', async () => {
+  const host = createMemoryHost();
+  hardenAllPages(host.app, nullLogger);
+  const site = host.drive.page(host.createView({ partition: 'x' }).page);
+  expect(await site.navigate('https://a.example/')).toBe(true);
+  expect([await site.navigate('mailto:a@b.example'), site.redirect('file:///etc/passwd')]).toEqual([false, false]);
+});
+
+test('the UI page may copy, and read device names only while it is allowed to', async () => {
+  const host = createMemoryHost();
+  const session = host.session('');
+  const ui = host.createView({ partition: '' }).page;
+  const other = host.createView({ partition: '' }).page;
+  let isLeased = false;
+  hardenUiSession({ session, isUiPage: (page) => page === ui, mayReadDeviceNames: () => isLeased });
+
+  const copy = {
+    permission: 'clipboard-sanitized-write',
+    mediaKinds: [],
+    requestingUrl: 'app://hv/',
+    isMainFrame: true,
+  };
+  const devices: PermissionQuestion = { ...copy, page: ui, permission: 'media', mediaKinds: ['audio'] };
+  const drive = host.drive.session(session);
+  expect([
+    await drive.askPermission({ ...copy, page: ui }),
+    await drive.askPermission({ ...copy, page: other }),
+    await drive.askPermission({ ...devices, permission: 'notifications' }),
+    drive.checkPermission(devices),
+  ]).toEqual([true, false, false, false]);
+  isLeased = true;
+  expect([
+    drive.checkPermission(devices),
+    drive.checkPermission({ ...devices, isMainFrame: false }),
+    drive.checkPermission({ ...devices, page: other }),
+    await drive.askPermission(devices),
+  ]).toEqual([true, false, false, false]);
+});

@@ -1,0 +1,128 @@
+// Gives the views their places in the main window and shows the one that belongs on screen.
+import type { Rectangle } from '../../../../host/api';
+import type { CancelTimer } from '../../../base/timing/timers';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceView } from '../service-view';
+import { isInFront, liveWindow, type Stage, wantsToShow } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import { sameRectangle } from './same-rectangle';
+import type { TeamPanel } from './team-panel';
+import { toViewBounds } from './view-bounds';
+
+/** Hidden views follow a new size only when it has settled: each of them has to lay out its whole page. */
+const HIDDEN_BOUNDS_DELAY_MS = 250;
+
+export type Layout = ReturnType<typeof createLayout>;
+export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
+  stage: Stage;
+  focus: KeyboardFocus;
+  teamPanel: Pick<TeamPanel, 'sync'>;
+  remote: Pick<ManagerDuties['remote'], 'isWatched'>;
+  /** What depends on who is shown: told after each pass. */
+  afterPass: () => void;
+};
+
+export function createLayout({ stage, focus, teamPanel, remote, timers, afterPass }: LayoutDeps) {
+  let uiRectangle: Rectangle | null = null;
+  let cancelHiddenBounds: CancelTimer = () => {};
+  let isFocusCheckWanted = false;
+
+  function measure() {
+    const window = liveWindow(stage);
+    stage.serviceArea = window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
+  }
+
+  function boundsOf(view: ServiceView): Rectangle {
+    const { width = 0, height = 0 } = liveWindow(stage)?.contentSize ?? {};
+    const content = { x: 0, y: 0, width: Math.max(1, width), height: Math.max(1, height) };
+    const isFullscreen = stage.fullscreenPage === view.page && width > 0 && height > 0;
+    return isFullscreen ? content : (stage.serviceArea ?? content);
+  }
+
+  function applyBounds(view: ServiceView) {
+    const bounds = boundsOf(view);
+    if (view.isClosing || sameRectangle(view.view.bounds, bounds)) return;
+    view.snapshot = null;
+    view.boundsChanges++;
+    view.view.setBounds(bounds);
+  }
+
+  /** A page that somebody watches from elsewhere lays out and paints at its real size also while it is hidden. */
+  function applyRealSize(view: ServiceView) {
+    const isWanted = !view.isClosing && remote.isWatched(view.id);
+    if (isWanted === (view.endRealSize !== null)) return;
+    view.endRealSize?.();
+    view.endRealSize = isWanted ? view.view.holdRealSize() : null;
+  }
+
+  /** Whether a page lost its place on screen while it had the keyboard. */
+  function showOrHide(view: ServiceView, isWindowFocused: boolean): boolean {
+    const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
+    if (isWanted) applyBounds(view);
+    const losesKeyboard = !isWanted && view.view.isVisible && view.page.isFocused;
+    if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
+    if (isWanted && view.isFocusPending && isWindowFocused) {
+      view.isFocusPending = false;
+      focus.giveTo(view);
+    }
+    return losesKeyboard;
+  }
+
+  function update() {
+    if (stage.isDisposed) return;
+    const isWindowFocused = isInFront(stage.window);
+    let hasHiddenFocus = false;
+    for (const view of stage.views.values()) {
+      if (view.isClosing) continue;
+      if (showOrHide(view, isWindowFocused)) hasHiddenFocus = true;
+    }
+    teamPanel.sync(isWindowFocused);
+    if (isWindowFocused && (isFocusCheckWanted || hasHiddenFocus)) focus.ensureOwner(hasHiddenFocus);
+    isFocusCheckWanted = false;
+    afterPass();
+  }
+
+  function layOut() {
+    if (stage.isDisposed) return;
+    measure();
+    const active = stage.activeId === null ? undefined : stage.views.get(stage.activeId);
+    if (active) applyBounds(active);
+    cancelHiddenBounds();
+    cancelHiddenBounds = timers.after(HIDDEN_BOUNDS_DELAY_MS, () => {
+      for (const view of stage.views.values()) applyBounds(view);
+    });
+    update();
+  }
+
+  return Object.freeze({
+    /** Null: the UI page has no room for a service now. */
+    setUiRectangle(rectangle: Rectangle | null) {
+      uiRectangle = rectangle;
+      layOut();
+    },
+    /** After the window or the zoom of the UI page changed. */
+    layOut,
+    boundsOf,
+    applyBounds,
+    applyRealSize,
+    /** Shows and hides the views as everything stands now. */
+    update,
+    /** The next pass makes sure that the keyboard is in the right hands. */
+    wantFocusCheck() {
+      isFocusCheckWanted = true;
+    },
+    reveal(view: ServiceView) {
+      if (view.isClosing || view.isRevealed) return;
+      view.isRevealed = true;
+      update();
+      focus.viewRecovered(view);
+    },
+    conceal(view: ServiceView) {
+      focus.viewFailed(view);
+      view.isRevealed = false;
+      update();
+    },
+    stop: () => cancelHiddenBounds(),
+  });
+}

@@ -1,0 +1,77 @@
+// Hides the view of a service while the UI page animates the switch to it with a picture. The hold always ends: by
+// the UI page, soon after the service is ready, or at the latest when the UI page seems to have forgotten it.
+import type { CancelTimer } from '../../../base/timing/timers';
+import type { ServiceView } from '../service-view';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const MAX_HOLD_MS = 32_000;
+const READY_GRACE_MS = 4_000;
+
+export type SwitchHold = ReturnType<typeof createSwitchHold>;
+export type SwitchHoldDeps = Pick<ViewsDeps, 'timers' | 'log' | 'runtime'> & {
+  stage: Stage;
+  layout: { update(): void; wantFocusCheck(): void };
+};
+
+export function createSwitchHold({ stage, layout, timers, log, runtime }: SwitchHoldDeps) {
+  let startedAt = 0;
+  let cancelMaximum: CancelTimer = () => {};
+  let cancelGrace: CancelTimer | null = null;
+
+  function clear() {
+    cancelMaximum();
+    cancelGrace?.();
+    cancelGrace = null;
+    stage.heldId = null;
+  }
+
+  function release(isFocusWanted = true) {
+    const view = livingView(stage, stage.heldId);
+    clear();
+    if (stage.isDisposed) return;
+    if (view && !isFocusWanted) view.isFocusPending = false; // the person is typing in the UI page
+    layout.wantFocusCheck();
+    layout.update();
+  }
+
+  function isReady(view: ServiceView): boolean {
+    const status = runtime.get(view.id)?.status;
+    const hasContent = status === 'ready' || (status === 'loading' && view.hasLoaded);
+    return !view.hasFailed && view.isRevealed && hasContent;
+  }
+
+  /** Called whenever the service may have become ready. */
+  function armGrace(id: string) {
+    const view = livingView(stage, id);
+    if (stage.heldId !== id || cancelGrace || !view || !isReady(view)) return;
+    cancelGrace = timers.after(READY_GRACE_MS, () => {
+      const waitedMs = timers.now() - startedAt;
+      log.warn('tujuan transisi siap tetapi tahanan tidak dilepas renderer: view dipasang (swa-pulih)', {
+        id,
+        waitedMs,
+      });
+      release();
+    });
+  }
+
+  return Object.freeze({
+    /** Null ends a hold without showing anything. */
+    set(id: string | null) {
+      clear();
+      if (id === null || stage.isDisposed) return;
+      stage.heldId = id;
+      startedAt = timers.now();
+      cancelMaximum = timers.after(MAX_HOLD_MS, () => {
+        const waitedMs = timers.now() - startedAt;
+        log.warn('tahanan transisi pindah layanan mencapai batas keras: view dipasang apa adanya', { id, waitedMs });
+        release();
+      });
+      armGrace(id);
+    },
+    armGrace,
+    release,
+    /** Whether the target can be pictured. */
+    isTargetReady: (view: ServiceView) => !view.isClosing && isReady(view),
+  });
+}

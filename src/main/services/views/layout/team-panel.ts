@@ -1,0 +1,89 @@
+// Keeps the dashboard panel in the place of the active service while it is installed.
+import type { View } from '../../../../host/api';
+import { createEvent } from '../../../../shared/base/event';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import { liveWindow, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import { sameRectangle } from './same-rectangle';
+
+export type PanelEnd = 'gone' | 'window_closed' | 'activate' | 'owner';
+export type TeamPanel = ReturnType<typeof createTeamPanel>;
+export type TeamPanelDeps = Pick<ViewsDeps, 'log'> & {
+  stage: Stage;
+  focus: Pick<KeyboardFocus, 'give' | 'noteRightful'>;
+  /** Runs a visibility pass. */
+  update: () => void;
+};
+
+export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
+  const detached = createEvent<PanelEnd>((error) => log.warn('pendengar lepas panel tim gagal', { err: error }));
+  const followed = new WeakSet<View>();
+  let keepsUiFocus = false;
+
+  function leaveWindow(panel: View) {
+    const window = liveWindow(stage);
+    const hadKeyboard = !panel.page.isDestroyed && panel.page.isFocused;
+    if (!panel.page.isDestroyed) panel.setVisible(false);
+    if (window?.views.includes(panel)) window.removeView(panel);
+    if (hadKeyboard) focus.give(window?.page ?? null);
+  }
+
+  function detach(why: PanelEnd, isUpdateWanted = true) {
+    const panel = stage.teamPanel;
+    if (!panel) return;
+    stage.teamPanel = null;
+    leaveWindow(panel);
+    log.debug('panel tim dilepas', { why });
+    if (why !== 'owner') detached.emit(why);
+    if (stage.isDisposed || !isUpdateWanted) return;
+    const active = stage.activeId === null ? undefined : stage.views.get(stage.activeId);
+    if (active) active.isFocusPending = true;
+    update();
+  }
+
+  return Object.freeze({
+    /** The panel shows with the next visibility pass. */
+    install(panel: View) {
+      stage.teamPanel = panel;
+      panel.setVisible(false);
+      if (followed.has(panel)) return;
+      followed.add(panel);
+      panel.page.onFocused(() => {
+        if (stage.teamPanel === panel && panel.isVisible) focus.noteRightful(panel.page);
+      });
+    },
+    detach,
+    /** Not told when the panel's owner took it away itself. */
+    onDetached: detached.on,
+    /** While `run` closes an overlay that had the keyboard, the panel does not take it. */
+    keepUiFocusWhile(run: () => void) {
+      keepsUiFocus = true;
+      try {
+        run();
+      } finally {
+        keepsUiFocus = false;
+      }
+    },
+
+    sync(isWindowFocused: boolean) {
+      const panel = stage.teamPanel;
+      if (!panel) return;
+      const window = liveWindow(stage);
+      if (!window || panel.page.isDestroyed) {
+        detach('gone');
+        return;
+      }
+      if (stage.gates.privacyActive()) {
+        leaveWindow(panel);
+        return;
+      }
+      if (!window.views.includes(panel)) window.addView(panel);
+      const { serviceArea } = stage;
+      const isWanted = !stage.isAppLocked && !stage.isOverlayOpen && !stage.hasUiFailed && serviceArea !== null;
+      if (isWanted && !sameRectangle(panel.bounds, serviceArea)) panel.setBounds(serviceArea);
+      if (panel.isVisible === isWanted) return;
+      panel.setVisible(isWanted);
+      if (isWanted && isWindowFocused && !keepsUiFocus) focus.give(panel.page);
+    },
+  });
+}

@@ -1,0 +1,10 @@
+// Whether showing a service also opens its view. One that the user put to sleep stays asleep, unless clicks wake all.
+import type { ServiceRuntimeState } from '../../../../shared/services/runtime-state';
+
+export type ActivationFacts = {
+  runtime: Pick<ServiceRuntimeState, 'status' | 'sleepReason'> | undefined;
+  clickWakes: boolean;
+};
+
+export const activationWakes = ({ runtime, clickWakes }: ActivationFacts) =>
+  runtime?.status !== 'hibernated' || clickWakes || runtime.sleepReason === 'idle' || runtime.sleepReason === 'memory';

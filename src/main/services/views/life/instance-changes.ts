@@ -1,0 +1,91 @@
+// Brings a changed service record to the service's living view: most changes need no reload.
+import type { ServiceInstance } from '../../../../shared/services/service';
+import { resolvePageVisibilityMode } from '../../../../shared/services/service-options';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import { applyUserAgent } from '../sessions/user-agent';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+export type InstanceChanges = ReturnType<typeof createInstanceChanges>;
+export type InstanceChangesDeps = Pick<
+  ViewsDeps,
+  'registry' | 'getDefinition' | 'runtime' | 'hooks' | 'onSessionEvent' | 'log' | 'now'
+> & {
+  stage: Stage;
+  addresses: ServiceAddresses;
+  userAgentOf: (service: ServiceInstance) => string;
+  sessions: Pick<ServiceSessions, 'of' | 'hookContext'>;
+  clientHints: { sync(service: ServiceInstance): void };
+  hookRecovery: Pick<HookRecovery, 'fail' | 'retryNow'>;
+};
+
+export function createInstanceChanges(deps: InstanceChangesDeps) {
+  const { stage, registry, getDefinition, runtime, hooks, addresses, userAgentOf, hookRecovery, log, now } = deps;
+
+  function differences(next: ServiceInstance, previous: ServiceInstance) {
+    const definition = getDefinition(next.type);
+    const modeOf = (service: ServiceInstance) => resolvePageVisibilityMode(definition, service);
+    return {
+      isAddressNew: next.url !== previous.url,
+      isUserAgentNew: definition !== undefined && userAgentOf(next) !== userAgentOf(previous),
+      isNetworkNew: next.networkProfileId !== previous.networkProfileId,
+      isVisibilityNew: modeOf(next) !== modeOf(previous),
+    };
+  }
+
+  function reload(view: ServiceView) {
+    view.crashes.reset();
+    view.networkRetries = 0;
+    view.lastActivityAt = now();
+    if (view.hasStartedLoading) view.page.reload();
+  }
+
+  async function apply(next: ServiceInstance, previous: ServiceInstance) {
+    const { id } = next;
+    const changes = differences(next, previous);
+    if (changes.isUserAgentNew) deps.onSessionEvent({ kind: 'ua_changed', svc: id });
+    if (changes.isAddressNew) deps.onSessionEvent({ kind: 'url_changed', svc: id });
+    if (changes.isNetworkNew) deps.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
+    deps.clientHints.sync(next);
+
+    const outcome = await hooks.instanceChanged(previous, next, () => {
+      const session = deps.sessions.of(id);
+      const current = registry.get(id);
+      return session && current ? deps.sessions.hookContext(current, session) : undefined;
+    });
+    const service = registry.get(id);
+    const view = livingView(stage, id);
+    if (stage.isDisposed || !service) return;
+    if (outcome.failure) {
+      if (view) hookRecovery.fail(id, outcome.failure);
+      return;
+    }
+    if (!view) {
+      const mayHaveHealed = outcome.reload || changes.isNetworkNew;
+      if (mayHaveHealed && runtime.get(id)?.error) hookRecovery.retryNow(id);
+      return;
+    }
+    if (view.page.isDestroyed || !getDefinition(service.type)) return;
+    if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service), log);
+    if (changes.isAddressNew) {
+      view.allowedHosts = addresses.hostsOf(service);
+      if (view.hasStartedLoading) view.page.load(addresses.homeOf(service)).catch(() => {});
+    } else if (outcome.reload || changes.isUserAgentNew || changes.isVisibilityNew) {
+      reload(view);
+    }
+  }
+
+  return Object.freeze({
+    /** For every change of a record, also of a service without a view. */
+    async apply(next: ServiceInstance, previous: ServiceInstance): Promise<void> {
+      try {
+        await apply(next, previous);
+      } catch (error) {
+        log.error('kait perubahan layanan gagal', { id: next.id, err: error });
+      }
+    },
+  });
+}

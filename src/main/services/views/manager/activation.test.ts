@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { createTestManager, type TestManagerOptions } from '../../../../testing/fixtures/test-manager';
+import { testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+
+const setup = (options: TestManagerOptions = {}) =>
+  createTestManager(createMemoryHost(), { services: [testService('a'), testService('b')], ...options });
+
+test('a service activated before there is a window opens with the window and gets the keyboard', async () => {
+  const { manager, window, settle, pageOf } = setup({ hasWindow: false });
+  manager.activate('a');
+  expect(manager.pageOf('a')).toBeNull();
+  manager.attach(window);
+  manager.setBounds({ x: 200, y: 40, width: 800, height: 660 });
+  await settle();
+  expect([manager.active(), manager.isFocusedOn('a'), pageOf('a').isFocused]).toEqual(['a', true, true]);
+});
+
+test('switching ends the search, the fullscreen and the panel of the service that is left', async () => {
+  const { host, manager, open, drive, isShown, findResults, timers } = setup();
+  const heard: Array<string | null> = [];
+  manager.onActiveChange((id) => heard.push(id));
+  await open('b');
+  await open('a');
+  manager.find('x');
+  drive('a').findResult({ requestId: 1, matches: 2, isFinal: true });
+  drive('a').setFullscreen(true);
+  expect(manager.debugInfo('a')?.isFullscreen).toBe(true);
+
+  manager.activate('b');
+  drive('a').findResult({ requestId: 1, matches: 3, isFinal: true });
+  expect(findResults).toHaveLength(1);
+  expect([isShown('a'), isShown('b')]).toEqual([false, true]);
+  timers.advance(1_000); // the page does not leave by itself
+  expect(manager.debugInfo('a')?.isFullscreen).toBe(false);
+
+  const panel = host.createView({ partition: 'panel' });
+  expect(manager.showPanel(panel)).toBe(true);
+  expect([isShown('b'), panel.isVisible]).toEqual([false, true]);
+  manager.activate('b'); // also the service that is active already
+  expect([isShown('b'), panel.isVisible]).toEqual([true, false]);
+  manager.activate('unknown');
+  expect(heard).toEqual(['b', 'a', 'b']);
+});
+
+test('an animated switch shows the new service only when the animation is over, or after a while', async () => {
+  const { manager, isShown, open, timers } = setup();
+  await open('b');
+  await open('a');
+  manager.activate('b', { transition: true });
+  expect([isShown('a'), isShown('b')]).toEqual([false, false]);
+  manager.switchDone(true);
+  expect(isShown('b')).toBe(true);
+  manager.activate('b', { transition: true });
+  expect(isShown('b')).toBe(true);
+  manager.activate('a', { transition: true });
+  timers.advance(4_000);
+  expect(isShown('a')).toBe(true);
+});
+
+test('a lock hides pages, popups and the search, and gives everything back', async () => {
+  const { manager, open, drive, isShown, pageOf, window, timers } = setup();
+  await open('a');
+  drive('a').input('mouseDown');
+  const popup = drive('a').openWindow('https://chat.example/call')!;
+  const minimized = drive('a').openWindow('https://chat.example/notes')!;
+  minimized.minimize();
+  let heard = 0;
+  manager.onGatesChange(() => heard++);
+
+  manager.setLocked(true);
+  timers.advance(0);
+  expect([isShown('a'), popup.isVisible, window.page?.isFocused, heard]).toEqual([false, false, true, 1]);
+  expect(() => manager.find('x')).toThrow(expect.objectContaining({ code: 'locked' }));
+  minimized.restore();
+  expect(minimized.isVisible).toBe(false);
+
+  manager.setLocked(false);
+  window.focus();
+  timers.advance(0);
+  expect([isShown('a'), popup.isVisible, minimized.isVisible]).toEqual([true, true, true]);
+  expect(pageOf('a').isDestroyed).toBe(false);
+});
+
+test('a search continues with the same words and starts anew with others', async () => {
+  const { manager, open, pageOf } = setup();
+  expect(() => manager.find('x')).toThrow(expect.objectContaining({ code: 'no_active_view' }));
+  await open('a');
+  const page = pageOf('a');
+  const asked: boolean[] = [];
+  page.find = (_text, { isNew }) => asked.push(isNew);
+  manager.find('x');
+  manager.find('x', { forward: false });
+  manager.find('x', { matchCase: true });
+  manager.stopFind('keepSelection');
+  manager.find('x', { matchCase: true });
+  expect(asked).toEqual([true, false, true, true]);
+  expect(page.isFocused).toBe(true);
+});
+
+test('a service is in use shortly after input here, or from a remote viewer', async () => {
+  const { manager, open, drive, window, timers } = setup();
+  await open('a');
+  expect(manager.isInUse('a')).toBe(false);
+  drive('a').input('keyDown');
+  timers.advance(7_999);
+  expect(manager.isInUse('a')).toBe(true);
+  timers.advance(1);
+  expect(manager.isInUse('a')).toBe(false);
+  manager.setRemoteControl('a', { notice() {}, offerUrl() {} });
+  expect(manager.injectRemote('a', () => {})).toBe(true);
+  window.minimize();
+  expect(manager.isInUse('a')).toBe(true);
+  drive('a').input('keyDown');
+  manager.setRemoteControl('a', null);
+  expect(manager.isInUse('a')).toBe(false);
+});
+
+test('a failed UI page is not covered by any service', async () => {
+  const { manager, open, isShown } = setup();
+  await open('a');
+  manager.suspendForUiFailure(true);
+  manager.activate('b');
+  manager.activate('a');
+  expect(isShown('a')).toBe(false);
+  manager.suspendForUiFailure(false);
+  expect(isShown('a')).toBe(true);
+});

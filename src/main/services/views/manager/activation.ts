@@ -1,0 +1,138 @@
+// Takes the main window and makes one service after the other the active one.
+import type { Window } from '../../../../host/api';
+import { createEvent } from '../../../../shared/base/event';
+import { isWithin } from '../../../base/limits/rate-gate';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { Layout } from '../layout/layout';
+import type { SwitchHold } from '../layout/switch-hold';
+import type { TeamPanel } from '../layout/team-panel';
+import { activationWakes } from '../life/activation-wakes';
+import type { ViewLife } from '../life/view-life';
+import type { RemoteDuties } from '../manager-duties';
+import type { PageRecovery } from '../recovery/page-recovery';
+import type { ServiceView } from '../service-view';
+import { isInFront, isOnScreen, isShown, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { FindInPage } from './find-in-page';
+
+/** So long after the last input a person still counts as working in the service. */
+const IN_USE_MS = 8_000;
+
+export type Activation = ReturnType<typeof createActivation>;
+export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'getOrCreate'>;
+  layout: Layout;
+  focus: KeyboardFocus;
+  teamPanel: Pick<TeamPanel, 'detach'>;
+  switchHold: Pick<SwitchHold, 'set'>;
+  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  recovery: Pick<PageRecovery, 'retryOnActivation'>;
+  remote: Pick<RemoteDuties, 'isControlled'>;
+  find: Pick<FindInPage, 'endOutside'>;
+  /** A switch that was being prepared is over. */
+  forgetSwitch: () => void;
+  /** Pages may be seen by others than before. */
+  sightChanged: () => void;
+  onAttached: () => void;
+};
+
+export function createActivation(deps: ActivationDeps) {
+  const { stage, life, layout, focus, registry, log, now } = deps;
+  const changed = createEvent<string | null>((error) => log.error('listener layanan aktif gagal', { err: error }));
+
+  function viewOfActive(): ServiceView | null {
+    const { activeId } = stage;
+    if (activeId === null) return null;
+    const known = livingView(stage, activeId);
+    const { clickWakes } = deps.settings.get().services;
+    const wakes = activationWakes({ runtime: deps.runtime.get(activeId), clickWakes });
+    return known ?? (wakes ? life.getOrCreate(activeId) : null);
+  }
+
+  function bringUp(view: ServiceView) {
+    view.lastActivityAt = now();
+    view.prewarmedUntil = null;
+    view.isFocusPending = true;
+    layout.applyBounds(view);
+    if (view.isAttached) liveWindow(stage)?.addView(view.view); // above the others
+    deps.recovery.retryOnActivation(view);
+  }
+
+  function followWindow(window: Window) {
+    window.onResized(layout.layOut);
+    window.onClosed(() => deps.teamPanel.detach('window_closed'));
+    window.onFocused(() => {
+      layout.wantFocusCheck();
+      layout.update();
+      focus.windowFocused();
+    });
+    window.page?.onFocused(() => {
+      if (window.page) focus.noteRightful(window.page);
+    });
+    for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
+      listen(deps.sightChanged);
+    }
+  }
+
+  return Object.freeze({
+    /** Once, as soon as there is a main window. Views are made from then on. */
+    attach(window: Window) {
+      stage.window = window;
+      followWindow(window);
+      const view = viewOfActive();
+      if (view) view.isFocusPending = true;
+      layout.layOut();
+      deps.onAttached();
+    },
+
+    /** `transition`: the UI page animates the switch and shows the new view when it is done. */
+    activate(id: string | null, { transition = false } = {}) {
+      if (id !== null && !registry.get(id)) {
+        log.warn('aktivasi layanan yang tidak dikenal diabaikan');
+        return;
+      }
+      const previousId = stage.activeId;
+      const previous = previousId === id ? null : livingView(stage, previousId);
+      if (previous) previous.lastActivityAt = now(); // it is unused from now on, not since its last message
+      deps.switchHold.set(transition && id !== previousId ? id : null);
+      deps.forgetSwitch();
+      deps.find.endOutside(id);
+      const inFullscreen = deps.fullscreen.current();
+      if (inFullscreen !== null && inFullscreen !== id) deps.fullscreen.exit(inFullscreen, 'switch');
+      deps.teamPanel.detach('activate', false);
+
+      stage.activeId = id;
+      const view = viewOfActive();
+      if (view) bringUp(view);
+      layout.wantFocusCheck();
+      layout.update();
+      if (previousId !== id) changed.emit(id);
+    },
+    /** The active service does not exist any more. */
+    clearActive() {
+      stage.activeId = null;
+      changed.emit(null);
+    },
+
+    active: () => stage.activeId,
+    onActiveChange: changed.on,
+    /** Where the UI page has room for the active service, in the page's own pixels. */
+    setBounds: layout.setUiRectangle,
+    restoreFocus: focus.restore,
+    isOverlayOpen: () => stage.isOverlayOpen,
+
+    /** The person at the computer looks at the service. */
+    isFocusedOn: (id: string) => isOnScreen(stage, id) && isInFront(stage.window),
+
+    /** Somebody works in the service, here or from elsewhere. */
+    isInUse(id: string): boolean {
+      const view = livingView(stage, id);
+      if (!view) return false;
+      const { gestureAt, remoteAt } = view.input;
+      if (deps.remote.isControlled(id) && isWithin(remoteAt, IN_USE_MS, now())) return true;
+      return isShown(stage, view) && isInFront(stage.window) && isWithin(gestureAt, IN_USE_MS, now());
+    },
+  });
+}

@@ -1,0 +1,222 @@
+// Lends service pages to automation. A lease keeps a page awake and ready; only the automation hold takes it out of
+// the user's hands.
+import type { Page } from '../../../../host/api';
+import { CoreError } from '../../../../shared/base/core-error';
+import { t } from '../../../base/texts/texts';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { BackgroundThrottling } from '../focus/background-throttling';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import { createBlockOf } from '../gates/gate-sources';
+import type { Layout } from '../layout/layout';
+import { decideAutomationWait, pollPause } from '../leases/automation-wait';
+import type { LeaseTable } from '../leases/lease-table';
+import { viewError } from '../life/view-errors';
+import type { ViewLife } from '../life/view-life';
+import type { ViewWaiters } from '../life/view-waiters';
+import type { RemoteDuties } from '../manager-duties';
+import type { PageRecovery } from '../recovery/page-recovery';
+import type { ServiceView, ViewWaiter } from '../service-view';
+import { isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { Sleep } from './sleep';
+
+export type AutomationWish = {
+  /** The command's type, which the UI shows. */
+  type: string;
+  signal: AbortSignal;
+  /** When the command must be done. */
+  deadline: number;
+};
+
+export type Automation = ReturnType<typeof createAutomation>;
+export type AutomationDeps = Pick<
+  ViewsDeps,
+  'registry' | 'getDefinition' | 'runtime' | 'lang' | 'log' | 'now' | 'timers'
+> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'getOrCreate'>;
+  layout: Pick<Layout, 'applyBounds' | 'update'>;
+  focus: Pick<KeyboardFocus, 'restore'>;
+  fullscreen: Pick<HtmlFullscreen, 'exit'>;
+  throttling: Pick<BackgroundThrottling, 'update'>;
+  recovery: Pick<PageRecovery, 'reloadFailed' | 'reloadCrashed'>;
+  waiters: ViewWaiters;
+  leases: LeaseTable;
+  remote: Pick<RemoteDuties, 'isControlled'>;
+  sleep: Pick<Sleep, 'yieldToTransfer'> & { attempts: Pick<Sleep['attempts'], 'wasClosedForSleep'> };
+  /** The page may hear again what it missed meanwhile. */
+  onReleased: (view: ServiceView) => void;
+};
+
+export const transferBusy = (code: 'service_disabled' | 'transfer_in_progress', lang: ViewsDeps['lang']) =>
+  new CoreError(code, t(lang(), 'err.transferBusy'));
+
+export function createAutomation(deps: AutomationDeps) {
+  const { stage, registry, runtime, leases, waiters, lang, log, now, timers } = deps;
+  /** The commands that hold the page. */
+  const holders = new WeakMap<ServiceView, number>();
+
+  function checkUsable(id: string) {
+    const service = registry.get(id);
+    if (!service) throw viewError('service_not_found', lang());
+    if (!service.enabled) throw viewError('service_disabled', lang());
+    if (!liveWindow(stage)) throw viewError('not_ready', lang());
+    if (!deps.getDefinition(service.type)) throw viewError('unknown_type', lang());
+    const block = createBlockOf(stage.gates, id);
+    if (block === 'transfer') throw transferBusy('service_disabled', lang);
+    if (block === 'owner') throw viewError('service_disabled', lang());
+  }
+
+  function waitUntilReady(view: ServiceView, limitMs: number): Promise<Page> {
+    return new Promise((resolve, reject) => {
+      const cancel = timers.after(Math.max(0, limitMs), () => {
+        view.waiters.delete(waiter);
+        reject(viewError('timeout', lang()));
+      });
+      const waiter: ViewWaiter = {
+        resolve(page) {
+          cancel();
+          resolve(page);
+        },
+        reject(error) {
+          cancel();
+          reject(error);
+        },
+      };
+      view.waiters.add(waiter);
+      waiters.resolve(view);
+    });
+  }
+
+  function repair(view: ServiceView) {
+    const { page } = view;
+    if (view.hasFailed) {
+      deps.recovery.reloadFailed(view);
+    } else if (page.isCrashed && !view.isCrashReloadPending) {
+      log.info('view yang berhenti dimuat ulang untuk otomasi', { id: view.id });
+      deps.recovery.reloadCrashed(view);
+    }
+  }
+
+  async function prepare(view: ServiceView, deadline: number): Promise<Page> {
+    view.lastActivityAt = now();
+    deps.throttling.update();
+    deps.layout.applyBounds(view); // so that the page lays itself out also while it is hidden
+    if (view.document.offHost) throw viewError('off_host', lang());
+    if (!waiters.isReady(view)) repair(view);
+    const page = await waitUntilReady(view, deadline - timers.now());
+    view.lastActivityAt = now();
+    return page;
+  }
+
+  async function prepareLeased(id: string, deadline: number, mayTryAgain: boolean): Promise<Page> {
+    checkUsable(id);
+    const view = deps.life.getOrCreate(id);
+    if (!view) throw viewError('not_ready', lang());
+    try {
+      return await prepare(view, deadline);
+    } catch (error) {
+      if (!mayTryAgain || !deps.sleep.attempts.wasClosedForSleep(view)) throw error;
+      log.info('view ditidurkan otomatis selagi otomasi menunggu; dibuat lagi untuk perintah itu', { id });
+      return prepareLeased(id, deadline, false);
+    }
+  }
+
+  /** Fails with a `CoreError`, and then without a lease. */
+  async function ensureReady(id: string, limitMs: number): Promise<Page> {
+    const deadline = timers.now() + Math.max(0, limitMs);
+    checkUsable(id);
+    leases.acquire(id, now());
+    try {
+      return await prepareLeased(id, deadline, true);
+    } catch (error) {
+      releaseLease(id);
+      throw error;
+    }
+  }
+
+  function releaseLease(id: string) {
+    const view = livingView(stage, id);
+    if (leases.release(id) && view) view.lastActivityAt = now();
+    deps.sleep.yieldToTransfer(id);
+    deps.throttling.update();
+  }
+
+  async function waitForPause(view: ServiceView, { signal, deadline }: AutomationWish) {
+    const startedAt = now();
+    for (;;) {
+      if (signal.aborted) throw signal.reason instanceof Error ? signal.reason : new Error('dibatalkan');
+      if (view.isClosing) throw viewError('removed', lang());
+      const verdict = decideAutomationWait({
+        now: now(),
+        startedAt,
+        deadline,
+        isShown: isShown(stage, view),
+        isWindowFocused: isInFront(stage.window),
+        lastGestureAt: view.input.gestureAt,
+        lastRemoteInputAt: deps.remote.isControlled(view.id) ? view.input.remoteAt : null,
+      });
+      if (verdict.action === 'take') break;
+      await pollPause(timers, verdict.pollMs, signal);
+    }
+    const waitedMs = now() - startedAt;
+    if (waitedMs > 250) log.info('otomasi menunggu pengguna selesai memakai layanan', { id: view.id, waitedMs });
+  }
+
+  function setAutomation(view: ServiceView, automation: ServiceView['automation']) {
+    view.automation = automation;
+    runtime.patch(view.id, { aiBusy: automation });
+    deps.layout.update();
+  }
+
+  function take(view: ServiceView, type: string) {
+    const count = (holders.get(view) ?? 0) + 1;
+    holders.set(view, count);
+    if (count > 1) return;
+    deps.fullscreen.exit(view.id, 'ai_busy');
+    const hadKeyboard = view.page.isFocused;
+    setAutomation(view, { type, since: new Date(now()).toISOString() });
+    if (hadKeyboard) deps.focus.restore();
+  }
+
+  function giveBack(view: ServiceView) {
+    const count = Math.max(0, (holders.get(view) ?? 0) - 1);
+    holders.set(view, count);
+    if (count > 0 || view.isClosing) return;
+    if (stage.activeId === view.id) view.isFocusPending = true;
+    setAutomation(view, null);
+    deps.onReleased(view);
+  }
+
+  return Object.freeze({
+    ensureReady,
+    releaseLease,
+    /** Runs the work with the service's page, which stays awake for so long. */
+    async withLease<T>(id: string, limitMs: number, work: (page: Page) => T | Promise<T>): Promise<T> {
+      const page = await ensureReady(id, limitMs);
+      try {
+        return await work(page);
+      } finally {
+        releaseLease(id);
+      }
+    },
+    /** Hides the page from the user once nobody is typing in it. The answer gives it back; it works once. */
+    async acquireAutomation(id: string, wish: AutomationWish): Promise<() => void> {
+      const view = livingView(stage, id);
+      if (!view) return () => {};
+      await waitForPause(view, wish);
+      take(view, wish.type);
+      let isReleased = false;
+      return () => {
+        if (isReleased) return;
+        isReleased = true;
+        giveBack(view);
+      };
+    },
+    /** The page of a service that is awake. */
+    pageOf(id: string): Page | null {
+      const page = livingView(stage, id)?.page;
+      return page && !page.isDestroyed ? page : null;
+    },
+  });
+}

@@ -1,0 +1,63 @@
+// Deletes all that a service has stored, which signs the user out of it.
+import type { Session } from '../../../../host/api';
+import { CoreError } from '../../../../shared/base/core-error';
+import { t } from '../../../base/texts/texts';
+import { WITHOUT_PAGE } from '../../registry/runtime';
+import type { ViewLife } from '../life/view-life';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import { livingView, type Stage } from '../stage';
+import type { ViewManagerDeps } from './manager-deps';
+import type { RememberedPages } from './remembered-pages';
+import type { Sleep } from './sleep';
+
+export type DataClearingDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 'storage' | 'lang' | 'log'> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'close'>;
+  sessions: Pick<ServiceSessions, 'of'>;
+  hookRecovery: Pick<HookRecovery, 'clear'>;
+  pages: Pick<RememberedPages, 'drop'>;
+  sleep: Pick<Sleep, 'wake'>;
+};
+
+async function clearSession(session: Session) {
+  await session.clearStorage();
+  await session.clearCache();
+  await session.clearAuthCache().catch(() => {});
+  await session.closeConnections().catch(() => {});
+}
+
+export function createDataClearing(deps: DataClearingDeps) {
+  const { stage, life, registry, runtime, storage, log } = deps;
+
+  async function clearStored(id: string) {
+    const session = deps.sessions.of(id);
+    storage.clearing(id);
+    try {
+      // A session that does not exist yet need not be made for this.
+      await (session ? clearSession(session) : storage.removeFolder(id));
+    } finally {
+      storage.cleared(id);
+    }
+  }
+
+  /** Fails when something may be left; the service then opens again all the same. */
+  return async (id: string): Promise<void> => {
+    if (!registry.get(id)) throw new CoreError('not_found', t(deps.lang(), 'err.notFound'));
+    const view = livingView(stage, id);
+    const wasAlive = view !== null || stage.activeId === id;
+    deps.pages.drop(id);
+    if (view) life.close(view, 'clear');
+    deps.hookRecovery.clear(id);
+    try {
+      await clearStored(id);
+      log.info('data layanan dihapus (keluar dari akun)', { id });
+    } finally {
+      const woken = livingView(stage, id);
+      // Somebody opened the service meanwhile: its page may have loaded with what is deleted now.
+      if (woken?.hasStartedLoading) woken.page.reload();
+      if (!woken && registry.get(id)) runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
+      if (wasAlive) deps.sleep.wake(id);
+    }
+  };
+}

@@ -1,0 +1,57 @@
+// Finds text in the page of the active service; one search at a time.
+import type { FindResult } from '../../../../host/api';
+import { CoreError } from '../../../../shared/base/core-error';
+import { t } from '../../../base/texts/texts';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { ServiceView } from '../service-view';
+import { isShown, livingView, type Stage } from '../stage';
+import type { ViewManagerDeps } from './manager-deps';
+
+export type FindAction = 'clearSelection' | 'keepSelection' | 'activateSelection';
+type Search = { view: ServiceView; text: string; matchCase: boolean };
+
+export type FindInPage = ReturnType<typeof createFindInPage>;
+export type FindInPageDeps = Pick<ViewManagerDeps, 'lang' | 'onFindResult'> & {
+  stage: Stage;
+  focus: Pick<KeyboardFocus, 'give'>;
+};
+
+export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPageDeps) {
+  let search: Search | null = null;
+
+  function stop(action: FindAction) {
+    const view = search?.view;
+    search = null;
+    if (view && !view.page.isDestroyed) view.page.stopFind(action);
+  }
+
+  return Object.freeze({
+    /** The number of the request, which its results carry. */
+    find(text: string, { forward = true, matchCase = false } = {}): number {
+      if (stage.isAppLocked) throw new CoreError('locked', t(lang(), 'err.locked'));
+      const view = livingView(stage, stage.activeId);
+      if (!view || !isShown(stage, view)) throw new CoreError('no_active_view', t(lang(), 'err.findNoService'));
+      const isNew = search?.view !== view || search.text !== text || search.matchCase !== matchCase;
+      if (search && search.view !== view) stop('clearSelection');
+      search = { view, text, matchCase };
+      return view.page.find(text, { isForward: forward, isNew, matchCase });
+    },
+    /** Unless the selection is cleared, the person goes on in the page. */
+    stopFind(action: FindAction) {
+      stop(action);
+      const view = livingView(stage, stage.activeId);
+      if (action !== 'clearSelection' && view && isShown(stage, view) && !stage.isAppLocked) focus.give(view.page);
+    },
+    end: () => stop('clearSelection'),
+    /** Unless the search runs in that service. */
+    endOutside(serviceId: string | null) {
+      if (search && search.view.id !== serviceId) stop('clearSelection');
+    },
+    endIn(view: ServiceView) {
+      if (search?.view === view) stop('clearSelection');
+    },
+    received(view: ServiceView, result: FindResult) {
+      if (search?.view === view) onFindResult(result);
+    },
+  });
+}

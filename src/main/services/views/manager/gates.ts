@@ -1,0 +1,159 @@
+// Opens and closes the gates of all views when the owner of the data, the privacy screen, a service lock or a session
+// transfer changes.
+import { createEvent } from '../../../../shared/base/event';
+import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import { WITHOUT_PAGE } from '../../registry/runtime';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from '../gates/gate-sources';
+import type { Layout } from '../layout/layout';
+import type { LeaseTable } from '../leases/lease-table';
+import type { ViewLife } from '../life/view-life';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { ServiceView } from '../service-view';
+import { warmsAtStart } from '../sleep/warmup-plan';
+import { isAttachAllowed, liveWindow, livingView, type Stage } from '../stage';
+import type { FindInPage } from './find-in-page';
+import type { ViewManagerDeps } from './manager-deps';
+import type { PageGates } from './page-gates';
+import type { Sleep } from './sleep';
+
+export type Gates = ReturnType<typeof createGates>;
+export type GatesDeps = Pick<
+  ViewManagerDeps,
+  'registry' | 'runtime' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
+> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
+  layout: Pick<Layout, 'update' | 'applyBounds' | 'applyRealSize' | 'wantFocusCheck'>;
+  focus: Pick<KeyboardFocus, 'give'>;
+  fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
+  hookRecovery: Pick<HookRecovery, 'clear'>;
+  leases: Pick<LeaseTable, 'clear'>;
+  sleep: Pick<Sleep, 'put' | 'wake'>;
+  find: Pick<FindInPage, 'endIn'>;
+  pageGates: PageGates;
+  openLater: (serviceId: string) => void;
+};
+
+export function createGates(deps: GatesDeps) {
+  const { stage, life, layout, fullscreen, registry, runtime, pageGates, log } = deps;
+  const quietLog = createQuietLog(log, deps.now);
+  const changed = createEvent<void>((error) => log.warn('pendengar gerbang gagal', { err: error }));
+  let isRefreshing = false;
+  let isStale = false;
+
+  const all = () => [...stage.views.values()].filter((view) => !view.isClosing);
+
+  function endFullscreens() {
+    if (stage.gates.privacyActive()) fullscreen.exitAll('privacy');
+    else for (const { id } of all()) if (stage.gates.serviceLocked(id)) fullscreen.exit(id, 'service_locked');
+  }
+
+  function closeToOwner(id: string) {
+    deps.hookRecovery.clear(id);
+    deps.leases.clear(id);
+    const view = livingView(stage, id);
+    if (view) life.close(view, 'owner');
+    runtime.patch(id, { ...WITHOUT_PAGE, aiBusy: null, ownerBlocked: true });
+    log.info('layanan ditutup: data lokal milik akun lain', { id });
+  }
+
+  function openToOwner(id: string) {
+    runtime.patch(id, { ownerBlocked: false });
+    log.info('layanan boleh dibuka lagi oleh pemilik data', { id });
+    const service = registry.get(id);
+    if (!service?.enabled) return;
+    const lifecycle = resolveLifecycle(deps.getDefinition(service.type));
+    if (stage.activeId === id) deps.sleep.wake(id);
+    else if (!deps.overrides.noWarmup && warmsAtStart({ lifecycle, sleep: resolveSleepPolicy(service) })) {
+      deps.openLater(id);
+    }
+  }
+
+  function applyOwner() {
+    for (const { id } of registry.list()) {
+      const isBlocked = createBlockOf(stage.gates, id) === 'owner';
+      if (isBlocked === (runtime.get(id)?.ownerBlocked === true)) continue;
+      if (isBlocked) closeToOwner(id);
+      else openToOwner(id);
+    }
+  }
+
+  function attach(view: ServiceView) {
+    view.isAttached = true;
+    liveWindow(stage)?.addView(view.view);
+    layout.applyBounds(view);
+    layout.applyRealSize(view);
+    if (stage.activeId === view.id) view.isFocusPending = true;
+  }
+
+  function detach(view: ServiceView) {
+    const window = liveWindow(stage);
+    const hadKeyboard = view.page.isFocused;
+    view.isAttached = false;
+    view.snapshot = null;
+    view.view.setVisible(false);
+    window?.removeView(view.view);
+    deps.find.endIn(view);
+    if (hadKeyboard) deps.focus.give(window?.page ?? null);
+    if (stage.activeId === view.id) layout.wantFocusCheck();
+  }
+
+  /** The active view comes last, so that it lies on top. */
+  function applyAttachment() {
+    if (!liveWindow(stage)) return;
+    const isActive = ({ id }: ServiceView) => id === stage.activeId;
+    for (const view of [...all().filter((other) => !isActive(other)), ...all().filter(isActive)]) {
+      const isAllowed = isAttachAllowed(stage, view.id);
+      if (isAllowed === view.isAttached) continue;
+      if (isAllowed) attach(view);
+      else detach(view);
+    }
+  }
+
+  function apply() {
+    endFullscreens();
+    applyOwner();
+    for (const { id } of all()) if (createBlockOf(stage.gates, id) === 'transfer') deps.sleep.put(id, 'transfer');
+    applyAttachment();
+    pageGates.applyAllSounds();
+    pageGates.applyAllPopups();
+    layout.update();
+  }
+
+  /** After any of the facts behind the gates changed. What it changes itself may ask for another round. */
+  function refresh() {
+    if (stage.isDisposed) return;
+    isStale = true;
+    if (isRefreshing) return;
+    isRefreshing = true;
+    try {
+      while (isStale && !stage.isDisposed) {
+        isStale = false;
+        apply();
+      }
+    } finally {
+      isRefreshing = false;
+    }
+    changed.emit();
+  }
+
+  return Object.freeze({
+    refresh,
+    setSources(sources: ViewGateSources, overrides?: () => GateOverrides) {
+      const onError = (gate: string, error: unknown) =>
+        quietLog.warn(gate, 'sumber gerbang view gagal; gerbang memakai nilai aman', { gate, err: error });
+      stage.gates = composeGateSources(sources, onError, overrides);
+      refresh();
+    },
+    onChange: changed.on,
+    /** Tells the listeners once the current work is done. */
+    announceSoon() {
+      deps.timers.after(0, () => {
+        if (!stage.isDisposed) changed.emit();
+      });
+    },
+  });
+}

@@ -1,0 +1,67 @@
+// Measures how much memory the application takes and how much is left.
+import { readFile } from 'node:fs/promises';
+import type { App } from '../../../../host/api';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import { availableMemoryKiB, type MemorySample } from '../sleep/memory-pressure';
+import type { ViewsDeps } from '../views-deps';
+
+const SHARED_SIZE_MAX_AGE_MS = 120_000;
+const KIB = 1_024;
+
+export type MemorySamplerDeps = Pick<ViewsDeps, 'log' | 'now'> & {
+  app: Pick<App, 'platform' | 'systemMemory' | 'processMetrics'>;
+  /** Of Linux's own files about processes. */
+  readText?: (path: string) => Promise<string>;
+};
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+export function createMemorySampler({ app, log, now, readText }: MemorySamplerDeps) {
+  const quietLog = createQuietLog(log, now);
+  const read = readText ?? ((path: string) => readFile(path, 'utf8'));
+  /** Memory that processes share counts once in it. */
+  let shared: { at: number; kib: number | null } | null = null;
+  let isReading = false;
+
+  async function sizeOf(processId: number): Promise<number | null> {
+    const text = await read(`/proc/${processId}/smaps_rollup`).catch(() => '');
+    const size = /^Pss:\s+(\d+)\s*kB/m.exec(text)?.[1];
+    return size === undefined ? null : Number(size);
+  }
+
+  async function measureShared(processIds: readonly number[]) {
+    if (isReading) return;
+    isReading = true;
+    const sizes = await Promise.all(processIds.map(sizeOf));
+    const known = sizes.filter((size) => size !== null);
+    const isComplete = sizes.length > 0 && known.length === sizes.length;
+    shared = { at: now(), kib: isComplete ? sum(known) : null };
+    isReading = false;
+  }
+
+  function appKiB(): number | null {
+    if (app.platform === 'darwin') return null;
+    const processes = app.processMetrics();
+    if (app.platform === 'win32')
+      return sum(processes.map(({ privateKiB, workingSetKiB }) => privateKiB ?? workingSetKiB));
+    const last = shared && now() - shared.at <= SHARED_SIZE_MAX_AGE_MS ? shared.kib : null;
+    void measureShared(processes.map(({ processId }) => processId)); // for the next sample
+    return last;
+  }
+
+  /** Null when the system does not tell. */
+  return (): MemorySample | null => {
+    try {
+      const memory = app.systemMemory();
+      const kib = appKiB();
+      return {
+        appBytes: kib === null ? null : kib * KIB,
+        totalBytes: memory.totalKiB * KIB,
+        freeBytes: availableMemoryKiB(app.platform, memory) * KIB,
+      };
+    } catch (error) {
+      quietLog.debug('memory', 'contoh memori gagal dibaca', { err: error });
+      return null;
+    }
+  };
+}

@@ -1,0 +1,49 @@
+// Hands a click on a service's notification to its page, which opens the chat. Automation must not be interrupted, so
+// clicks wait until it is done.
+import { isWithin } from '../../../base/limits/rate-gate';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const MAX_WAITING = 5;
+const MAX_WAIT_MS = 60_000;
+
+export type NotificationClicksDeps = Pick<ViewsDeps, 'log' | 'now'> & {
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'isOwnPage'>;
+};
+
+export function createNotificationClicks({ stage, addresses, log, now }: NotificationClicksDeps) {
+  const waiting = new WeakMap<ServiceView, ReadonlyArray<{ notificationId: string; at: number }>>();
+
+  function deliver(view: ServiceView, notificationId: string) {
+    const { id, page, input } = view;
+    if (view.isClosing || page.isDestroyed) return;
+    if (!addresses.isOwnPage(id, page.url)) {
+      log.debug('klik notifikasi: halaman di luar host layanan, hanya mengaktifkan view', { id });
+      return;
+    }
+    input.gestureAt = now(); // the page may open a window in answer
+    page.send('svc:notification-click', { id: notificationId });
+  }
+
+  return Object.freeze({
+    deliverNotificationClick(id: string, notificationId: string) {
+      const view = livingView(stage, id);
+      if (!view) return;
+      if (view.automation === null) {
+        deliver(view, notificationId);
+        return;
+      }
+      waiting.set(view, [...(waiting.get(view) ?? []), { notificationId, at: now() }].slice(-MAX_WAITING));
+      log.debug('klik notifikasi ditahan selama otomasi', { id });
+    },
+    /** Automation gave the page back. */
+    deliverWaiting(view: ServiceView) {
+      const clicks = waiting.get(view) ?? [];
+      waiting.delete(view);
+      for (const { notificationId, at } of clicks) if (isWithin(at, MAX_WAIT_MS, now())) deliver(view, notificationId);
+    },
+  });
+}

@@ -1,0 +1,127 @@
+// Reads from a living page what it would lose by closing: its address and its session storage.
+import type { Frame } from '../../../../host/api';
+import { resolveKeepSignedIn, resolveOpenLinks } from '../../../../shared/services/service-options';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import { type LiveSession, type OriginCapture, SESSION_CAPTURE_TIMEOUT_MS } from '../../sessions/page-session';
+import {
+  type ParsedSnapshot,
+  parseSnapshot,
+  restoreUrlFor,
+  type SnapshotProblem,
+  snapshotOriginOk,
+  snapshotProblem,
+} from '../../sessions/page-session-rules';
+import { SESSION_PROBE_SCRIPT, SESSION_SNAPSHOT_SCRIPT } from '../../sessions/page-session-scripts';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import { isCurrent, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+/** The isolated world in which the core reads a page's storage. */
+const CORE_SESSION_WORLD = 1991;
+
+export type PageCapture = {
+  readonly origin: Omit<OriginCapture, 'at'> | null;
+  readonly url: string | null;
+  /** The service's start address at that time. */
+  readonly home: string;
+  /** Why the sign-in would not survive. */
+  readonly problem: SnapshotProblem | null;
+};
+
+export type PageCaptures = ReturnType<typeof createPageCaptures>;
+export type PageCapturesDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'timers'> & {
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;
+  /** Whether there is room for a capture of that size. */
+  wouldFit: (serviceId: string, origin: string, chars: number) => boolean;
+};
+
+export function createPageCaptures(deps: PageCapturesDeps) {
+  const { stage, registry, getDefinition, addresses, timers } = deps;
+
+  const ask = (frame: Frame, script: string, limitMs: number): Promise<unknown> =>
+    withTimeLimit(timers, limitMs, frame.runIsolated(CORE_SESSION_WORLD, script), () => null).catch(() => null);
+
+  /** The address to come back to; null stands for the service's start address. */
+  function restorable({ id }: ServiceView, url: string): string | null {
+    const service = registry.get(id);
+    if (!service) return null;
+    const openLinksInside = resolveOpenLinks(getDefinition(service.type), service) === 'inside';
+    return restoreUrlFor({ url, onServiceHost: addresses.isOwnPage(id, url), openLinksInside });
+  }
+
+  const addressOf = (view: ServiceView) =>
+    view.page.isDestroyed || !view.document.isTrusted ? null : restorable(view, view.page.url);
+
+  function homeOf({ id }: ServiceView): string {
+    const service = registry.get(id);
+    return service ? addresses.homeOf(service) : '';
+  }
+
+  /** Null when the answer is late, or belongs to a document that is gone. */
+  async function readStorage(view: ServiceView, limitMs: number): Promise<ParsedSnapshot | null> {
+    const { page, document } = view;
+    const { number } = document;
+    const frame = page.mainFrame;
+    const origin = frame?.origin;
+    if (!frame || !snapshotOriginOk(origin)) return null;
+    const answer = await ask(frame, SESSION_SNAPSHOT_SCRIPT, limitMs);
+    const isSameDocument = document.number === number && page.mainFrame?.origin === origin;
+    if (answer === null || !isSameDocument) return null;
+    const read = parseSnapshot(answer);
+    return read.kind === 'ok' && read.origin !== origin ? null : read;
+  }
+
+  /** Storage of frames from other origins cannot be given back. */
+  async function countForeignSignIns(top: Frame | null): Promise<number> {
+    const frames = top?.framesBelow.filter(({ origin }) => origin !== top.origin && snapshotOriginOk(origin)) ?? [];
+    const found = await Promise.all(
+      frames.map((frame) => ask(frame, SESSION_PROBE_SCRIPT, SESSION_CAPTURE_TIMEOUT_MS)),
+    );
+    return found.filter((count) => typeof count === 'number' && count > 0).length;
+  }
+
+  const isCapturable = (view: ServiceView) =>
+    isCurrent(stage, view) &&
+    resolveKeepSignedIn(registry.get(view.id)) &&
+    !view.page.isDestroyed &&
+    !view.page.isCrashed &&
+    view.hasStartedLoading &&
+    !view.hasFailed;
+
+  return Object.freeze({
+    isCapturable,
+    homeOf,
+    addressOf,
+    restorable,
+
+    async capture(view: ServiceView): Promise<PageCapture> {
+      const home = homeOf(view);
+      const top = view.page.mainFrame;
+      const mainOriginOk = snapshotOriginOk(top?.origin);
+      const [main, crossOriginStorageFrames] = await Promise.all([
+        readStorage(view, SESSION_CAPTURE_TIMEOUT_MS),
+        countForeignSignIns(top),
+      ]);
+      const stored = main?.kind === 'ok' && deps.wouldFit(view.id, main.origin, main.chars);
+      return {
+        origin: stored ? { origin: main.origin, entries: main.entries, chars: main.chars } : null,
+        url: addressOf(view),
+        home,
+        problem: snapshotProblem({ main, mainOriginOk, crossOriginStorageFrames, stored }),
+      };
+    },
+
+    /** For the file that brings sessions across a restart; null: nothing certain can be said now. */
+    async readLive(view: ServiceView, limitMs: number): Promise<LiveSession | null> {
+      const { id, page } = view;
+      const origin = page.mainFrame?.origin;
+      const read = await readStorage(view, limitMs);
+      if (!read || read.kind === 'invalid' || !origin || !isCapturable(view) || !registry.get(id)) return null;
+      // Storage that is too large counts as empty, so that no older copy of it comes back.
+      const { entries, chars } = read.kind === 'ok' ? read : { entries: [], chars: 0 };
+      return { id, pageId: page.id, origin, entries, chars, url: addressOf(view), home: homeOf(view) };
+    },
+  });
+}

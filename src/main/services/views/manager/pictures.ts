@@ -1,0 +1,124 @@
+// Takes the pictures that stand in for a service's page while the UI page covers it.
+import type { Page } from '../../../../host/api';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import { isWithin } from '../../../base/limits/rate-gate';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import type { ServiceView } from '../service-view';
+import {
+  EMPTY_TEST_WIDTH,
+  looksEmpty,
+  resolveSnapshotEncoding,
+  type SnapshotMode,
+} from '../snapshots/snapshot-encoding';
+import { isCurrent, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const CAPTURE_TIMEOUT_MS = 2_000;
+const REUSE_MS = 1_500;
+
+type Picture = { readonly key: string; readonly at: number; readonly data: string };
+export type TargetPicture = { data: string; isEmpty: boolean };
+
+export type Pictures = ReturnType<typeof createPictures>;
+export type PicturesDeps = Pick<ViewsDeps, 'timers' | 'log' | 'now'> & { stage: Stage };
+
+export function createPictures({ stage, timers, log, now }: PicturesDeps) {
+  const quietLog = createQuietLog(log, now);
+  let pending = new Map<string, Promise<string | null>>();
+  let panelPicture: Picture | null = null;
+
+  const keyOf = (owner: string, mode: SnapshotMode | null, size: { width: number; height: number }, page: Page) =>
+    [owner, mode, `${size.width}x${size.height}`, page.url].join('|');
+
+  /** Null when the page paints nothing in time. */
+  const inTime = <T>(picture: Promise<T>) => withTimeLimit<T | null>(timers, CAPTURE_TIMEOUT_MS, picture, () => null);
+
+  async function capture(page: Page, mode: SnapshotMode | null): Promise<string | null> {
+    const jpeg = await inTime(page.captureJpeg(resolveSnapshotEncoding(mode)));
+    return jpeg?.length ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null;
+  }
+
+  /** Whether the picture may still be handed out: much can close while it is being taken. */
+  const mayShow = (view: ServiceView) =>
+    isCurrent(stage, view) && view.isAttached && !stage.isAppLocked && !stage.hasUiFailed;
+
+  async function take(view: ServiceView, mode: SnapshotMode | null, key: string): Promise<string | null> {
+    const { id, page } = view;
+    try {
+      const taken = await capture(page, mode);
+      const data = mayShow(view) ? taken : null;
+      if (data) view.snapshot = { key, at: now(), data };
+      return data;
+    } catch (error) {
+      quietLog.debug(`view:${id}`, 'snapshot view gagal', { id, err: error });
+      return null;
+    }
+  }
+
+  /** Callers that want the same picture share it. */
+  function share(key: string, make: () => Promise<string | null>): Promise<string | null> {
+    const running = pending.get(key);
+    if (running) return running;
+    const own = pending;
+    const made = make().finally(() => own.delete(key));
+    pending.set(key, made);
+    return made;
+  }
+
+  async function takePanel(page: Page, mode: SnapshotMode | null, key: string): Promise<string | null> {
+    try {
+      const taken = await capture(page, mode);
+      const isStill = stage.teamPanel?.page === page && !stage.isAppLocked && !stage.isDisposed;
+      const data = isStill ? taken : null;
+      if (data) panelPicture = { key, at: now(), data };
+      return data;
+    } catch (error) {
+      log.debug('snapshot panel tim gagal', { err: error });
+      return null;
+    }
+  }
+
+  const isFresh = (picture: Picture | null, key: string, maxAgeMs: number): picture is Picture =>
+    picture?.key === key && isWithin(picture.at, maxAgeMs, now());
+
+  return Object.freeze({
+    /** Of a view that is on screen. */
+    async ofView(view: ServiceView, mode: SnapshotMode | null, maxAgeMs = REUSE_MS): Promise<string | null> {
+      const key = keyOf(view.id, mode, view.view.bounds, view.page);
+      if (isFresh(view.snapshot, key, maxAgeMs)) return view.snapshot.data;
+      return share(key, () => take(view, mode, key));
+    },
+
+    async ofPanel(mode: SnapshotMode | null): Promise<string | null> {
+      const panel = stage.teamPanel;
+      if (!panel || panel.page.isDestroyed) return null;
+      const key = keyOf(`panel ${panel.page.id}`, mode, panel.bounds, panel.page);
+      if (isFresh(panelPicture, key, REUSE_MS)) return panelPicture.data;
+      return share(key, () => takePanel(panel.page, mode, key));
+    },
+
+    /** Of a view that stays hidden. Empty: the page has painted nothing yet. */
+    async ofHidden(view: ServiceView): Promise<TargetPicture | null> {
+      const { id, page } = view;
+      try {
+        // The small one comes first: what it shows is in the other one too.
+        const small = inTime(page.capture({ maxWidth: EMPTY_TEST_WIDTH }));
+        const [tested, data] = await Promise.all([small, capture(page, 'plain')]);
+        if (!tested || !data || !mayShow(view)) return null;
+        const isEmpty = looksEmpty(tested.pixels());
+        if (!isEmpty) view.snapshot = { key: keyOf(id, 'plain', view.view.bounds, page), at: now(), data };
+        return { data, isEmpty };
+      } catch (error) {
+        quietLog.debug(`target:${id}`, 'potret tujuan transisi gagal', { id, err: error });
+        return null;
+      }
+    },
+
+    /** What was on screen must not come back after a lock. */
+    forgetAll() {
+      for (const view of stage.views.values()) view.snapshot = null;
+      pending = new Map();
+      panelPicture = null;
+    },
+  });
+}

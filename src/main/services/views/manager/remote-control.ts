@@ -1,0 +1,214 @@
+// Lets a remote viewer work in a service's page. What only somebody at this computer could answer, such as dialogs and
+// file choosers, does not open, and the viewer is told.
+import { randomBytes } from 'node:crypto';
+import type { Page } from '../../../../host/api';
+import { resolveLiveViewSettings } from '../../../../shared/app/settings';
+import type { LiveViewNoticeKind } from '../../../../shared/sharing/live-view-vocabulary';
+import { isHttpUrl } from '../../../base/addresses/address-policy';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import { liveViewDialogGuardScript, liveViewDialogRestoreScript } from '../dialogs/live-view-dialog-guard';
+import type { ServiceView } from '../service-view';
+import { isAttachAllowed, isCurrent, livingView, type Stage } from '../stage';
+import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
+
+/** Choices that the page draws itself, so that the viewer sees them too. */
+const SELECT_STYLE = 'select{appearance:base-select}select::picker(select){appearance:base-select}';
+const GUARD_NAME = 'liveview:filechooser';
+
+export type RemoteControlHooks = {
+  notice(kind: LiveViewNoticeKind, detail?: string): void;
+  offerUrl(address: string, kind: 'popup' | 'external'): void;
+};
+
+type Control = {
+  hooks: RemoteControlHooks;
+  /** The name under which the page's own functions are kept. */
+  readonly key: string;
+  guarded: { readonly page: Page; release(): Promise<void> } | null;
+};
+/** The style in the view's current document. */
+type Style = { documentNumber: number; key: string | null };
+
+export type RemoteControl = ReturnType<typeof createRemoteControl>;
+export type RemoteControlDeps = Pick<ViewManagerDeps, 'settings' | 'log' | 'now' | 'pageDebugger'> & {
+  stage: Stage;
+  fullscreen: Pick<HtmlFullscreen, 'exit'>;
+  /** Pages under control count as seen, and run at full speed. */
+  onChange: () => void;
+};
+
+export function createRemoteControl(deps: RemoteControlDeps) {
+  const { stage, settings, log, now } = deps;
+  const controls = new Map<string, Control>();
+  const styles = new WeakMap<ServiceView, Style>();
+
+  function tell(id: string, what: string, run: (hooks: RemoteControlHooks) => void) {
+    const hooks = controls.get(id)?.hooks;
+    if (!hooks) return;
+    try {
+      run(hooks);
+    } catch (error) {
+      log.warn(what, { id, err: error });
+    }
+  }
+  const notice = (id: string, kind: LiveViewNoticeKind) =>
+    tell(id, 'pemberitahuan ke viewer gagal', (hooks) => hooks.notice(kind));
+
+  function guardOf(id: string, { key }: Control): DebuggerConsumer {
+    const source = liveViewDialogGuardScript(key);
+    /** The script's number in each target, the page itself included. */
+    const scripts = new Map<string | null, string>();
+    async function removeScript(send: Parameters<DebuggerConsumer['apply']>[0], target: string | null) {
+      const identifier = scripts.get(target);
+      scripts.delete(target);
+      if (identifier) await send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {});
+    }
+    return {
+      async apply(send, { sessionId, type }) {
+        if (type !== 'page' && type !== 'iframe') return;
+        await send('Page.enable');
+        await send('Page.setInterceptFileChooserDialog', { enabled: true });
+        await removeScript(send, sessionId);
+        const script = { source, runImmediately: true };
+        const answer = (await send('Page.addScriptToEvaluateOnNewDocument', script)) as { identifier?: string };
+        if (answer.identifier) scripts.set(sessionId, answer.identifier);
+      },
+      async clear(send, { sessionId, type }) {
+        if (type !== 'page' && type !== 'iframe') return;
+        await send('Page.setInterceptFileChooserDialog', { enabled: false }).catch(() => {});
+        await removeScript(send, sessionId);
+      },
+      onEvent(method) {
+        if (method === 'Page.fileChooserOpened') notice(id, 'file_chooser_blocked');
+      },
+    };
+  }
+
+  async function addStyle(view: ServiceView) {
+    const { page, document } = view;
+    const style: Style = { documentNumber: document.number, key: null };
+    if (styles.get(view)?.documentNumber === document.number) return;
+    styles.set(view, style);
+    const key = await page.insertStyle(SELECT_STYLE);
+    style.key = key;
+    const isStillWanted = isCurrent(stage, view) && controls.has(view.id);
+    if (!isStillWanted && document.number === style.documentNumber) await removeStyle(view);
+  }
+
+  async function removeStyle(view: ServiceView) {
+    const style = styles.get(view);
+    if (!style?.key) return; // none, or still on its way: `addStyle` takes care of it
+    styles.delete(view);
+    if (!view.page.isDestroyed) await view.page.removeStyle(style.key);
+  }
+
+  /** Every new document needs it; the guard's own script may come too late for the first. */
+  function prepareDocument(view: ServiceView, control: Control) {
+    if (view.isClosing || view.page.isDestroyed) return;
+    view.page.mainFrame?.run(liveViewDialogGuardScript(control.key)).catch(() => {});
+    addStyle(view).catch(() => styles.delete(view));
+  }
+
+  function guard(view: ServiceView, control: Control) {
+    const { id, page } = view;
+    if (view.isClosing || page.isDestroyed) return;
+    if (control.guarded?.page !== page) {
+      void control.guarded?.release();
+      control.guarded = { page, release: async () => {} };
+      try {
+        const lease = deps.pageDebugger.use(page, GUARD_NAME, guardOf(id, control), log.child('liveview-guard'));
+        control.guarded = { page, release: () => lease.release() };
+      } catch (error) {
+        log.warn('penjaga CDP Tampilan Langsung tidak terpasang', { id, err: error });
+      }
+    }
+    if (page.mainFrame) prepareDocument(view, control);
+  }
+
+  function unguard(view: ServiceView | null, control: Control) {
+    control.guarded?.release().catch(() => {});
+    control.guarded = null;
+    const page = view?.page;
+    if (!view || !page || page.isDestroyed || view.isClosing) return;
+    removeStyle(view).catch(() => {});
+    const top = page.mainFrame;
+    const script = liveViewDialogRestoreScript(control.key);
+    for (const frame of top ? [top, ...top.framesBelow] : []) frame.run(script).catch(() => {});
+  }
+
+  function end(id: string) {
+    const control = controls.get(id);
+    if (!control) return;
+    controls.delete(id);
+    unguard(livingView(stage, id), control);
+    log.info('penjaga kendali Tampilan Langsung dilepas', { id });
+    deps.onChange();
+  }
+
+  function begin(id: string, hooks: RemoteControlHooks) {
+    const known = controls.get(id);
+    if (known) {
+      known.hooks = hooks;
+      return;
+    }
+    const control: Control = { hooks, key: `__hvlv_${randomBytes(9).toString('hex')}`, guarded: null };
+    controls.set(id, control);
+    const view = livingView(stage, id);
+    if (view) guard(view, control);
+    deps.fullscreen.exit(id, 'remote_control');
+    log.info('penjaga kendali Tampilan Langsung dipasang', { id });
+    deps.onChange();
+  }
+
+  function mayInject(view: ServiceView): boolean {
+    const isLocked = stage.isAppLocked && !resolveLiveViewSettings(settings.get()).allowWhileLocked;
+    const { page } = view;
+    return (
+      !page.isDestroyed &&
+      !page.isCrashed &&
+      controls.has(view.id) &&
+      view.automation === null &&
+      isAttachAllowed(stage, view.id) &&
+      !isLocked
+    );
+  }
+
+  return Object.freeze({
+    /** Null ends the control. It outlives the service's view, and holds for the next one. */
+    setRemoteControl(id: string, hooks: RemoteControlHooks | null) {
+      if (hooks) begin(id, hooks);
+      else end(id);
+    },
+    /** False: the viewer may do nothing now, and `work` did not run. */
+    injectRemote(id: string, work: (page: Page) => void): boolean {
+      const view = livingView(stage, id);
+      if (!view || !mayInject(view)) return false;
+      try {
+        work(view.page);
+      } finally {
+        view.input.remoteAt = now();
+        view.lastActivityAt = now();
+      }
+      return true;
+    },
+
+    isControlled: (id: string) => controls.has(id),
+    notice,
+    offerUrl(id: string, address: string, kind: 'popup' | 'external') {
+      if (isHttpUrl(address)) tell(id, 'menawarkan tautan ke viewer gagal', (hooks) => hooks.offerUrl(address, kind));
+    },
+    viewCreated(view: ServiceView) {
+      const control = controls.get(view.id);
+      if (control) guard(view, control);
+    },
+    documentReady(view: ServiceView) {
+      const control = controls.get(view.id);
+      if (control) prepareDocument(view, control);
+    },
+    viewClosing(view: ServiceView) {
+      const control = controls.get(view.id);
+      if (control) unguard(view, control);
+    },
+    end,
+  });
+}

@@ -1,0 +1,86 @@
+// Follows the services as they are switched on and off, changed and removed.
+import type { ServiceInstance } from '../../../../shared/services/service';
+import { resolveKeepSignedIn, resolveSleepPolicy } from '../../../../shared/services/service-options';
+import { WITHOUT_PAGE } from '../../registry/runtime';
+import type { TitleUnread } from '../events/title-unread';
+import type { BackgroundThrottling } from '../focus/background-throttling';
+import type { HookRunner } from '../hooks/hook-runner';
+import type { Layout } from '../layout/layout';
+import type { InstanceChanges } from '../life/instance-changes';
+import type { PageZoom } from '../life/page-zoom';
+import type { ViewLife } from '../life/view-life';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import { livingView, type Stage } from '../stage';
+import type { ViewManagerDeps } from './manager-deps';
+import type { RememberedPages } from './remembered-pages';
+import type { Sleep } from './sleep';
+
+export type ServiceChangesDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides'> & {
+  stage: Stage;
+  hooks: Pick<HookRunner, 'instanceRemoved'>;
+  life: Pick<ViewLife, 'close'>;
+  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  hookRecovery: Pick<HookRecovery, 'clear'>;
+  instanceChanges: InstanceChanges;
+  zoom: Pick<PageZoom, 'apply'>;
+  titles: Pick<TitleUnread, 'recount'>;
+  throttling: Pick<BackgroundThrottling, 'update'>;
+  pages: Pick<RememberedPages, 'drop'>;
+  sleep: Pick<Sleep, 'wake'>;
+  clearLeases: (serviceId: string) => void;
+  clearActive: () => void;
+  /** Forgets all that the views still know of a removed service. */
+  forget: (serviceId: string) => void;
+};
+
+export function createServiceChanges(deps: ServiceChangesDeps) {
+  const { stage, registry, runtime, layout, hookRecovery, instanceChanges } = deps;
+
+  /** The service was switched off or removed. Only a removed one stops being the active one. */
+  function destroy(id: string) {
+    const isRemoved = !registry.get(id);
+    deps.clearLeases(id);
+    const view = livingView(stage, id);
+    if (view) deps.life.close(view, isRemoved ? 'remove' : 'disable');
+    deps.pages.drop(id);
+    if (isRemoved) deps.forget(id);
+    if (stage.activeId === id) {
+      layout.wantFocusCheck();
+      if (isRemoved) deps.clearActive();
+    }
+    layout.update();
+  }
+
+  function switchOff(id: string) {
+    hookRecovery.clear(id);
+    destroy(id);
+    runtime.patch(id, WITHOUT_PAGE);
+  }
+
+  function applyToView(next: ServiceInstance, previous: ServiceInstance) {
+    const view = livingView(stage, next.id);
+    if (!view) return;
+    if (next.zoom !== previous.zoom) deps.zoom.apply(view);
+    if (next.customUnreadRegex !== previous.customUnreadRegex) deps.titles.recount(view);
+    if (resolveSleepPolicy(next) !== resolveSleepPolicy(previous)) deps.throttling.update();
+  }
+
+  return Object.freeze({
+    destroy,
+    /** Every change of a service's record, before others act on it. */
+    onInstanceUpdated(next: ServiceInstance, previous: ServiceInstance) {
+      const { id } = next;
+      if (!resolveKeepSignedIn(next)) deps.pages.drop(id);
+      if (previous.enabled && !next.enabled) switchOff(id);
+      void instanceChanges.apply(next, previous);
+      const isSwitchedOn = next.enabled && !previous.enabled;
+      if (isSwitchedOn && (stage.activeId === id || !deps.overrides.noWarmup)) deps.sleep.wake(id);
+      else applyToView(next, previous);
+    },
+    /** The features have let go of the service when it answers; its data can then be deleted. */
+    async instanceRemoved(id: string): Promise<void> {
+      hookRecovery.clear(id);
+      await deps.hooks.instanceRemoved(id);
+    },
+  });
+}

@@ -1,0 +1,238 @@
+// Puts a service to sleep by itself, but never at the cost of somebody's work: the page may object, its sign-in has to
+// survive, and any sign of use on the way ends the attempt.
+import { errName } from '../../../../shared/base/error-name';
+import type { CancelTimer } from '../../../base/timing/timers';
+import type { SnapshotProblem } from '../../sessions/page-session-rules';
+import type { ViewLife } from '../life/view-life';
+import type { ViewWaiters } from '../life/view-waiters';
+import type { SleepDuties } from '../manager-duties';
+import type { ServiceView } from '../service-view';
+import { isContentBlocked, isCurrent, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { PageCapture } from './page-capture';
+import type { RememberedPages } from './remembered-pages';
+import { objectsToClose } from './unload-check';
+
+const ATTEMPT_TIMEOUT_MS = 10_000;
+/** After a page objected or did not answer. */
+const BLOCK_MS = 10 * 60_000;
+
+export type AutoSleepReason = 'idle' | 'memory';
+type HoldCause = 'probe' | 'probe_failed' | 'session' | 'prompt';
+type Attempt = {
+  readonly why: AutoSleepReason;
+  readonly startedAt: number;
+  /** "late": the page is slow to close, and others may use it until it does. */
+  phase: 'probe' | 'close' | 'late';
+  cancelTimeout: CancelTimer;
+  capture: PageCapture | null;
+};
+
+export type SleepAttempts = ReturnType<typeof createSleepAttempts>;
+export type SleepAttemptsDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'close'>;
+  waiters: Pick<ViewWaiters, 'resolve'>;
+  pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
+  /** Automation, a remote viewer or a feature needs the page. */
+  isHeld: (view: ServiceView) => boolean;
+  /** The view is closed, and its service asleep from now on. */
+  onAsleep: (serviceId: string, why: AutoSleepReason) => void;
+};
+
+/** The last sign of the person at the computer. */
+export const localInputAt = ({ input }: ServiceView): number | null => {
+  const times = [input.gestureAt, input.localAt].filter((at) => at !== null);
+  return times.length > 0 ? Math.max(...times) : null;
+};
+
+export function createSleepAttempts(deps: SleepAttemptsDeps) {
+  const { stage, life, pages, runtime, log, now } = deps;
+  const attempts = new WeakMap<ServiceView, Attempt>();
+  /** Not before then; infinite when the page asked its user whether to leave. */
+  const blockedUntil = new WeakMap<ServiceView, number>();
+  const closedForSleep = new WeakSet<ServiceView>();
+
+  const isBlocked = (view: ServiceView) => (blockedUntil.get(view) ?? 0) > now();
+  const isRunning = (view: ServiceView, attempt: Attempt) =>
+    attempts.get(view) === attempt && isCurrent(stage, view) && !view.page.isDestroyed;
+
+  function isUsedSince(view: ServiceView, since: number): boolean {
+    const { page, popups } = view;
+    return (
+      stage.activeId === view.id ||
+      deps.isHeld(view) ||
+      page.isAudible ||
+      popups.size > 0 ||
+      page.isLoadingMainFrame ||
+      view.lastActivityAt > since ||
+      (localInputAt(view) ?? 0) > since
+    );
+  }
+
+  function end(view: ServiceView) {
+    const attempt = attempts.get(view);
+    if (!attempt) return;
+    attempts.delete(view);
+    attempt.cancelTimeout();
+    deps.waiters.resolve(view);
+  }
+
+  function hold(view: ServiceView, cause: HoldCause) {
+    const { id } = view;
+    blockedUntil.set(view, cause === 'prompt' ? Number.POSITIVE_INFINITY : now() + BLOCK_MS);
+    log.info('tidur otomatis ditahan halaman', { id, why: attempts.get(view)?.why, cause });
+    end(view);
+  }
+
+  function holdForSession(view: ServiceView, problem: SnapshotProblem) {
+    deps.onSessionEvent({ kind: 'sleep_held', svc: view.id, reason: problem });
+    hold(view, 'session');
+  }
+
+  /** Whether somebody began to use the service; the attempt is over then. */
+  function givesWay(view: ServiceView, { why, startedAt }: Attempt): boolean {
+    if (!isUsedSince(view, startedAt)) return false;
+    log.debug('percobaan tidur dibatalkan: layanan dipakai lagi', { id: view.id, why });
+    end(view);
+    return true;
+  }
+
+  function timedOut(view: ServiceView, attempt: Attempt) {
+    const { why, phase } = attempt;
+    blockedUntil.set(view, now() + BLOCK_MS);
+    log.info('percobaan tidur otomatis dibatalkan: halaman tidak menjawab', { id: view.id, why, phase });
+    if (phase === 'probe') {
+      end(view);
+      return;
+    }
+    attempt.phase = 'late';
+    deps.waiters.resolve(view);
+  }
+
+  function complete(view: ServiceView, { why, capture, cancelTimeout }: Attempt) {
+    attempts.delete(view);
+    cancelTimeout();
+    if (capture) pages.commit(view, capture);
+    closedForSleep.add(view);
+    life.close(view, 'hibernate');
+    deps.onAsleep(view.id, why);
+  }
+
+  function closePage(view: ServiceView, attempt: Attempt) {
+    const { id } = view;
+    const { why } = attempt;
+    if (!attempt.capture) pages.rememberAddress(view);
+    if (isContentBlocked(stage, id)) {
+      // Nobody could see the question that the page may ask, and the page has just been asked without one.
+      log.debug('percobaan tidur: isi layanan tertutup gerbang, ditutup tanpa beforeunload asli', { id });
+      complete(view, attempt);
+      return;
+    }
+    attempt.phase = 'close';
+    try {
+      view.page.close({ askPage: true }); // goes on in `pageDestroyed` or `pageObjects`
+    } catch (error) {
+      log.warn('percobaan tidur gagal dijalankan', { id, why, err: error });
+      end(view);
+    }
+  }
+
+  /** Null: the attempt is over. */
+  async function captureFor(view: ServiceView, attempt: Attempt): Promise<PageCapture | null> {
+    const { id } = view;
+    let capture: PageCapture | null = null;
+    try {
+      capture = await pages.capture(view);
+    } catch (error) {
+      log.debug('keadaan sesi gagal ditangkap sebelum tidur', { id, errName: errName(error) });
+    }
+    if (!isRunning(view, attempt)) return null;
+    const problem = capture ? capture.problem : 'capture_failed';
+    // Without a sign-in there is none to lose.
+    if (problem && (!capture || runtime.get(id)?.loggedIn !== false)) {
+      holdForSession(view, problem);
+      return null;
+    }
+    return givesWay(view, attempt) ? null : capture;
+  }
+
+  async function run(view: ServiceView, attempt: Attempt) {
+    const { id, page } = view;
+    if (page.isCrashed || view.hasFailed) {
+      closePage(view, attempt);
+      return;
+    }
+    const answer = await objectsToClose(page).catch((error: unknown) => {
+      log.debug('uji kering beforeunload gagal', { id, err: error });
+      return 'failed' as const;
+    });
+    if (!isRunning(view, attempt)) return;
+    if (answer !== false) {
+      hold(view, answer === 'failed' ? 'probe_failed' : 'probe');
+      return;
+    }
+    if (givesWay(view, attempt)) return;
+    if (pages.isCapturable(view)) {
+      attempt.capture = await captureFor(view, attempt);
+      if (!attempt.capture) return;
+    }
+    closePage(view, attempt);
+  }
+
+  const duties: SleepDuties = {
+    documentCommitted: end,
+    pageObjects(view) {
+      const phase = attempts.get(view)?.phase;
+      if (phase !== 'close' && phase !== 'late') return false;
+      hold(view, 'prompt');
+      return true;
+    },
+    processGone(view) {
+      if (attempts.get(view)?.phase === 'probe') end(view);
+    },
+    pageDestroyed(view) {
+      const attempt = attempts.get(view);
+      if (!attempt) return false;
+      if (attempt.phase === 'probe') {
+        end(view);
+        return false;
+      }
+      complete(view, attempt);
+      return true;
+    },
+    isClosingPage: (view) => attempts.get(view)?.phase === 'close',
+  };
+
+  return Object.freeze({
+    ...duties,
+    /** False when the service is in use, or its page objected a short while ago. */
+    start(view: ServiceView, why: AutoSleepReason): boolean {
+      const { id } = view;
+      const startedAt = now();
+      if (view.isClosing || view.page.isDestroyed || attempts.has(view) || isBlocked(view)) return false;
+      if (isUsedSince(view, startedAt)) return false;
+      const cancelTimeout = view.delays.after(ATTEMPT_TIMEOUT_MS, () => timedOut(view, attempt));
+      const attempt: Attempt = { why, startedAt, phase: 'probe', cancelTimeout, capture: null };
+      attempts.set(view, attempt);
+      log.debug('mencoba menidurkan layanan', { id, why });
+      run(view, attempt).catch((error) => {
+        log.warn('percobaan tidur gagal dijalankan', { id, why, err: error });
+        if (attempts.get(view) === attempt) end(view);
+      });
+      return true;
+    },
+    /** An attempt is under way, or was refused a short while ago. */
+    isPending: (view: ServiceView) => attempts.has(view) || isBlocked(view),
+    /** The view was closed by an attempt, so whoever waits for the service may open it again. */
+    wasClosedForSleep: (view: ServiceView) => closedForSleep.has(view),
+    /** The view is closing for another reason. */
+    drop: (view: ServiceView) => void attempts.delete(view),
+    phaseOf: (view: ServiceView) => attempts.get(view)?.phase ?? null,
+    blockedUntil: (view: ServiceView) => blockedUntil.get(view) ?? 0,
+    /** Development builds: as if the block were older. */
+    ageBlock(view: ServiceView, ms: number) {
+      blockedUntil.set(view, Math.max(0, (blockedUntil.get(view) ?? 0) - ms));
+    },
+  });
+}

@@ -1,0 +1,79 @@
+// Looks now and then for services that nobody uses, and puts them to sleep; one more while memory is short.
+import { resolveSleepConfig } from '../../../../shared/services/auto-sleep';
+import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
+import type { CancelTimer } from '../../../base/timing/timers';
+import type { BackgroundThrottling } from '../focus/background-throttling';
+import { createBlockOf } from '../gates/gate-sources';
+import type { LeaseTable } from '../leases/lease-table';
+import type { ServiceView } from '../service-view';
+import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from '../sleep/auto-sleep';
+import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
+import type { Stage } from '../stage';
+import type { ViewManagerDeps } from './manager-deps';
+import type { Sleep } from './sleep';
+import { localInputAt } from './sleep-attempts';
+
+export type SleepSweepDeps = Pick<
+  ViewManagerDeps,
+  'settings' | 'registry' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
+> & {
+  stage: Stage;
+  sleep: Pick<Sleep, 'put' | 'isHeld' | 'isPending'>;
+  leases: Pick<LeaseTable, 'prune'>;
+  throttling: Pick<BackgroundThrottling, 'update'>;
+  sampleMemory: () => MemorySample | null;
+};
+
+export function createSleepSweep(deps: SleepSweepDeps) {
+  const { stage, sleep, registry, overrides, log, now } = deps;
+  let stopTimer: CancelTimer = () => {};
+
+  const config = () => resolveSleepConfig(deps.settings.get(), overrides.hibernateMs);
+
+  function candidateOf(view: ServiceView): SleepCandidate {
+    const { id, page } = view;
+    const service = registry.get(id);
+    return {
+      id,
+      lifecycle: resolveLifecycle(service && deps.getDefinition(service.type)),
+      sleep: resolveSleepPolicy(service),
+      lastActivityAt: view.lastActivityAt,
+      isActive: stage.activeId === id,
+      isHeld: sleep.isHeld(view),
+      isAudible: page.isAudible,
+      isBusy: view.popups.size > 0 || sleep.isPending(view),
+      lastInputAt: localInputAt(view),
+      notBefore: view.prewarmedUntil,
+    };
+  }
+
+  function sweep() {
+    if (stage.isDisposed) return;
+    const at = now();
+    deps.leases.prune(at);
+    const open = () => [...stage.views.values()].filter((view) => !view.isClosing);
+    for (const { id } of open()) if (createBlockOf(stage.gates, id) === 'transfer') sleep.put(id, 'transfer');
+
+    const candidates = open().map(candidateOf);
+    const asleep = new Set(pickAutoSleep(candidates, at, config()).filter((id) => sleep.put(id, 'idle')));
+    const next = pickMemorySleep(
+      candidates.filter(({ id }) => !asleep.has(id)),
+      at,
+      config(),
+    );
+    if (next !== null && memoryPressure(deps.sampleMemory()) && sleep.put(next, 'memory')) {
+      log.info('penjaga memori mencoba menidurkan layanan', { id: next });
+    }
+    deps.throttling.update();
+  }
+
+  return Object.freeze({
+    sweep,
+    /** Also after the delays have changed. */
+    start() {
+      stopTimer();
+      if (!stage.isDisposed) stopTimer = deps.timers.every(sweepIntervalMs(config()), sweep);
+    },
+    stop: () => stopTimer(),
+  });
+}

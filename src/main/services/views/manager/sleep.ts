@@ -1,0 +1,142 @@
+// Puts services to sleep, which closes their pages and frees the memory, and wakes them.
+import { errName } from '../../../../shared/base/error-name';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import { createBlockOf } from '../gates/gate-sources';
+import type { Layout } from '../layout/layout';
+import type { ViewLife } from '../life/view-life';
+import type { LeaseDuties, RemoteDuties } from '../manager-duties';
+import type { ServiceView } from '../service-view';
+import { isCurrent, livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { RememberedPages } from './remembered-pages';
+import { type AutoSleepReason, createSleepAttempts, type SleepAttemptsDeps } from './sleep-attempts';
+
+/** "transfer": the service's session is on its way to another computer. */
+export type SleepReason = AutoSleepReason | 'manual' | 'transfer';
+
+export type Sleep = ReturnType<typeof createSleep>;
+export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
+  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  waiters: SleepAttemptsDeps['waiters'];
+  pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
+  leases: LeaseDuties;
+  remote: Pick<RemoteDuties, 'isWatched' | 'isControlled'>;
+};
+
+export function createSleep(deps: SleepDeps) {
+  const { stage, life, layout, pages, leases, remote, runtime, log, now } = deps;
+  const quietLog = createQuietLog(log, now);
+  /** Views that the user puts to sleep, while their state is being captured. */
+  const byHand = new Map<ServiceView, Promise<void>>();
+
+  const isHeld = (view: ServiceView) =>
+    view.automation !== null ||
+    leases.isLeased(view.id) ||
+    leases.isHeldAwake(view.id) ||
+    remote.isWatched(view.id) ||
+    remote.isControlled(view.id);
+
+  function markAsleep(id: string, why: SleepReason) {
+    runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
+    log.info('layanan dihibernasi', { id, why });
+    deps.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
+    if (stage.activeId !== id) return;
+    layout.wantFocusCheck();
+    layout.update();
+  }
+
+  function wake(id: string) {
+    if (stage.views.has(id)) return;
+    const view = life.getOrCreate(id);
+    if (!view || stage.activeId !== id) return;
+    view.isFocusPending = true;
+    layout.update();
+  }
+
+  const attempts = createSleepAttempts({
+    ...deps,
+    isHeld,
+    onAsleep(id, why) {
+      markAsleep(id, why);
+      // Somebody came to the service while its page was closing.
+      if (stage.activeId === id || remote.isWatched(id)) wake(id);
+    },
+  });
+
+  function closeForSleep(view: ServiceView, why: 'manual' | 'transfer') {
+    life.close(view, why === 'transfer' ? 'transfer' : 'hibernate');
+    markAsleep(view.id, why);
+  }
+
+  const isBlocked = ({ id }: ServiceView) => leases.isLeased(id) || remote.isWatched(id);
+
+  async function sleepByHand(view: ServiceView) {
+    const { id } = view;
+    const capture = await pages.capture(view).catch((error: unknown) => {
+      quietLog.debug(`manual:${id}`, 'keadaan sesi gagal ditangkap sebelum tidur manual', {
+        id,
+        errName: errName(error),
+      });
+      return null;
+    });
+    byHand.delete(view);
+    if (!isCurrent(stage, view)) return;
+    if (isBlocked(view)) {
+      log.info('tidur manual ditunda: view mulai dipakai', { id });
+      return;
+    }
+    if (capture) pages.commit(view, capture);
+    else pages.rememberAddress(view);
+    closeForSleep(view, 'manual');
+  }
+
+  /** Whether the service sleeps, or is about to. */
+  function put(id: string, why: SleepReason): boolean {
+    const view = livingView(stage, id);
+    if (!view) return false;
+    if (leases.isLeased(id)) {
+      log.info('hibernasi ditunda: view sedang dipakai otomasi', { id, why });
+      return false;
+    }
+    if (remote.isWatched(id)) {
+      quietLog.debug(`watched:${id}`, 'hibernasi ditunda: view sedang dilihat dari jarak jauh', { id, why });
+      return false;
+    }
+    if (why === 'idle' || why === 'memory') return !byHand.has(view) && attempts.start(view, why);
+    if (why === 'manual' && pages.isCapturable(view) && createBlockOf(stage.gates, id) !== 'transfer') {
+      if (byHand.has(view)) return true;
+      const work = sleepByHand(view).catch((error) => log.warn('tidur manual gagal', { id, errName: errName(error) }));
+      byHand.set(view, work);
+      return true;
+    }
+    if (why === 'manual') pages.rememberAddress(view);
+    closeForSleep(view, why);
+    return true;
+  }
+
+  return Object.freeze({
+    put,
+    attempts,
+    isHeld,
+    /** Nothing may put the view to sleep by itself now. */
+    isPending: (view: ServiceView) =>
+      attempts.isPending(view) || byHand.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
+
+    /** What the user asks for. It does not ask the page; settles when the service sleeps, or cannot. */
+    async hibernate(id: string): Promise<void> {
+      const view = livingView(stage, id);
+      put(id, 'manual');
+      if (view) await byHand.get(view);
+    },
+    /** Opens the service's view when it has none. */
+    wake,
+    /** Why the service may not be woken now. */
+    wakeBlock: (id: string) => createBlockOf(stage.gates, id),
+    /** After automation or a viewer let go of the service. */
+    yieldToTransfer(id: string) {
+      if (livingView(stage, id) && createBlockOf(stage.gates, id) === 'transfer') put(id, 'transfer');
+    },
+  });
+}

@@ -1,0 +1,64 @@
+// Finds out whether a page would object to being closed, such as one with an unsent message, without closing it.
+import type { Page } from '../../../../host/api';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import type { ServiceView } from '../service-view';
+import type { Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const ALL_PAGES_BUDGET_MS = 12_000;
+
+/** Asks the handlers of one frame. Only the browser's own kind of event takes an answer by `return`. */
+const ASK_SCRIPT = `(() => {
+  try {
+    const event = document.createEvent('BeforeUnloadEvent');
+    event.initEvent('beforeunload', false, true);
+    window.dispatchEvent(event);
+    return event.defaultPrevented || event.returnValue !== '';
+  } catch {
+    return true;
+  }
+})()`;
+
+/** Fails when the page itself cannot be asked; a frame that cannot be asked does not object. */
+export async function objectsToClose({ mainFrame }: Page): Promise<boolean> {
+  if (!mainFrame) throw new Error('halaman tidak punya dokumen');
+  const answers = await Promise.all([
+    mainFrame.run(ASK_SCRIPT),
+    ...mainFrame.framesBelow.map((frame) => frame.run(ASK_SCRIPT).catch(() => false)),
+  ]);
+  return answers.includes(true);
+}
+
+export function createUnloadCheck({ stage, timers }: { stage: Stage } & Pick<ViewsDeps, 'timers'>) {
+  /** Most likely to object again, so it is asked first. */
+  let lastObjector: string | null = null;
+
+  const isLive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
+  const isBusy = ({ popups, dialogPages }: ServiceView) => popups.size > 0 || dialogPages.size > 0;
+
+  async function objects({ page, hasFailed }: ServiceView, leftMs: number): Promise<boolean> {
+    if (page.isCrashed || hasFailed) return false;
+    if (leftMs <= 0) return true;
+    return withTimeLimit(timers, leftMs, objectsToClose(page), () => true).catch(() => true);
+  }
+
+  return {
+    /** Whether closing the application now could cost somebody their work. In doubt it could. */
+    async anyPageHoldsUnload(): Promise<boolean> {
+      const live = [...stage.views.values()].filter(isLive);
+      if (live.some(isBusy)) return true;
+      const deadline = timers.now() + ALL_PAGES_BUDGET_MS;
+      live.sort((a, b) => Number(b.id === lastObjector) - Number(a.id === lastObjector));
+      for (const view of live) {
+        if (!isLive(view)) continue;
+        if (isBusy(view)) return true;
+        if (await objects(view, deadline - timers.now())) {
+          lastObjector = view.id;
+          return true;
+        }
+      }
+      lastObjector = null;
+      return false;
+    },
+  };
+}

@@ -1,0 +1,111 @@
+// What the user does to a single service's page: load it again, go back, go home, zoom.
+import { errName } from '../../../../shared/base/error-name';
+import type { SwitchHold } from '../layout/switch-hold';
+import type { PageZoom } from '../life/page-zoom';
+import type { HookRecovery } from '../recovery/hook-recovery';
+import type { ServiceAddresses } from '../service-addresses';
+import type { ServiceView } from '../service-view';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { HangWatchdog } from '../watchdog/hang-watchdog';
+import type { RememberedPages } from './remembered-pages';
+import type { Sleep } from './sleep';
+
+export type UpkeepDeps = Pick<
+  ViewsDeps,
+  'host' | 'registry' | 'runtime' | 'keys' | 'viewBackground' | 'log' | 'now'
+> & {
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'homeOf'>;
+  switchHold: Pick<SwitchHold, 'set'>;
+  hookRecovery: Pick<HookRecovery, 'clear'>;
+  watchdog: Pick<HangWatchdog, 'isSuspect' | 'endHungPage'>;
+  zoom: Pick<PageZoom, 'step'>;
+  pages: Pick<RememberedPages, 'forgetAddress'>;
+  sleep: Pick<Sleep, 'wake'>;
+};
+
+export function createUpkeep(deps: UpkeepDeps) {
+  const { stage, registry, runtime, watchdog, log, now } = deps;
+  const all = () => [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
+
+  function reloadPage(view: ServiceView) {
+    const { id } = view;
+    view.crashes.reset();
+    view.networkRetries = 0;
+    view.lastActivityAt = now();
+    view.retries.cancelAll();
+    if (!view.hasStartedLoading) return; // the first load is on its way
+    const isHung = runtime.get(id)?.error?.kind === 'unresponsive' || watchdog.isSuspect(id);
+    // A page that hangs would not even notice; the end of its process brings it back.
+    if (!isHung || !watchdog.endHungPage(view, 'user')) view.page.reload();
+  }
+
+  return Object.freeze({
+    reload(id: string) {
+      if (stage.heldId === id) deps.switchHold.set(id); // the time for the animated switch starts anew
+      const view = livingView(stage, id);
+      if (view) {
+        reloadPage(view);
+        return;
+      }
+      deps.hookRecovery.clear(id);
+      deps.sleep.wake(id);
+    },
+    goBack(id: string) {
+      const page = livingView(stage, id)?.page;
+      if (page?.canGoBack) page.goBack();
+    },
+    goForward(id: string) {
+      const page = livingView(stage, id)?.page;
+      if (page?.canGoForward) page.goForward();
+    },
+    goHome(id: string) {
+      const service = registry.get(id);
+      const view = livingView(stage, id);
+      if (!service) return;
+      if (!view) {
+        deps.pages.forgetAddress(id);
+        deps.sleep.wake(id);
+        return;
+      }
+      view.lastActivityAt = now();
+      if (!view.hasStartedLoading) return;
+      view.page.load(deps.addresses.homeOf(service)).catch((error: unknown) => {
+        log.debug('beranda layanan gagal dimuat', { id, errName: errName(error) }); // the page's events tell the user
+      });
+    },
+    /** The new factor; null: there is no such service. */
+    zoom: deps.zoom.step,
+
+    /** The service is in use: it must not fall asleep soon. */
+    touch(id: string) {
+      const view = livingView(stage, id);
+      if (view) view.lastActivityAt = now();
+    },
+    /** Development builds only. */
+    openDevTools(id: string) {
+      if (!deps.host.app.isPackaged) livingView(stage, id)?.page.openDeveloperTools();
+    },
+    sendToService(id: string, name: string, payload: unknown) {
+      livingView(stage, id)?.page.send(name, payload);
+    },
+
+    /** After the theme has changed. */
+    applyTheme() {
+      const colour = deps.viewBackground();
+      for (const { view, popups } of all()) {
+        view.setBackground(colour);
+        for (const { window } of popups) if (!window.isDestroyed) window.setBackground(colour);
+      }
+    },
+    /** After the application's own keys have changed. */
+    applyKeyRules() {
+      for (const { page } of all()) page.setKeyRules(deps.keys.rules());
+    },
+    /** The application is about to end. */
+    hidePopups() {
+      for (const { popups } of all()) for (const { window } of popups) if (!window.isDestroyed) window.hide();
+    },
+  });
+}

@@ -1,0 +1,250 @@
+// The one owner of the service views. Everything else reaches the services' pages through it.
+//
+// The core makes it before there is a window, hands in the gate sources, and attaches the main window. Each group of
+// operations has a file of its own; this one only connects them.
+import type { Settings } from '../../../../shared/app/settings';
+import { createServiceViews } from '../create-service-views';
+import { createHoldTable } from '../leases/hold-table';
+import { createLeaseTable } from '../leases/lease-table';
+import type { ManagerDuties } from '../manager-duties';
+import type { MemorySample } from '../sleep/memory-pressure';
+import { createActivation } from './activation';
+import { createAppLock } from './app-lock';
+import { createAutomation } from './automation';
+import { createAwakeHolds } from './awake-holds';
+import { createBackgroundWakes } from './background-wakes';
+import { createCaptureViolation } from './capture-violation';
+import { createDataClearing } from './data-clearing';
+import { createFindInPage } from './find-in-page';
+import { createGates } from './gates';
+import { createLiveHolds } from './live-holds';
+import type { ViewManagerDeps } from './manager-deps';
+import { createMemorySampler } from './memory-sampler';
+import { createNotificationClicks } from './notification-clicks';
+import { createOverlay } from './overlay';
+import { createPageChecks } from './page-checks';
+import { createPageGates } from './page-gates';
+import { createPanel } from './panel';
+import { createPictures } from './pictures';
+import { createProcessFacts } from './process-facts';
+import { createProxyRetry } from './proxy-retry';
+import { createRememberedPages } from './remembered-pages';
+import { createRemoteControl } from './remote-control';
+import { createServiceChanges } from './service-changes';
+import { createSleep } from './sleep';
+import { createSleepSweep } from './sleep-sweep';
+import { createSwitchPictures } from './switch-pictures';
+import { createTestHooks } from './test-hooks';
+import { createUnloadCheck } from './unload-check';
+import { createUpkeep } from './upkeep';
+import { createViewFacts } from './view-facts';
+
+export type ViewManager = ReturnType<typeof createViewManager>;
+
+export function createViewManager(all: ViewManagerDeps) {
+  const { settings, now, overrides } = all;
+  const leaseTable = createLeaseTable();
+  const awakeTable = createHoldTable();
+  const leases = {
+    isLeased: (id: string) => leaseTable.isHeld(id, now()),
+    isHeldAwake: awakeTable.isHeld,
+  };
+
+  // The views call these once they live; by then all that follows below exists.
+  const remote: ManagerDuties['remote'] = {
+    isWatched: (id) => liveHolds.isWatched(id),
+    isAnyWatched: () => liveHolds.isAnyWatched(),
+    isControlled: (id) => remoteControl.isControlled(id),
+    notice: (id, kind) => remoteControl.notice(id, kind),
+    offerUrl: (id, address, kind) => remoteControl.offerUrl(id, address, kind),
+    viewCreated: (view) => remoteControl.viewCreated(view),
+    documentReady: (view) => remoteControl.documentReady(view),
+  };
+  const duties: ManagerDuties = {
+    leases,
+    remote,
+    sleep: {
+      documentCommitted: (view) => sleep.attempts.documentCommitted(view),
+      pageObjects: (view) => sleep.attempts.pageObjects(view),
+      processGone: (view) => sleep.attempts.processGone(view),
+      pageDestroyed: (view) => sleep.attempts.pageDestroyed(view),
+      isClosingPage: (view) => sleep.attempts.isClosingPage(view),
+    },
+    sessions: {
+      takeAddress: (...facts) => pages.takeAddress(...facts),
+      rememberAddress: (view) => pages.rememberAddress(view),
+      drop: (id) => pages.drop(id),
+    },
+    viewClosing(view) {
+      sleep.attempts.drop(view);
+      find.endIn(view);
+      remoteControl.viewClosing(view);
+    },
+    findResult: (view, result) => find.received(view, result),
+    applyGates: (view) => pageGates.apply(view),
+  };
+
+  const views = createServiceViews({ ...all, duties, syncsAllPages: overrides.pageVisibility });
+  const { stage, layout, throttling, pageVisibility, dialogs, switchHold, hookRecovery, sessions } = views;
+  const deps = { ...all, ...views, remote, leases };
+
+  const find = createFindInPage(deps);
+  const pages = createRememberedPages(deps);
+  const sleep = createSleep({ ...deps, pages });
+  const liveHolds = createLiveHolds({ ...deps, sleep });
+  const remoteControl = createRemoteControl({
+    ...deps,
+    onChange() {
+      pageVisibility.update();
+      throttling.update();
+    },
+  });
+
+  const measureMemory = createMemorySampler({ ...deps, app: all.host.app });
+  let testMemory: MemorySample | null | undefined;
+  const sampleMemory = () => (testMemory === undefined ? measureMemory() : testMemory);
+  const sweep = createSleepSweep({ ...deps, sleep, leases: leaseTable, sampleMemory });
+  const wakes = createBackgroundWakes({ ...deps, leases: leaseTable, sampleMemory });
+
+  const pageGates = createPageGates(deps);
+  const gates = createGates({ ...deps, leases: leaseTable, sleep, find, pageGates, openLater: wakes.openLater });
+  const pictures = createPictures(deps);
+  const overlay = createOverlay({ ...deps, pictures });
+  const switchPictures = createSwitchPictures({ ...deps, pictures });
+  const { forget: forgetSwitch, ...switches } = switchPictures;
+  const appLock = createAppLock({ ...deps, find, gates, pageGates, pictures, forgetSwitch });
+
+  const { clearActive, ...activation } = createActivation({
+    ...deps,
+    find,
+    forgetSwitch,
+    sightChanged() {
+      pageVisibility.update();
+      throttling.update();
+      dialogs.recheck();
+    },
+    onAttached: sweep.start,
+  });
+  const clicks = createNotificationClicks(deps);
+  const automation = createAutomation({
+    ...deps,
+    leases: leaseTable,
+    sleep,
+    onReleased: clicks.deliverWaiting,
+  });
+  const changes = createServiceChanges({
+    ...deps,
+    pages,
+    sleep,
+    clearActive,
+    clearLeases: leaseTable.clear,
+    forget(id) {
+      liveHolds.forget(id);
+      awakeTable.clear(id);
+      remoteControl.end(id);
+      wakes.forget(id);
+      hookRecovery.clear(id);
+      views.clientHints.forget(id);
+      sessions.forget(id);
+    },
+  });
+  const facts = createProcessFacts({
+    ...deps,
+    leases: leaseTable,
+    awakeHolds: awakeTable,
+    liveHolds,
+    attempts: sleep.attempts,
+  });
+
+  const stopFollowingSettings = settings.onChange((next, previous) => {
+    const hasChanged = (part: keyof Settings) => JSON.stringify(next[part]) !== JSON.stringify(previous[part]);
+    if (hasChanged('spellcheck')) views.spellCheck.applyAll();
+    if (hasChanged('lock')) pageGates.applyAllSounds();
+    if (hasChanged('hibernation') || hasChanged('services')) sweep.start();
+  });
+
+  return Object.freeze({
+    ...activation,
+    ...appLock,
+    ...automation,
+    ...changes,
+    ...facts,
+    ...overlay,
+    ...switches,
+    ...createPanel({ ...deps, find }),
+    ...createPageChecks({ ...deps, overlay }),
+    ...createUnloadCheck(deps),
+    ...createUpkeep({ ...deps, pages, sleep }),
+    find: find.find,
+    stopFind: find.stopFind,
+    deliverNotificationClick: clicks.deliverNotificationClick,
+
+    // Gates.
+    setGateSources: gates.setSources,
+    refreshGates: gates.refresh,
+    onGatesChange: gates.onChange,
+    /** As they are now, for features that show a service elsewhere. */
+    gateSources: () => stage.gates,
+
+    // Sleep.
+    hibernate: sleep.hibernate,
+    wake: sleep.wake,
+    wakeBlock: sleep.wakeBlock,
+    prewarm: wakes.prewarm,
+    holdAwake: createAwakeHolds({ ...deps, holds: awakeTable }),
+
+    // What pages keep over their sleep and over a restart.
+    takeSessionRestore: pages.takeSessionRestore,
+    exportPendingSessions: pages.exportPendingSessions,
+    importPendingSessions: pages.importPendingSessions,
+    dropPendingSession: pages.drop,
+    prunePendingSessions: pages.prunePendingSessions,
+    liveSessionViews: pages.liveSessionViews,
+    collectLiveSessions: pages.collectLiveSessions,
+    clearData: createDataClearing({ ...deps, pages, sleep }),
+
+    // Remote viewers.
+    holdLive: liveHolds.holdLive,
+    setRemoteControl: remoteControl.setRemoteControl,
+    injectRemote: remoteControl.injectRemote,
+    ...createViewFacts(deps),
+
+    // Screen sharing.
+    noteDisplayHint: views.captures.noteAudioHint,
+    displayCaptureContext: views.captureContext,
+    violation: createCaptureViolation({ ...deps, app: all.host.app }),
+
+    // Recovery.
+    retryNetworkErrorsNow: views.recovery.retryAllSoon,
+    retryProxyErrorsNow: createProxyRetry(deps),
+
+    // Page visibility.
+    pageVisibility: pageVisibility.of,
+    onPageVisibilityChange: pageVisibility.onChange,
+
+    // Storage sessions; a service keeps its own until it is removed.
+    sessionOf: sessions.of,
+    sessions: sessions.all,
+    muxFor: sessions.muxOf,
+
+    /** Null outside end-to-end tests. */
+    testHooks: overrides.e2e
+      ? createTestHooks({ ...deps, sleep, sweep: sweep.sweep, setMemory: (sample) => void (testMemory = sample) })
+      : null,
+
+    /** The views go with their window; nothing else happens to them any more. */
+    dispose() {
+      switchHold.set(null);
+      stage.isDisposed = true;
+      dialogs.recheck();
+      stopFollowingSettings();
+      sweep.stop();
+      wakes.stop();
+      layout.stop();
+      hookRecovery.clearAll();
+      for (const view of stage.views.values()) view.delays.cancelAll();
+      pages.clear();
+      views.teamPanel.detach('owner', false);
+    },
+  });
+}

@@ -1,0 +1,118 @@
+// Answers the permission questions of one service's pages.
+import type { PermissionQuestion } from '../../../../host/api';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import type { FullscreenFacts } from '../capture/capture-decisions';
+import type { CaptureRequests } from '../capture/capture-requests';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceAddresses } from '../service-addresses';
+import { isContentBlocked, ownerOf, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import {
+  decidePermissionCheck,
+  decidePermissionRequest,
+  type PermissionFacts,
+  resolveRequester,
+} from './permission-decisions';
+
+export type PermissionHandlers = ReturnType<typeof createPermissionHandlers>;
+export type PermissionHandlersDeps = Pick<
+  ViewsDeps,
+  'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'log' | 'now'
+> & {
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'hostsById'>;
+  remote: Pick<ManagerDuties['remote'], 'isControlled'>;
+  captures: Pick<CaptureRequests, 'request' | 'check'>;
+  fullscreenFacts: (
+    serviceId: string,
+    page: PermissionQuestion['page'],
+    requestingUrl: string,
+  ) => FullscreenFacts | null;
+  /** A page may enter fullscreen now. */
+  onFullscreenGranted: (page: NonNullable<PermissionQuestion['page']>) => void;
+};
+
+export function createPermissionHandlers(deps: PermissionHandlersDeps) {
+  const { stage, registry, getDefinition, permissions, askMedia, addresses, remote, captures, log, now } = deps;
+  const quietLog = createQuietLog(log, now);
+
+  function factsOf(id: string, question: PermissionQuestion): PermissionFacts | null {
+    const service = registry.get(id);
+    const definition = service && getDefinition(service.type);
+    if (!definition) return null;
+    const { page, permission, requestingUrl, mediaKinds, isMainFrame, embeddingOrigin } = question;
+    return {
+      permission,
+      requestingUrl,
+      mediaKinds,
+      catalogPermissions: definition.permissions,
+      granted: permissions.granted(id),
+      denied: permissions.denied(id),
+      allowedHosts: addresses.hostsById(id),
+      isContentBlocked: isContentBlocked(stage, id),
+      isRemoteControlled: remote.isControlled(id),
+      requester: resolveRequester({
+        ownerKind: ownerOf(stage, page)?.kind ?? null,
+        hasPage: page !== null,
+        isMainFrame,
+        embeddingOrigin,
+      }),
+      fullscreen: permission === 'fullscreen' ? deps.fullscreenFacts(id, page, requestingUrl) : null,
+    };
+  }
+
+  async function decide(id: string, question: PermissionQuestion): Promise<boolean> {
+    const { permission, mediaKinds, page } = question;
+    const facts = factsOf(id, question);
+    if (!facts) return false;
+    if (permission === 'media' && mediaKinds.length === 0) return captures.request(id, question);
+    const verdict = decidePermissionRequest(facts);
+    if (verdict === 'deny') {
+      quietLog.debug(`${id}:${permission}`, 'izin web ditolak', { id, permission });
+      return false;
+    }
+    if (verdict === 'ask') {
+      const service = registry.get(id);
+      const isStillWanted = () => !!registry.get(id) && !isContentBlocked(stage, id) && !remote.isControlled(id);
+      return !!service && (await askMedia(service, mediaKinds, isStillWanted));
+    }
+    if (permission === 'fullscreen' && page) deps.onFullscreenGranted(page);
+    return true;
+  }
+
+  return Object.freeze({
+    async request(id: string, question: PermissionQuestion): Promise<boolean> {
+      const { page, mediaKinds, isMainFrame } = question;
+      try {
+        const isAllowed = await decide(id, question);
+        if (isAllowed && page && mediaKinds.length > 0 && !isMainFrame) {
+          deps.mediaUsage.noteFrame(id, page, mediaKinds);
+        }
+        return isAllowed;
+      } catch (error) {
+        log.error('penangan izin layanan gagal; ditolak', { id, permission: question.permission, err: error });
+        return false;
+      }
+    },
+
+    check(id: string, question: PermissionQuestion): boolean {
+      try {
+        if (question.permission === 'display-capture') return captures.check(id, question);
+        const facts = factsOf(id, question);
+        return facts !== null && decidePermissionCheck(facts);
+      } catch (error) {
+        quietLog.debug(id, 'pemeriksaan izin layanan gagal; ditolak', { id, err: error });
+        return false;
+      }
+    },
+
+    /** What a page's script asks before it lets the page request fullscreen. */
+    mayEnterFullscreen(page: NonNullable<PermissionQuestion['page']>, requestingUrl: string): boolean {
+      const owner = ownerOf(stage, page);
+      if (!owner) return false;
+      const question = { page, permission: 'fullscreen', mediaKinds: [], requestingUrl, isMainFrame: true };
+      const facts = factsOf(owner.view.id, question);
+      return facts !== null && decidePermissionRequest(facts) === 'allow';
+    },
+  });
+}

@@ -1,0 +1,93 @@
+// The menu that a right click opens in a service's page or popup, and what its entries do.
+import type { ContextMenuFacts, Page, Point, Window } from '../../../../host/api';
+import { safeOrigin } from '../../../base/addresses/address-policy';
+import { type TextKey, t } from '../../../base/texts/texts';
+import { contextDownloadAllowed } from '../../catalog/context-download';
+import { isRemoteNewest } from '../events/activation';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceView } from '../service-view';
+import type { ContextMenuActions, ViewsDeps } from '../views-deps';
+
+/** A menu that opens so soon after a remote viewer's click is the viewer's; nobody here could use it. */
+const REMOTE_MENU_MS = 500;
+const TOP_LEFT: Point = { x: 0, y: 0 };
+
+export type ContextMenu = ReturnType<typeof createContextMenu>;
+export type ContextMenuDeps = Pick<
+  ViewsDeps,
+  'host' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
+> & { remote: Pick<ManagerDuties['remote'], 'isControlled' | 'notice'> };
+
+export function createContextMenu(deps: ContextMenuDeps) {
+  const { host, lang, log, now, remote } = deps;
+
+  function actionsOf(page: Page, serviceId: string): ContextMenuActions {
+    const say = (key: TextKey) => deps.notifyUser({ kind: 'info', message: t(lang(), key) });
+    const actions: ContextMenuActions = {
+      copyImageAt(x, y) {
+        page.copyImageAt({ x, y });
+        say('toast.copied');
+      },
+      downloadUrl(address) {
+        if (!contextDownloadAllowed(address, page.url)) {
+          log.warn('unduhan dari menu konteks ditolak', { origin: safeOrigin(address) });
+          return;
+        }
+        page.download(address);
+        say('toast.imageSaving');
+      },
+      copyText(text) {
+        host.clipboard.writeText(text);
+        say('toast.copied');
+      },
+      undo: () => page.edit('undo'),
+      redo: () => page.edit('redo'),
+      cut: () => page.edit('cut'),
+      copy: () => page.edit('copy'),
+      paste: () => page.edit('paste'),
+      selectAll: () => page.edit('selectAll'),
+      replaceMisspelling: (word) => page.replaceMisspelling(word),
+      addToDictionary: (word) => page.session.addWord(word),
+      copyLink: (address) => host.clipboard.writeText(address),
+      openLink: (address) => deps.openExternal(address, serviceId),
+      inspect: (x, y) => page.inspectAt({ x, y }),
+    };
+    return actions;
+  }
+
+  /** The page may close while its menu is open. */
+  function whileAlive(page: Page, actions: ContextMenuActions): ContextMenuActions {
+    const guarded = Object.entries(actions).map(([name, run]) => [
+      name,
+      (...args: never[]) => {
+        if (!page.isDestroyed) (run as (...args: never[]) => void)(...args);
+      },
+    ]);
+    return Object.fromEntries(guarded);
+  }
+
+  /** `origin`: where the page begins in its window. */
+  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts, origin: Point = TOP_LEFT) {
+    const options = { lang: lang(), allowInspect: !host.app.isPackaged, allowLinks: true };
+    const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
+    if (entries.length === 0) return;
+    const at = { x: origin.x + facts.x * page.zoom, y: origin.y + facts.y * page.zoom };
+    host.createMenu(entries).popup(window, at);
+  }
+
+  const isRemoteMenu = ({ id, input }: ServiceView) =>
+    remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.localAt, now(), REMOTE_MENU_MS);
+
+  return Object.freeze({
+    followView(view: ServiceView, mainWindow: () => Window | null) {
+      view.page.onContextMenu((facts) => {
+        const window = mainWindow();
+        if (isRemoteMenu(view)) remote.notice(view.id, 'context_menu_blocked');
+        else if (window) open(view.page, window, view.id, facts, view.view.bounds);
+      });
+    },
+    followPopup(page: Page, window: Window, serviceId: string) {
+      page.onContextMenu((facts) => open(page, window, serviceId, facts));
+    },
+  });
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { createTestViews, testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+import { resolvePopupTitle, resolveWindowTarget } from './popup-decisions';
+
+async function setup() {
+  const host = createMemoryHost();
+  const made = createTestViews(host, { services: [testService('a'), testService('b')] });
+  const view = await made.open();
+  const site = host.drive.page(view.page);
+  const click = () => site.input('mouseDown');
+  return { host, ...made, view, site, click };
+}
+
+test('a click opens a popup in the service’s storage; the same call without one is refused and explained once', async () => {
+  const { site, click, view, toasts, window } = await setup();
+  expect(site.openWindow('https://chat.example/call')).toBeNull();
+  expect(site.openWindow('https://chat.example/call')).toBeNull();
+  expect(toasts).toHaveLength(1);
+  click();
+  const popup = site.openWindow('https://chat.example/call');
+  expect(popup?.page?.session).toBe(view.page.session);
+  expect([popup?.parent, popup?.page?.settings.firstScript]).toEqual([window, 'popup-page']);
+});
+
+test('refuses the sixth popup, and any popup of a hidden service', async () => {
+  const { site, click, view, toasts, views, open } = await setup();
+  click();
+  const popups = Array.from({ length: 6 }, () => site.openWindow('https://chat.example/'));
+  expect([popups.filter(Boolean).length, view.popups.size, toasts.length]).toEqual([5, 5, 0]);
+  popups[0]?.destroy();
+  await open('b');
+  views.layout.update();
+  click();
+  expect(site.openWindow('https://chat.example/')).toBeNull();
+});
+
+test('a popup that only leads to the browser uses its opener’s click once and closes', async () => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  click();
+  const popup = site.openWindow('about:blank')!;
+  await timers.advanceAsync(0);
+  const inner = host.drive.page(popup.page!);
+  await inner.navigate('https://news.example/');
+  await inner.navigate('https://ads.example/');
+  expect(openedOutside).toEqual(['https://news.example/']);
+  expect(popup.isDestroyed).toBe(true);
+});
+
+test('popups close with the service’s view', async () => {
+  const { site, click, view, views } = await setup();
+  click();
+  const popup = site.openWindow('https://chat.example/')!;
+  views.life.close(view, 'hibernate');
+  expect(popup.isDestroyed).toBe(true);
+});
+
+const opener = { allowedHosts: ['chat.example'], pageUrl: 'https://chat.example/', isPageOnHost: true };
+const BLOB = 'blob:https://chat.example/1';
+const targets: Array<[string, string, Partial<typeof opener>, string]> = [
+  ['an own page', 'https://chat.example/x', {}, 'allow'],
+  ['another site', 'https://news.example/', {}, 'external'],
+  ['a search engine’s link to an own page', 'https://www.google.com/url?url=https://chat.example/x', {}, 'external'],
+  ['a document made by the page', BLOB, {}, 'allow'],
+  ['a document made by a foreign page', BLOB, { isPageOnHost: false }, 'deny'],
+  ['a document of another origin', 'blob:https://news.example/1', {}, 'deny'],
+  ['an address with a password', 'https://a:b@chat.example/', {}, 'deny'],
+  ['a file', 'file:///etc/passwd', {}, 'deny'],
+];
+for (const [name, address, changes, verdict] of targets) {
+  test(`new window: ${name}`, () => {
+    expect(resolveWindowTarget(address, { ...opener, ...changes }).verdict).toBe(verdict);
+  });
+}
+
+test('a popup’s title names its host first', () => {
+  expect(resolvePopupTitle('chat.example', '  Your\n bank ')).toBe('chat.example — Your bank');
+  expect(resolvePopupTitle('chat.example', 'about:blank')).toBe('chat.example');
+  expect(resolvePopupTitle(null, 'Your bank')).toBe('');
+});

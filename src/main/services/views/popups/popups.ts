@@ -1,0 +1,270 @@
+// The windows that service pages open: sign-in dialogs, calls, documents. Only a person's click opens one, and only
+// for the service's own pages; other links go to the user's browser.
+import type { Frame, OpenWindowAnswer, Page, Window } from '../../../../host/api';
+import { displayHost, hostOf, isHttpUrl, safeOrigin } from '../../../base/addresses/address-policy';
+import type { QuietLog } from '../../../base/limits/quiet-log';
+import type { RateGate } from '../../../base/limits/rate-gate';
+import { t } from '../../../base/texts/texts';
+import { blockedLinkToast } from '../../catalog/blocked-link';
+import { unwrapRedirect } from '../../catalog/redirect-links';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import { gestureOf, isRecent } from '../events/activation';
+import { isGesture } from '../events/input-tracking';
+import type { ManagerDuties } from '../manager-duties';
+import type { ServiceAddresses } from '../service-addresses';
+import { serviceNameOf } from '../service-name';
+import type { Popup, ServiceView } from '../service-view';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import { isInFront, isShown, liveWindow, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { ContextMenu } from './context-menu';
+import {
+  decidePopup,
+  decidePopupNavigation,
+  isBlankAddress,
+  resolvePopupTitle,
+  resolveWindowTarget,
+} from './popup-decisions';
+
+const POPUP_SIZE = { width: 1_024, height: 768 };
+const POPUP_MINIMUM_SIZE = { width: 360, height: 300 };
+
+export type Popups = ReturnType<typeof createPopups>;
+export type PopupsDeps = Pick<
+  ViewsDeps,
+  | 'host'
+  | 'settings'
+  | 'registry'
+  | 'getDefinition'
+  | 'hooks'
+  | 'lang'
+  | 'log'
+  | 'now'
+  | 'viewBackground'
+  | 'openExternal'
+  | 'notifyUser'
+  | 'onUserInput'
+> & {
+  stage: Stage;
+  addresses: ServiceAddresses;
+  sessions: Pick<ServiceSessions, 'hookContext'>;
+  fullscreen: Pick<HtmlFullscreen, 'popupEntered' | 'popupLeft'>;
+  contextMenu: ContextMenu;
+  isRemotelyActivated: (view: ServiceView) => boolean;
+  remote: Pick<ManagerDuties['remote'], 'offerUrl'>;
+  applyGates: ManagerDuties['applyGates'];
+  quietLog: QuietLog;
+  notices: RateGate;
+};
+
+/** A service's page (without `popup`) or one of its popups. */
+type Opener = { view: ServiceView; page: Page; popup: Popup | null };
+
+export function createPopups(deps: PopupsDeps) {
+  const { stage, addresses, remote, quietLog, log, now } = deps;
+  /** The click for which a page may open its next window. */
+  const grants = new WeakMap<Page, number | null>();
+
+  const gestureAtOf = ({ view, popup }: Opener) => (popup ? popup.gestureAt : gestureOf(view.input, now()));
+  const isSeen = ({ view, popup }: Opener) => (popup ? isInFront(popup.window) : isShown(stage, view));
+
+  const windowOptions = ({ page }: Opener): OpenWindowAnswer => ({
+    isAllowed: true,
+    window: {
+      contentSize: POPUP_SIZE,
+      minimumSize: POPUP_MINIMUM_SIZE,
+      parent: liveWindow(stage) ?? undefined,
+      background: deps.viewBackground(),
+      page: {
+        partition: page.settings.partition, // the sign-in is shared
+        firstScript: 'popup-page',
+        hasSpellCheck: deps.settings.get().spellcheck.enabled,
+        hasDeveloperTools: !deps.host.app.isPackaged,
+        background: deps.viewBackground(),
+      },
+    },
+  });
+
+  function tellBlocked({ view, popup }: Opener) {
+    const { id } = view;
+    if (popup || !isShown(stage, view) || !isInFront(stage.window) || !deps.notices.allow(`popup:${id}`, now())) return;
+    const name = serviceNameOf(id, deps);
+    deps.notifyUser({ kind: 'info', message: t(deps.lang(), 'toast.popupBlocked', { name }) });
+  }
+
+  function openInside(opener: Opener, address: string, isPageOnHost: boolean): OpenWindowAnswer {
+    const { view, page } = opener;
+    const gestureAt = gestureAtOf(opener);
+    const refusal =
+      isBlankAddress(address) && !isPageOnHost
+        ? 'off_host_blank' // anything could be written into it
+        : decidePopup({
+            isOpenerSeen: isSeen(opener),
+            hasGesture: isRecent(gestureAt, now()),
+            openPopups: view.popups.size,
+          });
+    if (!refusal) {
+      grants.set(page, gestureAt);
+      return windowOptions(opener);
+    }
+    quietLog.debug(`popup:${view.id}:${refusal}`, 'jendela layanan ditolak', { id: view.id, reason: refusal });
+    if (refusal === 'no_gesture' || refusal === 'off_host_blank') tellBlocked(opener);
+    return { isAllowed: false };
+  }
+
+  function openOutside(opener: Opener, address: string) {
+    const { id } = opener.view;
+    if (isSeen(opener) && isRecent(gestureAtOf(opener), now())) deps.openExternal(address, id);
+    else quietLog.debug(`external:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
+  }
+
+  function refuseScheme(opener: Opener, address: string) {
+    const { id } = opener.view;
+    const isActivated = isSeen(opener) && isRecent(gestureAtOf(opener), now());
+    const toast = isActivated ? blockedLinkToast(address, deps.lang()) : null;
+    if (toast && deps.notices.allow(`scheme:${id}`, now())) deps.notifyUser(toast);
+    quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
+  }
+
+  function answerOpen(opener: Opener, address: string): OpenWindowAnswer {
+    const { view, page, popup } = opener;
+    const isPageOnHost = addresses.isOwnPage(view.id, page.url);
+    const facts = { allowedHosts: view.allowedHosts, pageUrl: page.url, isPageOnHost };
+    const { verdict, target } = resolveWindowTarget(address, facts);
+    if (!popup && deps.isRemotelyActivated(view)) {
+      const kind = verdict === 'allow' ? 'popup' : 'external';
+      if (!isBlankAddress(address) && verdict !== 'deny') remote.offerUrl(view.id, target, kind);
+      quietLog.debug(`remote:${view.id}`, 'jendela dari masukan jarak jauh ditawarkan ke viewer', { id: view.id });
+      return { isAllowed: false };
+    }
+    if (verdict === 'allow') return openInside(opener, address, isPageOnHost);
+    if (verdict === 'external') openOutside(opener, address);
+    else refuseScheme(opener, address);
+    return { isAllowed: false };
+  }
+
+  function followOpener(opener: Opener) {
+    const { page, view } = opener;
+    page.mayOpenWindow(({ address }) => (view.isClosing ? { isAllowed: false } : answerOpen(opener, address)));
+    page.onWindowOpened(({ window }) => guard(opener, window));
+  }
+
+  function isInitiatorOnHost({ id }: ServiceView, page: Page, initiator: Frame | null, address: string): boolean {
+    try {
+      return (
+        addresses.foreignHost(id, page.url) === null &&
+        initiator !== null &&
+        (initiator.url.startsWith('about:') || addresses.isOwnPage(id, initiator.url)) &&
+        addresses.isOwnPage(id, initiator.origin) &&
+        addresses.isOwnPage(id, unwrapRedirect(address) ?? address)
+      );
+    } catch {
+      return false;
+    }
+  }
+
+  /** Whether the popup opened the link with the click that opened the popup itself. */
+  function leave(view: ServiceView, popup: Popup, address: string): boolean {
+    const { id } = view;
+    const { borrowedGesture } = popup;
+    if (isRecent(popup.gestureAt, now())) {
+      deps.openExternal(address, id);
+    } else if (borrowedGesture && !borrowedGesture.isUsed && isRecent(borrowedGesture.at, now())) {
+      borrowedGesture.isUsed = true;
+      log.debug('popup memakai aktivasi pembukanya untuk tautan luar', { id });
+      deps.openExternal(address, id);
+      return true;
+    } else {
+      quietLog.debug(`external:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
+    }
+    return false;
+  }
+
+  function followNavigation(view: ServiceView, popup: Popup) {
+    const { page, window } = popup;
+    page.mayNavigate(({ address, isMainFrame, initiator, prevent }) => {
+      if (!isMainFrame) return;
+      const isOnHost = isInitiatorOnHost(view, page, initiator, address);
+      const verdict = decidePopupNavigation(address, view.allowedHosts, isOnHost);
+      if (verdict.action === 'allow') return;
+      prevent();
+      if (verdict.action === 'load') {
+        page.load(verdict.url).catch(() => {});
+        return;
+      }
+      const hasBorrowed = verdict.action === 'external' && leave(view, popup, verdict.url);
+      // A window that only existed to reach the browser has done its work.
+      const isUseless = isBlankAddress(page.url) || (hasBorrowed && !popup.hasShownService);
+      if (isUseless && !window.isDestroyed) window.destroy();
+    });
+    page.mayRedirect(({ address, isMainFrame, prevent }) => {
+      if (isMainFrame && !isHttpUrl(address)) prevent();
+    });
+    page.onCommitted(({ url }) => {
+      if (addresses.isOwnPage(view.id, url) && unwrapRedirect(url) === null) popup.hasShownService = true;
+    });
+  }
+
+  function followTitle({ page, window }: Popup, openerHost: string | null) {
+    const update = () => window.setTitle(resolvePopupTitle(displayHost(page.url) ?? openerHost, page.title));
+    window.mayTakePageTitle(() => false);
+    page.onTitleChanged(update);
+    page.onCommitted(update);
+    page.onNavigatedInPage(({ isMainFrame }) => {
+      if (isMainFrame) update();
+    });
+    update();
+  }
+
+  function runHooks({ id }: ServiceView, page: Page) {
+    const service = deps.registry.get(id);
+    if (!service) return;
+    try {
+      deps.hooks.popup({ ...deps.sessions.hookContext(service, page.session), page });
+    } catch (error) {
+      log.warn('kait popup gagal', { id, err: error });
+    }
+  }
+
+  /** Looks after a new popup for as long as it is open. */
+  function guard({ view, page: openerPage }: Opener, window: Window) {
+    const { page } = window;
+    if (!page) return;
+    const grantedAt = grants.get(openerPage);
+    grants.delete(openerPage);
+    const popup: Popup = {
+      window,
+      page,
+      gestureAt: null,
+      borrowedGesture: grantedAt === undefined ? null : { at: grantedAt, isUsed: false },
+      hasShownService: false,
+      isHiddenByGate: false,
+    };
+    view.popups.add(popup);
+    window.onClosed(() => {
+      view.popups.delete(popup);
+      deps.fullscreen.popupLeft(popup);
+    });
+    window.setMenuBarVisible(false);
+    followTitle(popup, displayHost(openerPage.url) ?? hostOf(deps.registry.get(view.id)?.url ?? ''));
+    page.onInput(({ type, isInjected }) => {
+      if (isInjected) return;
+      if (isGesture(type)) popup.gestureAt = now();
+      deps.onUserInput();
+    });
+    followNavigation(view, popup);
+    page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup));
+    page.onFullscreenLeft(() => deps.fullscreen.popupLeft(popup));
+    followOpener({ view, page, popup });
+    deps.contextMenu.followPopup(page, window, view.id);
+    runHooks(view, page);
+    deps.applyGates(view);
+  }
+
+  return Object.freeze({
+    followView(view: ServiceView) {
+      followOpener({ view, page: view.page, popup: null });
+      deps.contextMenu.followView(view, () => liveWindow(stage));
+    },
+  });
+}

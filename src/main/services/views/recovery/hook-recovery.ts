@@ -1,0 +1,85 @@
+// Stops the view of a service whose features could not be set up, and opens it again later. Its page must never load
+// without its network route, so there is no view at all in between.
+import { t } from '../../../base/texts/texts';
+import type { CancelTimer } from '../../../base/timing/timers';
+import { HookFailure } from '../hooks/feature-hook';
+import type { ViewLife } from '../life/view-life';
+import type { ViewWaiters } from '../life/view-waiters';
+import { livingView, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import { isoTime, networkRetryDelayMs } from './retry-schedule';
+
+export type HookRecovery = ReturnType<typeof createHookRecovery>;
+export type HookRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'now' | 'timers'> & {
+  stage: Stage;
+  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
+  waiters: Pick<ViewWaiters, 'reject'>;
+  updateLayout: () => void;
+};
+
+export function createHookRecovery(deps: HookRecoveryDeps) {
+  const { stage, life, waiters, runtime, registry, lang, now, timers, updateLayout } = deps;
+  /** By service; they outlive the view. */
+  const retries = new Map<string, { attempts: number; cancel: CancelTimer }>();
+
+  function clear(id: string) {
+    retries.get(id)?.cancel();
+    retries.delete(id);
+  }
+
+  function retry(id: string, failureCode: string) {
+    if (stage.isDisposed || stage.views.has(id) || !registry.get(id)?.enabled) return;
+    if (runtime.get(id)?.error?.code !== failureCode) return; // something newer happened
+    const view = life.getOrCreate(id, { isHookRetry: true });
+    if (view && stage.activeId === id) view.isFocusPending = true;
+  }
+
+  function errorOf(failure: HookFailure, retryAt: string) {
+    const code = failure.failureCode;
+    const { kind } = failure;
+    const message = kind === 'proxy' ? t(lang(), 'load.proxy') : t(lang(), 'load.hook', { code });
+    return { code, kind, message, retryAt };
+  }
+
+  function fail(id: string, failure: HookFailure) {
+    const view = livingView(stage, id);
+    if (view) {
+      view.hasFailed = true;
+      waiters.reject(view, 'load_failed');
+      life.close(view, 'hook');
+    }
+    if (stage.isDisposed) return;
+
+    const last = retries.get(id);
+    last?.cancel();
+    const attempts = (last?.attempts ?? 0) + 1;
+    const delayMs = networkRetryDelayMs(attempts);
+    const error = errorOf(failure, isoTime(now() + delayMs));
+    runtime.patch(id, { status: 'error', canGoBack: false, canGoForward: false, error });
+    retries.set(id, { attempts, cancel: timers.after(delayMs, () => retry(id, failure.failureCode)) });
+    if (stage.activeId === id) updateLayout(); // the error takes the view's place
+  }
+
+  return Object.freeze({
+    fail,
+    clear,
+    clearAll() {
+      for (const id of [...retries.keys()]) clear(id);
+    },
+    /** Does not wait for the timer: something changed that may have healed the failure. */
+    retryNow(id: string) {
+      const error = runtime.get(id)?.error;
+      if (!retries.has(id) || !error) return;
+      retries.get(id)?.cancel();
+      retry(id, error.code);
+    },
+    /** Services without a view that wait for their features. */
+    waiting: () => [...retries.keys()].filter((id) => !stage.views.has(id)),
+
+    /** A feature lost the network route while the page was running. */
+    failClosed(id: string, networkCode: string) {
+      if (stage.isDisposed || !registry.get(id) || !livingView(stage, id)) return;
+      fail(id, new HookFailure('network', 'proxy', 'change', networkCode));
+    },
+  });
+}

@@ -1,0 +1,130 @@
+// Brings back pages that failed to load or whose process ended, without hammering a dead server and never behind the
+// back of somebody who looks at the page.
+
+import { isWithin } from '../../../base/limits/rate-gate';
+import { t } from '../../../base/texts/texts';
+import type { ViewWaiters } from '../life/view-waiters';
+import type { ServiceView } from '../service-view';
+import { isDrawn, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import {
+  isoTime,
+  networkRetryDelayMs,
+  retriesCrashOnWake,
+  retriesLoadOnWake,
+  slowRetryDelayMs,
+  staggeredRetryDelayMs,
+} from './retry-schedule';
+
+const ACTIVATION_RETRY_INTERVAL_MS = 5_000;
+
+export type PageRecovery = ReturnType<typeof createPageRecovery>;
+export type PageRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
+  stage: Stage;
+  waiters: Pick<ViewWaiters, 'reject'>;
+};
+
+export function createPageRecovery({ stage, runtime, waiters, lang, log, now, random }: PageRecoveryDeps) {
+  const errorOf = ({ id }: ServiceView) => runtime.get(id)?.error ?? null;
+
+  /** Loads a failed page again. Its error stays on screen, marked as being retried. */
+  function reloadFailed(view: ServiceView) {
+    const { id, page } = view;
+    if (!view.hasFailed || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
+    view.isRetrying = true;
+    const error = errorOf(view);
+    if (error) runtime.patch(id, { status: 'error', error: { ...error, retrying: true } });
+    page.reload();
+  }
+
+  function reloadCrashed(view: ServiceView, isFresh: boolean) {
+    if (view.isClosing || view.page.isDestroyed || view.isCrashReloadPending) return;
+    view.retries.cancel('giveUp');
+    if (isFresh) view.crashes.reset();
+    view.hasFailed = false;
+    runtime.patch(view.id, { status: 'loading', error: null });
+    view.page.reload();
+  }
+
+  /** The person looks at the crashed service and decides alone when to reload it. */
+  const isLookedAt = ({ id }: ServiceView) => stage.activeId === id && isDrawn(stage.window) && !stage.isAppLocked;
+
+  function scheduleSlowRetry(view: ServiceView) {
+    view.slowRetries++;
+    view.retries.set('giveUp', slowRetryDelayMs(view.slowRetries), () => {
+      const error = errorOf(view);
+      if (!error || !retriesCrashOnWake(error) || view.page.isDestroyed || !view.page.isCrashed) return;
+      if (isLookedAt(view)) {
+        if (error.retryAt !== null) runtime.patch(view.id, { error: { ...error, retryAt: null } });
+        scheduleSlowRetry(view);
+        return;
+      }
+      log.info('layanan yang berhenti dicoba lagi (jeda lambat)', { id: view.id, attempt: view.slowRetries });
+      reloadCrashed(view, true);
+    });
+  }
+
+  function retryNow(view: ServiceView): boolean {
+    const { page } = view;
+    if (view.isClosing || page.isDestroyed) return false;
+    const error = errorOf(view);
+    if (view.hasFailed && retriesLoadOnWake(error)) {
+      if (page.isLoadingMainFrame) return false;
+      view.networkRetries = 0;
+      view.retries.cancel('net');
+      reloadFailed(view);
+      return true;
+    }
+    if (!retriesCrashOnWake(error) || !page.isCrashed || view.isCrashReloadPending) return false;
+    reloadCrashed(view, false);
+    return true;
+  }
+
+  return Object.freeze({
+    reloadFailed,
+    /** Its crashes still count. */
+    reloadCrashed: (view: ServiceView) => reloadCrashed(view, false),
+    retryNow,
+
+    /** After a failed load that may be retried; `view.networkRetries` counts it already. */
+    scheduleNetworkRetry(view: ServiceView) {
+      view.retries.set('net', networkRetryDelayMs(view.networkRetries), () => reloadFailed(view));
+    },
+
+    /** The page crashed too often. */
+    giveUp(view: ServiceView) {
+      const retryAt = isLookedAt(view) ? null : isoTime(now() + slowRetryDelayMs(view.slowRetries + 1));
+      const error = { code: 'crashed', message: t(lang(), 'load.crashed'), kind: 'crashed', retryAt } as const;
+      runtime.patch(view.id, { status: 'error', error });
+      waiters.reject(view, 'crashed');
+      scheduleSlowRetry(view);
+    },
+
+    /** The person opened a service that shows an error. */
+    retryOnActivation(view: ServiceView) {
+      if (isWithin(view.activationRetriedAt, ACTIVATION_RETRY_INTERVAL_MS, now()) || !retryNow(view)) return;
+      view.activationRetriedAt = now();
+      log.info('layanan bergalat dicoba lagi saat dibuka', { id: view.id });
+    },
+
+    /** The network is back, or the computer woke up. */
+    retryAllSoon() {
+      const failed = [...stage.views.values()].filter((view) => {
+        if (view.isClosing || view.page.isDestroyed) return false;
+        const error = errorOf(view);
+        return (view.hasFailed && retriesLoadOnWake(error)) || (view.page.isCrashed && retriesCrashOnWake(error));
+      });
+      for (const [index, view] of failed.entries()) {
+        view.retries.set('now', staggeredRetryDelayMs(index, random()), () => void retryNow(view));
+      }
+    },
+
+    /** The page loaded: all is forgotten except its crashes. */
+    succeeded(view: ServiceView) {
+      view.isRetrying = false;
+      view.networkRetries = 0;
+      view.slowRetries = 0;
+      view.retries.cancelAll();
+    },
+  });
+}

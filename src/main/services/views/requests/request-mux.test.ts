@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import type { Headers, RequestFacts, Session } from '../../../../host/api';
+import { nullLogger } from '../../../base/logging/logger';
+import { createRequestMux } from './request-mux';
+
+type Stage = 'beforeRequest' | 'beforeSendHeaders' | 'headersReceived';
+type Handler = (question: unknown) => unknown;
+
+function setup() {
+  const installed: Partial<Record<Stage, Handler | null>> = {};
+  const take = (stage: Stage) => (handler: unknown) => {
+    installed[stage] = handler as Handler | null;
+  };
+  const session = {
+    beforeRequest: take('beforeRequest'),
+    beforeSendHeaders: take('beforeSendHeaders'),
+    headersReceived: take('headersReceived'),
+  } as Pick<Session, Stage>;
+  const mux = createRequestMux(session, nullLogger, () => 0);
+  const request = { url: 'https://a.example/' } as RequestFacts;
+  return {
+    mux,
+    installed,
+    ask: () => installed.beforeRequest?.(request),
+    send: (headers: Headers) => installed.beforeSendHeaders?.({ ...request, headers }),
+  };
+}
+
+test('stands at a stage only while a feature needs it, and removes exactly one handler at a time', () => {
+  const { mux, installed } = setup();
+  const endFirst = mux.onBeforeRequest('privacy', () => {});
+  mux.onBeforeRequest('privacy', () => {});
+  endFirst();
+  endFirst();
+  expect(mux.handlerNames().beforeRequest).toEqual(['privacy']);
+  expect(installed.beforeRequest).toBeTypeOf('function');
+  const { mux: other, installed: none } = setup();
+  other.onHeadersReceived('x', () => {})();
+  expect(none.headersReceived).toBeNull();
+});
+
+test('the first feature that cancels or redirects decides; failures and odd answers count for nothing', () => {
+  const { mux, ask } = setup();
+  mux.onBeforeRequest('broken', () => {
+    throw new Error('no');
+  });
+  mux.onBeforeRequest('odd', () => ({ cancel: 1, redirectUrl: '' }) as never);
+  expect(ask()).toEqual({});
+  mux.onBeforeRequest('redirects', () => ({ redirectUrl: 'https://b.example/' }));
+  mux.onBeforeRequest('cancels', () => ({ cancel: true }));
+  expect(ask()).toEqual({ redirectUrl: 'https://b.example/' });
+});
+
+test('each feature sees the headers as the one before left them', () => {
+  const { mux, send } = setup();
+  expect(send([['Accept', '*/*']])).toBeUndefined();
+  mux.onBeforeSendHeaders('language', (_, headers) => ({ headers: [...headers, ['Accept-Language', 'id']] }));
+  mux.onBeforeSendHeaders('strip', (_, headers) => ({ headers: headers.filter(([name]) => name !== 'Accept') }));
+  expect(send([['Accept', '*/*']])).toEqual({ headers: [['Accept-Language', 'id']] });
+  mux.onBeforeSendHeaders('block', () => ({ cancel: true }));
+  expect(send([])).toEqual({ cancel: true });
+});

@@ -1,0 +1,129 @@
+// Lets any number of features act on the requests of one storage session, which takes a single handler for each stage.
+//
+// Handlers run in the order in which they were added and answer at once. One that throws is skipped.
+import type { Headers, RequestFacts, Session } from '../../../../host/api';
+import { createQuietLog } from '../../../base/limits/quiet-log';
+import type { Logger } from '../../../base/logging/log';
+
+export type BeforeRequestHandler = (request: RequestFacts) => { cancel?: boolean; redirectUrl?: string } | void;
+/** An answer with `headers` replaces them all; the next handler sees them so. */
+export type HeadersHandler<Facts = RequestFacts> = (
+  request: Facts,
+  headers: Headers,
+) => { cancel?: boolean; headers?: Headers } | void;
+export type ResponseFacts = RequestFacts & { status: number };
+
+export type RequestMux = Readonly<{
+  onBeforeRequest(name: string, handler: BeforeRequestHandler): () => void;
+  onBeforeSendHeaders(name: string, handler: HeadersHandler): () => void;
+  onHeadersReceived(name: string, handler: HeadersHandler<ResponseFacts>): () => void;
+  /** Who acts at each stage, in order. */
+  handlerNames(): Record<'beforeRequest' | 'beforeSendHeaders' | 'headersReceived', string[]>;
+}>;
+
+type Slot<Handler> = { name: string; run: Handler };
+
+const MAX_ERROR_CHARS = 300;
+const ADDRESS = /[a-z][a-z0-9+.-]*:\/\/\S+/gi;
+
+/** Addresses may hold private words. */
+function describeError(error: unknown): string {
+  const text =
+    error instanceof Error ? `${error.name}: ${error.message}` : typeof error === 'string' ? error : 'galat non-Error';
+  return text.replace(ADDRESS, '<url>').slice(0, MAX_ERROR_CHARS);
+}
+
+/** The handlers of one stage. The session's own handler is there only while one of them needs it. */
+function createStage<Handler>(install: (isNeeded: boolean) => void) {
+  let slots: ReadonlyArray<Slot<Handler>> = [];
+  function change(next: ReadonlyArray<Slot<Handler>>) {
+    const wasNeeded = slots.length > 0;
+    slots = next;
+    if (wasNeeded !== slots.length > 0) install(!wasNeeded);
+  }
+  return {
+    slots: () => slots,
+    add(name: string, run: Handler) {
+      const slot = { name, run };
+      change([...slots, slot]);
+      return () => {
+        if (slots.includes(slot)) change(slots.filter((other) => other !== slot));
+      };
+    },
+  };
+}
+
+type RequestStages = Pick<Session, 'beforeRequest' | 'beforeSendHeaders' | 'headersReceived'>;
+
+export function createRequestMux(session: RequestStages, log: Logger, now: () => number): RequestMux {
+  const quietLog = createQuietLog(log, now);
+
+  function tryHandler<T>(name: string, run: () => T): T | undefined {
+    try {
+      return run();
+    } catch (error) {
+      const details = { name, err: describeError(error) };
+      quietLog.warn(name, 'handler webRequest melempar; dilewati', details);
+      return undefined;
+    }
+  }
+
+  const beforeRequest = createStage<BeforeRequestHandler>((isNeeded) =>
+    session.beforeRequest(isNeeded ? decideRequest : null),
+  );
+  const beforeSendHeaders = createStage<HeadersHandler>((isNeeded) =>
+    session.beforeSendHeaders(
+      isNeeded ? ({ headers, ...request }) => changeHeaders(beforeSendHeaders.slots(), request, headers) : null,
+    ),
+  );
+  const headersReceived = createStage<HeadersHandler<ResponseFacts>>((isNeeded) =>
+    session.headersReceived(
+      isNeeded ? ({ headers, ...response }) => changeHeaders(headersReceived.slots(), response, headers) : null,
+    ),
+  );
+
+  function decideRequest(request: RequestFacts) {
+    for (const { name, run } of beforeRequest.slots()) {
+      const answer = tryHandler(name, () => run(request));
+      if (answer?.cancel === true) return { cancel: true };
+      if (typeof answer?.redirectUrl === 'string' && answer.redirectUrl !== '') {
+        return { redirectUrl: answer.redirectUrl };
+      }
+    }
+    return {};
+  }
+
+  function changeHeaders<Facts>(slots: ReadonlyArray<Slot<HeadersHandler<Facts>>>, facts: Facts, original: Headers) {
+    let headers = original;
+    for (const { name, run } of slots) {
+      const answer = tryHandler(name, () => run(facts, headers));
+      if (answer?.cancel === true) return { cancel: true };
+      if (Array.isArray(answer?.headers)) headers = answer.headers;
+    }
+    return headers === original ? {} : { headers };
+  }
+
+  const names = (slots: ReadonlyArray<Slot<unknown>>) => slots.map(({ name }) => name);
+  return Object.freeze({
+    onBeforeRequest: beforeRequest.add,
+    onBeforeSendHeaders: beforeSendHeaders.add,
+    onHeadersReceived: headersReceived.add,
+    handlerNames: () => ({
+      beforeRequest: names(beforeRequest.slots()),
+      beforeSendHeaders: names(beforeSendHeaders.slots()),
+      headersReceived: names(headersReceived.slots()),
+    }),
+  });
+}
+
+/** The one mux of each session, made when it is first asked for. */
+export function createRequestMuxes(log: Logger, now: () => number) {
+  const muxes = new WeakMap<Session, RequestMux>();
+  return (session: Session): RequestMux => {
+    const known = muxes.get(session);
+    if (known) return known;
+    const made = createRequestMux(session, log, now);
+    muxes.set(session, made);
+    return made;
+  };
+}

@@ -1,0 +1,116 @@
+// What the core remembers about one living service view. Nothing of it outlives the view.
+import type { Page, View, Window } from '../../../host/api';
+import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
+import type { ViewDelays } from './life/view-delays';
+import type { CrashHistory } from './recovery/crash-history';
+import type { RetrySlots } from './recovery/retry-slots';
+
+/** Times are milliseconds of the time of day. */
+export type ServiceView = {
+  /** Of the service. */
+  readonly id: string;
+  readonly view: View;
+  readonly page: Page;
+  readonly delays: ViewDelays;
+  readonly retries: RetrySlots;
+  readonly crashes: CrashHistory;
+  readonly titleUnread: TitleUnreadStabilizer;
+  readonly popups: Set<Popup>;
+  /** Who waits for the page to be ready. */
+  readonly waiters: Set<ViewWaiter>;
+  readonly input: InputTimes;
+  readonly document: DocumentFacts;
+
+  /** From then on nothing else happens to it. */
+  isClosing: boolean;
+  /** Hangs in the main window. */
+  isAttached: boolean;
+  /** Host patterns that count as the service's own. */
+  allowedHosts: readonly string[];
+  lastActivityAt: number;
+  /** The features are set up and the first address was asked for. */
+  hasStartedLoading: boolean;
+  hasLoaded: boolean;
+  /** The last load of the page failed, or a feature stopped the view. */
+  hasFailed: boolean;
+  /** There is something to see. */
+  isRevealed: boolean;
+  /** The page gets the keyboard when it is next shown in a focused window. */
+  isFocusPending: boolean;
+  /** Automation drives the page, which is hidden meanwhile. */
+  automation: { readonly type: string; readonly since: string } | null;
+  /** A picture of the page, dropped when its size or address changes. */
+  snapshot: { readonly key: string; readonly at: number; readonly data: string } | null;
+  /** Awake at least until then. */
+  prewarmedUntil: number | null;
+  /** How often its bounds changed. */
+  boundsChanges: number;
+
+  /** What was last asked of the browser; null: the page has a new document, which starts slowed down. */
+  isThrottled: boolean | null;
+  /** Ends the view's real size, which a remote viewer needs while it is not shown. */
+  endRealSize: (() => void) | null;
+
+  /** An automatic reload is under way; the error stays on screen until it is through. */
+  isRetrying: boolean;
+  networkRetries: number;
+  slowRetries: number;
+  isCrashReloadPending: boolean;
+  activationRetriedAt: number | null;
+  /** When the page was sent to the address that it had before it slept. */
+  restoredAt: number | null;
+  /** When the page captured the screen without the application's picker. */
+  violationAt: number | null;
+  /** Who ended the hung page's process. */
+  forcedCrashBy: 'watchdog' | 'user' | null;
+  isHangNoticePending: boolean;
+  /** A hang check is scheduled or running. */
+  isHangCheckPending: boolean;
+
+  /** Pages of this service that have a dialog open. */
+  readonly dialogPages: Set<Page>;
+  /** Until then the page may still be catching up after a dialog. */
+  dialogGraceUntil: number;
+};
+
+export type ViewWaiter = { resolve(page: Page): void; reject(error: Error): void };
+
+export type InputTimes = {
+  /** The person's last click, key or tap. */
+  gestureAt: number | null;
+  /** The person's last input of any kind. */
+  localAt: number | null;
+  /** The last input of a remote viewer. */
+  remoteAt: number | null;
+  /** Gestures up to then no longer speak for the page: it has left the service's hosts since. */
+  gestureFloor: number | null;
+};
+
+/** The document in the page, and the navigation that may replace it. */
+export type DocumentFacts = {
+  /** One more for each committed document. */
+  number: number;
+  /** Origin, path and query. */
+  address: string;
+  /** Reached from the same site or by the application itself. */
+  isTrusted: boolean;
+  /** The page's host while it is outside the service's hosts. */
+  offHost: string | null;
+  readonly warnedHosts: Set<string>;
+  navigationUrl: string | null;
+  /** The origin that asked for the navigation; null: the application did. */
+  initiator: string | null;
+  /** The navigation leaves the service's hosts and was allowed for the person's own click. */
+  isLeavingHosts: boolean;
+};
+
+export type Popup = {
+  readonly window: Window;
+  readonly page: Page;
+  gestureAt: number | null;
+  /** The click that opened it. It may open one link outside in the popup's name. */
+  borrowedGesture: { readonly at: number | null; isUsed: boolean } | null;
+  hasShownService: boolean;
+  /** Hidden by a gate, not by the person, so it comes back when the gate opens. */
+  isHiddenByGate: boolean;
+};

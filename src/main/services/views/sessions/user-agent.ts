@@ -1,0 +1,12 @@
+// Makes a service's page and its whole storage session name the same browser.
+import type { Page } from '../../../../host/api';
+import type { Logger } from '../../../base/logging/log';
+
+export function applyUserAgent(page: Page, userAgent: string, log: Pick<Logger, 'warn'>) {
+  try {
+    page.session.setUserAgent(userAgent);
+    page.setUserAgent(userAgent);
+  } catch (error) {
+    log.warn('user agent gagal diganti', { partition: page.session.partition, err: error });
+  }
+}

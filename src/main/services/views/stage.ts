@@ -1,0 +1,97 @@
+// What all pieces of the view manager share: the main window, its views, and what stands before them.
+import type { Page, Rectangle, View, Window } from '../../../host/api';
+import { mayAttach, mayShowContent, NO_GATES, type ViewGateSources } from './gates/gate-sources';
+import type { Popup, ServiceView } from './service-view';
+
+export type Stage = {
+  /** By service; at most one each. */
+  readonly views: Map<string, ServiceView>;
+  /** The main window, once there is one. */
+  window: Window | null;
+  activeId: string | null;
+  gates: ViewGateSources;
+  isAppLocked: boolean;
+  isOverlayOpen: boolean;
+  /** The UI page shows its recovery screen. */
+  hasUiFailed: boolean;
+  isDisposed: boolean;
+  /** Where the UI page has room for the active service, in window content; null: nowhere. */
+  serviceArea: Rectangle | null;
+  /** The dashboard panel that takes the place of the active service. */
+  teamPanel: View | null;
+  /** The service that an animated switch leads to; hidden until the animation is over. */
+  heldId: string | null;
+  /** The page that fills the whole window. */
+  fullscreenPage: Page | null;
+};
+
+export const createStage = (): Stage => ({
+  views: new Map(),
+  window: null,
+  activeId: null,
+  gates: NO_GATES,
+  isAppLocked: false,
+  isOverlayOpen: false,
+  hasUiFailed: false,
+  isDisposed: false,
+  serviceArea: null,
+  teamPanel: null,
+  heldId: null,
+  fullscreenPage: null,
+});
+
+export const liveWindow = ({ window }: Pick<Stage, 'window'>) => (window && !window.isDestroyed ? window : null);
+
+/** Somebody could see the window's content. */
+export const isDrawn = (window: Window | null) =>
+  window !== null && !window.isDestroyed && window.isVisible && !window.isMinimized;
+export const isInFront = (window: Window | null) => isDrawn(window) && window?.isFocused === true;
+
+/** The service's view, unless it is closing. */
+export function livingView({ views }: Pick<Stage, 'views'>, id: string | null): ServiceView | null {
+  const view = id === null ? undefined : views.get(id);
+  return view && !view.isClosing ? view : null;
+}
+
+/** Whether work that began with this view is still wanted. */
+export const isCurrent = (stage: Stage, view: ServiceView) =>
+  !stage.isDisposed && !view.isClosing && stage.views.get(view.id) === view;
+
+/** Whether the view shows once no overlay covers it. */
+export const wantsToShow = (stage: Stage, view: ServiceView) =>
+  !stage.isAppLocked &&
+  stage.teamPanel === null &&
+  view.isAttached &&
+  stage.activeId === view.id &&
+  stage.serviceArea !== null &&
+  view.isRevealed &&
+  !view.hasFailed &&
+  view.automation === null &&
+  !stage.hasUiFailed &&
+  stage.heldId !== view.id;
+
+export const isShown = (stage: Stage, view: ServiceView) =>
+  stage.activeId === view.id && !view.isClosing && !view.page.isDestroyed && view.view.isVisible;
+
+/** Somebody at the computer can see the service's page now. */
+export function isOnScreen(stage: Stage, id: string): boolean {
+  const view = livingView(stage, id);
+  if (!view || stage.isOverlayOpen || !isDrawn(stage.window)) return false;
+  return wantsToShow(stage, view) && isShown(stage, view);
+}
+
+export type PageOwner = { view: ServiceView; kind: 'view' } | { view: ServiceView; kind: 'popup'; popup: Popup };
+
+/** The service that a page belongs to; pages of a closing view belong to nobody. */
+export function ownerOf({ views }: Pick<Stage, 'views'>, page: Page | null): PageOwner | null {
+  if (!page || page.isDestroyed) return null;
+  for (const view of views.values()) {
+    if (view.isClosing) continue;
+    if (view.page === page) return { view, kind: 'view' };
+    for (const popup of view.popups) if (popup.page === page) return { view, kind: 'popup', popup };
+  }
+  return null;
+}
+
+export const isAttachAllowed = ({ gates }: Stage, id: string) => mayAttach(gates, id);
+export const isContentBlocked = ({ gates, isAppLocked }: Stage, id: string) => !mayShowContent(gates, id, isAppLocked);

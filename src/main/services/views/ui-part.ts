@@ -1,0 +1,41 @@
+// What the main window's page says about the area of the services: where it is, what covers it, and the search in it.
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
+import type { ViewManager } from './manager/view-manager';
+
+export type ViewsUiPartDeps = {
+  views: Pick<
+    ViewManager,
+    | 'setOverlay'
+    | 'prefetchSnapshot'
+    | 'switchSnapshot'
+    | 'switchTargetSnapshot'
+    | 'switchDone'
+    | 'setBounds'
+    | 'find'
+    | 'stopFind'
+  >;
+  onFindResult: EventSource;
+};
+
+/** Null: there is nothing to show, or nothing that may be shown. */
+const inRecord = async (taken: Promise<string | null>) => ({ snapshot: await taken });
+
+export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
+  view: {
+    requests: {
+      'view:setOverlay': (isOpen, mode) => inRecord(views.setOverlay(isOpen, mode)),
+      'view:switchSnapshot': () => inRecord(views.switchSnapshot()),
+      'view:switchTargetSnapshot': () => inRecord(views.switchTargetSnapshot()),
+      'view:switchDone': views.switchDone,
+    },
+    notices: {
+      'view:bounds': views.setBounds,
+      'view:prefetchSnapshot': views.prefetchSnapshot,
+    },
+  },
+  find: {
+    requests: { 'find:start': views.find, 'find:stop': views.stopFind },
+    events: { 'find:result': onFindResult },
+  },
+});

@@ -1,0 +1,163 @@
+// Finds hidden pages that hang, where nobody would notice, and ends their process so that they load again. A page that
+// somebody looks at is only marked: the person decides.
+import { t } from '../../../base/texts/texts';
+import type { Timers } from '../../../base/timing/timers';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
+import type { ManagerDuties } from '../manager-duties';
+import { isoTime } from '../recovery/retry-schedule';
+import type { ServiceView } from '../service-view';
+import { isCurrent, isShown, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+const CHECK_MIN_MS = 30_000;
+/** Spreads the checks of many services. */
+const CHECK_SPREAD_MS = 30_000;
+const RECHECK_MS = 10_000;
+export const PING_TIMEOUT_MS = 20_000;
+const MISSES_TO_HANG = 2;
+
+export type PingOutcome = 'ok' | 'timeout' | 'skip';
+export type HangVerdict = 'skip' | 'ok' | 'suspect' | 'hung';
+
+export type HangWatchdog = ReturnType<typeof createHangWatchdog>;
+export type HangWatchdogDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
+  timers: Pick<Timers, 'after'>;
+  stage: Stage;
+  focus: Pick<KeyboardFocus, 'viewFailed' | 'viewRecovered'>;
+  leases: Pick<ManagerDuties['leases'], 'isLeased'>;
+  remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
+};
+
+export function createHangWatchdog(deps: HangWatchdogDeps) {
+  const { stage, focus, leases, remote, runtime, lang, log, now, random, timers } = deps;
+  /** Pings in a row that a service's page has not answered. */
+  const misses = new Map<string, number>();
+
+  /** Somebody or something waits in the page, so its silence may be well founded. */
+  const isExcused = ({ id, automation, popups, dialogPages, dialogGraceUntil }: ServiceView) =>
+    leases.isLeased(id) ||
+    automation !== null ||
+    remote.isWatched(id) ||
+    remote.isControlled(id) ||
+    popups.size > 0 ||
+    dialogPages.size > 0 ||
+    dialogGraceUntil > now();
+
+  const isPingable = (view: ServiceView) => {
+    const { page } = view;
+    return (
+      !view.isClosing &&
+      !page.isDestroyed &&
+      !page.isCrashed &&
+      view.hasLoaded &&
+      !view.hasFailed &&
+      !page.isLoadingMainFrame &&
+      !page.hasOpenDeveloperTools &&
+      !isShown(stage, view) &&
+      !isExcused(view)
+    );
+  };
+
+  function ping(view: ServiceView, timeoutMs: number): Promise<PingOutcome> {
+    const frame = isPingable(view) ? view.page.mainFrame : null;
+    if (!frame) return Promise.resolve('skip');
+    return new Promise((resolve) => {
+      const cancel = timers.after(Math.max(1, timeoutMs), () => resolve('timeout'));
+      const end = (outcome: PingOutcome) => {
+        cancel();
+        resolve(outcome);
+      };
+      frame.run('0').then(
+        () => {
+          end('ok');
+          if (isCurrent(stage, view)) markResponsive(view); // also when the answer comes late
+        },
+        () => end('skip'),
+      );
+    });
+  }
+
+  function count(id: string, outcome: PingOutcome): HangVerdict {
+    if (outcome === 'skip') return 'skip';
+    const missed = outcome === 'ok' ? 0 : (misses.get(id) ?? 0) + 1;
+    if (missed === 0 || missed >= MISSES_TO_HANG) misses.delete(id);
+    else misses.set(id, missed);
+    if (missed === 0) return 'ok';
+    return missed >= MISSES_TO_HANG ? 'hung' : 'suspect';
+  }
+
+  function markUnresponsive(view: ServiceView) {
+    const { id } = view;
+    const known = runtime.get(id)?.error;
+    const since = (known?.kind === 'unresponsive' && known.since) || isoTime(now());
+    const message = t(lang(), 'load.unresponsive');
+    runtime.patch(id, { error: { code: 'unresponsive', kind: 'unresponsive', message, retryAt: null, since } });
+    focus.viewFailed(view);
+  }
+
+  function markResponsive(view: ServiceView) {
+    const { id } = view;
+    if (runtime.get(id)?.error?.kind !== 'unresponsive') return;
+    runtime.patch(id, { error: null });
+    focus.viewRecovered(view);
+  }
+
+  /** False when there was nothing to end. The page's end then brings it back. */
+  function endHungPage(view: ServiceView, by: 'watchdog' | 'user'): boolean {
+    const { id, page } = view;
+    if (view.isClosing || page.isDestroyed || page.isCrashed) return false;
+    if (by === 'user') view.crashes.reset();
+    else markUnresponsive(view);
+    view.forcedCrashBy = by;
+    log.warn('halaman layanan macet: renderer dimatikan untuk dipulihkan', { id, by });
+    try {
+      page.endProcess();
+      return true;
+    } catch (error) {
+      view.forcedCrashBy = null;
+      log.error('renderer macet tidak bisa dimatikan', { id, err: error });
+      return false;
+    }
+  }
+
+  async function check(view: ServiceView, timeoutMs = PING_TIMEOUT_MS): Promise<HangVerdict> {
+    const outcome = await ping(view, timeoutMs);
+    if (!isCurrent(stage, view)) return 'skip';
+    if (isExcused(view)) {
+      misses.delete(view.id);
+      return 'skip';
+    }
+    const verdict = count(view.id, outcome);
+    if (verdict === 'suspect') log.warn('halaman layanan tidak menjawab penjaga macet', { id: view.id });
+    if (verdict === 'hung') {
+      if (isShown(stage, view)) markUnresponsive(view);
+      else endHungPage(view, 'watchdog');
+    }
+    return verdict;
+  }
+
+  function arm(view: ServiceView, lastVerdict: HangVerdict | null = null) {
+    if (view.isHangCheckPending || !isCurrent(stage, view)) return;
+    view.isHangCheckPending = true;
+    const fraction = random();
+    const spread = Number.isFinite(fraction) ? Math.min(1, Math.max(0, fraction)) : 0.5;
+    const delayMs = lastVerdict === 'suspect' ? RECHECK_MS : Math.round(CHECK_MIN_MS + spread * CHECK_SPREAD_MS);
+    view.delays.after(delayMs, async () => {
+      const verdict = await check(view).catch(() => 'skip' as const);
+      view.isHangCheckPending = false;
+      arm(view, verdict);
+    });
+  }
+
+  return Object.freeze({
+    /** Checks the view now and then, for as long as it lives. */
+    arm,
+    check,
+    markUnresponsive,
+    markResponsive,
+    endHungPage,
+    /** Whether the last ping was not answered. */
+    isSuspect: (id: string) => misses.has(id),
+    reset: (id: string) => void misses.delete(id),
+  });
+}

@@ -1,0 +1,61 @@
+// Requests about the vendor's account and what hangs on it: the hub, sync, backups, and whose data this is.
+import * as v from 'valibot';
+import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
+import { LockSecretSchema, noArguments, oneBoolean, type RequestArguments, text, trimmedText } from './argument-rules';
+
+/** The page for signing up is open to everybody, so it needs no hand-over of the sign-in. */
+export const PortalTargetSchema = v.picklist([...WEB_HANDOFF_TARGETS, 'signup']);
+export const AccountLogoutOptionsSchema = v.strictObject({ clearLocalData: v.boolean() });
+
+export const PairCodeSchema = trimmedText(1, 64);
+export const BackupPassphraseSchema = text(8, 256);
+export const BackupTokenSchema = text(1, 128);
+// Files of other people and versions may have shorter passphrases than those we let a user choose.
+const anyPassphrase = v.nullable(text(0, 256));
+
+export const accountArguments = {
+  'account:status': noArguments,
+  'account:loginStart': noArguments,
+  'account:loginCancel': noArguments,
+  'account:refresh': noArguments,
+  'account:logout': v.strictTuple([AccountLogoutOptionsSchema]),
+  /** The secret is asked for while the application is locked. */
+  'account:openPortal': v.strictTuple([
+    PortalTargetSchema,
+    v.optional(v.strictObject({ pin: v.optional(v.nullable(LockSecretSchema)) })),
+  ]),
+  'account:setWebControl': oneBoolean,
+
+  'owner:status': noArguments,
+  'owner:resolve': v.strictTuple([v.picklist(['wipe', 'signout'])]),
+
+  'hub:status': noArguments,
+  'hub:unpair': noArguments,
+  'hub:reconnect': noArguments,
+  'hub:pair': v.strictTuple([PairCodeSchema]),
+  'activity:list': noArguments,
+  'activity:clear': noArguments,
+
+  'sync:status': noArguments,
+  'sync:create': noArguments,
+  'sync:now': noArguments,
+  'sync:recreate': noArguments,
+  'sync:join': v.strictTuple([trimmedText(10, 200)]),
+  'sync:leave': v.strictTuple([v.strictObject({ deleteRemote: v.boolean() })]),
+  'sync:resolveHold': v.strictTuple([v.picklist(['restore', 'delete'])]),
+
+  'backup:export': v.strictTuple([
+    v.strictObject({ passphrase: v.nullable(BackupPassphraseSchema), includeNetworkSecrets: v.boolean() }),
+  ]),
+  'backup:inspect': v.strictTuple([anyPassphrase]),
+  'backup:unlock': v.strictTuple([BackupTokenSchema, text(1, 256)]),
+  'backup:import': v.strictTuple([
+    BackupTokenSchema,
+    v.strictObject({
+      passphrase: anyPassphrase,
+      mode: v.picklist(['merge', 'replace']),
+      confirmReplace: v.optional(v.boolean()),
+      includeCustomJs: v.optional(v.boolean()),
+    }),
+  ]),
+} satisfies RequestArguments<'account' | 'owner' | 'hub' | 'activity' | 'sync' | 'backup'>;

@@ -1,0 +1,49 @@
+// Requests about calls, screen sharing and the devices they use.
+import * as v from 'valibot';
+import { matching } from '../../base/schema-rules';
+import { InstanceIdSchema } from '../../services/service';
+import {
+  SCREEN_SHARE_ID_PATTERN,
+  SCREEN_SHARE_SOURCE_KINDS,
+  SCREEN_SHARE_TOKEN_PATTERN,
+} from '../../sharing/call-contract';
+import { noArguments, oneBoolean, oneService, type RequestArguments } from './argument-rules';
+
+export const ScreenShareIdSchema = matching(SCREEN_SHARE_ID_PATTERN);
+export const ScreenShareTokenSchema = matching(SCREEN_SHARE_TOKEN_PATTERN);
+
+export const callArguments = {
+  'screenShare:status': noArguments,
+  'screenShare:stop': v.strictTuple([
+    // "all" would itself be too short for an id.
+    v.union([v.literal('all'), ScreenShareIdSchema]),
+    v.optional(v.strictObject({ force: v.optional(v.boolean()) })),
+  ]),
+  'calls:status': noArguments,
+  'calls:open': oneService,
+  'media:permissions:list': noArguments,
+  'media:permissions:revoke': v.strictTuple([
+    v.union([v.literal('all'), InstanceIdSchema]),
+    v.picklist(['audio', 'video', 'all']),
+    v.optional(v.strictObject({ reload: v.optional(v.boolean()) })),
+  ]),
+  'media:devices:watch': oneBoolean,
+} satisfies RequestArguments<'screenShare' | 'calls' | 'media'>;
+
+const oneShare = v.strictTuple([ScreenShareIdSchema]);
+
+/** Served to the window that picks what to share and to the one that shows a running share, never to the main window. */
+export const SCREEN_SHARE_PICKER_ARG_SCHEMAS = {
+  'screenShare:sources': v.strictTuple([ScreenShareIdSchema, v.picklist(SCREEN_SHARE_SOURCE_KINDS)]),
+  'screenShare:choose': v.strictTuple([
+    v.strictObject({
+      requestId: ScreenShareIdSchema,
+      token: ScreenShareTokenSchema,
+      audio: v.boolean(),
+      hideApp: v.boolean(),
+    }),
+  ]),
+  'screenShare:cancel': oneShare,
+  'screenSharePill:stop': oneShare,
+  'screenSharePill:hide': noArguments,
+} as const;

@@ -1,0 +1,103 @@
+// The vocabulary of the link to the hub: how a connection ends, what each side says it can do, when to try again.
+import { HUB_COMMAND_TYPES, HUB_COMMAND_TYPES_V040 } from '../assistant/command-types';
+
+export const HUB_SUBPROTOCOL = 'hv.v1';
+
+/** Close codes of the hub, each with what it asks of us. */
+export const CLOSE = {
+  /** The hub restarts: connect again soon. */
+  GOING_AWAY: 1_001,
+  /** We broke the protocol: try again only after a long wait. */
+  POLICY: 1_008,
+  /** This device connected from elsewhere: stay away. */
+  REPLACED: 4_001,
+  /** Delete the token and ask the user to pair again. */
+  REVOKED: 4_003,
+  /** Ask the account service, and connect again once the account is active. */
+  ACCOUNT_INACTIVE: 4_010,
+} as const;
+/** No close frame came. */
+export const CLOSE_ABNORMAL = 1_006;
+
+/** So many refusals in a row without a clear reason count as "revoked". */
+export const UNCLEAR_AUTH_LIMIT = 3;
+/** Messages that the web dashboard may read at once. */
+export const WEB_CONVERSATION_READ_MAX = 30;
+
+// What the hub says it can do; an ability is used only while it is announced.
+export const HUB_FEATURE_WEB_CONTROL = 'web_control';
+export const HUB_FEATURE_LIVE_VIEW = 'live_view';
+export const HUB_FEATURE_AUTOMATION_POLICY = 'automation_policy';
+export const HUB_FEATURE_INBOX = 'inbox';
+export const HUB_FEATURE_CALLS = 'calls';
+/** The vendor has switched screen sharing off. */
+export const HUB_FEATURE_SCREEN_SHARE_OFF = 'screen_share_off';
+export const HUB_FEATURE_TEAM = 'team';
+export const HUB_FEATURE_CONFIG_CHANGED = 'config_changed';
+
+// What we say we can do.
+export const APP_FEATURE_ACCOUNT_CHANGED = 'account_changed';
+export const APP_FEATURE_UPDATE_AVAILABLE = 'update_available';
+export const APP_FEATURE_LIVE_VIEW = 'live_view';
+export const APP_FEATURE_AUTOMATION_POLICY = 'automation_policy';
+export const APP_FEATURE_INBOX = 'inbox';
+export const APP_FEATURE_SYNC_CHANGED = 'sync_changed';
+export const APP_FEATURE_LIVE_VIEW_V2 = 'live_view.v2';
+export const APP_FEATURE_CALLS = 'calls';
+export const APP_FEATURE_TEAM = 'team';
+export const APP_FEATURE_LIVE_VIEW_TEAM = 'live_view.team';
+export const APP_FEATURE_CONFIG_CHANGED = 'config_changed';
+
+// One list for each generation of the protocol. Their order is fixed.
+export const DESKTOP_APP_FEATURES = [...HUB_COMMAND_TYPES, APP_FEATURE_ACCOUNT_CHANGED] as const;
+export const DESKTOP_APP_FEATURES_V040 = [
+  ...HUB_COMMAND_TYPES_V040,
+  APP_FEATURE_ACCOUNT_CHANGED,
+  APP_FEATURE_UPDATE_AVAILABLE,
+  APP_FEATURE_LIVE_VIEW,
+  APP_FEATURE_AUTOMATION_POLICY,
+] as const;
+export const DESKTOP_APP_FEATURES_V041 = [
+  ...DESKTOP_APP_FEATURES_V040,
+  APP_FEATURE_INBOX,
+  APP_FEATURE_SYNC_CHANGED,
+] as const;
+export const DESKTOP_APP_FEATURES_V042 = [...DESKTOP_APP_FEATURES_V041, APP_FEATURE_LIVE_VIEW_V2] as const;
+export const DESKTOP_APP_FEATURES_V043 = [...DESKTOP_APP_FEATURES_V042, APP_FEATURE_CALLS] as const;
+export const DESKTOP_APP_FEATURES_V050 = [
+  ...DESKTOP_APP_FEATURES_V043,
+  APP_FEATURE_TEAM,
+  APP_FEATURE_LIVE_VIEW_TEAM,
+] as const;
+export const DESKTOP_APP_FEATURES_V055 = [...DESKTOP_APP_FEATURES_V050, APP_FEATURE_CONFIG_CHANGED] as const;
+export type DesktopAppFeature = (typeof DESKTOP_APP_FEATURES_V055)[number];
+
+/** A paused hub is still a connected one. */
+export const hubConnected = ({ connection }: { readonly connection: string }) =>
+  connection === 'connected' || connection === 'paused';
+
+/** The code in a close frame's reason, if it is one. */
+export function closeReasonCode(reason: string): string | null {
+  const code = reason.trim();
+  return /^[a-z][a-z0-9_]{1,47}$/.test(code) ? code : null;
+}
+
+/** The link broke instead of being closed. "watchdog": our own check for a sign of life gave up. */
+export const isAbrupt = (end: { readonly kind: string; readonly code?: number | null }) =>
+  end.kind === 'watchdog' || (end.kind === 'close' && end.code === CLOSE_ABNORMAL);
+
+/** How long to wait before a further attempt. Chance spreads out the many devices that a restarting hub has lost. */
+export function fullJitter(attempt: number, baseMs: number, maxMs: number, random: () => number): number {
+  const ceilingMs = Math.min(maxMs, baseMs * 2 ** Math.min(attempt, 30));
+  const floorMs = ceilingMs / 4;
+  return Math.round(floorMs + random() * (ceilingMs - floorMs));
+}
+
+/** A Retry-After header holds seconds or a date. */
+export function parseRetryAfter(header: string | null | undefined, nowMs: number): number | null {
+  const text = header?.trim();
+  if (!text) return null;
+  if (/^[0-9]+$/.test(text)) return Number(text) * 1_000;
+  const atMs = Date.parse(text);
+  return Number.isNaN(atMs) ? null : Math.max(0, atMs - nowMs);
+}

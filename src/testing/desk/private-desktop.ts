@@ -1,0 +1,96 @@
+// For tests: a message bus of its own with nothing on it, and the small desktop programs that a test adds.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { Bus } from '../../host/desktop/bus';
+
+const BUS_SETTINGS = `<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context="default">
+<allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`;
+
+export async function startPrivateDesktop() {
+  const folder = mkdtempSync(join(tmpdir(), 'halvana-desktop-'));
+  const children: ChildProcess[] = [];
+  const buses: Bus[] = [];
+  const errors: unknown[] = [];
+
+  const settings = join(folder, 'bus.conf');
+  writeFileSync(settings, BUS_SETTINGS);
+  const daemon = spawn('dbus-daemon', [`--config-file=${settings}`, '--nofork', '--print-address'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  children.push(daemon);
+  const address = await firstLine(daemon);
+  const environment: NodeJS.ProcessEnv = {
+    ...process.env,
+    DBUS_SESSION_BUS_ADDRESS: address,
+    HOME: folder,
+    XDG_RUNTIME_DIR: folder,
+  };
+
+  const connect = async () => {
+    const bus = new Bus({ address, onError: (error) => errors.push(error) });
+    buses.push(bus);
+    await bus.open();
+    return bus;
+  };
+
+  return {
+    folder,
+    address,
+    environment,
+    errors,
+    connect,
+    /** Starts a program on this desktop. */
+    start(program: string, args: readonly string[], more: NodeJS.ProcessEnv = {}) {
+      const child = spawn(program, args, { env: { ...environment, ...more }, stdio: ['pipe', 'pipe', 'ignore'] });
+      children.push(child);
+      return child;
+    },
+    /** A screen that nobody sees, for programs that need one. */
+    async startScreen() {
+      const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '800x600x24', '-nolisten', 'tcp'], {
+        stdio: ['ignore', 'pipe', 'ignore'],
+      });
+      children.push(screen);
+      environment['DISPLAY'] = `:${await firstLine(screen)}`;
+    },
+    /** A service that the test plays itself, under a well-known name. */
+    async own(name: string) {
+      const bus = await connect();
+      await bus.takeName(name);
+      return bus;
+    },
+    async stop() {
+      for (const bus of buses) bus.close();
+      const ends = children.map((child) => child.exitCode ?? new Promise((resolve) => child.once('exit', resolve)));
+      for (const child of children.reverse()) child.kill();
+      await Promise.all(ends);
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }); // programs may still write
+    },
+  };
+}
+
+export function firstLine(child: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    child.once('error', reject);
+    child.once('exit', (status) => reject(new Error(`${child.spawnfile} ended with ${status}`)));
+    createInterface({ input: child.stdout! }).once('line', resolve);
+  });
+}
+
+/** For tests that need a program which this machine may lack. */
+export const hasProgram = (name: string) =>
+  (process.env['PATH'] ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
+
+/** Waits until the answer is neither false nor empty. */
+export async function until<T>(ask: () => T | Promise<T>, what: string, limitMs = 5_000): Promise<NonNullable<T>> {
+  const start = Date.now();
+  for (;;) {
+    const answer = await ask();
+    if (answer) return answer;
+    if (Date.now() - start > limitMs) throw new Error(`Never came: ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+}

@@ -1,0 +1,101 @@
+// Tries the kit as a person does, in a real browser: what opens must close again and give the focus back.
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { resolve } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+const configFile = resolve(import.meta.dirname, '../../ui/vite.config.ts');
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({ configFile, server: { port: 0 }, logLevel: 'error' });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  page = await browser.newPage({ viewport: { width: 1_000, height: 700 } });
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+async function open(query = '') {
+  await page.goto(`${server.resolvedUrls?.local[0]}kit-page/?${query}`);
+  await page.locator('main').waitFor();
+}
+beforeEach(() => open());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true, includeHidden: true });
+const dialog = () => page.getByRole('dialog');
+/** The kit moves the focus a moment after the dialog is gone. */
+const expectFocusOn = (name: string) =>
+  expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(name);
+
+test('every control can be read and operated by everybody', async () => {
+  const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+  for (const theme of ['dark', 'light']) {
+    await open(`theme=${theme}`); // shows all accents side by side
+    await page.evaluate(axe);
+    const problems = await page.evaluate(async () => {
+      const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
+      const { violations } = await checker.run({ runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] });
+      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+    });
+    assert.deepEqual(problems, [], theme);
+  }
+});
+
+test('Escape closes one thing at a time, and the focus goes back to where it came from', async () => {
+  await button('Dialog').click();
+  await page.getByTestId('dialog-tip').click();
+  await page.keyboard.press('Escape');
+  assert.equal(await dialog().count(), 1);
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await expectFocusOn('Dialog');
+});
+
+test('a toast over a dialog can be pressed without closing the dialog', async () => {
+  await button('Dialog').click();
+  await button('Simpan').click();
+  await button('Tutup notifikasi').click();
+  await button('Tutup notifikasi').waitFor({ state: 'detached' });
+  assert.equal(await dialog().count(), 1);
+});
+
+test('a confirmation cannot be left while it is being carried out', async () => {
+  await button('Hapus…').click();
+  await button('Hapus layanan').click();
+  await page.keyboard.press('Escape');
+  assert.equal(await page.getByRole('alertdialog').count(), 1);
+  assert.equal(await button('Batal').last().isDisabled(), true);
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await expectFocusOn('Hapus…');
+});
+
+test('a menu opens where it was asked for, moves there when asked elsewhere, and gives the focus back', async () => {
+  await open('only=overlays');
+  const menu = page.getByRole('menu');
+  const box = (await button('Klik kanan').boundingBox())!;
+  for (const x of [box.x + 60, box.x + 10]) {
+    await page.mouse.click(x, box.y + 10, { button: 'right' });
+    await expect.poll(async () => Math.round((await menu.boundingBox())?.x ?? 0)).toBe(Math.round(x + 2));
+  }
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Escape');
+  await menu.waitFor({ state: 'detached' });
+  await expectFocusOn('Klik kanan');
+});
+
+test('one info tip at a time', async () => {
+  await open('only=fields,overlays');
+  const tip = page.getByTestId('tip');
+  await tip.click();
+  await expect.poll(() => tip.getAttribute('aria-expanded')).toBe('true');
+  await button('Menu').click();
+  assert.equal(await tip.getAttribute('aria-expanded'), 'false');
+});

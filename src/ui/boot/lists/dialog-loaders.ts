@@ -1,0 +1,51 @@
+// Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
+import type { ComponentType } from 'react';
+import { DIALOG_KINDS, type DialogKind } from '../../logic/dialogs/dialog-kinds';
+import { hasServiceSettings } from '../../screens/service-settings/tabs';
+import { whenIdle } from '../../state/bridge/when-idle';
+import { loadDictionary } from '../../texts/dictionaries';
+import { hasSettings } from './section-loaders';
+
+/** The screen reads from the dialog store whether it is open. */
+export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
+  palette: async () => (await import('../../screens/palette/command-palette')).CommandPalette,
+  addService: async () => (await import('../../screens/add-service/add-service-dialog')).AddServiceDialog,
+  tasks: async () => (await import('../../screens/tools/task-manager/task-manager')).TaskManager,
+  downloads: async () => (await import('../../screens/tools/downloads/downloads-panel')).DownloadsPanel,
+  shortcuts: async () => (await import('../../screens/tools/shortcuts-help/shortcuts-help')).ShortcutsHelp,
+  serviceSettings: async () =>
+    (await import('../../screens/service-settings/service-settings-dialog')).ServiceSettingsDialog,
+  settings: async () => (await import('../../screens/settings/load-settings-sheet')).loadSettingsSheet(),
+  workspaceEditor: async () => (await import('../../screens/workspace-editor/workspace-editor')).WorkspaceEditor,
+  remove: async () => (await import('../../screens/remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
+  workspaceRemove: async () =>
+    (await import('../../screens/remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
+};
+
+/** Dialogs of which a build may lack single places. */
+const HAS_PLACE: Partial<Record<DialogKind, (place: string) => boolean>> = {
+  settings: hasSettings,
+  serviceSettings: hasServiceSettings,
+};
+
+/** Whether this build has the dialog, and that place in it: what only leads to a missing one is not offered. */
+export const hasDialog = (kind: DialogKind, place?: string): boolean =>
+  DIALOG_LOADERS[kind] !== undefined && (place === undefined || HAS_PLACE[kind]?.(place) !== false);
+
+// These search or show texts of both languages.
+const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];
+
+export async function loadDialog(kind: DialogKind): Promise<ComponentType | undefined> {
+  const [screen] = await Promise.all([
+    DIALOG_LOADERS[kind]?.(),
+    NEEDS_ENGLISH.includes(kind) && loadDictionary('en'), // never fails; without it the dialog still opens
+  ]);
+  return screen;
+}
+
+/** Fetches every dialog's code once the page has nothing else to do. */
+export function prefetchDialogs() {
+  return whenIdle(() => {
+    for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind]?.().catch(() => {}); // it is loaded again when it is opened
+  });
+}

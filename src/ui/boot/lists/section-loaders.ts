@@ -1,0 +1,37 @@
+// Which sections the settings have; each is code of its own. One line here brings a section into the navigation and the
+// search, and brings back every button elsewhere that leads to it.
+import { resolveSettingsSection, type SettingsSection } from '../../logic/settings-focus/settings-sections';
+import { findSettingsTab } from '../../logic/settings-focus/settings-tabs';
+import type { PrivacyTab } from '../../screens/settings/privacy/privacy-tab';
+import type { SectionScreen } from '../../screens/settings/section-screen';
+
+export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<SectionScreen>>> = {
+  general: async () => (await import('../../screens/settings/general/general-section')).generalSection,
+  appearance: async () => (await import('../../screens/settings/appearance/appearance-section')).appearanceSection,
+  notifications: async () =>
+    (await import('../../screens/settings/notifications/notifications-section')).notificationsSection,
+  services: async () => (await import('../../screens/settings/services/services-section')).servicesSection,
+  workspaces: async () => (await import('../../screens/settings/workspaces/workspaces-section')).workspacesSection,
+  privacy: async () =>
+    (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
+  about: async () => (await import('../../screens/settings/about/about-section')).aboutSection,
+};
+
+/** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
+export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<PrivacyTab>>> = {
+  privacy: async () => (await import('../../screens/settings/privacy/reports-tab')).reportsTab,
+};
+type PrivacyTabId = 'lock' | 'services' | 'adblock' | 'privacy';
+
+async function loadPrivacyTabs() {
+  const loading = Object.entries(PRIVACY_TAB_LOADERS).map(async ([id, load]) => [id, await load()] as const);
+  return Object.fromEntries(await Promise.all(loading));
+}
+
+/** `place` is a section by any of its names, or a setting, for example "privacy.lock". */
+export function hasSettings(place: string): boolean {
+  const setting = findSettingsTab(place);
+  const section = setting?.section ?? resolveSettingsSection(place);
+  const isTabThere = section !== 'privacy' || !setting || Object.hasOwn(PRIVACY_TAB_LOADERS, setting.tab);
+  return SECTION_LOADERS[section] !== undefined && isTabThere;
+}

@@ -1,0 +1,54 @@
+// The places of the main window that features fill. A feature exports its piece and is listed here; the frame itself
+// never changes for it.
+import type { ComponentType, ReactNode } from 'react';
+import type { ServiceInstance } from '../../../shared/services/service';
+
+export type FullScreenSlot = {
+  id: string;
+  /** The lowest active one is shown. */
+  order: number;
+  /** Runs as a hook on every render of the frame, whatever else is active. */
+  useActive: () => boolean;
+  /** Usually loaded on demand. */
+  Screen: ComponentType;
+  /** How much of the title bar stays: nothing, or the brand alone. */
+  chrome?: 'none' | 'brand';
+};
+
+/** A piece without properties that decides by itself whether it shows anything. If it breaks, only it is gone. */
+export type Slot = { id: string; Component: ComponentType };
+
+/** Screens in place of the whole frame below the title bar. */
+export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [];
+/** Lines below the top bar. */
+export const BANNER_SLOTS: readonly Slot[] = [];
+/** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
+export const HOST_SLOTS: readonly Slot[] = [];
+/** In the sidebar, before the services and after the button that adds one. */
+export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
+export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
+
+/** Chips and buttons at the right of the title bar, before its own. */
+export const TITLEBAR_ITEMS: readonly Slot[] = [];
+
+/** Items in the menu of a service in the sidebar. */
+export type ServiceMenuSlot = { id: string; Items: ComponentType<{ service: ServiceInstance }> };
+export const SERVICE_MENU_ITEMS: readonly ServiceMenuSlot[] = [];
+
+export type PaletteEntry = {
+  /** The heading it stands under, such as "actions" or "services". */
+  group: string;
+  /** Unique among all entries. */
+  value: string;
+  label: string;
+  /** Further words that find it. */
+  keywords?: readonly string[];
+  icon?: ReactNode;
+  /** At the right edge, for example the keys that do the same. */
+  right?: ReactNode;
+  /** Runs after the palette has closed. */
+  onSelect: () => void;
+};
+/** Commands of features in the command palette, after its own. `useEntries` is a hook. */
+export type PaletteProvider = { id: string; useEntries: () => readonly PaletteEntry[] };
+export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [];

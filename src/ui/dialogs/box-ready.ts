@@ -1,7 +1,0 @@
-// A dialog's box stays invisible until the service below it is covered. It is there all the same, so that what is typed
-// meanwhile already goes into it.
-
-import { useServiceViewShowing } from '../actions/selectors';
-import { useOverlayReady } from '../view-host/overlay';
-
-export const useBoxEntry = (): string => (useOverlayReady(useServiceViewShowing()) ? 'animate-dialog-in' : 'opacity-0');

@@ -1,0 +1,144 @@
+// The frame of the large dialogs:
+//   <DialogRoot open onOpenChange>
+//     <DialogContent size="md">
+//       <DialogHeader><DialogTitle/><DialogDescription/></DialogHeader> <DialogBody/> <DialogFooter/>
+import { X } from 'lucide-react';
+import { Dialog } from 'radix-ui';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overlay';
+import { useTranslator } from '../../texts/ui-translator';
+import { Button } from '../controls/button';
+import { cn } from '../controls/class-names';
+import { useBoxEntry } from './box-ready';
+import { returnDialogFocus } from './focus-return';
+
+/** Leaves the title bar free. A second dialog's scrim also dims the first one. */
+export const DIALOG_SCRIM_CLASS = cn(
+  'fixed inset-x-0 top-titlebar bottom-0 z-40 animate-fade-in bg-scrim data-[state=closed]:animate-fade-out',
+  '[[role=dialog]~&]:z-50',
+);
+
+/** Centred by its margins, not by a transform, which would blur the text on odd widths. */
+export const DIALOG_BOX_CLASS = cn(
+  'fixed inset-x-0 z-50 mx-auto flex h-fit flex-col overflow-hidden rounded-xl bg-surface text-foreground shadow-dialog outline-none',
+  'data-[state=closed]:animate-dialog-out',
+);
+
+const WIDTHS = { sm: 'w-[420px]', md: 'w-[560px]', lg: 'w-[760px]', xl: 'w-[880px]' } as const;
+const PLACES = {
+  center: 'top-16 bottom-6 my-auto max-h-[calc(100vh-88px)]',
+  top: 'top-[max(64px,11vh)] max-h-[calc(100vh-24px-max(64px,11vh))]',
+} as const;
+
+export type DialogRootProps = { open: boolean; onOpenChange: (isOpen: boolean) => void; children: ReactNode };
+
+export function DialogRoot({ open, onOpenChange, children }: DialogRootProps) {
+  useOverlayLease(open, 'blur', OVERLAY_LINGER_MS);
+
+  /** Some fields save when they are left, which they would not notice once they are gone. */
+  function change(next: boolean) {
+    if (!next && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    onOpenChange(next);
+  }
+
+  return (
+    <Dialog.Root open={open} onOpenChange={change}>
+      {children}
+    </Dialog.Root>
+  );
+}
+
+export type DialogContentProps = ComponentProps<typeof Dialog.Content> & {
+  size?: keyof typeof WIDTHS;
+  placement?: keyof typeof PLACES;
+  hideClose?: boolean;
+};
+
+export const DialogContent = (props: DialogContentProps) => (
+  <Dialog.Portal>
+    <Dialog.Overlay className={DIALOG_SCRIM_CLASS} />
+    <DialogBox {...props} />
+  </Dialog.Portal>
+);
+
+/** Gives the focus back to what had it when this dialog opened. */
+export function useFocusReturn({
+  onOpenAutoFocus,
+  onCloseAutoFocus,
+}: Pick<DialogContentProps, 'onOpenAutoFocus' | 'onCloseAutoFocus'>) {
+  const opener = useRef<Element | null>(null);
+  return {
+    onOpenAutoFocus(event: Event) {
+      opener.current = document.activeElement;
+      onOpenAutoFocus?.(event);
+    },
+    onCloseAutoFocus(event: Event) {
+      onCloseAutoFocus?.(event);
+      if (!event.defaultPrevented && returnDialogFocus(opener.current)) event.preventDefault();
+      opener.current = null;
+    },
+  };
+}
+
+function DialogBox({
+  size = 'md',
+  placement = 'center',
+  hideClose = false,
+  className,
+  children,
+  onOpenAutoFocus,
+  onCloseAutoFocus,
+  ...rest
+}: DialogContentProps) {
+  return (
+    <Dialog.Content
+      className={cn(
+        useBoxEntry(),
+        DIALOG_BOX_CLASS,
+        WIDTHS[size],
+        'max-w-[calc(100vw-48px)]',
+        PLACES[placement],
+        className,
+      )}
+      {...useFocusReturn({ onOpenAutoFocus, onCloseAutoFocus })}
+      {...rest}
+    >
+      {children}
+      {!hideClose && <DialogCloseButton />}
+    </Dialog.Content>
+  );
+}
+
+export function DialogCloseButton() {
+  const { t } = useTranslator();
+  return (
+    <Dialog.Close asChild>
+      <Button variant="ghost" size="icon-sm" aria-label={t('a11y.closeDialog')} className="absolute top-3.5 right-3.5">
+        <X aria-hidden />
+      </Button>
+    </Dialog.Close>
+  );
+}
+
+export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
+  <header className={cn('shrink-0 px-6 pt-5 pr-14 pb-4', className)} {...rest} />
+);
+
+export const DialogTitle = ({ className, ...rest }: ComponentProps<typeof Dialog.Title>) => (
+  <Dialog.Title className={cn('font-semibold text-title', className)} {...rest} />
+);
+
+export const DialogDescription = ({ className, ...rest }: ComponentProps<typeof Dialog.Description>) => (
+  <Dialog.Description className={cn('mt-1 text-body-sm text-muted', className)} {...rest} />
+);
+
+export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
+  <div className={cn('min-h-0 flex-1 overflow-y-auto px-6 pb-6', className)} {...rest} />
+);
+
+export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
+  <footer
+    className={cn('flex shrink-0 items-center justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5', className)}
+    {...rest}
+  />
+);

@@ -1,0 +1,41 @@
+// A card of settings under a heading; thin lines part its rows.
+import { type ReactNode, useId } from 'react';
+import { InfoTip } from '../controls/info-tip';
+
+export type SettingsHeadingProps = {
+  title: ReactNode;
+  description?: ReactNode;
+  /** Opens from a small "i" behind the title. */
+  info?: ReactNode;
+  action?: ReactNode;
+};
+
+/** Also stands alone, above something that is no card of rows. */
+export function SettingsHeading({ title, description, info, action }: SettingsHeadingProps) {
+  const titleId = useId();
+  return (
+    <div className="mb-2 flex items-end gap-3">
+      <div className="min-w-0 flex-1">
+        <div className="flex min-h-5 items-center gap-1">
+          <h3 id={titleId} className="font-semibold text-body-sm">
+            {title}
+          </h3>
+          {info && <InfoTip content={info} labelledBy={titleId} />}
+        </div>
+        {description && <p className="text-caption text-muted">{description}</p>}
+      </div>
+      {action}
+    </div>
+  );
+}
+
+export const SettingsSection = ({
+  title,
+  children,
+  ...heading
+}: Partial<SettingsHeadingProps> & { children: ReactNode }) => (
+  <section>
+    {title && <SettingsHeading title={title} {...heading} />}
+    <div className="divide-y divide-line rounded-lg border border-line bg-surface shadow-low">{children}</div>
+  </section>
+);

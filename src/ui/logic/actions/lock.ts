@@ -1,0 +1,48 @@
+// Locking and unlocking the application.
+import type { LockStatus } from '../../../shared/privacy/lock-status';
+import { hasDialog } from '../../boot/lists/dialog-loaders';
+import { getBridge } from '../../state/bridge/bridge';
+import { useAppStore } from '../../state/store/app-store';
+import { setLock } from '../../state/store/records';
+import { getTranslator } from '../../texts/ui-translator';
+import { openSettingsAt } from '../settings-focus/settings-focus';
+import { toast } from '../toasts/toast-queue';
+import { attempt } from './attempt';
+
+/** Without a secret it leads to where one is set. When the whole application locks, the lock screen is answer enough. */
+export async function lockNow() {
+  const { lock, settings } = useAppStore.getState();
+  if (!lock.configured) {
+    if (!hasDialog('settings', 'privacy.lock')) return; // a build without the lock
+    const { t } = getTranslator();
+    toast.info(t('lock.notConfigured'), {
+      id: 'lock-setup',
+      description: t('lock.notConfiguredBody'),
+      action: { label: t('lock.setUp'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
+    });
+    return;
+  }
+  const locksOnlyServices = !settings.lock.app && !lock.locked;
+  const openCount = (lock.protectedServices ?? []).filter((id) => !lock.lockedServices?.includes(id)).length;
+  if (!(await attempt('lock.lockFailed', 'lock:lockNow')) || !locksOnlyServices) return;
+  const { t, tp } = getTranslator();
+  if (openCount > 0) toast.success(tp('lock.now.servicesLocked', openCount), { id: 'lock-now' });
+  else toast.info(t('lock.now.servicesNone'), { id: 'lock-now' });
+}
+
+export type UnlockResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };
+
+/** The unlock screen itself shows a refusal, so there is no toast. `alsoService` is opened by the same secret. */
+export async function unlockApp(secret: string, { alsoService }: { alsoService?: string } = {}): Promise<UnlockResult> {
+  let result: UnlockResult;
+  try {
+    result = await getBridge().invoke('lock:unlock', secret, ...(alsoService ? [{ alsoService }] : []));
+  } catch {
+    return { ok: false, reason: 'error' };
+  }
+  if (result.ok)
+    await getBridge()
+      .invoke<LockStatus>('lock:status')
+      .then(setLock, () => {});
+  return result;
+}

@@ -1,0 +1,162 @@
+// What the user does with services: adding, changing, opening and moving them.
+import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
+import { getBridge } from '../../state/bridge/bridge';
+import { cleanErrorText } from '../../state/bridge/error-text';
+import { closeHvChat } from '../../state/chat/hv-chat-shell-store';
+import { closeTeamPanel, isTeamPanelOpen } from '../../state/live-resources/team-status';
+import type { ServiceChange } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { appendNew, reorderByIds, replaceById } from '../../state/store/list-changes';
+import { nextOptimisticSeq } from '../../state/store/pending';
+import { isServiceLocked, selectActiveService, selectWorkspaceServices } from '../../state/store/selectors';
+import {
+  pushServiceChange,
+  resolveServiceChange,
+  revertActive,
+  setActiveOptimistic,
+  setServicesBase,
+} from '../../state/store/services';
+import { getTranslator } from '../../texts/ui-translator';
+import { toast } from '../toasts/toast-queue';
+import { getOverlayCoordinator } from '../view-host/overlay';
+import { getSwitchEngine } from '../view-host/switch-engine';
+import { attemptChange, type OptimisticSlice, reportFailure } from './attempt';
+import { followActiveServiceWorkspace } from './follow-workspace';
+import { moveAmongVisible, nextServiceId, type Step } from './list-steps';
+
+const servicesSlice: OptimisticSlice<ServiceChange, readonly ServiceInstance[]> = {
+  push: pushServiceChange,
+  resolve: resolveServiceChange,
+};
+
+/** Shows nothing before the answer: only the core knows the new service's id. */
+export async function addService(input: AddServiceInput): Promise<ServiceInstance | null> {
+  try {
+    const service = await getBridge().invoke<ServiceInstance>('services:add', input);
+    setServicesBase(appendNew(useAppStore.getState().servicesBase, service)); // a push may have brought it already
+    return service;
+  } catch (error) {
+    reportFailure('addService.failed', error);
+    return null;
+  }
+}
+
+export const updateService = (id: string, patch: ServicePatch): Promise<boolean> =>
+  attemptChange(
+    servicesSlice,
+    { kind: 'patch', id, patch },
+    { failureKey: 'toast.serviceFailed', channel: 'services:update', args: [id, patch] },
+    (list, service: ServiceInstance) => replaceById(list, service),
+  );
+
+/** The core takes the service off its list first and clears its data then, so a failure may come after the removal. */
+export async function removeService(id: string): Promise<boolean> {
+  const { services, activeId } = useAppStore.getState();
+  const name = services.find((service) => service.id === id)?.name ?? '';
+  const isListed = () => useAppStore.getState().servicesBase.some((service) => service.id === id);
+  const seq = nextOptimisticSeq();
+  if (activeId === id) setActiveOptimistic(null);
+  pushServiceChange(seq, { kind: 'remove', id });
+  try {
+    await getBridge().invoke('services:remove', id, { clearData: true });
+  } catch (error) {
+    resolveServiceChange(seq);
+    if (!isListed()) {
+      toast.warning(getTranslator().t('serviceSettings.removedPartly', { name }), {
+        description: cleanErrorText(error),
+      });
+      return true;
+    }
+    revertActive(null); // the home screen, if the service was open
+    reportFailure('toast.serviceFailed', error);
+    return false;
+  }
+  resolveServiceChange(seq, (list) => list.filter((service) => service.id !== id));
+  toast.success(getTranslator().t('serviceSettings.removed', { name }));
+  return true;
+}
+
+export const reorderServices = (ids: readonly string[]): Promise<boolean> =>
+  attemptChange(
+    servicesSlice,
+    { kind: 'reorder', ids },
+    { failureKey: 'toast.reorderFailed', channel: 'services:reorder', args: [ids] },
+    (list) => reorderByIds(list, ids),
+  );
+
+const idsOf = (services: readonly ServiceInstance[]) => services.map(({ id }) => id);
+
+/** Past its neighbour among the services of the active workspace; null when it is at the end already. */
+export function moveServiceStep(id: string, step: Step): Promise<boolean> | null {
+  const state = useAppStore.getState();
+  const moved = moveAmongVisible(idsOf(state.services), idsOf(selectWorkspaceServices(state)), id, step);
+  return moved && reorderServices(moved);
+}
+
+/** Opens the service at once, without the animation of a switch. */
+export async function activateServiceNow(id: string | null) {
+  setActiveOptimistic(id);
+  getOverlayCoordinator().dropPlain(); // a menu or tooltip of the old page must not keep the new one hidden
+  try {
+    await getBridge().invoke('services:activate', id);
+  } catch (error) {
+    revertActive(id);
+    reportFailure('toast.activateFailed', error);
+    return;
+  }
+  followActiveServiceWorkspace();
+}
+
+/** Null shows the home screen. Opening what is open already only brings it back to the front. */
+export async function activateService(id: string | null) {
+  closeHvChat();
+  if (id === useAppStore.getState().activeId) {
+    if (isTeamPanelOpen()) await closeTeamPanel();
+    return;
+  }
+  const engine = getSwitchEngine();
+  if (id !== null && engine.wants(id)) {
+    await engine.go(id); // it activates the service itself, once it holds a picture of the old one
+    return;
+  }
+  engine.cancel('replaced');
+  await activateServiceNow(id);
+}
+
+export async function cycleService(step: Step) {
+  const state = useAppStore.getState();
+  const id = nextServiceId(idsOf(selectWorkspaceServices(state)), state.activeId, step);
+  if (id !== null) await activateService(id);
+}
+
+/** By its place in the active workspace. */
+export async function activateServiceAt(index: number) {
+  const service = selectWorkspaceServices(useAppStore.getState())[index];
+  if (service) await activateService(service.id);
+}
+
+// A locked service takes none of these; it would only answer with a failure.
+const REFUSED_WHILE_LOCKED = [
+  'services:reload',
+  'services:goBack',
+  'services:goForward',
+  'services:goHome',
+  'services:hibernate',
+  'services:openCurrentExternal',
+] as const;
+export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake' | 'services:openDevTools';
+
+export async function serviceAction(channel: ServiceActionChannel, id: string) {
+  const isRefused = (REFUSED_WHILE_LOCKED as readonly string[]).includes(channel);
+  if (isRefused && isServiceLocked(useAppStore.getState(), id)) return;
+  try {
+    await getBridge().invoke(channel, id);
+  } catch (error) {
+    reportFailure('toast.actionFailed', error, { detail: channel.slice(channel.indexOf(':') + 1) });
+  }
+}
+
+export async function reloadActiveService() {
+  const service = selectActiveService(useAppStore.getState());
+  if (service) await serviceAction('services:reload', service.id);
+}

@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict';
+import { afterEach, test } from 'vitest';
+import type { AccountState } from '../../../shared/online/account-state';
+import { setAccountStatus } from '../../state/live-resources/account-status';
+import { useAppStore } from '../../state/store/app-store';
+import { startAccountAnnouncements } from './account-announcements';
+import { toast, useToastStore } from './toast-queue';
+
+const status = (phase: AccountState['phase'], email?: string) =>
+  ({ phase, account: email ? { email } : null, error: null }) as AccountState;
+const setLocked = (locked: boolean) => useAppStore.setState(({ lock }) => ({ lock: { ...lock, locked } }));
+const said = () => useToastStore.getState().toasts.map(({ title }) => title);
+
+let stop = () => {};
+afterEach(() => {
+  stop();
+  toast.dismiss();
+});
+
+test('greets whoever signs in, once it is known who that is', () => {
+  stop = startAccountAnnouncements();
+  setAccountStatus(status('signed_in', 'old@example.com')); // was there at the start
+  setAccountStatus(status('signed_in', 'old@example.com'));
+  assert.deepEqual(said(), []);
+  setAccountStatus(status('signed_out'));
+  setAccountStatus(status('signed_in'));
+  assert.deepEqual(said(), []);
+  setAccountStatus(status('signed_in', 'ani@example.com'));
+  assert.deepEqual(said(), ['Masuk sebagai ani@example.com']);
+});
+
+test('waits for the application to be unlocked, and forgets who has left by then', () => {
+  stop = startAccountAnnouncements();
+  setLocked(true);
+  for (const hasLeft of [true, false]) {
+    setLocked(true);
+    setAccountStatus(status('signed_out'));
+    setAccountStatus(status('signed_in', 'ani@example.com'));
+    if (hasLeft) setAccountStatus(status('signed_out'));
+    assert.deepEqual(said(), []);
+    setLocked(false);
+    assert.equal(said().length, hasLeft ? 0 : 1);
+  }
+});

@@ -1,0 +1,26 @@
+// Which entries of the catalog are offered for a category and a search.
+import { type PublicCatalogEntry, SERVICE_CATEGORIES, type ServiceCategory } from '../../../shared/services/catalog';
+
+type Catalog = readonly PublicCatalogEntry[];
+export type CategoryChoice = 'all' | ServiceCategory;
+
+/** Takes any address; it stands apart from the services that have a name. */
+export const CUSTOM_ENTRY_ID = 'custom';
+
+const namedEntries = (catalog: Catalog) => catalog.filter(({ id }) => id !== CUSTOM_ENTRY_ID);
+
+/** Those with an entry, and the last one, where the custom entry is. */
+export function catalogCategories(catalog: Catalog): CategoryChoice[] {
+  const used = new Set(namedEntries(catalog).map(({ category }) => category));
+  return ['all', ...SERVICE_CATEGORIES.filter((category) => category === 'other' || used.has(category))];
+}
+
+export function matchesQuery({ id, name, description, keywords }: PublicCatalogEntry, query: string): boolean {
+  const wanted = query.trim().toLowerCase();
+  return [name, id, description.id, description.en, ...keywords].some((text) => text.toLowerCase().includes(wanted));
+}
+
+export const searchCatalog = (catalog: Catalog, category: CategoryChoice, query: string): Catalog =>
+  namedEntries(catalog).filter(
+    (entry) => (category === 'all' || entry.category === category) && matchesQuery(entry, query),
+  );

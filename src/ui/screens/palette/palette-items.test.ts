@@ -1,0 +1,67 @@
+import assert from 'node:assert/strict';
+import { afterEach, beforeEach, test } from 'vitest';
+import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
+import { runtime, service } from '../../../testing/played-core/scenes';
+import { DIALOG_LOADERS } from '../../boot/lists/dialog-loaders';
+import { initialAppState } from '../../state/store/app-state';
+import { useAppStore } from '../../state/store/app-store';
+import { setActiveBase, setServicesBase } from '../../state/store/services';
+import { loadDictionary } from '../../texts/dictionaries';
+import { getTranslator } from '../../texts/ui-translator';
+import { actionItems, toolItems } from './action-items';
+import { appearanceItems } from './appearance-items';
+import { rankEntries } from './ranking';
+import { serviceItems, workspaceItems } from './service-items';
+
+const whatsapp = service('whatsapp', 1);
+const asleep = service('telegram', 2);
+
+let core: ReturnType<typeof installManualBridge>;
+const settingsDialog = DIALOG_LOADERS.settings;
+beforeEach(async () => {
+  core = installManualBridge();
+  await loadDictionary('en');
+  useAppStore.setState(initialAppState({ userAgent: '', language: 'id' }, 0), true);
+  setServicesBase([whatsapp, asleep]);
+  useAppStore.setState({
+    states: { [whatsapp.id]: runtime(whatsapp.id), [asleep.id]: runtime(asleep.id, { status: 'hibernated' }) },
+  });
+});
+afterEach(() => {
+  if (settingsDialog) DIALOG_LOADERS.settings = settingsDialog;
+  else delete DIALOG_LOADERS.settings;
+});
+
+const items = () => {
+  const context = { app: useAppStore.getState(), translator: getTranslator() };
+  return [serviceItems, workspaceItems, actionItems, toolItems, appearanceItems].flatMap((list) => list(context));
+};
+const find = (value: string) => items().find((item) => item.value === value);
+const best = (query: string) => rankEntries(items(), query)[0]!;
+
+test('what needs an open page is offered only with one', () => {
+  const needing = ['action:home', 'action:find', 'action:reload', 'action:hibernate'];
+  const isUsable = (value: string) => !(find(value) ?? { disabled: true }).disabled;
+  assert.deepEqual(needing.filter(isUsable), []);
+  setActiveBase(whatsapp.id);
+  assert.deepEqual(needing.filter(isUsable), needing);
+  const { lock } = useAppStore.getState();
+  useAppStore.setState({ lock: { ...lock, lockedServices: [whatsapp.id] } });
+  assert.deepEqual(needing.filter(isUsable), ['action:home']);
+});
+
+test('nothing leads to a dialog that this build lacks', () => {
+  const leading = ['action:settings', 'action:privacy'];
+  delete DIALOG_LOADERS.settings;
+  assert.deepEqual(leading.filter(find), []);
+  DIALOG_LOADERS.settings = async () => () => null;
+  assert.deepEqual(leading.filter(find), leading);
+});
+
+test('a command is found in either language, and does what it says', async () => {
+  assert.equal(best('switch language').value, best('ganti bahasa').value);
+  best('switch language').onSelect();
+  assert.deepEqual(core.request('settings:update').args, [{ language: 'en' }]);
+  best('wake up').onSelect();
+  assert.deepEqual(core.request('services:wake').args, [asleep.id]);
+});

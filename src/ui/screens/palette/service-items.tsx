@@ -1,0 +1,129 @@
+// Every service, whatever workspace is open, and the way into each workspace.
+import { Check, Layers, LayoutGrid, Plus } from 'lucide-react';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { hasDialog } from '../../boot/lists/dialog-loaders';
+import { cn } from '../../kit/controls/class-names';
+import { KeyCaps } from '../../kit/controls/key-caps';
+import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
+import { StatusBadge } from '../../kit/icons/status-badge';
+import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
+import { activateService } from '../../logic/actions/services';
+import { activateWorkspace } from '../../logic/actions/workspaces';
+import { openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
+import { unreadCountText } from '../../logic/formatters/short-texts';
+import { indexedShortcutKeys } from '../../logic/keyboard/key-labels';
+import { displayedServiceState } from '../../logic/model/displayed-service-state';
+import { serviceTypeName } from '../../logic/model/names';
+import { resolveServiceStatus, serviceStatusLabel } from '../../logic/model/service-status';
+import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import { selectActiveWorkspaceId, selectWorkspaceServices } from '../../state/store/selectors';
+import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem } from './palette-item';
+
+/** The keys open the first nine of a list. */
+const WITH_KEYS = 9;
+
+function ServiceDetails({ service, context }: { service: ServiceInstance; context: PaletteContext }) {
+  const { app, translator } = context;
+  const runtime = app.states[service.id];
+  const state = runtime && displayedServiceState(service, runtime, app);
+  const status = resolveServiceStatus(service, state);
+  const workspace = app.workspaces.find(({ id }) => id === service.workspaceId);
+  const unread = service.showBadge && service.enabled ? unreadCountText(state?.unread ?? 0) : '';
+  const place = selectWorkspaceServices(app).indexOf(service);
+  return (
+    <>
+      <span className={cn('truncate', status === 'error' && 'text-danger')}>
+        {[workspace?.name, serviceStatusLabel(translator, status, state)].filter(Boolean).join(' · ')}
+      </span>
+      {app.activeId === service.id && <StatusBadge tone="accent">{translator.t('palette.activeBadge')}</StatusBadge>}
+      {unread && (
+        <span
+          className={cn(
+            'flex h-[18px] min-w-[18px] shrink-0 items-center justify-center rounded-full px-1 font-semibold text-[10.5px] tabular-nums',
+            service.muted ? 'bg-pressed text-muted' : 'bg-badge text-white',
+          )}
+        >
+          {unread}
+        </span>
+      )}
+      {place >= 0 && place < WITH_KEYS && (
+        <KeyCaps keys={indexedShortcutKeys('switch-service', place + 1, app.appInfo.platform)} />
+      )}
+    </>
+  );
+}
+
+export const serviceItems = (context: PaletteContext): PaletteItem[] =>
+  context.app.services.map((service) => {
+    const { id, type, name, iconDataUrl, workspaceId } = service;
+    const { app, translator } = context;
+    const entry = app.catalog.find((known) => known.id === type);
+    const workspace = app.workspaces.find((known) => known.id === workspaceId);
+    return {
+      group: 'services',
+      value: `service:${id}`,
+      label: name,
+      keywords: [type, serviceTypeName(translator, entry, type), ...(workspace ? [workspace.name] : [])],
+      icon: <ServiceIconTile type={type} name={name} icon={iconDataUrl} size={24} />,
+      right: <ServiceDetails service={service} context={context} />,
+      onSelect: () => void activateService(id),
+    };
+  });
+
+export const CheckMark = () => <Check aria-hidden className="size-4 text-accent-text" />;
+
+export function workspaceItems(context: PaletteContext): PaletteItem[] {
+  const { app, translator } = context;
+  const activeId = selectActiveWorkspaceId(app);
+  const hasWorkspaces = app.workspaces.length > 0;
+
+  const all = commandItem('workspaces', context, {
+    value: 'workspace:all',
+    key: 'allServices',
+    icon: <LayoutGrid />,
+    words: ['workspace', 'all', 'semua'],
+    onSelect: () => void activateWorkspace(null),
+  });
+  const manage = commandItem('workspaces', context, {
+    value: 'workspace:manage',
+    key: 'manageWorkspaces',
+    icon: <Layers />,
+    words: ['workspace'],
+    opensDialog: true,
+    onSelect: () => openSettingsAt('workspaces'),
+  });
+  const create = commandItem('workspaces', context, {
+    value: 'workspace:new',
+    key: 'createWorkspace',
+    icon: <Plus />,
+    words: ['workspace'],
+    opensDialog: true,
+    onSelect: () => openWorkspaceEditor(),
+  });
+
+  const switches = app.workspaces.map(
+    (workspace, place): PaletteItem => ({
+      group: 'workspaces',
+      value: `workspace:${workspace.id}`,
+      label: translator.t('palette.actions.switchWorkspace', { name: workspace.name }),
+      keywords: [workspace.name, 'workspace', ...bilingualTexts('palette.groups.workspaces')],
+      icon: <WorkspaceAvatar workspace={workspace} size={22} />,
+      right: (
+        <>
+          {workspace.id === activeId && <CheckMark />}
+          {place < WITH_KEYS && (
+            <KeyCaps keys={indexedShortcutKeys('switch-workspace', place + 1, app.appInfo.platform)} />
+          )}
+        </>
+      ),
+      onSelect: () => void activateWorkspace(workspace.id),
+    }),
+  );
+
+  return [
+    ...(hasWorkspaces ? [{ ...all, right: activeId === null && <CheckMark /> }] : []),
+    ...switches,
+    create,
+    ...(hasWorkspaces && hasDialog('settings', 'workspaces') ? [manage] : []),
+  ];
+}

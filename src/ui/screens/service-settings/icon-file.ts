@@ -1,0 +1,87 @@
+// Turns a picked image into the icon that a service's record can hold: an SVG as it is, anything else as a square PNG.
+import { is } from 'valibot';
+import { IconDataUrlSchema, MAX_ICON_BYTES } from '../../../shared/services/service';
+
+/** The list of the file picker. Some systems report no type for icon files, so their ending is named as well. */
+export const ICON_FILE_ACCEPT =
+  'image/png,image/jpeg,image/webp,image/gif,image/bmp,image/svg+xml,image/x-icon,image/vnd.microsoft.icon,.ico';
+
+const MAX_FILE_BYTES = 8 * 1_024 * 1_024;
+const SIZES_PX = [128, 96, 64];
+
+export type IconResult = { ok: true; dataUrl: string } | { ok: false; reason: 'invalid' | 'tooLarge' };
+
+const isSvg = ({ type, name }: File) => type === 'image/svg+xml' || /\.svg$/i.test(name);
+const isImage = (file: File) => file.type.startsWith('image/') || isSvg(file) || /\.ico$/i.test(file.name);
+
+function canBeStored(dataUrl: string): boolean {
+  const bytes = ((dataUrl.length - dataUrl.indexOf(',') - 1) * 3) / 4;
+  return bytes <= MAX_ICON_BYTES && is(IconDataUrlSchema, dataUrl);
+}
+
+function readAsDataUrl(content: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(content);
+  });
+}
+
+async function decode(file: File): Promise<HTMLImageElement> {
+  // A file without a type would not be recognised as an SVG.
+  const address = URL.createObjectURL(isSvg(file) ? new Blob([file], { type: 'image/svg+xml' }) : file);
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    return image;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** The whole image, centred; what it does not fill stays transparent. */
+export function fitIntoSquare(width: number, height: number, size: number) {
+  // An SVG need not have a size of its own.
+  const [sourceWidth, sourceHeight] = [width || size, height || size];
+  const scale = Math.min(size / sourceWidth, size / sourceHeight);
+  const drawnWidth = Math.max(1, Math.round(sourceWidth * scale));
+  const drawnHeight = Math.max(1, Math.round(sourceHeight * scale));
+  return {
+    left: Math.round((size - drawnWidth) / 2),
+    top: Math.round((size - drawnHeight) / 2),
+    width: drawnWidth,
+    height: drawnHeight,
+  };
+}
+
+function drawAsPng(image: HTMLImageElement, size: number): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = size;
+  canvas.height = size;
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  const { left, top, width, height } = fitIntoSquare(image.naturalWidth, image.naturalHeight, size);
+  context.drawImage(image, left, top, width, height);
+  return canvas.toDataURL('image/png');
+}
+
+export async function readIconFile(file: File): Promise<IconResult> {
+  if (!isImage(file)) return { ok: false, reason: 'invalid' };
+  if (file.size > MAX_FILE_BYTES) return { ok: false, reason: 'tooLarge' };
+  try {
+    if (isSvg(file)) {
+      const dataUrl = await readAsDataUrl(new Blob([file], { type: 'image/svg+xml' }));
+      if (canBeStored(dataUrl)) return { ok: true, dataUrl };
+    }
+    const image = await decode(file);
+    for (const size of SIZES_PX) {
+      const dataUrl = drawAsPng(image, size);
+      if (canBeStored(dataUrl)) return { ok: true, dataUrl };
+    }
+    return { ok: false, reason: 'tooLarge' };
+  } catch {
+    return { ok: false, reason: 'invalid' }; // no image, whatever its name says
+  }
+}

@@ -1,0 +1,21 @@
+// What is on each tab of a service's settings.
+import { Bell, LogOut, type LucideIcon, Palette, ShieldCheck, SlidersHorizontal } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { ServiceInstance } from '../../../shared/services/service';
+import { AppearanceTab } from './appearance-tab';
+import { DangerTab } from './danger-tab';
+import { GeneralTab } from './general-tab';
+import { NotificationsTab } from './notifications-tab';
+import { PrivacyTab } from './privacy-tab';
+import type { ServiceSettingsTab } from './tabs';
+
+export const TAB_PANELS: Record<ServiceSettingsTab, { Icon: LucideIcon; Panel: ComponentType<TabPanelProps> }> = {
+  general: { Icon: SlidersHorizontal, Panel: GeneralTab },
+  notifications: { Icon: Bell, Panel: NotificationsTab },
+  privacy: { Icon: ShieldCheck, Panel: PrivacyTab },
+  appearance: { Icon: Palette, Panel: AppearanceTab },
+  danger: { Icon: LogOut, Panel: DangerTab },
+};
+
+/** Of a hidden tab the state stays, but no effect runs. */
+export type TabPanelProps = { service: ServiceInstance };

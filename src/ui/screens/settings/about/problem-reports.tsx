@@ -1,0 +1,132 @@
+// Logs and reports that the user hands to the support team. Nothing is sent from here.
+import { FileArchive, FolderOpen } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../../../kit/controls/button';
+import { Callout } from '../../../kit/controls/callout';
+import { Checkbox } from '../../../kit/controls/checkbox';
+import { Spinner } from '../../../kit/controls/spinner';
+import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/dialogs/dialog';
+import { ModalDialog } from '../../../kit/dialogs/modal-dialog';
+import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
+import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { attempt } from '../../../logic/actions/attempt';
+import { toast } from '../../../logic/toasts/toast-queue';
+import { getBridge } from '../../../state/bridge/bridge';
+import { cleanErrorText } from '../../../state/bridge/error-text';
+import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
+import { useTranslator } from '../../../texts/ui-translator';
+
+export function ProblemReports() {
+  const { t } = useTranslator();
+  const [isOpeningLogs, setIsOpeningLogs] = useState(false);
+  const [isExporting, setIsExporting] = useState(false);
+
+  async function openLogs() {
+    setIsOpeningLogs(true);
+    await attempt('diagnostics.report.logsFailed', 'diagnostics:openLogs');
+    setIsOpeningLogs(false);
+  }
+
+  return (
+    <SettingAnchor id="about.report">
+      <SettingsSection
+        title={t('diagnostics.report.title')}
+        description={t('diagnostics.report.description')}
+        info={t('diagnostics.report.exportBody')}
+      >
+        <div className="flex flex-wrap gap-2 px-4 py-3.5">
+          <Button disabled={isOpeningLogs} onClick={() => void openLogs()}>
+            {isOpeningLogs ? <Spinner /> : <FolderOpen aria-hidden />}
+            {t('diagnostics.report.openLogs')}
+          </Button>
+          <Button onClick={() => setIsExporting(true)}>
+            <FileArchive aria-hidden />
+            {t('diagnostics.report.export')}
+          </Button>
+        </div>
+      </SettingsSection>
+      <ModalDialog open={isExporting} onOpenChange={setIsExporting} size="sm" testId="export-report">
+        <ExportForm onDone={() => setIsExporting(false)} />
+      </ModalDialog>
+    </SettingAnchor>
+  );
+}
+
+function ExportForm({ onDone }: { onDone: () => void }) {
+  const { t } = useTranslator();
+  const needsChatConsent = diagnosticsResource.use(({ data }) => data?.minidumpsHoldChat === true);
+  const [withCrashFiles, setWithCrashFiles] = useState(false);
+  const [withChat, setWithChat] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
+
+  async function exportReport() {
+    setIsBusy(true);
+    setProblem(null);
+    const chatConsent = needsChatConsent && { includeChatMinidumps: withCrashFiles && withChat };
+    try {
+      const { dir } = await getBridge().invoke<{ dir: string }>('diagnostics:exportReport', {
+        includeMinidumps: withCrashFiles,
+        ...chatConsent,
+      });
+      toast.success(t('diagnostics.report.exported'), { description: t('diagnostics.report.exportedBody', { dir }) });
+      onDone();
+    } catch (error) {
+      setProblem(cleanErrorText(error));
+    }
+    setIsBusy(false);
+  }
+
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{t('diagnostics.report.exportTitle')}</DialogTitle>
+        <DialogDescription>{t('diagnostics.report.exportBody')}</DialogDescription>
+      </DialogHeader>
+      <DialogBody className="flex flex-col gap-3">
+        <Choice checked={withCrashFiles} onChange={setWithCrashFiles} label={t('diagnostics.report.minidumps')} />
+        {withCrashFiles && (
+          <Callout tone="warning" live>
+            {t('diagnostics.report.minidumpsWarning')}
+          </Callout>
+        )}
+        {withCrashFiles && needsChatConsent && (
+          <>
+            <Choice checked={withChat} onChange={setWithChat} label={t('diagnostics.report.chatMinidumps')} />
+            <p className="text-caption text-muted">{t('diagnostics.report.chatMinidumpsWarning')}</p>
+          </>
+        )}
+        {problem !== null && (
+          <Callout tone="danger" live title={t('diagnostics.report.exportFailed')}>
+            {problem}
+          </Callout>
+        )}
+      </DialogBody>
+      <DialogFooter>
+        <Button disabled={isBusy} onClick={onDone}>
+          {t('common.cancel')}
+        </Button>
+        <Button variant="primary" disabled={isBusy} onClick={() => void exportReport()}>
+          {isBusy && <Spinner />}
+          {t('diagnostics.report.exportAction')}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+const Choice = ({
+  checked,
+  onChange,
+  label,
+}: {
+  checked: boolean;
+  onChange: (isChecked: boolean) => void;
+  label: string;
+}) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the box inside is a button, which a label may hold
+  <label className="flex items-start gap-2.5 text-body-sm">
+    <Checkbox checked={checked} onCheckedChange={(next) => onChange(next === true)} className="mt-0.5" />
+    {label}
+  </label>
+);

@@ -1,0 +1,42 @@
+// Turns a key press into the shortcut that works in every application, as the core writes it.
+import type { Platform } from '../../../../shared/app/app-info';
+import { keyNameOfCode } from '../../../logic/keyboard/key-names';
+import type { KeyPress } from '../../../logic/keyboard/match-shortcut';
+
+export type ShortcutProblem = 'needsModifier' | 'unsupportedKey';
+export type RecordedShortcut = { accelerator: string } | { problem: ShortcutProblem };
+
+const MODIFIER = /^(?:Control|Shift|Alt|Meta|OS)(?:Left|Right)?$/;
+const FUNCTION_KEY = /^F(?:[1-9]|1\d|2[0-4])$/;
+
+/** The keys of the number pad, which only shortcuts of the whole desktop tell apart. */
+const PAD_NAMES: ReadonlyMap<string, string> = new Map([
+  ['NumpadAdd', 'numadd'],
+  ['NumpadSubtract', 'numsub'],
+  ['NumpadMultiply', 'nummult'],
+  ['NumpadDivide', 'numdiv'],
+  ['NumpadDecimal', 'numdec'],
+]);
+const LEFT_TO_APPLICATIONS = ['Backspace', 'Enter', 'Tab', 'Escape'];
+
+function keyName(code: string): string | null {
+  const padDigit = /^Numpad(\d)$/.exec(code)?.[1];
+  if (padDigit) return `num${padDigit}`;
+  return LEFT_TO_APPLICATIONS.includes(code) ? null : (PAD_NAMES.get(code) ?? keyNameOfCode(code));
+}
+
+/** Null while only modifiers are down. */
+export function recordShortcut(press: KeyPress, platform: Platform): RecordedShortcut | null {
+  if (MODIFIER.test(press.code) || MODIFIER.test(press.key)) return null;
+  const key = keyName(press.code);
+  if (key === null) return { problem: 'unsupportedKey' };
+
+  const isMac = platform === 'darwin';
+  const strong = [
+    (isMac ? press.metaKey : press.ctrlKey) && 'CommandOrControl',
+    (isMac ? press.ctrlKey : press.metaKey) && (isMac ? 'Control' : 'Super'),
+    press.altKey && 'Alt',
+  ].filter((part) => part !== false);
+  if (strong.length === 0 && !FUNCTION_KEY.test(key)) return { problem: 'needsModifier' };
+  return { accelerator: [...strong, ...(press.shiftKey ? ['Shift'] : []), key].join('+') };
+}

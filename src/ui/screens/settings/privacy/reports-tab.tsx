@@ -1,0 +1,84 @@
+// What the application itself tells its makers.
+import { useState } from 'react';
+import type { DiagnosticsStatus } from '../../../../shared/app/diagnostics-status';
+import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
+import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { reportFailure } from '../../../logic/actions/attempt';
+import { updateSettings } from '../../../logic/actions/settings';
+import { toast } from '../../../logic/toasts/toast-queue';
+import { getBridge } from '../../../state/bridge/bridge';
+import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
+import { useAppStore } from '../../../state/store/app-store';
+import { useNow } from '../../../texts/clocks';
+import { formatRelative } from '../../../texts/time-format';
+import { getTranslator, useTranslator } from '../../../texts/ui-translator';
+import type { PrivacyTab } from './privacy-tab';
+
+async function setReportsEnabled(isOn: boolean) {
+  try {
+    diagnosticsResource.set(await getBridge().invoke<DiagnosticsStatus>('diagnostics:setEnabled', isOn));
+  } catch (error) {
+    reportFailure('diagnostics.telemetry.failed', error);
+    return;
+  }
+  toast.success(getTranslator().t('diagnostics.telemetry.saved'), { id: 'telemetry' });
+  // Whoever has decided needs no notice about it any more.
+  if (!useAppStore.getState().settings.diagnostics?.telemetryNoticeSeen) {
+    await updateSettings({ diagnostics: { telemetryNoticeSeen: true } });
+  }
+}
+
+function useReportState(status: DiagnosticsStatus | null): string {
+  const { t, tp, lang } = useTranslator();
+  const now = useNow(60_000);
+  const hasFailed = diagnosticsResource.use((state) => state.status === 'error');
+  if (hasFailed || status?.available === false) return t('diagnostics.telemetry.unavailable');
+  if (!status) return '';
+  const { enabled, queued, lastUploadAt } = status;
+  if (!enabled) return t('diagnostics.telemetry.off');
+  const sent =
+    lastUploadAt === null
+      ? t('diagnostics.telemetry.never')
+      : t('diagnostics.telemetry.lastUpload', { time: formatRelative(lastUploadAt, now, lang, t('time.justNow')) });
+  return queued > 0 ? `${tp('diagnostics.telemetry.queued', queued)} · ${sent}` : sent;
+}
+
+function TechnicalReports() {
+  const { t } = useTranslator();
+  const status = diagnosticsResource.use(({ data }) => data);
+  const state = useReportState(status);
+  const [isSaving, setIsSaving] = useState(false);
+  return (
+    <SettingsSection title={t('diagnostics.telemetry.title')}>
+      <SwitchSetting
+        anchor="privacy.telemetry"
+        label={t('diagnostics.telemetry.label')}
+        description={t('diagnostics.telemetry.body')}
+        info={t('diagnostics.telemetry.info')}
+        checked={status?.available === true && status.enabled}
+        disabled={!status?.available || isSaving}
+        onChange={async (isOn) => {
+          setIsSaving(true);
+          await setReportsEnabled(isOn);
+          setIsSaving(false);
+        }}
+      >
+        {state && <p className="text-caption text-subtle">{state}</p>}
+      </SwitchSetting>
+    </SettingsSection>
+  );
+}
+
+export const reportsTab: PrivacyTab = {
+  label: 'privacy.tabs.privacy',
+  Panel: TechnicalReports,
+  search: [
+    {
+      id: 'privacy.telemetry',
+      title: 'diagnostics.telemetry.label',
+      description: 'diagnostics.telemetry.body',
+      info: ['diagnostics.telemetry.info'],
+      keywords: ['telemetri', 'telemetry', 'laporan', 'reports', 'crash', 'statistik', 'statistics', 'diagnostik'],
+    },
+  ],
+};

@@ -1,0 +1,28 @@
+import assert from 'node:assert/strict';
+import { beforeAll, test } from 'vitest';
+import { loadDictionary, translatorFor } from '../../../texts/dictionaries';
+import { type LoadedSection, loadSections } from '../sections';
+import { searchSettings } from './search-settings';
+
+let sections: readonly LoadedSection[];
+beforeAll(async () => {
+  await loadDictionary('en');
+  sections = await loadSections();
+});
+
+const find = (lang: 'id' | 'en', query: string) =>
+  searchSettings(query, sections, translatorFor(lang)).map(({ entry }) => entry.id);
+
+const best: Array<[lang: 'id' | 'en', query: string, id: string | undefined]> = [
+  ['en', 'dark mode', 'appearance.theme'],
+  ['en', 'MODE, color', 'appearance.theme'],
+  ['id', 'Color mode', 'appearance.theme'], // the other language's title
+  ['id', 'langu', 'general.language'],
+  ['en', 'workspace', 'workspaces'], // the section itself before what lies in it
+  ['en', 'spéll-chèck', 'general.spellcheck'],
+  ['en', 'dark xylophone', undefined],
+  ['en', ' “…” ', undefined],
+];
+for (const [lang, query, id] of best) {
+  test(`${lang}: ${query}`, () => assert.equal(find(lang, query)[0], id));
+}

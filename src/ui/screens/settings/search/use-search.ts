@@ -1,0 +1,13 @@
+// What the search has found, and which result the arrow keys have reached.
+import { createUiStore } from '../../../state/store/ui-store';
+import { useTranslator } from '../../../texts/ui-translator';
+import { useSections } from '../sections';
+import { searchSettings } from './search-settings';
+
+export const useReachedResult = createUiStore<{ index: number }>({ index: 0 });
+export const reachResult = (index: number) => useReachedResult.setState({ index });
+
+export const RESULTS_ID = 'settings-search-results';
+export const resultId = (index: number) => `${RESULTS_ID}-${index}`;
+
+export const useFoundEntries = (query: string) => searchSettings(query, useSections(), useTranslator());

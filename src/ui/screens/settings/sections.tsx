@@ -1,0 +1,28 @@
+// The sections that this build has, for everything inside the sheet.
+import { createContext, useContext } from 'react';
+import { SECTION_LOADERS } from '../../boot/lists/section-loaders';
+import { SETTINGS_SECTIONS, type SettingsSection } from '../../logic/settings-focus/settings-sections';
+import type { SectionScreen } from './section-screen';
+
+export type LoadedSection = SectionScreen & { readonly id: SettingsSection };
+
+/** In the order of the navigation. */
+export async function loadSections(): Promise<readonly LoadedSection[]> {
+  const loading = SETTINGS_SECTIONS.map(async (id) => {
+    const screen = await SECTION_LOADERS[id]?.();
+    return screen ? [{ ...screen, id }] : [];
+  });
+  return (await Promise.all(loading)).flat();
+}
+
+const Sections = createContext<readonly LoadedSection[]>([]);
+export const SectionsProvider = Sections.Provider;
+
+/** Without those that are hidden at the moment. */
+export function useSections(): readonly LoadedSection[] {
+  const sections = useContext(Sections);
+  const hidden = sections.map(({ useIsHidden }) => useIsHidden?.() ?? false); // always the same hooks in the same order
+  return sections.filter((_, place) => !hidden[place]);
+}
+
+export const useSection = (id: SettingsSection) => useContext(Sections).find((section) => section.id === id);

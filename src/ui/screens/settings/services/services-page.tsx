@@ -1,0 +1,21 @@
+import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
+import { SettingsPage } from '../settings-page';
+import { SettingsSubTabs } from '../settings-sub-tabs';
+import { InstalledServices } from './installed-services';
+import { SleepSettings } from './sleep-settings';
+
+export const ServicesPage = () => (
+  <SettingsPage section="services" description="settings.pages.services">
+    <SettingsSubTabs
+      section="services"
+      panels={{
+        installed: (
+          <SettingAnchor id="services.list">
+            <InstalledServices />
+          </SettingAnchor>
+        ),
+        memory: <SleepSettings />,
+      }}
+    />
+  </SettingsPage>
+);

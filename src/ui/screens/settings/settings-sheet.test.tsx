@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import assert from 'node:assert/strict';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, test } from 'vitest';
+import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
+import { CATALOG, service } from '../../../testing/played-core/scenes';
+import { loadDialog } from '../../boot/lists/dialog-loaders';
+import { closeSettings } from '../../logic/dialogs/dialog-store';
+import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import { useAppStore } from '../../state/store/app-store';
+import { setServicesBase } from '../../state/store/services';
+import { setWorkspacesBase } from '../../state/store/workspaces';
+import { anchorOfEntry } from './search/search-settings';
+import { loadSections } from './sections';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+let core: ReturnType<typeof installManualBridge>;
+let root: Root;
+beforeEach(async () => {
+  core = installManualBridge();
+  useAppStore.setState({ catalog: CATALOG });
+  setServicesBase([service('telegram', 1)]);
+  setWorkspacesBase([{ id: 'w', name: 'Toko', icon: 'store', color: '#10b981', muted: false, createdAt: '' }]);
+  const Settings = (await loadDialog('settings'))!;
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () => root.render(<Settings />));
+});
+afterEach(() => act(async () => root.unmount()));
+
+test('every setting that the search knows lies where it leads', async () => {
+  const missing: string[] = [];
+  for (const section of await loadSections()) {
+    for (const entry of section.search) {
+      const anchor = anchorOfEntry({ section, entry });
+      if (anchor === null) continue;
+      await act(async () => openSettingsAt(section.id, anchor));
+      if (!document.querySelector(`[data-setting-anchor="${anchor}"]`)) missing.push(anchor);
+    }
+  }
+  assert.deepEqual(missing, []);
+});
+
+test('a time that was typed counts even when the settings close at once', async () => {
+  await act(async () => openSettingsAt('notifications', 'notifications.dndSchedule'));
+  const until = document.querySelectorAll<HTMLInputElement>('input[inputmode=numeric]')[1]!;
+  const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+  await act(async () => {
+    write.call(until, '6.30');
+    until.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await act(async () => closeSettings());
+  assert.deepEqual(core.request('settings:update').args, [{ doNotDisturb: { to: '06:30' } }]);
+});

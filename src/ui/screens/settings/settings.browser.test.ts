@@ -1,0 +1,62 @@
+// Finds and changes settings with mouse and keyboard, in a large and in the smallest window.
+import assert from 'node:assert/strict';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type PageTrial, tryPage } from '../../../testing/desk/try-page';
+
+let trial: PageTrial;
+beforeAll(async () => {
+  trial = await tryPage({ width: 1100, height: 640 });
+});
+afterAll(() => trial?.stop());
+
+const sheet = () => trial.page.getByTestId('settings');
+
+for (const [look, width] of [
+  ['theme=dark&lang=id', 1100],
+  ['theme=light&lang=en', 720],
+] as const) {
+  test(`everybody can read and operate each page: ${look}, ${width} px`, async () => {
+    const { page, open, check } = trial;
+    await page.setViewportSize({ width, height: 540 });
+    await open(`scene=everyday&${look}`);
+    await page.getByTestId('sidebar-settings').click();
+    const navigation = sheet().getByRole('tablist').first().getByRole('tab');
+    for (let place = 0; place < (await navigation.count()); place++) {
+      await navigation.nth(place).click();
+      const name = `${await navigation.nth(place).textContent()}`;
+      await check(name);
+      const others = sheet().getByRole('tabpanel').first().getByRole('tab', { selected: false });
+      if (await others.count()) {
+        await others.first().click();
+        await check(`${name}, second tab`);
+      }
+    }
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('o');
+    await check('search');
+  });
+}
+
+test('the search leads to a setting, and Escape goes back step by step', async () => {
+  const { page, open } = trial;
+  await page.setViewportSize({ width: 1100, height: 540 });
+  await open('scene=home&lang=en');
+  await page.getByTestId('sidebar-settings').click();
+  await sheet().waitFor();
+  await page.keyboard.type('clicking wakes');
+  await page.keyboard.press('Enter');
+  const setting = page.locator('[data-setting-anchor="services.clickWakes"]');
+  await expect.poll(() => setting.evaluate((element) => element.getAnimations().length)).toBe(1);
+  await setting.getByRole('switch').click();
+  await expect.poll(() => setting.getByRole('switch').getAttribute('aria-checked')).toBe('true');
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('x');
+  await page.keyboard.press('Escape');
+  assert.equal(await sheet().getByRole('combobox').inputValue(), '');
+  await page.keyboard.press('Escape');
+  await sheet().waitFor({ state: 'detached' });
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.getAttribute('data-testid')))
+    .toBe('sidebar-settings');
+});

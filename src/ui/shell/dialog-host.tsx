@@ -1,0 +1,55 @@
+// Draws every large dialog that has been opened once, open or not: a second opening is then instant.
+import { type ComponentType, useEffect, useState } from 'react';
+import { loadDialog, prefetchDialogs } from '../boot/lists/dialog-loaders';
+import { ErrorBoundary } from '../kit/controls/error-boundary';
+import { DIALOG_KINDS, type DialogKind } from '../logic/dialogs/dialog-kinds';
+import { closeAllDialogs, forgetDialog, useDialogStore } from '../logic/dialogs/dialog-store';
+import { toast } from '../logic/toasts/toast-queue';
+import { reportUiError } from '../state/bridge/error-report';
+import { getTranslator } from '../texts/ui-translator';
+
+export function DialogHost() {
+  const loaded = useDialogStore((state) => state.loaded);
+  useEffect(prefetchDialogs, []);
+  return DIALOG_KINDS.filter((kind) => loaded[kind]).map((kind) => <DialogMount key={kind} kind={kind} />);
+}
+
+/** The dialog is gone from the page and from the store, so its next opening starts afresh. */
+function drop(kind: DialogKind) {
+  closeAllDialogs();
+  forgetDialog(kind);
+}
+
+function giveUp(kind: DialogKind) {
+  toast.error(getTranslator().t('boot.chunkFailed'));
+  drop(kind);
+}
+
+function DialogMount({ kind }: { kind: DialogKind }) {
+  const [screen, setScreen] = useState<{ Screen: ComponentType } | null>(null);
+
+  useEffect(() => {
+    let isWanted = true;
+    loadDialog(kind).then(
+      (Screen) => {
+        if (!isWanted) return;
+        if (Screen) setScreen({ Screen });
+        else drop(kind); // or a dialog that this build lacks would count as open, and block the keys
+      },
+      (error: unknown) => {
+        reportUiError('promise', error);
+        if (isWanted) giveUp(kind);
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [kind]);
+
+  if (!screen) return null;
+  return (
+    <ErrorBoundary onError={() => giveUp(kind)}>
+      <screen.Screen />
+    </ErrorBoundary>
+  );
+}

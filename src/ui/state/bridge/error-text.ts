@@ -1,0 +1,15 @@
+// What a user may read of an error that reached the page.
+import { parseTransferError } from '../../../shared/online/transfer-contract';
+import { cutText } from './cut-text';
+
+const MAX_CHARS = 240;
+// Put before the core's own words by the browser's messages between processes.
+const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*/;
+const ERROR_NAMES = /^(?:[A-Za-z]*Error:\s*)+/;
+
+export function cleanErrorText(error: unknown): string {
+  const transferError = parseTransferError(error);
+  if (transferError) return cutText(transferError.message, MAX_CHARS);
+  const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
+  return cutText(text.replace(BRIDGE_PREFIX, '').replace(ERROR_NAMES, ''), MAX_CHARS);
+}

@@ -1,0 +1,79 @@
+// One value that the core owns: read when a screen first needs it, then kept current by what the core pushes.
+import { useEffect } from 'react';
+import type { EventChannel, InvokeChannel } from '../../../shared/bridge/ui-messages';
+import { getBridge } from '../bridge/bridge';
+import { cleanErrorText } from '../bridge/error-text';
+import { createUiStore, type UiStore } from '../store/ui-store';
+
+export type LiveState<Value> = {
+  /** Once there is a value, it stays "ready": a failed refresh only fills `error`. */
+  status: 'idle' | 'loading' | 'ready' | 'error';
+  data: Value | null;
+  error: string | null;
+};
+
+export type LiveSource<Value> = {
+  load: () => Promise<Value>;
+  subscribe: (push: (value: Value) => void) => void;
+};
+
+export function createLiveResource<Value>({ load, subscribe }: LiveSource<Value>) {
+  const store: UiStore<LiveState<Value>> = createUiStore({ status: 'idle', data: null, error: null });
+  let isFollowing = false;
+  let version = 0; // rises with every value that did not come from a load
+
+  function set(data: Value) {
+    version++;
+    store.setState({ status: 'ready', data, error: null });
+  }
+
+  async function refresh() {
+    const before = version;
+    if (store.getState().data === null) store.setState({ status: 'loading', error: null });
+    try {
+      const data = await load();
+      if (version === before) store.setState({ status: 'ready', data, error: null });
+    } catch (error) {
+      if (version !== before) return; // a newer value has come meanwhile
+      const status = store.getState().data === null ? 'error' : 'ready';
+      store.setState({ status, error: cleanErrorText(error) || 'error' });
+    }
+  }
+
+  function ensure() {
+    if (isFollowing) return;
+    isFollowing = true;
+    try {
+      subscribe(set);
+    } catch {
+      // Without pushes the loaded value still serves.
+    }
+    void refresh();
+  }
+
+  return Object.freeze({
+    store,
+    ensure,
+    refresh,
+    get: store.getState,
+    set,
+    update: (change: (data: Value | null) => Value) => set(change(store.getState().data)),
+    use<Slice>(selector: (state: LiveState<Value>) => Slice): Slice {
+      useEffect(ensure, []);
+      return store(selector);
+    },
+  });
+}
+
+export type LiveResource<Value> = ReturnType<typeof createLiveResource<Value>>;
+
+/** The usual case: one request reads the value, one event brings each new one, and `parse` checks both. */
+export const createCoreResource = <Value>(
+  request: InvokeChannel,
+  event: EventChannel,
+  parse: (raw: unknown) => Value = (raw) => raw as Value,
+) =>
+  createLiveResource<Value>({
+    load: async () => parse(await getBridge().invoke(request)),
+    subscribe: (push) => getBridge().on(event, (raw: unknown) => push(parse(raw))),
+  });

@@ -1,0 +1,61 @@
+// Team access as the sidebar, the team panel and the team page show it, with the requests that change it.
+import { getBridge } from '../bridge/bridge';
+import { cleanErrorText } from '../bridge/error-text';
+import { createCoreResource } from './live-resource';
+import { parseTeamStatus, type TeamMembership } from './team-status-record';
+
+/**
+ * Stands for the open team panel wherever the id of a service is expected: in view leases and for pictures. It begins
+ * with a NUL character, which no service id holds.
+ */
+export const TEAM_PANEL_VIEW_ID = '\0team-panel';
+
+export const teamStatusResource = createCoreResource('team:status', 'team:changed', parseTeamStatus);
+
+const NO_MEMBERSHIPS: readonly TeamMembership[] = []; // always the same, so that nothing is drawn again
+
+export const useTeamStatus = () => teamStatusResource.use((state) => state.data);
+export const useTeamMemberships = () =>
+  teamStatusResource.use(({ data }) => (data?.available && data.signedIn ? data.memberOf : NO_MEMBERSHIPS));
+export const useTeamPanel = () => teamStatusResource.use(({ data }) => (data?.available ? data.panel : null));
+export const useTeamOwnerActive = () =>
+  teamStatusResource.use(
+    ({ data }) => !!data?.available && data.signedIn && (data.pc.serverEnabled || data.pc.members.length > 0),
+  );
+export const useTeamMemberName = (memberId: string) =>
+  teamStatusResource.use(({ data }) => {
+    const member = data?.available ? data.pc.members.find(({ id }) => id === memberId) : undefined;
+    return member?.name.trim() ? member.name : null;
+  });
+
+export function isTeamPanelOpen(): boolean {
+  const { data } = teamStatusResource.get();
+  return !!data?.available && data.panel !== null;
+}
+
+type Outcome = { ok: true } | { ok: false; detail: string };
+
+/** For requests that answer the whole new status. */
+async function change(request: Promise<unknown>): Promise<Outcome> {
+  try {
+    teamStatusResource.set(parseTeamStatus(await request));
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, detail: cleanErrorText(error) };
+  }
+}
+
+export const setTeamEnabled = (isEnabled: boolean) => change(getBridge().invoke('team:setEnabled', isEnabled));
+export const clearTeamMemberPin = (memberId: string) => change(getBridge().invoke('team:clearMemberPin', memberId));
+
+export type TeamPinResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };
+
+/** The owner proves with the live-view PIN that the member's PIN may be set. */
+export const setTeamMemberPin = (memberId: string, newPin: string, ownerPin: string): Promise<TeamPinResult> =>
+  getBridge()
+    .invoke<TeamPinResult>('team:setMemberPin', memberId, newPin, ownerPin)
+    .catch(() => ({ ok: false, reason: 'unavailable' }));
+
+const ignoreFailure = () => {};
+export const closeTeamPanel = () => getBridge().invoke('team:closePanel').then(ignoreFailure, ignoreFailure);
+export const refreshTeam = () => getBridge().invoke('team:refresh').then(ignoreFailure, ignoreFailure);
