@@ -1,25 +1,68 @@
-// Guards the borders between the five rooms of src/: who may import whom.
+// Guards the borders between the rooms of src/: who may import whom. Test files are free.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
+/** Floors from the lowest up: each may import those before it. Folders in one list stand side by side. */
+function floors(room, outside, order) {
+  const below = [...outside];
+  const rules = {};
+  for (const floor of order) {
+    const folders = [floor].flat().map((name) => `${room}/${name}`);
+    for (const folder of folders) rules[folder] = [...below];
+    below.push(...folders);
+  }
+  return rules;
+}
+
+const FEATURE_GROUPS = ['assistant', 'privacy', 'sharing', 'chat'];
+const SHARED_GROUPS = ['base', 'app', 'services', 'online', ...FEATURE_GROUPS].map((name) => `shared/${name}`);
+const UI_FLOORS = ['state', 'texts', 'logic', 'kit', 'screens', 'shell', 'features', 'boot'];
+const UI_TO_KIT = UI_FLOORS.slice(0, 4).map((name) => `ui/${name}`);
+
+/** What a folder may import besides itself. The longest folder that holds a file counts. */
 const MAY_IMPORT = {
-  shared: [],
-  ui: ['shared'],
-  'page-scripts': ['shared'],
-  main: ['shared', 'host/api'],
+  'start.ts': ['host', 'main/core'],
   host: [],
+  ...Object.fromEntries(SHARED_GROUPS.map((group) => [group, SHARED_GROUPS])),
+  'shared/base': [],
+  'shared/bridge': ['shared'],
+  'page-scripts': ['shared'],
+  programs: ['shared'],
+  'local-server': ['shared'],
+  'local-server/web': ['shared', 'local-server', 'ui/kit'],
+  ...floors('main', ['shared', 'host/api'], ['base', 'services', 'desktop', 'online', FEATURE_GROUPS, 'core']),
+  ...floors('ui', ['shared'], UI_FLOORS),
+  'ui/windows': ['shared', ...UI_TO_KIT],
+  'ui/main.tsx': ['shared', 'ui'],
+  'ui/vite.config.ts': ['shared'],
+  testing: [''],
 };
+
+const MEET_BY_TYPES = ['online', ...FEATURE_GROUPS].map((name) => `main/${name}`);
+const READ_LISTS = UI_FLOORS.slice(2).map((name) => `ui/${name}`);
+const isException = (folder, imported, isTypeOnly) =>
+  (isTypeOnly && MEET_BY_TYPES.includes(folder) && MEET_BY_TYPES.some((other) => liesIn(imported, other))) ||
+  (READ_LISTS.includes(folder) && liesIn(imported, 'ui/boot/lists'));
+
+const liesIn = (path, folder) => folder === '' || path === folder || path.startsWith(`${folder}/`);
+const IMPORT = /(?:(?:import|export)\s+(type\s)?[^;'"]*?from\s*|import\s*\(?\s*)['"](\.[^'"]+)['"]/g;
 const source = resolve(import.meta.dirname, '../src');
+const folders = Object.keys(MAY_IMPORT).sort((a, b) => b.length - a.length);
 const faults = [];
 
 for (const entry of readdirSync(source, { recursive: true })) {
-  const room = entry.split(sep)[0];
-  if (!(room in MAY_IMPORT) || !/\.tsx?$/.test(entry) || /\.test\.tsx?$/.test(entry)) continue;
-  const text = readFileSync(join(source, entry), 'utf8');
-  for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*['"](\.[^'"]+)['"]/g)) {
-    const imported = relative(source, resolve(source, dirname(entry), target)).replaceAll(sep, '/');
-    const isAllowed = [room, ...MAY_IMPORT[room]].some((path) => imported === path || imported.startsWith(`${path}/`));
-    if (!isAllowed) faults.push(`src/${entry} imports src/${imported}, which ${room} may not`);
+  const file = entry.replaceAll(sep, '/');
+  if (!/\.tsx?$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
+  const folder = folders.find((known) => liesIn(file, known));
+  if (folder === undefined) {
+    faults.push(`src/${file} lies in no room`);
+    continue;
+  }
+  for (const [, typeOnly, target] of readFileSync(join(source, file), 'utf8').matchAll(IMPORT)) {
+    const imported = relative(source, resolve(source, dirname(file), target)).replaceAll(sep, '/');
+    const isAllowed = [folder, ...MAY_IMPORT[folder]].some((allowed) => liesIn(imported, allowed));
+    if (isAllowed || isException(folder, imported, Boolean(typeOnly))) continue;
+    faults.push(`src/${file} imports src/${imported}, which ${folder} may not`);
   }
 }
 for (const fault of faults) console.error(fault);
