@@ -8,6 +8,7 @@ const BROWSER_TESTS = 'src/**/*.browser.test.{ts,tsx}';
 export default defineConfig({
   esbuild: { jsx: 'automatic' },
   test: {
+    globalSetup: ['scripts/sqlite-addon.mjs'],
     projects: [
       {
         extends: true,

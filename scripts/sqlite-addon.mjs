@@ -1,0 +1,93 @@
+// SQLite's native addon. It is fetched or compiled once for this machine and kept in the user's cache folder,
+// so that a new clone or `npm ci` only copies it.
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+
+const packages = resolve(import.meta.dirname, '../node_modules');
+const sqlite = join(packages, 'better-sqlite3-multiple-ciphers');
+const addon = join(sqlite, 'build/Release/better_sqlite3.node');
+/** Says which Node the addon in `node_modules` was made for. */
+const stamp = join(sqlite, 'build/made-for');
+const cacheFolder = join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'halvana');
+const FETCH_LIMIT_MS = 20_000;
+
+export function ensureSqliteAddon() {
+  const { version } = JSON.parse(readFileSync(join(sqlite, 'package.json'), 'utf8'));
+  const kind = `sqlite-${version}-node${process.versions.modules}-${process.platform}-${process.arch}`;
+  if (existsSync(addon) && existsSync(stamp) && readFileSync(stamp, 'utf8') === kind) return;
+
+  const cached = join(cacheFolder, `${kind}.node`);
+  mkdirSync(cacheFolder, { recursive: true });
+  if (!existsSync(cached)) {
+    alone(`${cached}.lock`, () => {
+      if (existsSync(cached)) return;
+      if (!fetchPrebuilt()) compile();
+      copyWhole(addon, cached);
+      rmSync(join(sqlite, 'build'), { recursive: true }); // the compiler's leftovers
+    });
+  }
+  copyWhole(cached, addon);
+  writeFileSync(stamp, kind);
+}
+
+function fetchPrebuilt() {
+  const options = { cwd: sqlite, stdio: 'ignore', timeout: FETCH_LIMIT_MS };
+  return spawnSync(process.execPath, [join(packages, 'prebuild-install/bin.js')], options).status === 0;
+}
+
+function compile() {
+  console.log('Compiling SQLite for this machine. That takes about a minute, and happens only once…');
+  // With the headers that came with this Node, nothing has to be downloaded.
+  const nodeFolder = resolve(process.execPath, '../..');
+  const headers = existsSync(join(nodeFolder, 'include/node/node.h')) ? { npm_config_nodedir: nodeFolder } : {};
+  const { status, stderr } = spawnSync('npm', ['run', 'build-release'], {
+    cwd: sqlite,
+    env: { ...process.env, ...headers, CFLAGS: '-O1', JOBS: 'max' }, // -O1 halves the wait
+    encoding: 'utf8',
+    maxBuffer: 2 ** 26,
+    shell: process.platform === 'win32',
+  });
+  if (status === 0) return;
+  console.error(`${stderr?.slice(-2000)}\nSQLite could not be compiled. It needs g++, make and python3.`);
+  process.exit(1);
+}
+
+function copyWhole(from, to) {
+  mkdirSync(dirname(to), { recursive: true });
+  copyFileSync(from, `${to}.${process.pid}`);
+  renameSync(`${to}.${process.pid}`, to);
+}
+
+/** Runs `work` while no other process does. The lock of a process that died is taken over. */
+function alone(lock, work) {
+  for (let hasSaidSo = false; ; hasSaidSo = true) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' });
+      break;
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+    }
+    if (!hasSaidSo) console.log('Another process is compiling SQLite; waiting for it…');
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500); // sleeps
+    if (isAbandoned(lock)) rmSync(lock, { force: true });
+  }
+  try {
+    work();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+}
+
+function isAbandoned(lock) {
+  try {
+    process.kill(Number(readFileSync(lock, 'utf8')), 0);
+    return false;
+  } catch (error) {
+    return error.code === 'ESRCH';
+  }
+}
+
+/** As a set-up step of the test runner. */
+export default ensureSqliteAddon;
