@@ -7,14 +7,14 @@ const MAX_KEYS = 500; // keys may come from pages
 
 export type LogLimiter = (key: string) => boolean;
 
-export function createLogLimiter({ now }: Pick<Timers, 'now'>): LogLimiter {
+export function createLogLimiter({ monotonicMs }: Pick<Timers, 'monotonicMs'>): LogLimiter {
   const lastMs = new Map<string, number>();
 
   return (key) => {
     const last = lastMs.get(key);
-    if (last !== undefined && now() - last < PERIOD_MS) return false;
+    if (last !== undefined && monotonicMs() - last < PERIOD_MS) return false;
     if (lastMs.size >= MAX_KEYS) lastMs.clear();
-    lastMs.set(key, now());
+    lastMs.set(key, monotonicMs());
     return true;
   };
 }

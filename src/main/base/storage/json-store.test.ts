@@ -151,7 +151,7 @@ describe('writing', () => {
       const { disk, refuse } = brokenDisk();
       const triedAtMs: number[] = [];
       const fail = () => {
-        triedAtMs.push(timers.now());
+        triedAtMs.push(timers.monotonicMs());
         refuse();
       };
       const fs = {

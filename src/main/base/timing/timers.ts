@@ -3,8 +3,8 @@ export const MAX_TIMER_MS = 2_147_000_000; // Node fires at once when a delay is
 
 export type CancelTimer = () => void;
 export type Timers = {
-  /** Milliseconds of a clock that never goes back. */
-  now(): number;
+  /** A clock that never goes back, for spans of time. The time of day is called `now` everywhere. */
+  monotonicMs(): number;
   after(delayMs: number, run: () => void): CancelTimer;
   every(periodMs: number, run: () => void): CancelTimer;
 };
@@ -12,7 +12,7 @@ export type Timers = {
 const clampDelay = (delayMs: number) => Math.min(Math.max(0, delayMs), MAX_TIMER_MS);
 
 export const systemTimers: Timers = Object.freeze({
-  now: () => performance.now(),
+  monotonicMs: () => performance.now(),
   after(delayMs: number, run: () => void) {
     const timer = setTimeout(run, clampDelay(delayMs)).unref();
     return () => clearTimeout(timer);

@@ -58,7 +58,7 @@ function setup({ settings: stored = {}, wasChatUsed = false, isPrivacyActive = f
         const end = (status: number) =>
           resolve({ status, header: () => null, body: (async function* () {})() } as unknown as FetchResponse);
         const count = JSON.parse(String(body)).events.length;
-        uploads.push({ count, atMinute: timers.now() / MINUTE_MS, end, signal: signal as AbortSignal });
+        uploads.push({ count, atMinute: timers.monotonicMs() / MINUTE_MS, end, signal: signal as AbortSignal });
       }),
     userData,
     logsFolder: place('logs'),
@@ -74,8 +74,8 @@ function setup({ settings: stored = {}, wasChatUsed = false, isPrivacyActive = f
     wasChatUsed: () => wasChatUsed,
     dialogGate: { closed: () => isPrivacyActive, onChange: () => () => {} },
     restart: () => restarts++,
-    timers: { ...timers, now: () => timers.now() + stalledMs },
-    now: () => NOON + timers.now(),
+    timers: { ...timers, monotonicMs: () => timers.monotonicMs() + stalledMs },
+    now: () => NOON + timers.monotonicMs(),
     random: () => 0.5,
     log: nullLogger,
   });

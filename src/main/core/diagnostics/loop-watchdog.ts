@@ -18,19 +18,19 @@ export function createLoopWatchdog({ timers, power, onHang }: LoopWatchdogDeps) 
   let isAsleep = false;
 
   function tick() {
-    const now = timers.now();
+    const now = timers.monotonicMs();
     const lateMs = now - lastTick - watchdogIntervalMs;
     lastTick = now;
     if (!isAsleep && lateMs > hangThresholdMs && lateMs < SLEEP_SUSPECT_MS) onHang(Math.round(lateMs));
   }
   const setAsleep = (isNow: boolean) => () => {
     isAsleep = isNow;
-    lastTick = timers.now();
+    lastTick = timers.monotonicMs();
   };
 
   return Object.freeze({
     start() {
-      lastTick = timers.now();
+      lastTick = timers.monotonicMs();
       undo.push(
         timers.every(watchdogIntervalMs, tick),
         power.onSuspended(setAsleep(true)),

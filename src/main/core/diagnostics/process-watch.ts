@@ -14,7 +14,7 @@ export type ProcessWatchDeps = {
   app: Pick<App, 'onPageProcessGone' | 'onProcessGone' | 'onPageCreated'>;
   services: () => readonly KnownService[];
   record: (event: TelemetryInput) => void;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
 };
 
 /** What the page serves. Null: nothing of ours, so nobody hears of it. Popups share their service's partition. */
@@ -29,11 +29,11 @@ export function watchProcesses({ app, services, record, timers }: ProcessWatchDe
   function followHangs(page: Page) {
     let since: number | null = null;
     page.onUnresponsive(() => {
-      since ??= timers.now();
+      since ??= timers.monotonicMs();
     });
     page.onResponsive(() => {
       if (since === null) return;
-      const durationMs = Math.min(Math.round(timers.now() - since), MAX_DURATION_MS);
+      const durationMs = Math.min(Math.round(timers.monotonicMs() - since), MAX_DURATION_MS);
       since = null;
       const surface = surfaceOf(page, services());
       if (surface) record({ kind: 'unresponsive', service_type: surface, duration_ms: durationMs });

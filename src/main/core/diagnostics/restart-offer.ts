@@ -16,7 +16,7 @@ export type RestartOfferDeps = {
   dialogGate: DialogGate;
   restart: () => void;
   lang: () => Lang;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
   log: Pick<Logger, 'warn'>;
 };
 
@@ -27,7 +27,7 @@ export function createRestartOffer({ dialogs, dialogGate, restart, lang, timers,
 
   async function offer() {
     isOpen = true;
-    lastOfferAt = timers.now();
+    lastOfferAt = timers.monotonicMs();
     try {
       const text = (key: Parameters<typeof diagnosticsText>[1]) => diagnosticsText(lang(), key);
       const answer = await showGatedDialog(dialogGate, '', (signal) =>
@@ -53,7 +53,7 @@ export function createRestartOffer({ dialogs, dialogGate, restart, lang, timers,
 
   return Object.freeze({
     noteError(): void {
-      const now = timers.now();
+      const now = timers.monotonicMs();
       const isRecent = (at: number) => now - at < exceptionBurstWindowMs;
       recent = [...recent.filter(isRecent), now];
       if (recent.length < exceptionBurstCount) return;

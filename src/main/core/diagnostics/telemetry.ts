@@ -40,7 +40,7 @@ export function createTelemetry(deps: TelemetryDeps) {
   let failures = 0;
 
   function schedule(delayMs: number) {
-    const at = timers.now() + delayMs;
+    const at = timers.monotonicMs() + delayMs;
     if (!isSending || (next && next.at <= at)) return;
     next?.cancel();
     const cancel = timers.after(delayMs, () => {

@@ -27,7 +27,7 @@ export type ExternalLinksDeps = {
   hasNetworkProfile: (serviceId: string) => boolean;
   lang: () => Lang;
   log: Logger;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
 };
 
 export function createExternalLinks(deps: ExternalLinksDeps) {
@@ -40,7 +40,7 @@ export function createExternalLinks(deps: ExternalLinksDeps) {
 
   // The address may hold a sign-in, so no log names it.
   function openNow(address: string) {
-    if (!limiter.tryTake('browser', timers.now())) {
+    if (!limiter.tryTake('browser', timers.monotonicMs())) {
       if (mayLog('limit')) log.warn('pembukaan tautan di browser dibatasi (terlalu sering)');
       return;
     }

@@ -28,9 +28,9 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
 
   function tellOfUnsavedFiles() {
     for (const file of unsavedFiles) {
-      const isRecent = timers.now() - (toldAt.get(file) ?? Number.NEGATIVE_INFINITY) < SAME_FILE_EVERY_MS;
+      const isRecent = timers.monotonicMs() - (toldAt.get(file) ?? Number.NEGATIVE_INFINITY) < SAME_FILE_EVERY_MS;
       if (isRecent) continue;
-      toldAt.set(file, timers.now());
+      toldAt.set(file, timers.monotonicMs());
       show({ kind: 'error', message: t(lang(), 'err.saveFailed', { file }) });
     }
     unsavedFiles.clear();

@@ -23,18 +23,18 @@ export function maskPhoneLike(text: string): string {
   });
 }
 
-export function createUiErrorLog({ log, timers }: { log: Pick<Logger, 'error'>; timers: Pick<Timers, 'now'> }) {
+export function createUiErrorLog({ log, timers }: { log: Pick<Logger, 'error'>; timers: Pick<Timers, 'monotonicMs'> }) {
   let acceptedAt: readonly number[] = [];
   let dropped = 0;
 
   return Object.freeze({
     report({ source, message, stack }: UiErrorReport): void {
-      acceptedAt = acceptedAt.filter((at) => timers.now() - at < PERIOD_MS);
+      acceptedAt = acceptedAt.filter((at) => timers.monotonicMs() - at < PERIOD_MS);
       if (acceptedAt.length >= MAX_REPORTS) {
         dropped++;
         return;
       }
-      acceptedAt = [...acceptedAt, timers.now()];
+      acceptedAt = [...acceptedAt, timers.monotonicMs()];
       log.error('galat antarmuka (renderer UI)', {
         source,
         message: maskPhoneLike(message),

@@ -2,18 +2,22 @@
 import type { Timers } from '../../base/timing/timers';
 
 /** Runs at once, then at most once in each gap; triggers inside a gap become one run at its end. */
-export function createTriggerCoalescer({ now, after }: Pick<Timers, 'now' | 'after'>, gapMs: number, run: () => void) {
+export function createTriggerCoalescer(
+  { monotonicMs, after }: Pick<Timers, 'monotonicMs' | 'after'>,
+  gapMs: number,
+  run: () => void,
+) {
   let lastRunAt = Number.NEGATIVE_INFINITY;
   let isWaiting = false;
 
   function runNow() {
     isWaiting = false;
-    lastRunAt = now();
+    lastRunAt = monotonicMs();
     run();
   }
   return () => {
     if (isWaiting) return;
-    const waitMs = lastRunAt + gapMs - now();
+    const waitMs = lastRunAt + gapMs - monotonicMs();
     if (waitMs <= 0) return runNow();
     isWaiting = true;
     after(waitMs, runNow);

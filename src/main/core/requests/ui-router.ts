@@ -23,7 +23,7 @@ export type UiRouterDeps = {
   isTrustedUiUrl: (address: string) => boolean;
   lang: () => Lang;
   log: Logger;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
 };
 
 type Handler = (...args: readonly unknown[]) => unknown;

@@ -105,7 +105,7 @@ test('a second start shows the window, also one that comes too early or while an
 test('many triggers in a short time become two runs', () => {
   const timers = createManualTimers();
   const runs: number[] = [];
-  const trigger = createTriggerCoalescer(timers, 2_000, () => runs.push(timers.now()));
+  const trigger = createTriggerCoalescer(timers, 2_000, () => runs.push(timers.monotonicMs()));
   for (const pauseMs of [0, 500, 1_000]) {
     timers.advance(pauseMs);
     trigger();

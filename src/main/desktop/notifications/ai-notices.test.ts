@@ -35,7 +35,7 @@ function setup() {
     settings: { get: () => DEFAULT_SETTINGS },
     lang: () => 'en',
     timers,
-    now: timers.now,
+    now: timers.monotonicMs,
     isWindowInUse: () => facts.isWindowInUse,
     isContentHidden: () => facts.isContentHidden,
     serviceName: (id) => `Service ${id}`,

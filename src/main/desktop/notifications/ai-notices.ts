@@ -36,7 +36,7 @@ export type AiNoticesDeps = {
   activity: { onEntry(listener: (entry: ActivityEntry) => void): Unsubscribe };
   settings: Pick<SettingsService, 'get'>;
   lang: () => Lang;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
   /** The time of day in milliseconds. */
   now: () => number;
   /** The window is on the screen and has the focus. */
@@ -74,8 +74,8 @@ export function createAiNotices(deps: AiNoticesDeps) {
   /** The assistant reads on and on, so the first time tells enough. */
   function wasJustRead(service: string): boolean {
     const last = readAt.get(service);
-    if (last !== undefined && timers.now() - last < SAME_SERVICE_READ_MS) return true;
-    readAt.set(service, timers.now());
+    if (last !== undefined && timers.monotonicMs() - last < SAME_SERVICE_READ_MS) return true;
+    readAt.set(service, timers.monotonicMs());
     return false;
   }
 

@@ -39,7 +39,7 @@ export function parseActivation(details: unknown): Activation | null {
 
 export type NotificationActivationsDeps = {
   log: Logger;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
   showWindow: () => void;
 };
 export type NotificationActivations = ReturnType<typeof createNotificationActivations>;
@@ -47,7 +47,7 @@ export type NotificationActivations = ReturnType<typeof createNotificationActiva
 export function createNotificationActivations({ log, timers, showWindow }: NotificationActivationsDeps) {
   const handlers = new Map<string, ActivationHandler>();
   let waiting: ReadonlyArray<{ activation: Activation; at: number }> = [];
-  const stillWaiting = () => waiting.filter(({ at }) => timers.now() - at <= MAX_WAIT_MS);
+  const stillWaiting = () => waiting.filter(({ at }) => timers.monotonicMs() - at <= MAX_WAIT_MS);
 
   function findHandler(tag: string): ActivationHandler | undefined {
     const prefixes = [...handlers.keys()].filter((prefix) => tag.startsWith(prefix));
@@ -93,7 +93,7 @@ export function createNotificationActivations({ log, timers, showWindow }: Notif
         return;
       }
       showWindow();
-      waiting = [...stillWaiting(), { activation, at: timers.now() }].slice(-MAX_WAITING);
+      waiting = [...stillWaiting(), { activation, at: timers.monotonicMs() }].slice(-MAX_WAITING);
     },
   });
 }

@@ -29,7 +29,7 @@ function setup({ services = [testService('a')], settings = {}, platform, deps = 
     host,
     log: nullLogger,
     timers,
-    now: () => new Date(2026, 5, 1, 12).getTime() + timers.now(),
+    now: () => new Date(2026, 5, 1, 12).getTime() + timers.monotonicMs(),
     settings: { get: () => ({ ...DEFAULT_SETTINGS, ...settings }) },
     registry: { get: (id) => services.find((service) => service.id === id), list: () => [...services] },
     lang: () => 'en',

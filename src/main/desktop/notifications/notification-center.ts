@@ -107,7 +107,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   const isScreenShared = () => readOr(true, deps.isScreenShared);
 
   function hasRoom(limiter: SlidingWindowLimiter, name: 'bus' | 'native', id: string): boolean {
-    if (limiter.tryTake(id, timers.now())) return true;
+    if (limiter.tryTake(id, timers.monotonicMs())) return true;
     if (mayLog(`limit:${id}`)) log.warn(`notifikasi layanan dibatasi (${name})`, { id });
     return false;
   }

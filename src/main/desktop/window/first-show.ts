@@ -109,7 +109,7 @@ export function createFirstShow({ window, splash, timers, log, ...deps }: FirstS
 
   /** The splash finishes its movement first, unless the window is wanted earlier. */
   function hold(why: string, holdMs: number) {
-    const since = timers.now();
+    const since = timers.monotonicMs();
     let cancelTimer: CancelTimer = () => {};
     const cancel = () => {
       held = null;
@@ -119,7 +119,7 @@ export function createFirstShow({ window, splash, timers, log, ...deps }: FirstS
     const release = () => {
       if (!held) return;
       cancel();
-      reveal(why, timers.now() - since);
+      reveal(why, timers.monotonicMs() - since);
     };
     const stopWatchingWindow = window.onShown(release);
     cancelTimer = timers.after(holdMs, release);

@@ -150,7 +150,7 @@ export function createMainWindow(deps: MainWindowDeps) {
 
     let blurredAt = Number.NEGATIVE_INFINITY;
     window.onBlurred(() => {
-      blurredAt = timers.now();
+      blurredAt = timers.monotonicMs();
     });
     const noteHidden = () => firstShow.isDecided() && recovery.noteWindowHidden();
     window.onHidden(noteHidden);
@@ -178,7 +178,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     page.onFirstScriptFailed(({ error }) => log.error('skrip halaman UI gagal', { error }));
     page.load(deps.address).catch((err) => log.error('renderer UI gagal dimuat', { err }));
 
-    const wasJustFocused = () => window.isFocused || timers.now() - blurredAt < FOCUS_LOST_TO_TRAY_MS;
+    const wasJustFocused = () => window.isFocused || timers.monotonicMs() - blurredAt < FOCUS_LOST_TO_TRAY_MS;
     return { window, attention, placement, recovery, firstShow, taskbarMark, wasJustFocused };
   }
 

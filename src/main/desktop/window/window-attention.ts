@@ -50,7 +50,7 @@ export function createWindowAttention({ window, power, timers, log, ...deps }: W
   /** The system's word that the screen was unlocked can get lost. Whoever types or clicks here has unlocked it. */
   function recheckScreenLock() {
     if (!isScreenLocked) return;
-    const now = timers.now();
+    const now = timers.monotonicMs();
     if (lockCheckedAt !== null && now - lockCheckedAt < LOCK_RECHECK_MS) return;
     lockCheckedAt = now;
     if (readScreenLock()) return;

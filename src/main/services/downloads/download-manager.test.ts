@@ -56,7 +56,7 @@ function setup({ platform, askWhereToSave = false, history, userData }: Options 
     serviceLabel: () => state.label,
     historyPath,
     timers,
-    now: () => NOW + timers.now(),
+    now: () => NOW + timers.monotonicMs(),
   });
   const session = host.session(`persist:svc-${CHAT}`);
   manager.attach(session);

@@ -200,7 +200,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
   function tellHidden(facts: NewDownload) {
     const name = labelOf(facts.serviceId);
     if (name !== null) list.recordCancelled(facts, 'not_visible');
-    if (!hiddenToasts.tryTake(facts.serviceId ?? '-', timers.now())) return;
+    if (!hiddenToasts.tryTake(facts.serviceId ?? '-', timers.monotonicMs())) return;
     const message =
       name === null
         ? t(lang(), 'toast.downloadCancelledHiddenGeneric')
@@ -260,9 +260,9 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       attached.add(session);
       const key = session.storagePath ?? 'memori';
       session.downloadStarted(({ download, page }) => {
-        if (!perSession.tryTake(key, timers.now())) {
+        if (!perSession.tryTake(key, timers.monotonicMs())) {
           download.cancel();
-          if (!limitWarnings.tryTake('', timers.now())) return;
+          if (!limitWarnings.tryTake('', timers.monotonicMs())) return;
           log.warn('unduhan otomatis dibatasi (terlalu banyak per menit)');
           return;
         }

@@ -21,7 +21,7 @@ export type MediaPermissionServiceDeps = {
   /** Ends everything that the service's pages capture. A sleeping service stays asleep. */
   reload: (serviceId: string) => void;
   log: Logger;
-  timers?: Pick<Timers, 'now'>;
+  timers?: Pick<Timers, 'monotonicMs'>;
   now?: () => number;
 };
 export type MediaPermissionService = ReturnType<typeof createMediaPermissionService>;
@@ -74,10 +74,10 @@ export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
 
     /** The page may read the names of devices while it keeps asking for this; answers until when. */
     watchDevices(on: boolean): { until: number | null } {
-      leaseEndsAt = on ? timers.now() + LEASE_MS : null;
+      leaseEndsAt = on ? timers.monotonicMs() + LEASE_MS : null;
       return { until: on ? now() + LEASE_MS : null };
     },
 
-    devicesLeaseActive: (): boolean => leaseEndsAt !== null && timers.now() < leaseEndsAt,
+    devicesLeaseActive: (): boolean => leaseEndsAt !== null && timers.monotonicMs() < leaseEndsAt,
   });
 }

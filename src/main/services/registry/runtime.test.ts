@@ -11,7 +11,7 @@ function setup() {
   const timers = createManualTimers(5_000);
   const runtime = createServiceRuntime({ timers, log: nullLogger });
   const news: Array<[atMs: number, unread: number | undefined]> = [];
-  runtime.onChange((states: ServiceRuntimeStates) => news.push([timers.now() - 5_000, states[ID]?.unread]));
+  runtime.onChange((states: ServiceRuntimeStates) => news.push([timers.monotonicMs() - 5_000, states[ID]?.unread]));
   return { timers, runtime, news };
 }
 

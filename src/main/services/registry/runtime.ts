@@ -91,7 +91,7 @@ export function createServiceRuntime({
     cancelTimer = null;
     if (!isDirty || isDisposed) return;
     isDirty = false;
-    announcedAtMs = timers.now();
+    announcedAtMs = timers.monotonicMs();
     changed.emit(all());
   }
 
@@ -101,7 +101,7 @@ export function createServiceRuntime({
     else states.delete(id);
     isDirty = true;
     if (cancelTimer || isDisposed) return;
-    cancelTimer = timers.after(Math.max(0, announcedAtMs + minIntervalMs - timers.now()), announce);
+    cancelTimer = timers.after(Math.max(0, announcedAtMs + minIntervalMs - timers.monotonicMs()), announce);
   }
 
   function ensure(id: string): ServiceRuntimeState {

@@ -57,7 +57,7 @@ export type ServicesUiPartDeps = {
   isPackaged: boolean;
   lang: () => Lang;
   log: Logger;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
 };
 
 export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> {

@@ -64,7 +64,7 @@ export function createKeptSession(deps: KeptSessionDeps) {
   const facts = () => ({ nowMs: now(), serviceOrigin: serviceOrigin() });
 
   function isChanging(key: string): boolean {
-    const at = timers.now();
+    const at = timers.monotonicMs();
     return (
       at - (lastInsertAt.get(key) ?? Number.NEGATIVE_INFINITY) < STABLE_AFTER_MS &&
       at - (changingSince.get(key) ?? at) < UNSTABLE_MAX_MS
@@ -73,8 +73,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
 
   function noteInsertion(key: string) {
     for (const times of [lastInsertAt, changingSince]) if (times.size >= MAX_WATCHED_COOKIES) times.clear();
-    lastInsertAt.set(key, timers.now());
-    if (!changingSince.has(key)) changingSince.set(key, timers.now());
+    lastInsertAt.set(key, timers.monotonicMs());
+    if (!changingSince.has(key)) changingSince.set(key, timers.monotonicMs());
   }
 
   async function rewriteOne(listed: Cookie, rewrite: Rewrite): Promise<boolean> {
@@ -129,8 +129,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
     const persisted = await rewriteAll(steady, persistDetails);
     await renew();
     if (persisted > 0) {
-      const withEvent = timers.now() - lastPersistEventAt >= PERSIST_EVENT_EVERY_MS;
-      if (withEvent) lastPersistEventAt = timers.now();
+      const withEvent = timers.monotonicMs() - lastPersistEventAt >= PERSIST_EVENT_EVERY_MS;
+      if (withEvent) lastPersistEventAt = timers.monotonicMs();
       forensics.persisted(serviceId, persisted, withEvent);
     }
     if (hasChanging) schedule();
@@ -191,8 +191,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
   function schedule() {
     if (isOver || isSuspended) return;
     cancelDebounce?.();
-    burstStartedAt ??= timers.now();
-    const latestMs = burstStartedAt + UNSTABLE_MAX_MS - timers.now();
+    burstStartedAt ??= timers.monotonicMs();
+    const latestMs = burstStartedAt + UNSTABLE_MAX_MS - timers.monotonicMs();
     cancelDebounce = timers.after(Math.max(0, Math.min(DEBOUNCE_MS, latestMs)), () => {
       cancelSchedule();
       void round();
@@ -204,8 +204,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
     if (reason === 'on') return;
     const ending = await cookies.list({ isSession: true });
     const n = ending.filter(({ name }) => authCookieClass(name) !== null).length;
-    if (n === 0 || timers.now() - lastDroppedEventAt < DROPPED_EVENT_EVERY_MS) return; // each exit asks twice
-    lastDroppedEventAt = timers.now();
+    if (n === 0 || timers.monotonicMs() - lastDroppedEventAt < DROPPED_EVENT_EVERY_MS) return; // each exit asks twice
+    lastDroppedEventAt = timers.monotonicMs();
     forensics.record({ kind: 'session_cookies_dropped', svc: serviceId, n, reason });
   }
 

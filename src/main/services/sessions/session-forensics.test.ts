@@ -30,7 +30,7 @@ function setup({ folder, file }: { folder?: string; file?: object } = {}) {
     log: nullLogger,
     onSiteLogout: (id) => void loggedOut.push(id),
     timers,
-    now: () => NOW + timers.now(),
+    now: () => NOW + timers.monotonicMs(),
   });
   function change(name: string, cause: CookieCause, id = CHAT) {
     const cookie = {

@@ -55,14 +55,14 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
 
   function isQuiet(serviceId: string): boolean {
     const until = quietUntil.get(serviceId);
-    if (until === undefined || timers.now() <= until) return until !== undefined;
+    if (until === undefined || timers.monotonicMs() <= until) return until !== undefined;
     quietUntil.delete(serviceId);
     return false;
   }
 
   function isSelfWrite(key: string): boolean {
     const until = selfWrites.get(key);
-    return until !== undefined && timers.now() <= until;
+    return until !== undefined && timers.monotonicMs() <= until;
   }
 
   /** A site that drops cookies without end must not push everything else out of the history. */
@@ -82,7 +82,7 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
     if (cls === 'csrf') return; // sites drop these at any time
 
     const earlier = suspectTimes.get(serviceId) ?? [];
-    const suspects = [...earlier.filter((at) => timers.now() - at <= SUSPECT_WINDOW_MS), timers.now()];
+    const suspects = [...earlier.filter((at) => timers.monotonicMs() - at <= SUSPECT_WINDOW_MS), timers.monotonicMs()];
     suspectTimes.set(serviceId, suspects);
     if (!isRecent(history.last(serviceId, 'logout_suspected')?.at, SUSPECT_COOLDOWN_MS)) {
       history.count(serviceId, 'suspected');
@@ -149,13 +149,13 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
       if (selfWrites.size > SELF_WRITES_MAX) {
         for (const one of selfWrites.keys()) if (!isSelfWrite(one)) selfWrites.delete(one);
       }
-      selfWrites.set(keyOf(serviceId, key), timers.now() + SELF_WRITE_TTL_MS);
+      selfWrites.set(keyOf(serviceId, key), timers.monotonicMs() + SELF_WRITE_TTL_MS);
     },
 
     /** What the clearing removes says nothing about the site. */
     storageClearing(serviceId: string, reason: string, quietMs = STORAGE_CLEAR_QUIET_MS): void {
       if (isOver) return;
-      quietUntil.set(serviceId, timers.now() + quietMs);
+      quietUntil.set(serviceId, timers.monotonicMs() + quietMs);
       history.add({ kind: 'storage_cleared', svc: serviceId, reason });
     },
 

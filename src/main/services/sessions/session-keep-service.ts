@@ -19,7 +19,7 @@ export type SessionKeepServiceDeps = {
   keeper: Pick<SessionKeeper, 'persistence'>;
   forensics: Pick<SessionForensics, 'infoFor' | 'record' | 'summaryByType' | 'clear'>;
   snapshots: Pick<SessionSnapshots, 'clear'>;
-  timers?: Pick<Timers, 'now'>;
+  timers?: Pick<Timers, 'monotonicMs'>;
 };
 export type SessionKeepService = ReturnType<typeof createSessionKeepService>;
 
@@ -49,8 +49,8 @@ export function createSessionKeepService(deps: SessionKeepServiceDeps) {
       forensics.record({ kind: 'network_changed', svc: id, reason }),
 
     noteNetworkBack(): void {
-      if (timers.now() - networkBackAt < NETWORK_BACK_EVERY_MS) return;
-      networkBackAt = timers.now();
+      if (timers.monotonicMs() - networkBackAt < NETWORK_BACK_EVERY_MS) return;
+      networkBackAt = timers.monotonicMs();
       forensics.record({ kind: 'network_changed', svc: null, reason: 'back' });
     },
 

@@ -33,7 +33,7 @@ function setup() {
     storeVerdict: () => state.verdict,
     serviceOrigin: () => 'https://a.example',
     timers,
-    now: () => NOW + timers.now(),
+    now: () => NOW + timers.monotonicMs(),
   });
   const site = (name: string, details: Partial<CookieDetails> = {}) =>
     session.cookies.set({ url: URL, name, value: 'x', secure: true, ...details });
@@ -48,7 +48,7 @@ function setup() {
     /** Each cookie's name and how many days it lasts; null for a session cookie. */
     async lasting() {
       const cookies = await session.cookies.list();
-      const nowMs = NOW + timers.now();
+      const nowMs = NOW + timers.monotonicMs();
       return Object.fromEntries(
         cookies.map(({ name, expirationDate }) => [
           name,

@@ -45,7 +45,7 @@ function start({
   if (!folder) folders.push(root);
   const path = join(root, 'session-snapshots.bin');
   const timers = createManualTimers();
-  const now = () => startAt + timers.now();
+  const now = () => startAt + timers.monotonicMs();
   const store = new SessionSnapshotStore();
   const awake = new Map<string, LiveSession>();
   const events: string[] = [];

@@ -65,7 +65,7 @@ test('a failed page tries again with growing pauses and forgets them after a suc
     },
   );
   const view = await open();
-  const retriesIn = () => Date.parse(runtime.get('a')?.error?.retryAt ?? '') - timers.now();
+  const retriesIn = () => Date.parse(runtime.get('a')?.error?.retryAt ?? '') - timers.monotonicMs();
   expect(runtime.get('a')?.error?.kind).toBe('offline');
   expect(retriesIn()).toBe(5_000);
   expect(view.view.isVisible).toBe(false);
@@ -116,7 +116,7 @@ test('a page that was in use when it crashed gets the keyboard back', async () =
 test('a page that was stopped for capturing the screen stays stopped', async () => {
   const { host, runtime, timers, open } = setup();
   const view = await open();
-  view.violationAt = timers.now();
+  view.violationAt = timers.monotonicMs();
   host.drive.page(view.page).crash('killed');
   await timers.advanceAsync(60_000);
   expect(runtime.get('a')?.error?.code).toBe('screen_share_violation');
@@ -225,7 +225,7 @@ test('makes no view for a disabled, unknown or blocked service and says why', ()
 
 test('an unread count in the title rises at once and falls only when it stays away', async () => {
   let lateMs = 0; // how far the clock is behind the timers
-  const { host, runtime, timers, open } = setup({ deps: { now: () => timers.now() - lateMs } });
+  const { host, runtime, timers, open } = setup({ deps: { now: () => timers.monotonicMs() - lateMs } });
   const { page } = await open();
   const { setTitle } = host.drive.page(page);
   const unread = () => runtime.get('a')?.unread;

@@ -50,7 +50,7 @@ export function createReappearanceProbe(deps: ReappearanceProbeDeps) {
     if (isRunning || page.isLoadingMainFrame || !frame) return;
     stop();
     const probe = latestProbe;
-    const startedAt = timers.now();
+    const startedAt = timers.monotonicMs();
     let hasAnswered = false;
     isRunning = true;
 
@@ -78,7 +78,7 @@ export function createReappearanceProbe(deps: ReappearanceProbeDeps) {
           return;
         }
         if (hasNewGpuProcess || hiddenMs >= LONG_ABSENCE_MS) {
-          const paintMs = Math.round(timers.now() - startedAt);
+          const paintMs = Math.round(timers.monotonicMs() - startedAt);
           log.info('jendela dibuka lagi', { via, hidden_s: Math.round(hiddenMs / 1_000), paint_ms: paintMs });
         }
         cancelTimer = timers.after(SECOND_LOOK_MS, () => void lookAgain(probe, frame));

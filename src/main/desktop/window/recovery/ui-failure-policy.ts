@@ -38,7 +38,7 @@ export function createUiFailurePolicy({ timers, onHang, onRecovered }: UiFailure
     /** How long to wait before the page is loaded again; null after too many crashes: ask the user. */
     noteCrash(): number | null {
       forgetHang();
-      const now = timers.now();
+      const now = timers.monotonicMs();
       crashTimes = [...crashTimes.filter((time) => now - time < CRASH_MEMORY_MS), now];
       return RELOAD_DELAYS_MS[crashTimes.length - 1] ?? null;
     },

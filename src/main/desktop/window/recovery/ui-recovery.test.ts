@@ -16,7 +16,7 @@ async function setup(options: MemoryHostOptions & { isPrivate?: boolean } = {}) 
   const page = window.page!;
   const drive = host.drive.page(page);
   const loads: number[] = [];
-  page.onLoadingStarted(() => loads.push(timers.now()));
+  page.onLoadingStarted(() => loads.push(timers.monotonicMs()));
   let areViewsHidden = false;
   let quits = 0;
   let repaints = 0;
@@ -64,7 +64,7 @@ async function setup(options: MemoryHostOptions & { isPrivate?: boolean } = {}) 
 test('reloads a crashed page ever later, and asks after the fourth crash in a row', async () => {
   const { page, crashAndWait, loads, timers, boxes, areViewsHidden } = await setup();
   for (const delayMs of [1_000, 4_000, 10_000]) {
-    const crashedAt = timers.now();
+    const crashedAt = timers.monotonicMs();
     await crashAndWait(delayMs);
     assert.equal(loads.at(-1), crashedAt + delayMs);
   }
@@ -84,7 +84,7 @@ test('reloads a crashed page ever later, and asks after the fourth crash in a ro
 test('forgets crashes that are long past', async () => {
   const { crashAndWait, loads, timers } = await setup();
   for (let crash = 1; crash <= 5; crash++) {
-    const crashedAt = timers.now();
+    const crashedAt = timers.monotonicMs();
     await crashAndWait(6 * MINUTE);
     assert.equal(loads.at(-1), crashedAt + 1_000);
   }

@@ -53,7 +53,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
   let gpuGoneAt: number | null = null;
 
   const isOver = () => window.isDestroyed || isShuttingDown();
-  const isReloading = () => reloadedAt !== null && timers.now() - reloadedAt < RELOAD_GRACE_MS;
+  const isReloading = () => reloadedAt !== null && timers.monotonicMs() - reloadedAt < RELOAD_GRACE_MS;
 
   function repaint() {
     try {
@@ -76,9 +76,9 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
     else policy.forgetHang();
     stopWaiting();
     question.dismiss();
-    reloadedAt = timers.now();
+    reloadedAt = timers.monotonicMs();
     if (isHung && !page.isCrashed) {
-      expectedEndUntil = timers.now() + EXPECTED_END_MS;
+      expectedEndUntil = timers.monotonicMs() + EXPECTED_END_MS;
       page.endProcess();
     }
     loadAgain();
@@ -127,7 +127,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
   }
 
   page.onProcessGone(({ reason, exitCode }) => {
-    const isExpected = expectedEndUntil !== null && timers.now() <= expectedEndUntil;
+    const isExpected = expectedEndUntil !== null && timers.monotonicMs() <= expectedEndUntil;
     expectedEndUntil = null;
     if (isExpected) {
       if (!isOver()) loadAgain(); // the reload may have reached the old process
@@ -195,7 +195,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
     reviveIfDead,
 
     noteWindowHidden() {
-      hiddenSince ??= timers.now();
+      hiddenSince ??= timers.monotonicMs();
       // Nobody waits for a hidden window, so a silence that only the probe saw ends here.
       if (!isSilentAfterShow || policy.isHung()) return;
       isSilentAfterShow = false;
@@ -206,7 +206,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
       const since = hiddenSince;
       hiddenSince = null;
       if (isOver()) return;
-      const hiddenMs = since === null ? 0 : timers.now() - since;
+      const hiddenMs = since === null ? 0 : timers.monotonicMs() - since;
       if (reviveIfDead(via, hiddenMs) || since === null) return;
       const hasNewGpuProcess = gpuGoneAt !== null && gpuGoneAt >= since;
       if (hasNewGpuProcess) log.warn('proses GPU berganti selama jendela tersembunyi; jendela dicat ulang');
@@ -215,7 +215,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
     },
 
     noteGpuProcessGone() {
-      gpuGoneAt = timers.now();
+      gpuGoneAt = timers.monotonicMs();
     },
   });
 }

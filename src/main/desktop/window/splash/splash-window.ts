@@ -50,7 +50,7 @@ export type SplashDeps = {
 };
 
 export function createSplash({ host, timers, log, address, bounds, background, minimumVisibleMs }: SplashDeps): Splash {
-  const createdAt = timers.now();
+  const createdAt = timers.monotonicMs();
   let phase: 'loading' | 'visible' | 'leaving' | 'gone' = 'loading';
   let shownAt: number | null = null;
   let wasClosedExternally = false;
@@ -80,7 +80,7 @@ export function createSplash({ host, timers, log, address, bounds, background, m
   const { page } = window;
   if (!page) throw new Error('the splash has no page');
 
-  const visibleMs = () => (shownAt === null ? 0 : Math.round(timers.now() - shownAt));
+  const visibleMs = () => (shownAt === null ? 0 : Math.round(timers.monotonicMs() - shownAt));
 
   function answerWaiters(isShown: boolean) {
     for (const answer of waiters.splice(0)) answer(isShown);
@@ -140,7 +140,7 @@ export function createSplash({ host, timers, log, address, bounds, background, m
       return;
     }
     phase = 'visible';
-    shownAt = timers.now();
+    shownAt = timers.monotonicMs();
     const times = { ms: Math.round(host.app.uptimeMs), wait_ms: Math.round(shownAt - createdAt) };
     log.info('layar pembuka tampil', times);
     answerWaiters(true);
@@ -183,7 +183,7 @@ export function createSplash({ host, timers, log, address, bounds, background, m
 
   return Object.freeze({
     holdMs: () =>
-      phase === 'visible' ? Math.max(0, Math.ceil(minimumVisibleMs - (timers.now() - (shownAt ?? 0)))) : 0,
+      phase === 'visible' ? Math.max(0, Math.ceil(minimumVisibleMs - (timers.monotonicMs() - (shownAt ?? 0)))) : 0,
     dismiss,
     closedExternally: () => wasClosedExternally,
     onClosedExternally: (listener: () => void) => closedExternally.on(listener),

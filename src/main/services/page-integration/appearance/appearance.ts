@@ -18,13 +18,13 @@ export type AppearanceDeps = {
   /** The user's style and script never reach another site that the page has gone to. */
   isOwnPage: (serviceId: string, address: string) => boolean;
   pageDebugger: SharedDebugger;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
   log: Logger;
 };
 type Look = { readonly page: Page; readonly style: PageStyle; dark: DebuggerLease | null };
 
 export function createAppearance({ isOwnPage, pageDebugger, timers, log }: AppearanceDeps) {
-  const quietLog = createQuietLog(log, timers.now);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
   const languages = createLanguageHeaders(log);
   const looks = new Map<string, Look>();
 

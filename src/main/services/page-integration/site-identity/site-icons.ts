@@ -31,13 +31,13 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
 
   function mayTry(id: string): boolean {
     const past = tries.get(id);
-    return !past || (past.count < MAX_TRIES && timers.now() - past.lastAt >= BETWEEN_TRIES_MS);
+    return !past || (past.count < MAX_TRIES && timers.monotonicMs() - past.lastAt >= BETWEEN_TRIES_MS);
   }
 
   async function look(id: string, { url, session }: Pick<Page, 'url' | 'session'>, icons: readonly string[]) {
     const address = addressWithoutIcon(id);
     if (address === null || running.has(id) || !mayTry(id) || !isOnServiceHost(id, url)) return;
-    tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.now() });
+    tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.monotonicMs() });
     running.add(id);
     try {
       const iconDataUrl = await findIcon(rankIcons(icons, url), {

@@ -14,7 +14,7 @@ const MAX_TIME_MS = 180_000;
 export type SiteNamesDeps = {
   registry: Pick<ServiceRegistry, 'get' | 'update'>;
   isOnServiceHost: (id: string, address: string) => boolean;
-  timers: Pick<Timers, 'now'>;
+  timers: Pick<Timers, 'monotonicMs'>;
   log: Logger;
 };
 
@@ -28,13 +28,13 @@ export function isDefaultCustomName(name: string): boolean {
 export function createSiteNames({ registry, isOnServiceHost, timers, log }: SiteNamesDeps) {
   /** Services whose titles are still looked at. */
   const watched = new Map<string, { since: number; titles: number }>();
-  const begin = (id: string) => void watched.set(id, { since: timers.now(), titles: 0 });
+  const begin = (id: string) => void watched.set(id, { since: timers.monotonicMs(), titles: 0 });
 
   function look(id: string, title: string, address: string) {
     const watch = watched.get(id);
     if (!watch) return;
     const service = registry.get(id);
-    const isLate = ++watch.titles > MAX_TITLES || timers.now() - watch.since > MAX_TIME_MS;
+    const isLate = ++watch.titles > MAX_TITLES || timers.monotonicMs() - watch.since > MAX_TIME_MS;
     if (isLate || !service || !isDefaultCustomName(service.name)) {
       watched.delete(id);
       return;

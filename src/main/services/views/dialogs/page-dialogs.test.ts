@@ -59,7 +59,7 @@ test('a page has one dialog at a time, and is not hung while it waits', async ()
   views.stage.isAppLocked = true;
   views.layout.update();
   await first;
-  expect(view.dialogGraceUntil).toBe(timers.now() + 20_000);
+  expect(view.dialogGraceUntil).toBe(timers.monotonicMs() + 20_000);
 });
 
 test('a page that the person has stopped opens no more dialogs', async () => {

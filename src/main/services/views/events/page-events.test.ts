@@ -78,7 +78,7 @@ test('a late echo of injected scrolling is not the person’s either', async () 
   site.input('mouseWheel');
   expect(view.input.localAt).toBeNull();
   site.input('mouseWheel');
-  expect(view.input.localAt).toBe(timers.now());
+  expect(view.input.localAt).toBe(timers.monotonicMs());
 });
 
 test('learns the host that the service’s own address leads to', async () => {

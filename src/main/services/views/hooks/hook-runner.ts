@@ -47,7 +47,7 @@ const factsOf = (error: unknown) =>
 export function createHookRunner({ log, hooks, timers, timeoutMs = HOOK_TIMEOUT_MS }: HookRunnerDeps) {
   const partitions = new Map<string, Partition>();
   const removals = new Map<string, Promise<unknown>>();
-  const quietLog = createQuietLog(log, timers.now);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
 
   function partitionFor(name: string): Partition {
     const known = partitions.get(name);

@@ -46,7 +46,7 @@ export function createSwitchHold({ stage, layout, timers, log, runtime }: Switch
     const view = livingView(stage, id);
     if (stage.heldId !== id || cancelGrace || !view || !isReady(view)) return;
     cancelGrace = timers.after(READY_GRACE_MS, () => {
-      const waitedMs = timers.now() - startedAt;
+      const waitedMs = timers.monotonicMs() - startedAt;
       log.warn('tujuan transisi siap tetapi tahanan tidak dilepas renderer: view dipasang (swa-pulih)', {
         id,
         waitedMs,
@@ -61,9 +61,9 @@ export function createSwitchHold({ stage, layout, timers, log, runtime }: Switch
       clear();
       if (id === null || stage.isDisposed) return;
       stage.heldId = id;
-      startedAt = timers.now();
+      startedAt = timers.monotonicMs();
       cancelMaximum = timers.after(MAX_HOLD_MS, () => {
-        const waitedMs = timers.now() - startedAt;
+        const waitedMs = timers.monotonicMs() - startedAt;
         log.warn('tahanan transisi pindah layanan mencapai batas keras: view dipasang apa adanya', { id, waitedMs });
         release();
       });

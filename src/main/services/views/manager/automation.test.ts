@@ -94,7 +94,7 @@ test('automation leaves time for its work, and ends its wait with its command or
   await open('a');
   const type = () => drive('a').input('keyDown');
   type();
-  await manager.acquireAutomation('a', wish(timers.now() + 10_000)).then((release) => release());
+  await manager.acquireAutomation('a', wish(timers.monotonicMs() + 10_000)).then((release) => release());
 
   const command = new AbortController();
   const aborted = expect(manager.acquireAutomation('a', wish(undefined, command.signal))).rejects.toThrow('too late');

@@ -104,7 +104,7 @@ export function createAutomation(deps: AutomationDeps) {
     deps.layout.applyBounds(view); // so that the page lays itself out also while it is hidden
     if (view.document.offHost) throw viewError('off_host', lang());
     if (!waiters.isReady(view)) repair(view);
-    const page = await waitUntilReady(view, deadline - timers.now());
+    const page = await waitUntilReady(view, deadline - timers.monotonicMs());
     view.lastActivityAt = now();
     return page;
   }
@@ -124,7 +124,7 @@ export function createAutomation(deps: AutomationDeps) {
 
   /** Fails with a `CoreError`, and then without a lease. */
   async function ensureReady(id: string, limitMs: number): Promise<Page> {
-    const deadline = timers.now() + Math.max(0, limitMs);
+    const deadline = timers.monotonicMs() + Math.max(0, limitMs);
     checkUsable(id);
     leases.acquire(id, now());
     try {

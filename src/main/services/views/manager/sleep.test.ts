@@ -90,7 +90,7 @@ test('a page that does not answer is left alone', async () => {
   timers.advance(10_000);
   await settle();
   expect(status('a')).toBe('ready');
-  expect(manager.debugInfo('a')?.sleepBlockedUntil).toBeGreaterThan(timers.now());
+  expect(manager.debugInfo('a')?.sleepBlockedUntil).toBeGreaterThan(timers.monotonicMs());
 });
 
 const uses: Array<[string, (tested: Awaited<ReturnType<typeof setup>>) => void]> = [

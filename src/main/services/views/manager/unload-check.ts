@@ -47,12 +47,12 @@ export function createUnloadCheck({ stage, timers }: { stage: Stage } & Pick<Vie
     async anyPageHoldsUnload(): Promise<boolean> {
       const live = [...stage.views.values()].filter(isLive);
       if (live.some(isBusy)) return true;
-      const deadline = timers.now() + ALL_PAGES_BUDGET_MS;
+      const deadline = timers.monotonicMs() + ALL_PAGES_BUDGET_MS;
       live.sort((a, b) => Number(b.id === lastObjector) - Number(a.id === lastObjector));
       for (const view of live) {
         if (!isLive(view)) continue;
         if (isBusy(view)) return true;
-        if (await objects(view, deadline - timers.now())) {
+        if (await objects(view, deadline - timers.monotonicMs())) {
           lastObjector = view.id;
           return true;
         }

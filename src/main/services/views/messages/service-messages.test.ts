@@ -22,7 +22,7 @@ async function setup(changes: Partial<MessageViews> = {}) {
     app: host.app,
     log: nullLogger,
     timers,
-    now: timers.now,
+    now: timers.monotonicMs,
     runtime,
     views: {
       serviceForSender: () => state.sender,

@@ -51,7 +51,7 @@ test('a page that somebody looks at, or that waits for an answer, is never ended
     return verdict;
   };
   await check();
-  view.dialogGraceUntil = timers.now() + 60_000;
+  view.dialogGraceUntil = timers.monotonicMs() + 60_000;
   expect([await check(), views.watchdog.isSuspect('a')]).toEqual(['skip', false]);
   view.dialogGraceUntil = 0;
   views.stage.activeId = 'a';
