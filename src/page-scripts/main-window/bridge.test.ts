@@ -26,10 +26,10 @@ function setup() {
 test('carries requests, notices and events under their wire names', async () => {
   const { bridge, sent, push } = setup();
   assert.equal(await bridge.invoke('services:activate', 'wa-1', { transition: true }), 'answer');
-  bridge.send('view:bounds', { x: 0 });
+  bridge.send('view:bounds', { x: 0, y: 0, width: 9, height: 9 });
   assert.deepEqual(sent, [
     ['hv:services:activate', 'wa-1', { transition: true }],
-    ['hv:view:bounds', { x: 0 }],
+    ['hv:view:bounds', { x: 0, y: 0, width: 9, height: 9 }],
   ]);
 
   const heard: unknown[][] = [];

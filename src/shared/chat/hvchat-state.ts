@@ -35,5 +35,5 @@ export type HvChatAccount = { readonly slot: string; readonly role?: 'primary' |
 export type HvChatAccounts = {
   readonly accounts: readonly HvChatAccount[];
   readonly canAdd?: boolean;
-  readonly adding?: boolean;
+  readonly adding?: boolean | null;
 };

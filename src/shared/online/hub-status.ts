@@ -34,3 +34,5 @@ export type HubStatus = {
   readonly liveViewSupported?: true;
   readonly automationPolicySupported?: true;
 };
+
+export type PairResult = { ok: true; device: HubDevice } | { ok: false; error: string; message: string };

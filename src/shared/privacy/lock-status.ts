@@ -27,3 +27,5 @@ export type LockStatus = {
   readonly attemptsBeforePause?: number;
   readonly nextPauseMs?: number;
 };
+
+export type UnlockResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };

@@ -120,3 +120,5 @@ export function teamStreamBackoff(attempt: number, random: number): number {
   const chance = Number.isFinite(random) ? Math.min(1, Math.max(0, random)) : 0;
   return Math.round(baseMs / 2 + (chance * baseMs) / 2);
 }
+
+export type TeamPinResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };

@@ -11,6 +11,7 @@ import {
   siWhatsapp,
 } from 'simple-icons';
 import type { SettingsPatch } from '../../shared/app/settings';
+import type { Answer } from '../../shared/bridge/message-types';
 import type { InvokeChannel } from '../../shared/bridge/ui-messages';
 import type { LockStatus } from '../../shared/privacy/lock-status';
 import type { NetworkProfile } from '../../shared/privacy/network-profile';
@@ -33,8 +34,8 @@ export type Scene = {
   activeId: string | null;
   settings: SettingsPatch;
   lock: Partial<LockStatus>;
-  /** Answers to further requests; a function gets the arguments of the request. */
-  answers: Partial<Record<InvokeChannel, unknown>>;
+  /** Answers to further requests; a function answers in its own time. */
+  answers: { [Channel in InvokeChannel]?: Answer<Channel> | Error | (() => Promise<Answer<Channel>>) };
 };
 
 type Brand = { title: string; path: string; hex: string };

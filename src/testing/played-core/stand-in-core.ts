@@ -5,13 +5,14 @@ import type { DiagnosticsStatus } from '../../shared/app/diagnostics-status';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/app/settings';
 import { deepMerge } from '../../shared/base/deep-merge';
 import { describeProblems } from '../../shared/base/schema-problems';
-import { INVOKE_ARG_SCHEMAS } from '../../shared/bridge/request-arguments';
+import type { Answer, Payload } from '../../shared/bridge/message-types';
+import { INVOKE_ARG_SCHEMAS, type InvokeArguments } from '../../shared/bridge/request-arguments';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { EventChannel, InvokeChannel } from '../../shared/bridge/ui-messages';
 import type { LockStatus } from '../../shared/privacy/lock-status';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/services/service';
 import { applyServicePatch } from '../../shared/services/service-options';
-import type { Workspace } from '../../shared/services/workspace';
+import { DEFAULT_WORKSPACE_ICON, type Workspace } from '../../shared/services/workspace';
 import { CATALOG, runtime, type Scene, service } from './scenes';
 import { mediaPermissionsOf, sessionInfo, systemMetrics } from './service-reports';
 import { createStandInViews } from './stand-in-views';
@@ -21,7 +22,9 @@ const LOAD_MS = 700;
 const PICTURE_MS = 60;
 
 type Bounds = { x: number; y: number; width: number; height: number };
-type Handler = (...args: never[]) => unknown;
+type Handlers = {
+  [Channel in InvokeChannel]?: (...args: InvokeArguments<Channel>) => Answer<Channel> | Promise<Answer<Channel>>;
+};
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -46,7 +49,7 @@ export function createStandInCore(scene: Scene) {
   let isCovered = false;
   let isHeld = false; // during an animated switch the new page waits unseen
 
-  function push(event: EventChannel, payload: unknown) {
+  function push<Channel extends EventChannel>(event: Channel, payload: Payload<Channel>) {
     for (const listener of [...(listeners.get(event) ?? [])]) listener(structuredClone(payload) as never);
   }
 
@@ -121,7 +124,7 @@ export function createStandInCore(scene: Scene) {
     layOut();
   };
 
-  const handlers: Partial<Record<InvokeChannel, Handler>> = {
+  const handlers: Handlers = {
     'app:info': () => ({
       name: 'Halvana',
       version: '0.1.0',
@@ -151,7 +154,7 @@ export function createStandInCore(scene: Scene) {
           known.id === id ? applyServicePatch(known, patch as Parameters<typeof applyServicePatch>[1]) : known,
         ),
       );
-      return find(id);
+      return find(id)!;
     },
     'services:remove': (id: string) => changeServices(services.filter((known) => known.id !== id)),
     'services:reorder': (ids: string[]) => changeServices(ids.flatMap((id) => find(id) ?? [])),
@@ -169,7 +172,8 @@ export function createStandInCore(scene: Scene) {
       match = findNext ? 0 : (match + (forward ? 1 : matches - 1)) % Math.max(1, matches);
       search++;
       const activeMatchOrdinal = matches && match + 1;
-      setTimeout(push, ANSWER_MS, 'find:result', { requestId: search, activeMatchOrdinal, matches, finalUpdate: true });
+      const result = { requestId: search, activeMatchOrdinal, matches, finalUpdate: true };
+      setTimeout(() => push('find:result', result), ANSWER_MS);
       return search;
     },
     'find:stop': () => {},
@@ -191,15 +195,22 @@ export function createStandInCore(scene: Scene) {
       changeSettings({ workspaces: { activeId: id } });
       push('workspaces:activeChanged', id);
     },
-    'workspaces:add'(input: Pick<Workspace, 'name' | 'icon' | 'color'>) {
+    'workspaces:add'(input) {
       const id = `ws-${(workspaces.length + 256).toString(16).padStart(6, '0')}`;
-      const added: Workspace = { ...input, id, muted: false, createdAt: new Date().toISOString() };
+      const added: Workspace = {
+        icon: DEFAULT_WORKSPACE_ICON,
+        color: '#64748b',
+        ...input,
+        id,
+        muted: false,
+        createdAt: new Date().toISOString(),
+      };
       changeWorkspaces([...workspaces, added]);
       return added;
     },
     'workspaces:update'(id: string, patch: Partial<Workspace>) {
       changeWorkspaces(workspaces.map((known) => (known.id === id ? { ...known, ...patch } : known)));
-      return workspaces.find((known) => known.id === id);
+      return workspaces.find((known) => known.id === id)!;
     },
     'workspaces:reorder': (ids: string[]) =>
       changeWorkspaces(ids.flatMap((id) => workspaces.find((known) => known.id === id) ?? [])),
@@ -229,7 +240,7 @@ export function createStandInCore(scene: Scene) {
     'diagnostics:exportReport': () => ({ dir: '/home/sari/Dokumen/laporan-halvana' }),
     'system:metrics': () => systemMetrics(services.filter(hasPage)),
     'media:permissions:list': () => mediaPermissions,
-    'media:permissions:revoke'(id: string, device: 'audio' | 'video') {
+    'media:permissions:revoke'(id, device) {
       mediaPermissions = mediaPermissions.map((one) => (one.instanceId === id ? { ...one, [device]: false } : one));
       return { revoked: 1, stillInUse: device === 'audio' };
     },
@@ -247,11 +258,26 @@ export function createStandInCore(scene: Scene) {
       error: null,
     }),
     'window:isMaximized': () => false,
-    'account:status': () => ({ phase: 'signed_in', required: false, account: null, notices: [] }),
+    'account:status': () => ({
+      phase: 'signed_in',
+      required: false,
+      account: null,
+      notices: [],
+      login: null,
+      error: null,
+      offline: false,
+      lastSyncedAt: null,
+      minSupportedVersion: null,
+      updateRequired: false,
+      desktopClientId: null,
+      hubDeviceId: null,
+      hubSuspended: false,
+      webControl: { enabled: false, initialized: false, hubSupported: false },
+    }),
     'team:status': () => ({ available: false }),
   };
 
-  async function answer(channel: InvokeChannel, args: unknown[]): Promise<unknown> {
+  async function answer(channel: InvokeChannel, args: readonly unknown[]): Promise<unknown> {
     await wait(ANSWER_MS);
     const checked = safeParse(INVOKE_ARG_SCHEMAS[channel], args);
     if (!checked.success) throw new Error(`${channel}: ${describeProblems(checked)}`);
@@ -259,11 +285,11 @@ export function createStandInCore(scene: Scene) {
     if (chosen instanceof Error) throw chosen;
     const handler = typeof chosen === 'function' ? chosen : chosen === undefined ? handlers[channel] : () => chosen;
     if (!handler) throw new Error(`No handler registered for ${channel}`);
-    return structuredClone(await handler(...(checked.output as never[])));
+    return structuredClone(await (handler as (...args: readonly unknown[]) => unknown)(...checked.output));
   }
 
   const bridge: UiBridge = {
-    invoke: <Answer>(channel: InvokeChannel, ...args: unknown[]) => answer(channel, args) as Promise<Answer>,
+    invoke: (channel, ...args) => answer(channel, args) as Promise<Answer<typeof channel>>,
     send(channel, ...args) {
       if (channel !== 'view:bounds') return;
       bounds = args[0] as Bounds;

@@ -59,7 +59,7 @@ export function bootUi(bridge: UiBridge) {
   const endModality = watchInputModality(window);
   const core = createCoreState(bridge);
 
-  core.follow('privacyScreen:changed', ({ active }: { active: boolean }) => {
+  core.follow('privacyScreen:changed', ({ active }) => {
     if (active) forgetPictures();
   });
   const endAccount = accountStatusResource.store.subscribe((state, previous) => {
@@ -71,9 +71,9 @@ export function bootUi(bridge: UiBridge) {
   const endSyncs = startFeatures(bridge);
 
   core.start();
-  core.follow('shortcut', (command: Parameters<typeof runShortcut>[0]) => runShortcut(command, 'main'));
+  core.follow('shortcut', (command) => runShortcut(command, 'main'));
   core.follow('toast', showCoreToast);
-  core.follow('ui:openActivity', ({ commandId }: { commandId: unknown }) => {
+  core.follow('ui:openActivity', ({ commandId }) => {
     if (useAppStore.getState().lock.locked) return;
     openActivity(typeof commandId === 'string' ? commandId : null);
   });

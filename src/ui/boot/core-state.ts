@@ -1,6 +1,7 @@
 // Fills the main store from the core and keeps it current. What an event says is newer than any answer that is still on
 // its way, so an answer that arrives after an event of its part is dropped.
 
+import type { Payload } from '../../shared/bridge/message-types';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { EventChannel } from '../../shared/bridge/ui-messages';
 import { toast } from '../logic/toasts/toast-queue';
@@ -28,7 +29,7 @@ export function createCoreState(bridge: UiBridge) {
   let hasLockStatus = false;
 
   /** Listens also when another subscription is refused. */
-  function follow<Payload>(event: EventChannel, listener: (payload: Payload) => void) {
+  function follow<Channel extends EventChannel>(event: Channel, listener: (payload: Payload<Channel>) => void) {
     try {
       undo.push(bridge.on(event, listener));
     } catch (error) {

@@ -1,7 +1,8 @@
 // Which parts of the core's state the main store mirrors: the request that reads each part, the event that tells of a
 // change, and what the page does with either.
 
-import type { EventChannel, InvokeChannel } from '../../shared/bridge/ui-messages';
+import type { Answer, Payload, ReadChannel } from '../../shared/bridge/message-types';
+import type { EventChannel } from '../../shared/bridge/ui-messages';
 import type { HubStatus } from '../../shared/online/hub-status';
 import type { DownloadItem } from '../../shared/services/download-item';
 import type { ServiceRuntimeStates } from '../../shared/services/runtime-state';
@@ -29,7 +30,7 @@ import { notifyDownloadTransitions, notifyHubConnection } from './event-toasts';
 import { applyLockStatus } from './lock-watch';
 
 export type MirroredPart = {
-  request?: InvokeChannel;
+  request?: ReadChannel;
   event?: EventChannel;
   /** Takes the answer of the request. */
   load?: (answer: never) => void;
@@ -40,6 +41,14 @@ export type MirroredPart = {
   /** Nobody is told when it is missing. */
   isOptional?: true;
 };
+
+/** Sees to it that a part takes what its request answers and what its event carries. */
+const part = <Request extends ReadChannel = never, Event extends EventChannel = never>(
+  row: Omit<MirroredPart, 'load' | 'push'> & { request?: Request; event?: Event } & (
+      | { load: (value: Answer<NoInfer<Request>> | Payload<NoInfer<Event>>) => void; push?: never }
+      | { load: (answer: Answer<NoInfer<Request>>) => void; push: (payload: Payload<NoInfer<Event>>) => void }
+    ),
+): MirroredPart => row;
 
 function loadStates(states: ServiceRuntimeStates) {
   setStates(states);
@@ -75,31 +84,31 @@ function pushDownloads(downloads: readonly DownloadItem[]) {
 
 /** These two decide the language, so they are applied as soon as they are there. */
 export const LANGUAGE_PARTS: readonly MirroredPart[] = [
-  { request: 'app:info', load: setAppInfo },
-  { request: 'settings:get', event: 'settings:changed', load: setSettingsBase },
+  part({ request: 'app:info', load: setAppInfo }),
+  part({ request: 'settings:get', event: 'settings:changed', load: setSettingsBase }),
 ];
 
 /** In the order in which their answers are applied. */
 export const OTHER_PARTS: readonly MirroredPart[] = [
-  { request: 'services:catalog', load: setCatalog },
-  { request: 'services:list', event: 'services:listChanged', load: setServicesBase },
-  { request: 'services:states', event: 'services:statesChanged', load: loadStates, push: pushStates },
-  { request: 'services:active', event: 'services:activeChanged', load: setActiveBase, push: pushActive },
-  { request: 'hub:status', event: 'hub:statusChanged', load: setHub, push: pushHub },
-  {
+  part({ request: 'services:catalog', load: setCatalog }),
+  part({ request: 'services:list', event: 'services:listChanged', load: setServicesBase }),
+  part({ request: 'services:states', event: 'services:statesChanged', load: loadStates, push: pushStates }),
+  part({ request: 'services:active', event: 'services:activeChanged', load: setActiveBase, push: pushActive }),
+  part({ request: 'hub:status', event: 'hub:statusChanged', load: setHub, push: pushHub }),
+  part({
     request: 'activity:list',
     event: 'activity:entry',
     load: addEarlierActivity,
     push: addActivity,
     isAdditive: true,
-  },
-  { request: 'updates:status', event: 'updates:statusChanged', load: setUpdate },
-  { request: 'workspaces:list', event: 'workspaces:changed', load: setWorkspacesBase },
-  { event: 'workspaces:activeChanged', load: setActiveWorkspaceBase }, // its first value comes with the settings
-  { request: 'lock:status', event: 'lock:changed', load: applyLockStatus },
-  { request: 'downloads:list', event: 'downloads:changed', load: setDownloads, push: pushDownloads },
-  { request: 'network:list', event: 'network:changed', load: setNetworkProfiles },
-  { request: 'network:statuses', event: 'network:statusChanged', load: setNetworkStatuses, isOptional: true },
-  { request: 'privacy:stats', event: 'privacy:statsChanged', load: setPrivacyStats, isOptional: true },
-  { request: 'sync:status', event: 'sync:statusChanged', load: setSync, isOptional: true },
+  }),
+  part({ request: 'updates:status', event: 'updates:statusChanged', load: setUpdate }),
+  part({ request: 'workspaces:list', event: 'workspaces:changed', load: setWorkspacesBase }),
+  part({ event: 'workspaces:activeChanged', load: setActiveWorkspaceBase }), // its first value comes with the settings
+  part({ request: 'lock:status', event: 'lock:changed', load: applyLockStatus }),
+  part({ request: 'downloads:list', event: 'downloads:changed', load: setDownloads, push: pushDownloads }),
+  part({ request: 'network:list', event: 'network:changed', load: setNetworkProfiles }),
+  part({ request: 'network:statuses', event: 'network:statusChanged', load: setNetworkStatuses, isOptional: true }),
+  part({ request: 'privacy:stats', event: 'privacy:statsChanged', load: setPrivacyStats, isOptional: true }),
+  part({ request: 'sync:status', event: 'sync:statusChanged', load: setSync, isOptional: true }),
 ];

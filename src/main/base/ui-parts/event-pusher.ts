@@ -1,9 +1,10 @@
 // Sends events to the main window's page. What comes while there is no page is dropped: a page that boots asks for
 // everything anyway.
 import type { Page } from '../../../host/api';
+import type { Payload } from '../../../shared/bridge/message-types';
 import { type EventChannel, ipcChannel } from '../../../shared/bridge/ui-messages';
 
-export type Push = (channel: EventChannel, payload: unknown) => void;
+export type Push = <Channel extends EventChannel>(channel: Channel, payload: Payload<Channel>) => void;
 
 export const createEventPusher =
   (page: () => Page | null): Push =>

@@ -1,18 +1,17 @@
 // Answers the requests of a feature with the operations of the same names: `open` answers "team:open".
-import type { InvokeArguments } from '../../../shared/bridge/request-arguments';
 import {
   type InvokeChannel,
   REQUESTS_BY_FEATURE,
   type RequestFeature,
   type RequestOf,
 } from '../../../shared/bridge/ui-messages';
-import type { RequestsOf } from './request-handlers';
+import type { RequestHandler, RequestsOf } from './request-handlers';
 
 type OperationName<Channel extends InvokeChannel> = Channel extends `${string}:${infer Name}` ? Name : never;
 
 /** A service with one operation for each request of the feature. It may have others. */
 export type Answering<Feature extends RequestFeature> = {
-  readonly [Channel in RequestOf<Feature> as OperationName<Channel>]: (...args: InvokeArguments<Channel>) => unknown;
+  readonly [Channel in RequestOf<Feature> as OperationName<Channel>]: RequestHandler<Channel>;
 };
 
 export function requestsFrom<Feature extends RequestFeature>(

@@ -124,14 +124,14 @@ test('the page ends a session or a share, never the whole feature', () => {
 
 test('what was typed in the chat is neither kept nor shown while it is hidden', () => {
   const kept: unknown[] = [];
-  const chatDrafts = { keepDrafts: (slot: string) => kept.push(slot), keptDrafts: () => ({ slot: 'draft' }) };
+  const drafts = { accountId: '', drafts: {}, replies: {} };
+  const chatDrafts = { keepDrafts: (slot: string) => kept.push(slot), keptDrafts: () => ({ slot: drafts }) };
   let isHidden = true;
   const { parts } = setup({ chatDrafts }, { isChatHidden: () => isHidden });
   const { requests } = parts.chatDrafts;
-  const drafts = { accountId: '', drafts: {}, replies: {} };
   requests['hvchat:keepDrafts']('slot', drafts);
   assert.deepEqual([kept, requests['hvchat:keptDrafts']()], [[], {}]);
   isHidden = false;
   requests['hvchat:keepDrafts']('slot', drafts);
-  assert.deepEqual([kept, requests['hvchat:keptDrafts']()], [['slot'], { slot: 'draft' }]);
+  assert.deepEqual([kept, requests['hvchat:keptDrafts']()], [['slot'], { slot: drafts }]);
 });

@@ -1,62 +1,65 @@
 // What the features that can be missing offer to the main window's page. A missing one is played by its substitute, so
 // this list never asks which of them are there.
 
-import type { RequestFeature } from '../../../shared/bridge/ui-messages';
+import type { EventChannel, RequestFeature } from '../../../shared/bridge/ui-messages';
+import type { NetworkProfile } from '../../../shared/privacy/network-profile';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { RequestsOf } from '../../base/ui-parts/request-handlers';
 import { type Answering, requestsFrom } from '../../base/ui-parts/requests-from';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { LockedServiceGuard } from '../../services/registry/locked-service-guard';
 
-type Changing = { readonly onChange: EventSource };
-type Plain<Feature extends RequestFeature> = Answering<Feature> & Changing;
+type Changing<Event extends EventChannel> = { readonly onChange: EventSource<Event> };
+type Plain<Feature extends RequestFeature, Event extends EventChannel> = Answering<Feature> & Changing<Event>;
 
 /** Each feature answers the requests with operations of the same names, except where a comment says otherwise. */
 export type OptionalFeatures = {
-  readonly account: Plain<'account'>;
+  readonly account: Plain<'account', 'account:changed'>;
   /** Whose data this computer holds. */
-  readonly owner: Changing & {
+  readonly owner: Changing<'owner:changed'> & {
     state(): unknown;
     hint(): unknown;
     resolve(choice: 'wipe' | 'signout'): unknown;
   };
-  readonly hub: Plain<'hub'>;
-  readonly activity: Answering<'activity'> & { readonly onEntry: EventSource };
+  readonly hub: Plain<'hub', 'hub:statusChanged'>;
+  readonly activity: Answering<'activity'> & { readonly onEntry: EventSource<'activity:entry'> };
   /** `onOpenWanted` asks for the update screen. */
-  readonly updates: Plain<'updates'> & { readonly onOpenWanted: EventSource };
+  readonly updates: Plain<'updates', 'updates:statusChanged'> & {
+    readonly onOpenWanted: EventSource<'ui:openUpdates'>;
+  };
   /** `lockNow` without a reason: the person at the computer wants it. */
-  readonly lock: Plain<'lock'> & { isLocked(): boolean; isServiceLocked(id: string): boolean };
-  readonly privacyScreen: Plain<'privacyScreen'> & {
+  readonly lock: Plain<'lock', 'lock:changed'> & { isLocked(): boolean; isServiceLocked(id: string): boolean };
+  readonly privacyScreen: Plain<'privacyScreen', 'privacyScreen:changed'> & {
     isActive(): boolean;
     readonly onExitRequested: (listener: () => void) => () => void;
-    readonly onMarketChange: EventSource;
+    readonly onMarketChange: EventSource<'privacyScreen:marketChanged'>;
   };
-  readonly network: Omit<Plain<'network'>, 'list'> & {
-    list(): ReadonlyArray<{ readonly id: string }>;
-    readonly onStatusChange: EventSource;
+  readonly network: Omit<Plain<'network', 'network:changed'>, 'list'> & {
+    list(): readonly NetworkProfile[];
+    readonly onStatusChange: EventSource<'network:statusChanged'>;
   };
-  readonly blocker: Answering<'privacy'> & Changing;
-  readonly sync: Plain<'sync'>;
+  readonly blocker: Answering<'privacy'> & Changing<'privacy:statsChanged'>;
+  readonly sync: Plain<'sync', 'sync:statusChanged'>;
   readonly backup: Answering<'backup'>;
-  readonly transfer: Plain<'transfer'> & { readonly onProgress: EventSource };
+  readonly transfer: Plain<'transfer', 'transfer:changed'> & { readonly onProgress: EventSource<'transfer:progress'> };
   /** `stop` ends the feature itself, so the page's "liveView:stop" goes to `stopSession`. */
-  readonly liveView: Plain<'liveView'> & { stopSession: Answering<'liveView'>['stop'] };
+  readonly liveView: Plain<'liveView', 'liveView:changed'> & { stopSession: Answering<'liveView'>['stop'] };
   /** `onChange` tells that the status is to be read again. */
   readonly sendGuard: Answering<'sendGuard'> & {
     readonly onChange: (listener: () => void) => () => void;
-    readonly onApprovalRequest: EventSource;
+    readonly onApprovalRequest: EventSource<'sendGuard:approvalRequest'>;
   };
-  readonly diagnostics: Plain<'diagnostics'>;
+  readonly diagnostics: Plain<'diagnostics', 'diagnostics:changed'>;
   /** As with live view: the page's "screenShare:stop" goes to `stopSharing`. */
-  readonly screenShare: Plain<'screenShare'> & { stopSharing: Answering<'screenShare'>['stop'] };
-  readonly calls: Plain<'calls'>;
-  readonly team: Plain<'team'>;
+  readonly screenShare: Plain<'screenShare', 'screenShare:state'> & { stopSharing: Answering<'screenShare'>['stop'] };
+  readonly calls: Plain<'calls', 'calls:state'>;
+  readonly team: Plain<'team', 'team:changed'>;
   /** The chat has so many operations that they are called like the requests themselves. */
   readonly chat: RequestsOf<'chatSession' | 'chatAccounts'> & {
-    readonly onChange: EventSource;
-    readonly onEvent: EventSource;
-    readonly onOpenRequest: EventSource;
-    readonly onAccounts: EventSource;
+    readonly onChange: EventSource<'hvchat:changed'>;
+    readonly onEvent: EventSource<'hvchat:event'>;
+    readonly onOpenRequest: EventSource<'hvchat:open'>;
+    readonly onAccounts: EventSource<'hvchat:accounts'>;
   };
   readonly chatDrafts: Answering<'chatDrafts'>;
 };

@@ -19,7 +19,10 @@ const nobodyAsks = Object.fromEntries(
   INVOKE_CHANNELS.map((channel) => [channel, () => assert.fail(channel)]),
 ) as unknown as AllRequests;
 
-function setup({ requests = {}, notices = {} }: { requests?: Partial<AllRequests>; notices?: NoticeHandlers } = {}) {
+/** The router hands on any answer. */
+type AnyRequests = Partial<Record<keyof AllRequests, (...args: never[]) => unknown>>;
+
+function setup({ requests = {}, notices = {} }: { requests?: AnyRequests; notices?: NoticeHandlers } = {}) {
   const wire = new Map<string, (message: PageMessage) => unknown>();
   const listen = (name: string, handler: (message: PageMessage) => unknown) => {
     wire.set(name, handler);
@@ -31,7 +34,7 @@ function setup({ requests = {}, notices = {} }: { requests?: Partial<AllRequests
   const lock = { isLocked: false };
   const timers = createManualTimers();
   const router = createUiRouter({
-    requests: { ...nobodyAsks, ...requests },
+    requests: { ...nobodyAsks, ...requests } as AllRequests,
     notices,
     isLocked: () => lock.isLocked,
     isTrustedUiUrl: (address) => address === UI_URL,
@@ -70,7 +73,7 @@ test('no request reaches its handler before its arguments are checked', async ()
 });
 
 test('handlers get the checked values, and what they answer stays as it is', async () => {
-  const requests: Partial<AllRequests> = {
+  const requests: AnyRequests = {
     'workspaces:add': (input) => input,
     'services:active': () => null,
     'find:stop': () => undefined,

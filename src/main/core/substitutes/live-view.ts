@@ -49,7 +49,7 @@ export function createLiveViewSubstitute({ settings, sendToHub, lang, log }: Liv
   }
 
   /** The settings page shows what is chosen even though nothing uses it. */
-  const onChange: EventSource = (listener) =>
+  const onChange: EventSource<'liveView:changed'> = (listener) =>
     settings.onChange((next, previous) => {
       const isSame =
         next.webControl.enabled === previous.webControl.enabled &&

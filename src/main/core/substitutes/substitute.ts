@@ -2,7 +2,6 @@
 // there is nothing. Who must not take one for the real thing can ask.
 import type { RequestFeature } from '../../../shared/bridge/ui-messages';
 import { REQUESTS_BY_FEATURE } from '../../../shared/bridge/ui-messages';
-import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 
 const substitutes = new WeakSet<object>();
@@ -17,7 +16,7 @@ export const isSubstitute = (service: unknown): boolean =>
   typeof service === 'object' && service !== null && substitutes.has(service);
 
 /** For what would tell of changes: there never are any. */
-export const neverCalls: EventSource = () => () => {};
+export const neverCalls = (_listener: (value: never) => void) => () => {};
 
 type Refusals<Feature extends RequestFeature> = { readonly [Name in keyof Answering<Feature>]: () => Promise<never> };
 

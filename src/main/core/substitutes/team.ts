@@ -12,7 +12,7 @@ export function createTeamSubstitute({ lang }: { lang: () => Lang }) {
     status: teamStatusOff,
     onChange: neverCalls,
     setEnabled: refuse,
-    setMemberPin: async () => ({ ok: false, reason: 'unavailable' }),
+    setMemberPin: async () => ({ ok: false, reason: 'unavailable' }) as const,
     clearMemberPin: refuse,
     open: refuse,
     closePanel() {},

@@ -9,6 +9,7 @@ import type { AppInfo } from '../../../shared/app/app-info';
 import { createEvent } from '../../../shared/base/event';
 import { INVOKE_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
 import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel } from '../../../shared/bridge/ui-messages';
+import type { LockStatus } from '../../../shared/privacy/lock-status';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
@@ -45,7 +46,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   settings.update({ language: 'en' });
 
   const substitutes = createSubstitutes({ settings, sendToHub() {}, lang, log });
-  const lockChanged = createEvent<void>((error) => assert.fail(String(error)));
+  const lockChanged = createEvent<LockStatus>((error) => assert.fail(String(error)));
   const lockedServices = new Set<string>();
   const features = {
     ...substitutes,
@@ -105,7 +106,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     setLocked(...ids: string[]) {
       lockedServices.clear();
       for (const id of ids) lockedServices.add(id);
-      lockChanged.emit();
+      lockChanged.emit(substitutes.lock.status());
     },
   };
 }

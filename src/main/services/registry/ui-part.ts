@@ -108,7 +108,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   const lockedIds = () => Object.keys(runtime.all()).filter(isServiceLocked).join('\0');
 
   /** Also tells when nothing but the set of locked services has changed. */
-  const statesChanged: EventSource = (push) => {
+  const statesChanged: EventSource<'services:statesChanged'> = (push) => {
     let known = lockedIds();
     const ends = [
       runtime.onChange(() => push(statesForPage())),

@@ -15,7 +15,7 @@ export type ViewsUiPartDeps = {
     | 'find'
     | 'stopFind'
   >;
-  onFindResult: EventSource;
+  onFindResult: EventSource<'find:result'>;
 };
 
 /** Null: there is nothing to show, or nothing that may be shown. */

@@ -1,6 +1,10 @@
 // Requests about the vendor's account and what hangs on it: the hub, sync, backups, and whose data this is.
 import * as v from 'valibot';
+import type { ActivityEntry } from '../../assistant/activity-entry';
 import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
+import type { AccountState } from '../../online/account-state';
+import type { HubStatus, PairResult } from '../../online/hub-status';
+import type { SyncStatus } from '../../online/sync-status';
 import { LockSecretSchema, noArguments, oneBoolean, type RequestArguments, text, trimmedText } from './argument-rules';
 
 /** The page for signing up is open to everybody, so it needs no hand-over of the sign-in. */
@@ -59,3 +63,46 @@ export const accountArguments = {
     }),
   ]),
 } satisfies RequestArguments<'account' | 'owner' | 'hub' | 'activity' | 'sync' | 'backup'>;
+
+export type AccountAnswers = {
+  'account:status': AccountState;
+  'account:loginStart': unknown;
+  'account:loginCancel': unknown;
+  'account:refresh': unknown;
+  'account:logout': unknown;
+  'account:openPortal': unknown;
+  'account:setWebControl': unknown;
+
+  'owner:status': unknown;
+  'owner:resolve': unknown;
+
+  'hub:status': HubStatus;
+  'hub:unpair': void;
+  'hub:reconnect': void;
+  'hub:pair': PairResult;
+  'activity:list': readonly ActivityEntry[];
+  'activity:clear': void;
+
+  'sync:status': SyncStatus;
+  'sync:create': unknown;
+  'sync:now': unknown;
+  'sync:recreate': unknown;
+  'sync:join': unknown;
+  'sync:leave': unknown;
+  'sync:resolveHold': unknown;
+
+  'backup:export': unknown;
+  'backup:inspect': unknown;
+  'backup:unlock': unknown;
+  'backup:import': unknown;
+};
+
+export type AccountEvents = {
+  'account:changed': AccountState;
+  'owner:changed': unknown;
+  'hub:statusChanged': HubStatus;
+  'activity:entry': ActivityEntry;
+  /** The command to show in the activity panel. */
+  'ui:openActivity': { readonly commandId: string | null };
+  'sync:statusChanged': SyncStatus;
+};

@@ -1,6 +1,7 @@
 // Requests about calls, screen sharing and the devices they use.
 import * as v from 'valibot';
 import { matching } from '../../base/schema-rules';
+import type { ListedMediaPermission, RevokeResult } from '../../services/media-permission';
 import { InstanceIdSchema } from '../../services/service';
 import {
   SCREEN_SHARE_ID_PATTERN,
@@ -47,3 +48,18 @@ export const SCREEN_SHARE_PICKER_ARG_SCHEMAS = {
   'screenSharePill:stop': oneShare,
   'screenSharePill:hide': noArguments,
 } as const;
+
+export type CallAnswers = {
+  'screenShare:status': unknown;
+  'screenShare:stop': void;
+  'calls:status': unknown;
+  'calls:open': void;
+  'media:permissions:list': readonly ListedMediaPermission[];
+  'media:permissions:revoke': RevokeResult;
+  'media:devices:watch': void;
+};
+
+export type CallEvents = {
+  'screenShare:state': unknown;
+  'calls:state': unknown;
+};

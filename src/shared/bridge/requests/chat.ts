@@ -2,6 +2,7 @@
 import * as v from 'valibot';
 import { matching } from '../../base/schema-rules';
 import { CHAT_LABEL_MAX_BYTES, deviceLabelProblem } from '../../chat/chat-labels';
+import type { HvChatAccounts, HvChatState } from '../../chat/hvchat-state';
 import { REQUESTS_BY_FEATURE, type RequestOf } from '../ui-messages';
 import { LockSecretSchema, noArguments, type RequestArguments, someOf, text, UuidSchema } from './argument-rules';
 
@@ -56,3 +57,26 @@ export const chatArguments = {
   ]),
   'hvchat:openSecurity': v.strictTuple([v.strictObject({ slot: HvChatSlotSchema })]),
 } satisfies RequestArguments<'chatDrafts' | 'chatSession' | 'chatAccounts'>;
+
+export type ChatAnswers = {
+  'hvchat:keepDrafts': void;
+  /** By slot. */
+  'hvchat:keptDrafts': Readonly<Record<string, v.InferOutput<typeof KeptDraftsSchema>>>;
+
+  'hvchat:readState': HvChatState;
+  'hvchat:retryStart': HvChatState;
+
+  'hvchat:readAccounts': HvChatAccounts;
+  'hvchat:addAccountStart': unknown;
+  'hvchat:addAccountCancel': unknown;
+  'hvchat:removeAccount': unknown;
+  'hvchat:setAccountPrefs': unknown;
+  'hvchat:openSecurity': unknown;
+} & Record<Exclude<RequestOf<'chatSession'>, 'hvchat:readState' | 'hvchat:retryStart'>, unknown>;
+
+export type ChatEvents = {
+  'hvchat:changed': unknown;
+  'hvchat:event': unknown;
+  'hvchat:open': unknown;
+  'hvchat:accounts': HvChatAccounts;
+};

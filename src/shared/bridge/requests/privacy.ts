@@ -2,6 +2,9 @@
 import * as v from 'valibot';
 import { MARKET_SYMBOL_PATTERN } from '../../app/settings';
 import { matching } from '../../base/schema-rules';
+import type { BiometricStatus, LockStatus, UnlockResult } from '../../privacy/lock-status';
+import type { NetworkProfile, NetworkProfileStatuses } from '../../privacy/network-profile';
+import type { PrivacyStats } from '../../privacy/privacy-stats';
 import { InstanceIdSchema, NetworkProfileIdSchema } from '../../services/service';
 import { LockSecretSchema, noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
 
@@ -78,3 +81,44 @@ export const privacyArguments = {
 
   'privacy:stats': noArguments,
 } satisfies RequestArguments<'lock' | 'privacyScreen' | 'network' | 'privacy'>;
+
+export type PrivacyAnswers = {
+  'lock:status': LockStatus;
+  'lock:lockNow': void;
+  'lock:biometricStatus': BiometricStatus;
+  'lock:configure': unknown;
+  'lock:disable': unknown;
+  'lock:unlock': UnlockResult;
+  'lock:unlockWithBiometric': UnlockResult;
+  'lock:setBiometric': UnlockResult;
+  'lock:setServiceLocked': UnlockResult;
+  'lock:lockService': void;
+  'lock:unlockService': UnlockResult;
+
+  'privacyScreen:status': unknown;
+  'privacyScreen:enter': unknown;
+  'privacyScreen:toggle': unknown;
+  'privacyScreen:exit': unknown;
+  'privacyScreen:market': unknown;
+
+  'network:list': readonly NetworkProfile[];
+  'network:statuses': NetworkProfileStatuses;
+  'network:importWireguard': unknown;
+  'network:create': NetworkProfile;
+  'network:update': NetworkProfile;
+  'network:remove': void;
+  'network:test': unknown;
+  'network:testDraft': unknown;
+
+  'privacy:stats': PrivacyStats;
+};
+
+export type PrivacyEvents = {
+  'lock:changed': LockStatus;
+  'privacyScreen:changed': { readonly active: boolean };
+  'privacyScreen:exitRequested': { readonly at: string };
+  'privacyScreen:marketChanged': unknown;
+  'network:changed': readonly NetworkProfile[];
+  'network:statusChanged': NetworkProfileStatuses;
+  'privacy:statsChanged': PrivacyStats;
+};

@@ -11,6 +11,7 @@ import { HUB_NAME_PATTERN } from '../../base/identifiers';
 import { matching } from '../../base/schema-rules';
 import { InstanceIdSchema, LIVE_VIEW_PERMISSIONS } from '../../services/service';
 import { LiveViewPinSchema, LiveViewSidSchema } from '../../sharing/live-view-values';
+import type { TeamPinResult } from '../../sharing/team-contract';
 import { TEAM_PANEL_VIEWS } from '../../sharing/team-contract';
 import {
   LockSecretSchema,
@@ -103,3 +104,39 @@ export const remoteAccessArguments = {
     ),
   ),
 } satisfies RequestArguments<'liveView' | 'team' | 'sendGuard'>;
+
+export type RemoteAccessAnswers = {
+  'liveView:status': unknown;
+  'liveView:history': unknown;
+  'liveView:clearHistory': void;
+  'liveView:setEnabled': unknown;
+  'liveView:changePin': unknown;
+  'liveView:resetPin': unknown;
+  'liveView:setServicePermission': unknown;
+  'liveView:setAllPermissions': unknown;
+  'liveView:setOptions': unknown;
+  'liveView:stop': void;
+  'liveView:pauseRemote': void;
+
+  'team:status': unknown;
+  'team:closePanel': void;
+  'team:refresh': void;
+  'team:setEnabled': unknown;
+  'team:setMemberPin': TeamPinResult;
+  'team:clearMemberPin': unknown;
+  'team:open': void;
+
+  'sendGuard:status': unknown;
+  'sendGuard:pause': unknown;
+  'sendGuard:resume': unknown;
+  'sendGuard:setOptions': unknown;
+  'sendGuard:decide': void;
+  'sendGuard:consent': unknown;
+};
+
+export type RemoteAccessEvents = {
+  'liveView:changed': unknown;
+  'team:changed': unknown;
+  'sendGuard:changed': unknown;
+  'sendGuard:approvalRequest': unknown;
+};

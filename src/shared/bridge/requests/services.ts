@@ -1,7 +1,14 @@
 // Requests about the user's services, their workspaces and what is done in their pages.
 import * as v from 'valibot';
+import type { PublicCatalogEntry } from '../../services/catalog';
+import type { DownloadItem } from '../../services/download-item';
+import type { ServiceRuntimeStates } from '../../services/runtime-state';
+import type { ServiceInstance } from '../../services/service';
 import { AddServiceInputSchema, InstanceIdSchema, MAX_SERVICES, ServicePatchSchema } from '../../services/service';
+import type { SessionKeepInfo } from '../../services/session-info';
+import type { Workspace } from '../../services/workspace';
 import { MAX_WORKSPACES, WorkspaceIdSchema } from '../../services/workspace';
+import type { FindResult } from '../ui-messages';
 import { noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
 
 const workspaceEntries = {
@@ -72,3 +79,61 @@ export const serviceArguments = {
   'downloads:showInFolder': oneDownload,
   'downloads:cancel': oneDownload,
 } satisfies RequestArguments<'services' | 'workspaces' | 'view' | 'find' | 'downloads'>;
+
+/** A picture of a service as a data address. Null: there is nothing to show, or nothing that may be shown. */
+type Snapshot = { readonly snapshot: string | null };
+
+export type ServiceAnswers = {
+  'services:catalog': readonly PublicCatalogEntry[];
+  'services:list': readonly ServiceInstance[];
+  'services:states': ServiceRuntimeStates;
+  'services:active': string | null;
+  'services:add': ServiceInstance;
+  'services:update': ServiceInstance;
+  'services:remove': void;
+  'services:reorder': void;
+  'services:activate': void;
+  'services:reload': void;
+  'services:goBack': void;
+  'services:goForward': void;
+  'services:goHome': void;
+  'services:hibernate': void;
+  'services:wake': void;
+  'services:openDevTools': void;
+  'services:clearData': void;
+  'services:openCurrentExternal': void;
+  'services:prewarm': void;
+  'services:sessionInfo': SessionKeepInfo;
+
+  'workspaces:list': readonly Workspace[];
+  'workspaces:add': Workspace;
+  'workspaces:update': Workspace;
+  'workspaces:remove': void;
+  'workspaces:reorder': void;
+  'workspaces:activate': void;
+
+  'view:setOverlay': Snapshot;
+  'view:switchSnapshot': Snapshot;
+  'view:switchTargetSnapshot': Snapshot;
+  'view:switchDone': void;
+
+  /** The number that the results of this search will carry. */
+  'find:start': number;
+  'find:stop': void;
+
+  'downloads:list': readonly DownloadItem[];
+  'downloads:clear': void;
+  'downloads:open': void;
+  'downloads:showInFolder': void;
+  'downloads:cancel': void;
+};
+
+export type ServiceEvents = {
+  'services:listChanged': readonly ServiceInstance[];
+  'services:statesChanged': ServiceRuntimeStates;
+  'services:activeChanged': string | null;
+  'workspaces:changed': readonly Workspace[];
+  'workspaces:activeChanged': string | null;
+  'find:result': FindResult;
+  'downloads:changed': readonly DownloadItem[];
+};

@@ -40,3 +40,20 @@ export const transferArguments = {
   'transfer:reject': v.strictTuple([UuidSchema]),
   'transfer:cancel': v.strictTuple([TransferRefSchema]),
 } satisfies RequestArguments<'transfer'>;
+
+export type TransferAnswers = {
+  'transfer:status': unknown;
+  'transfer:peers': unknown;
+  'transfer:incoming': unknown;
+  'transfer:history': unknown;
+  'transfer:trustPeer': unknown;
+  'transfer:send': unknown;
+  'transfer:accept': unknown;
+  'transfer:reject': unknown;
+  'transfer:cancel': unknown;
+};
+
+export type TransferEvents = {
+  'transfer:changed': unknown;
+  'transfer:progress': unknown;
+};

@@ -1,4 +1,6 @@
 // How the page sends requests to the core on the user's behalf: a failure never reaches the caller, it becomes a toast.
+
+import type { Answer, CallArguments } from '../../../shared/bridge/message-types';
 import type { InvokeChannel } from '../../../shared/bridge/ui-messages';
 import { getBridge } from '../../state/bridge/bridge';
 import { nextOptimisticSeq } from '../../state/store/pending';
@@ -14,7 +16,11 @@ export const reportFailure = (key: AppTextKey, error: unknown, values?: TextValu
   toast.error(getTranslator().t(key, values), error);
 
 /** Answers whether the core did it. */
-export async function attempt(failureKey: AppTextKey, channel: InvokeChannel, ...args: unknown[]): Promise<boolean> {
+export async function attempt<Channel extends InvokeChannel>(
+  failureKey: AppTextKey,
+  channel: Channel,
+  ...args: CallArguments<Channel>
+): Promise<boolean> {
   try {
     await getBridge().invoke(channel, ...args);
     return true;
@@ -31,16 +37,16 @@ export type OptimisticSlice<Change, Value> = {
   resolve: (seq: number, updateBase?: (base: Value) => Value) => void;
 };
 
-export async function attemptChange<Change, Value, Answer>(
+export async function attemptChange<Change, Value, Channel extends InvokeChannel>(
   { push, resolve }: OptimisticSlice<Change, Value>,
   change: Change,
-  request: { failureKey: AppTextKey; channel: InvokeChannel; args: readonly unknown[] },
-  confirm: (base: Value, answer: Answer) => Value,
+  request: { failureKey: AppTextKey; channel: Channel; args: CallArguments<Channel> },
+  confirm: (base: Value, answer: Answer<Channel>) => Value,
 ): Promise<boolean> {
   const seq = nextOptimisticSeq();
   push(seq, change);
   try {
-    const answer = await getBridge().invoke<Answer>(request.channel, ...request.args);
+    const answer = await getBridge().invoke(request.channel, ...request.args);
     resolve(seq, (base) => confirm(base, answer));
     return true;
   } catch (error) {

@@ -1,5 +1,5 @@
 // The smaller things that the shell asks of the core: find in page, downloads, hub, activity, updates, the app itself.
-import type { HubDevice } from '../../../shared/online/hub-status';
+import type { PairResult } from '../../../shared/online/hub-status';
 import { getBridge } from '../../state/bridge/bridge';
 import { cleanErrorText } from '../../state/bridge/error-text';
 import { addEarlierActivity, setActivity } from '../../state/store/activity';
@@ -13,7 +13,7 @@ export type FindOptions = { forward?: boolean; findNext?: boolean; matchCase?: b
 /** Answers the number that the results of this search will carry. */
 export const startFind = (text: string, options: FindOptions = {}): Promise<number | null> =>
   getBridge()
-    .invoke<number>('find:start', text, options)
+    .invoke('find:start', text, options)
     .catch(() => null);
 
 export async function stopFind(action: 'clearSelection' | 'keepSelection' | 'activateSelection') {
@@ -33,11 +33,9 @@ export async function downloadAction(action: keyof typeof DOWNLOAD_CHANNELS, id:
 }
 export const clearDownloads = () => attempt('toast.error', 'downloads:clear');
 
-export type PairResult = { ok: true; device: HubDevice } | { ok: false; error: string; message: string };
-
 export const pairHub = (code: string): Promise<PairResult> =>
   getBridge()
-    .invoke<PairResult>('hub:pair', code)
+    .invoke('hub:pair', code)
     .catch((error: unknown) => ({ ok: false, error: 'network', message: cleanErrorText(error) }));
 
 export async function unpairHub(): Promise<boolean> {

@@ -1,5 +1,5 @@
 // Locking and unlocking the application.
-import type { LockStatus } from '../../../shared/privacy/lock-status';
+import type { UnlockResult } from '../../../shared/privacy/lock-status';
 import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { getBridge } from '../../state/bridge/bridge';
 import { useAppStore } from '../../state/store/app-store';
@@ -30,8 +30,6 @@ export async function lockNow() {
   else toast.info(t('lock.now.servicesNone'), { id: 'lock-now' });
 }
 
-export type UnlockResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };
-
 /** The unlock screen itself shows a refusal, so there is no toast. `alsoService` is opened by the same secret. */
 export async function unlockApp(secret: string, { alsoService }: { alsoService?: string } = {}): Promise<UnlockResult> {
   let result: UnlockResult;
@@ -42,7 +40,7 @@ export async function unlockApp(secret: string, { alsoService }: { alsoService?:
   }
   if (result.ok)
     await getBridge()
-      .invoke<LockStatus>('lock:status')
+      .invoke('lock:status')
       .then(setLock, () => {});
   return result;
 }

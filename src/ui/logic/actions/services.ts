@@ -32,7 +32,7 @@ const servicesSlice: OptimisticSlice<ServiceChange, readonly ServiceInstance[]> 
 /** Shows nothing before the answer: only the core knows the new service's id. */
 export async function addService(input: AddServiceInput): Promise<ServiceInstance | null> {
   try {
-    const service = await getBridge().invoke<ServiceInstance>('services:add', input);
+    const service = await getBridge().invoke('services:add', input);
     setServicesBase(appendNew(useAppStore.getState().servicesBase, service)); // a push may have brought it already
     return service;
   } catch (error) {

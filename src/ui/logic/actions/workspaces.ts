@@ -36,7 +36,7 @@ export async function addWorkspace(
 ): Promise<Workspace | null> {
   let workspace: Workspace;
   try {
-    workspace = await getBridge().invoke<Workspace>('workspaces:add', input);
+    workspace = await getBridge().invoke('workspaces:add', input);
   } catch (error) {
     reportFailure('workspaces.editor.failed', error);
     return null;

@@ -37,7 +37,7 @@ export type SwitchHost = {
   painted: () => Promise<void>;
   /** Opens the service in the core, which holds its page back until `done`. */
   activate: (id: string) => Promise<unknown>;
-  done: (focusView: boolean, reason?: string) => void;
+  done: (focusView: boolean, reason?: 'cap') => void;
   /** Opens the service at once. */
   instant: (id: string) => Promise<void>;
   setActive: (id: string) => void;

@@ -38,7 +38,7 @@ export function createSwitchHost({
   isPrivacyScreenActive = () => false,
 }: SwitchHostDeps): SwitchHost {
   const pictureFrom = async (channel: 'view:switchSnapshot' | 'view:switchTargetSnapshot') => {
-    const answer = await api.invoke<{ snapshot?: unknown } | null>(channel).catch(() => null);
+    const answer = await api.invoke(channel).catch(() => null);
     return typeof answer?.snapshot === 'string' ? answer.snapshot : null;
   };
   const revert = () => setActiveOptimistic(useAppStore.getState().activeBase);

@@ -1,7 +1,7 @@
 // What the service may use of this computer.
 import { Camera, Mic } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
-import type { ListedMediaPermission, RevokeResult } from '../../../shared/services/media-permission';
+import type { ListedMediaPermission } from '../../../shared/services/media-permission';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { StatusBadge } from '../../kit/icons/status-badge';
@@ -29,7 +29,7 @@ export function PrivacyTab({ service }: { service: ServiceInstance }) {
 
   async function revoke(device: Device) {
     try {
-      const { stillInUse } = await getBridge().invoke<RevokeResult>('media:permissions:revoke', service.id, device);
+      const { stillInUse } = await getBridge().invoke('media:permissions:revoke', service.id, device);
       const text = getTranslator();
       if (stillInUse) {
         toast.warning(text.t('serviceSettings.devices.stillInUse'), {
@@ -79,7 +79,7 @@ function useMediaPermissions(serviceId: string): [Permissions, () => Promise<voi
   const [permissions, setPermissions] = useState<Permissions>('loading');
   const refresh = useCallback(async () => {
     try {
-      const all = await getBridge().invoke<ListedMediaPermission[]>('media:permissions:list');
+      const all = await getBridge().invoke('media:permissions:list');
       setPermissions(all.find(({ instanceId }) => instanceId === serviceId) ?? null);
     } catch {
       setPermissions('failed');

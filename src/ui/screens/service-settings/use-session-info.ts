@@ -23,7 +23,7 @@ export function useSessionInfo(serviceId: string): SessionInfoState {
       if (isWanted) setState(({ info }) => next(info));
     };
     settle((info) => ({ info, status: 'loading' }));
-    withTimeout(getBridge().invoke<SessionKeepInfo>('services:sessionInfo', serviceId), ANSWER_WITHIN_MS).then(
+    withTimeout(getBridge().invoke('services:sessionInfo', serviceId), ANSWER_WITHIN_MS).then(
       (info) => settle(() => ({ info, status: 'ready' })),
       () => settle(() => ({ info: null, status: 'failed' })),
     );

@@ -1,11 +1,10 @@
 // The vendor account, as the account gate and many pages show it.
 import { useEffect, useState } from 'react';
-import type { AccountState } from '../../../shared/online/account-state';
 import { createCoreResource } from './live-resource';
 
 const PENDING_MAX_MS = 2_500;
 
-export const accountStatusResource = createCoreResource<AccountState>('account:status', 'account:changed');
+export const accountStatusResource = createCoreResource('account:status', 'account:changed');
 
 export const setAccountStatus = accountStatusResource.set;
 export const useAccountStatus = () => accountStatusResource.use((state) => state.data);

@@ -1,6 +1,7 @@
 // One value that the core owns: read when a screen first needs it, then kept current by what the core pushes.
 import { useEffect } from 'react';
-import type { EventChannel, InvokeChannel } from '../../../shared/bridge/ui-messages';
+import type { Answer, EventWith, ReadChannel } from '../../../shared/bridge/message-types';
+import type { EventChannel } from '../../../shared/bridge/ui-messages';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { createUiStore, type UiStore } from '../store/ui-store';
@@ -67,13 +68,13 @@ export function createLiveResource<Value>({ load, subscribe }: LiveSource<Value>
 
 export type LiveResource<Value> = ReturnType<typeof createLiveResource<Value>>;
 
-/** The usual case: one request reads the value, one event brings each new one, and `parse` checks both. */
-export const createCoreResource = <Value>(
-  request: InvokeChannel,
-  event: EventChannel,
-  parse: (raw: unknown) => Value = (raw) => raw as Value,
+/** The usual case: one request reads the value, and one event brings each new one. `parse` may check both. */
+export const createCoreResource = <Request extends ReadChannel, Value = Answer<Request>>(
+  request: Request,
+  event: EventWith<Answer<Request>>,
+  parse: (raw: Answer<Request>) => Value = (raw) => raw as Value,
 ) =>
   createLiveResource<Value>({
-    load: async () => parse(await getBridge().invoke(request)),
-    subscribe: (push) => getBridge().on(event, (raw: unknown) => push(parse(raw))),
+    load: async () => parse((await getBridge().invoke<ReadChannel>(request)) as Answer<Request>),
+    subscribe: (push) => getBridge().on<EventChannel>(event, (raw) => push(parse(raw as Answer<Request>))),
   });

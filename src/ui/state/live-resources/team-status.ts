@@ -1,4 +1,6 @@
 // Team access as the sidebar, the team panel and the team page show it, with the requests that change it.
+
+import type { TeamPinResult } from '../../../shared/sharing/team-contract';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { createCoreResource } from './live-resource';
@@ -48,12 +50,10 @@ async function change(request: Promise<unknown>): Promise<Outcome> {
 export const setTeamEnabled = (isEnabled: boolean) => change(getBridge().invoke('team:setEnabled', isEnabled));
 export const clearTeamMemberPin = (memberId: string) => change(getBridge().invoke('team:clearMemberPin', memberId));
 
-export type TeamPinResult = { ok: true } | { ok: false; reason: string; retryAt?: string | null };
-
 /** The owner proves with the live-view PIN that the member's PIN may be set. */
 export const setTeamMemberPin = (memberId: string, newPin: string, ownerPin: string): Promise<TeamPinResult> =>
   getBridge()
-    .invoke<TeamPinResult>('team:setMemberPin', memberId, newPin, ownerPin)
+    .invoke('team:setMemberPin', memberId, newPin, ownerPin)
     .catch(() => ({ ok: false, reason: 'unavailable' }));
 
 const ignoreFailure = () => {};

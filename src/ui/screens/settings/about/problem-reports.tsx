@@ -65,7 +65,7 @@ function ExportForm({ onDone }: { onDone: () => void }) {
     setProblem(null);
     const chatConsent = needsChatConsent && { includeChatMinidumps: withCrashFiles && withChat };
     try {
-      const { dir } = await getBridge().invoke<{ dir: string }>('diagnostics:exportReport', {
+      const { dir } = await getBridge().invoke('diagnostics:exportReport', {
         includeMinidumps: withCrashFiles,
         ...chatConsent,
       });

@@ -16,7 +16,7 @@ import type { PrivacyTab } from './privacy-tab';
 
 async function setReportsEnabled(isOn: boolean) {
   try {
-    diagnosticsResource.set(await getBridge().invoke<DiagnosticsStatus>('diagnostics:setEnabled', isOn));
+    diagnosticsResource.set(await getBridge().invoke('diagnostics:setEnabled', isOn));
   } catch (error) {
     reportFailure('diagnostics.telemetry.failed', error);
     return;

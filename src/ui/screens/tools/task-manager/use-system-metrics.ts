@@ -18,7 +18,7 @@ export function useSystemMetrics(): Reading {
 
     async function read() {
       const metrics = await getBridge()
-        .invoke<SystemMetrics>('system:metrics')
+        .invoke('system:metrics')
         .catch(() => null);
       if (!isWanted) return;
       const ids = useAppStore.getState().services.map(({ id }) => id);
