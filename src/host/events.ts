@@ -1,5 +1,7 @@
 // How the host's objects raise events and ask questions. A listener that throws is reported and the others still run.
+
 import type { Ask, Listen, ListenInOrder, Vetoes } from './api';
+import { attempt } from './attempt';
 
 export type ReportError = (error: unknown) => void;
 
@@ -33,11 +35,7 @@ export function createEventSource<T = void>(report: ReportError): EventSource<T>
     emit(event) {
       for (const entry of [...entries]) {
         if (!entries.includes(entry)) continue; // removed by an earlier listener
-        try {
-          entry.call(event);
-        } catch (error) {
-          report(error);
-        }
+        attempt(() => entry.call(event), report);
       }
     },
   };

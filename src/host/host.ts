@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path';
 import { PNG } from 'pngjs';
 import type { Host, Page, Point, Window } from './api';
 import { createApp } from './browser/app';
-import { completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
+import { type BrowserFacts, completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
 import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools';
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser, rememberVersion } from './browser/find-browser';
@@ -170,7 +170,7 @@ export function createHost(options: HostOptions): Host {
   const takePicture = async () => {
     const picture = await os.takePicture();
     if (picture) return encodeScreen(picture);
-    const shot = await shell.target?.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+    const shot = await shell.target?.send('Page.captureScreenshot', { format: 'png' });
     return Buffer.from(shot?.data ?? '', 'base64');
   };
   const lock = createInstanceLock({
@@ -181,7 +181,7 @@ export function createHost(options: HostOptions): Host {
   });
   const processes = createProcessList({ browserProcessId: () => engine.processId });
 
-  let browserFacts: object | null = null;
+  let browserFacts: BrowserFacts | null = null;
   let videoEncoding: string | null = null;
   shell.call<ShortFacts | null>('readBrowserFacts').then(
     (facts) => {
@@ -204,8 +204,7 @@ export function createHost(options: HostOptions): Host {
       await Promise.all([secrets.start(), theme.start(), shortcuts.start()]);
       power.start();
     });
-    type SystemInfo = { gpu: { featureStatus?: { video_encode?: string } } };
-    engine.protocol.root.send<SystemInfo>('SystemInfo.getInfo').then(
+    engine.protocol.root.send('SystemInfo.getInfo').then(
       ({ gpu }) => {
         videoEncoding = gpu.featureStatus?.video_encode ?? null;
       },

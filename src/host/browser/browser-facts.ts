@@ -1,11 +1,14 @@
 // What a browser says about itself beside the user agent, in the form that the protocol wants.
-import { release } from 'node:os';
 
+import { release } from 'node:os';
+import type { Protocol as Devtools } from 'devtools-protocol';
+
+export type BrowserFacts = Devtools.Emulation.UserAgentMetadata;
 type Brand = { brand: string; version: string };
 /** The short facts, as every page can read them. */
-export type ShortFacts = { brands: readonly Brand[]; mobile: boolean; platform: string };
+export type ShortFacts = { brands: Brand[]; mobile: boolean; platform: string };
 
-export function completeBrowserFacts(short: ShortFacts, browserVersion: string): object {
+export function completeBrowserFacts(short: ShortFacts, browserVersion: string): BrowserFacts {
   const fullVersion = ({ brand, version }: Brand) => {
     const isRealName = browserVersion.startsWith(`${version}.`);
     return { brand, version: isRealName ? browserVersion : `${version}.0.0.0` };

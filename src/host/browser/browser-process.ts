@@ -1,9 +1,11 @@
 // The running browser: started with a pipe for its commands, and ended with us on every way out.
+
 import { type ChildProcess, spawn } from 'node:child_process';
 import { readFileSync, readlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { attempt } from '../attempt';
 import type { ReportError } from '../events';
 import { Protocol } from './protocol';
 
@@ -37,13 +39,7 @@ export function startBrowser({ file, switches, environment }: BrowserStart, repo
   const back = child.stdio[4] as Readable;
   const protocol = new Protocol({ out, back, report });
 
-  const kill = () => {
-    try {
-      child.kill('SIGKILL');
-    } catch (error) {
-      report(error);
-    }
-  };
+  const kill = () => attempt(() => child.kill('SIGKILL'), report);
   return {
     processId: child.pid ?? 0,
     protocol,

@@ -38,9 +38,8 @@ export function createEngine(deps: EngineDeps) {
    * page that opens a popup would stand still for ever.
    */
   function watchTargets({ root }: Protocol) {
-    type Told = { targetInfo: TargetFact };
-    root.on('Target.targetCreated', ({ targetInfo }: Told) => told.emit(targetInfo));
-    root.on('Target.targetInfoChanged', ({ targetInfo }: Told) => told.emit(targetInfo));
+    root.on('Target.targetCreated', ({ targetInfo }) => told.emit(targetInfo));
+    root.on('Target.targetInfoChanged', ({ targetInfo }) => told.emit(targetInfo));
     root.on('Target.targetDestroyed', gone.emit);
     // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
     told.listen(({ targetId, type, url }) => {
@@ -85,7 +84,7 @@ export function createEngine(deps: EngineDeps) {
       });
       const { protocol } = browser;
       // All embedded pages are gone with the shell's page, so the browser has nothing left to show.
-      protocol.root.on('Target.targetCrashed', ({ targetId }: { targetId: string }) => {
+      protocol.root.on('Target.targetCrashed', ({ targetId }) => {
         if (targetId !== shell.target?.id) return;
         hasShellCrashed = true;
         browser.close(CRASH_CLOSE_LIMIT_MS).catch(report);

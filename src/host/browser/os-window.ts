@@ -53,14 +53,14 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
     const { target } = shell;
     if (!target) return;
     target.send('Page.enable');
-    target.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+    target.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'prompt') return; // a question about a view's socket, not about the window
       // The close button, or the desktop. The window stays until the core has decided.
       target.send('Page.handleJavaScriptDialog', { accept: type !== 'beforeunload' });
       if (type === 'beforeunload') closeAsked.emit();
     });
     queue.push(async () => {
-      const found = await engine.protocol.root.send<{ windowId: number }>('Browser.getWindowForTarget', {
+      const found = await engine.protocol.root.send('Browser.getWindowForTarget', {
         targetId: target.id,
       });
       windowId = found.windowId;

@@ -65,7 +65,7 @@ export function createPageDebugger({ protocol, target: pageTarget, onColourSchem
     async send(method: string, parameters: object = {}, childSession?: string) {
       const target = childSession === undefined ? session : children.get(childSession);
       if (!target) throw new Error('the debugger is not attached');
-      const answer = await target.send(method, parameters);
+      const answer = await target.sendUnchecked(method, parameters);
       if (method === 'Emulation.setEmulatedMedia' && session) setColourScheme(colourSchemeIn(parameters));
       return answer;
     },

@@ -1,5 +1,7 @@
 // All frames of one page, those in other processes too, and code that runs in them.
+
 import type { Frame, Page, Unsubscribe } from '../api';
+import { createEndings } from '../endings';
 import { toCoreAddress } from './page-addresses';
 import type { ProtocolTarget } from './protocol';
 
@@ -11,12 +13,7 @@ export type FrameFact = {
   securityOrigin?: string;
   unreachableUrl?: string;
 };
-type ContextFact = { id: number; uniqueId: string; name: string; auxData?: { frameId?: string; isDefault?: boolean } };
 type FrameTree = { frame: FrameFact; childFrames?: FrameTree[] };
-type Evaluation = {
-  result: { value?: unknown };
-  exceptionDetails?: { text: string; exception?: { description?: string } };
-};
 /** Without either, code runs in the page's own world of the top frame. */
 type Context = { contextId?: number; uniqueContextId?: string };
 type FrameRecord = {
@@ -119,13 +116,13 @@ export function createPageFrames({
     const known = record.worlds.get(worldName);
     if (known !== undefined) return { uniqueContextId: known };
     const options = { frameId, worldName, grantUniveralAccess: false };
-    const made = await record.target.send<{ executionContextId: number }>('Page.createIsolatedWorld', options);
+    const made = await record.target.send('Page.createIsolatedWorld', options);
     return { contextId: made.executionContextId };
   }
 
   async function evaluate({ target }: FrameRecord, expression: string, context: Context): Promise<unknown> {
     const options = { expression, ...context, awaitPromise: true, returnByValue: true };
-    const { result, exceptionDetails } = await target.send<Evaluation>('Runtime.evaluate', options);
+    const { result, exceptionDetails } = await target.send('Runtime.evaluate', options);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
   }
@@ -171,31 +168,29 @@ export function createPageFrames({
         if (worlds?.get(world) === uniqueId) worlds.delete(world);
         contexts.delete(uniqueId);
       };
-      type Ended = { executionContextUniqueId: string };
-      const undo = [
-        target.on('Runtime.executionContextCreated', ({ context }: { context: ContextFact }) => {
+      const endings = createEndings();
+      endings.add(
+        target.on('Runtime.executionContextCreated', ({ context }) => {
           const { frameId = '', isDefault = false } = context.auxData ?? {};
           if (!isDefault && context.name === '') return; // one of the browser's own, and not the page's
           const world = isDefault ? '' : context.name;
           contexts.set(context.uniqueId, { frameId, world });
           add(frameId, records.get(frameId)?.parentId ?? null, target).worlds.set(world, context.uniqueId);
         }),
-        target.on('Runtime.executionContextDestroyed', ({ executionContextUniqueId }: Ended) =>
+        target.on('Runtime.executionContextDestroyed', ({ executionContextUniqueId }) =>
           forget(executionContextUniqueId),
         ),
         target.on('Runtime.executionContextsCleared', () => [...contexts.keys()].forEach(forget)),
-        target.on('Page.frameAttached', ({ frameId, parentFrameId }: { frameId: string; parentFrameId: string }) =>
-          add(frameId, parentFrameId, target),
-        ),
-        target.on('Page.frameDetached', ({ frameId, reason }: { frameId: string; reason: string }) => {
+        target.on('Page.frameAttached', ({ frameId, parentFrameId }) => add(frameId, parentFrameId, target)),
+        target.on('Page.frameDetached', ({ frameId, reason }) => {
           if (reason !== 'swap') markGone(frameId); // "swap": it goes on in another process
         }),
         target.onGone(() => {
           if (records.get(target.id)?.target === target) markGone(target.id);
         }),
-      ];
+      );
       return () => {
-        for (const end of undo) end();
+        endings.endAll();
       };
     },
     clear() {

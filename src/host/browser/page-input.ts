@@ -9,6 +9,7 @@ const NAMED_KEYS: Record<string, number> = {
   Backspace: 8, Tab: 9, Enter: 13, Escape: 27, PageUp: 33, PageDown: 34, End: 35, Home: 36,
   ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40, Insert: 45, Delete: 46, ' ': 32,
 };
+const MOUSE_TYPES = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const;
 const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForward' };
 
 export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
@@ -59,7 +60,7 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
         return;
       }
       const { x, y, button = 'none', clickCount = 0, pressedButtons: buttons } = event;
-      const type = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' }[event.type];
+      const type = MOUSE_TYPES[event.type];
       if (event.type !== 'mouseMove') expect(event.type);
       await page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
     },

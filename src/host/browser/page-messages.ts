@@ -1,5 +1,7 @@
 // Messages between a page's first script and the core. The host says who sent one; nothing of that is taken from it.
+
 import type { Page, PageMessage, Unsubscribe } from '../api';
+import { attempt } from '../attempt';
 import type { ReportError } from '../events';
 import { pack, unpack } from '../in-page/copy-values';
 import type { HostToPage, Observation, PageToHost, WireKeyRule } from '../in-page/page-wire';
@@ -24,7 +26,6 @@ export type PageMessagesDeps = {
 };
 export type MessageLimits = { charactersEach: number; messagesASecond: number };
 type Handler = (message: PageMessage) => unknown;
-type Dialog = { url: string; frameId?: string; message: string; type: string };
 type AskedQuestion = { name: string; args: unknown[]; frameId: string };
 
 const KINDS: ReadonlySet<unknown> = new Set(['send', 'request', 'question', 'seen', 'failed']);
@@ -113,11 +114,7 @@ export function createPageMessages(deps: PageMessagesDeps) {
     const stamped = stamp(frameId, args);
     if (kind === 'request') return void answerRequest(name, stamped, id, frameId);
     for (const { call } of [...(listeners.get(name) ?? [])]) {
-      try {
-        call(stamped);
-      } catch (error) {
-        report(error);
-      }
+      attempt(() => call(stamped), report);
     }
   }
 
@@ -171,14 +168,13 @@ export function createPageMessages(deps: PageMessagesDeps) {
           frameOfContext.set(context.id, context.auxData?.frameId ?? '');
         },
       );
-      type Call = { name: string; payload: string; executionContextId: number };
-      target.on('Runtime.bindingCalled', ({ name, payload, executionContextId }: Call) => {
+      target.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
         const frameId = frameOfContext.get(executionContextId);
         if (name === binding && frameId) queue.push(() => take(payload, frameId));
       });
       // Also when the document goes away under its question.
       target.on('Page.javascriptDialogClosed', () => openDialogs.clear());
-      target.on('Page.javascriptDialogOpening', ({ message, type }: Dialog) => {
+      target.on('Page.javascriptDialogOpening', ({ message, type }) => {
         // Once the browser has chosen the page that comes next, this connection leads there, and past the open dialog.
         const answer = (accept: boolean, promptText?: string) =>
           target

@@ -21,9 +21,6 @@ export type PageNavigationDeps = {
   onCommitted: (isLate: boolean) => void;
   report: ReportError;
 };
-type Started = { frameId: string; url: string; loaderId: string; navigationType: string };
-type Requested = { frameId: string; reason: string; disposition: string };
-type HistoryFacts = { currentIndex: number; entries: Array<{ id: number; url: string }> };
 type Load = { address: string; resolve(): void; reject(error: Error): void };
 type Aborted = { url: string; code: number; reason: string };
 /** How a popup came to be: its opener was asked about this address. */
@@ -114,7 +111,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   async function readHistory(target: ProtocolTarget, address: string) {
     for (let tries = 0; tries < HISTORY_TRIES; tries++) {
       if (target.isGone) return;
-      const history = await target.send<HistoryFacts>('Page.getNavigationHistory').catch(() => null);
+      const history = await target.send('Page.getNavigationHistory').catch(() => null);
       const { currentIndex = 0, entries = [] } = history ?? {}; // while the page changes its process there is none
       // The empty document that every view begins with is none of the user's.
       const first = FIRST_DOCUMENT.test(entries[0]?.url ?? '') ? 1 : 0;
@@ -199,10 +196,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     },
     /** Hears what this target's frames do: the page's own, or those of a cross-site frame. */
     follow(target: ProtocolTarget) {
-      target.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition }: Requested) => {
+      target.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition }) => {
         if (disposition === 'currentTab') askedByPage.set(frameId, reason);
       });
-      target.on('Page.frameStartedNavigating', (started: Started) => {
+      target.on('Page.frameStartedNavigating', (started) => {
         const { frameId, navigationType } = started;
         const isSameDocument = SAME_DOCUMENT.test(navigationType);
         const reason = askedByPage.get(frameId);
@@ -217,10 +214,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
           if (isMain(frameId) && !isSameDocument) setLoading(true);
         });
       });
-      target.on('Page.frameNavigated', ({ frame }: { frame: FrameFact }) => {
+      target.on('Page.frameNavigated', ({ frame }) => {
         if (!FIRST_DOCUMENT.test(frame.url + (frame.urlFragment ?? ''))) queue.push(() => commit(frame, target));
       });
-      target.on('Page.navigatedWithinDocument', ({ frameId, url: address }: { frameId: string; url: string }) =>
+      target.on('Page.navigatedWithinDocument', ({ frameId, url: address }) =>
         queue.push(async () => {
           frames.navigated({ id: frameId, url: address, securityOrigin: 'https:' }, target);
           if (isMain(frameId)) {
@@ -236,7 +233,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(tellReady);
       });
       target.on('Page.loadEventFired', () => queue.push(tellFinished));
-      target.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) => {
+      target.on('Page.frameStoppedLoading', ({ frameId }) => {
         if (!isMain(frameId)) return;
         queue.push(() => {
           if (!isLoading) return; // the empty first document
@@ -255,7 +252,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       }, UNHEARD_MS).unref();
       queue.push(() => catchUp(target));
       const question = { expression: 'document.readyState' };
-      target.send<{ result: { value?: string } }>('Runtime.evaluate', question).then(
+      target.send('Runtime.evaluate', question).then(
         ({ result: { value } }) =>
           queue.push(() => {
             if (value !== 'loading') tellReady();
@@ -303,7 +300,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       });
       const mine = load;
       target
-        .send<{ errorText?: string; isDownload?: boolean }>('Page.navigate', {
+        .send('Page.navigate', {
           url: toBrowserAddress(address, schemes),
         })
         .then(({ isDownload }) => isDownload && load === mine && endLoad(REPLACED))

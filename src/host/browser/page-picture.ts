@@ -15,7 +15,7 @@ export async function takePicture(protocol: Protocol, targetId: string, options:
   const limit = setTimeout(detach, MAX_WAIT_MS);
   try {
     return await new Promise((resolve, reject) => {
-      session.on('Page.screencastFrame', ({ data }: { data: string }) => resolve(Buffer.from(data, 'base64')));
+      session.on('Page.screencastFrame', ({ data }) => resolve(Buffer.from(data, 'base64')));
       session.onGone(() => reject(new Error('the page gave no picture')));
       session.send('Page.startScreencast', { maxWidth: MAX_SIDE, maxHeight: MAX_SIDE, ...options }).catch(reject);
     });

@@ -1,4 +1,5 @@
 // One page as the core sees it. The parts behind it each keep one side: frames, navigation, messages, input.
+
 import { randomBytes } from 'node:crypto';
 import type {
   ContextMenuFacts,
@@ -14,12 +15,14 @@ import type {
   OpenWindowAnswer,
   Page,
   PageSettings,
+  Rectangle,
   Session,
   Window,
 } from '../api';
 import { waitAtMost } from '../desktop/wait-at-most';
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { Observation } from '../in-page/page-wire';
+import type { BrowserFacts } from './browser-facts';
 import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
@@ -51,7 +54,7 @@ export type PageDeps = {
   /** Light or dark, as the application looks: its pages and the sites follow. */
   colourScheme: () => 'light' | 'dark';
   /** What the browser says about itself beside the user agent. */
-  browserFacts: () => object | null;
+  browserFacts: () => BrowserFacts | null;
   routeFailure: (address: string) => LoadFailure | null;
   processIds: ProcessIds;
   /** Makes the element draw although nobody sees it; the answer ends that. */
@@ -172,8 +175,7 @@ export function createPage(deps: PageDeps) {
     schemes,
     async readAddress() {
       if (!main) return '';
-      type Fact = { targetInfo: { url: string } };
-      const question = protocol().root.send<Fact>('Target.getTargetInfo', { targetId: main.id });
+      const question = protocol().root.send('Target.getTargetInfo', { targetId: main.id });
       return (await question.catch(() => null))?.targetInfo.url ?? '';
     },
     routeFailure: deps.routeFailure,
@@ -257,14 +259,11 @@ export function createPage(deps: PageDeps) {
         .catch((error) => child.isGone || report(error))
         .finally(() => void child.send('Runtime.runIfWaitingForDebugger')); // it may be gone by now
     });
-    target.on(
-      'Runtime.executionContextCreated',
-      ({ context }: { context: { name: string; auxData?: ContextOwner } }) => {
-        const { frameId = '', isDefault = false } = context.auxData ?? {};
-        const isOurs = world === '' ? isDefault : context.name === world;
-        if (isOurs && keyRules.length > 0) messages.sendKeyRules(toWireRules(keyRules), frameId);
-      },
-    );
+    target.on('Runtime.executionContextCreated', ({ context }) => {
+      const { frameId = '', isDefault = false } = context.auxData ?? {};
+      const isOurs = world === '' ? isDefault : context.name === world;
+      if (isOurs && keyRules.length > 0) messages.sendKeyRules(toWireRules(keyRules), frameId);
+    });
     target.send('Page.enable');
     target.send('Page.setLifecycleEventsEnabled', { enabled: true });
     target.send('Runtime.enable');
@@ -674,11 +673,9 @@ export function createPage(deps: PageDeps) {
   /** Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. */
   async function keepAnswer(targetId: string, address: string) {
     const session = await protocol().attach(targetId, 'page');
-    type Paused = { requestId: string; responseStatusCode?: number; responseHeaders?: object[] };
-    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 200, responseHeaders = [] }: Paused) => {
+    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 200, responseHeaders = [] }) => {
       const attachment = { name: 'Content-Disposition', value: 'attachment' };
-      const isTold = (header: object) => /^content-disposition$/i.test((header as { name: string }).name);
-      const headers = [...responseHeaders.filter((header) => !isTold(header)), attachment];
+      const headers = [...responseHeaders.filter(({ name }) => !/^content-disposition$/i.test(name)), attachment];
       session.send('Fetch.continueResponse', { requestId, responseCode: responseStatusCode, responseHeaders: headers });
     });
     await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
@@ -693,10 +690,10 @@ export function createPage(deps: PageDeps) {
         const { x: left, y: top, width, height } = image?.getBoundingClientRect() ?? {};
         return image ? { x: left, y: top, width, height } : null })()`,
       FIND_WORLD,
-    )) as object | null;
+    )) as Rectangle | null;
     if (!place || !main) return;
     const clip = { ...place, scale: 1 };
-    const { data } = await main.send<{ data: string }>('Page.captureScreenshot', { format: 'png', clip });
+    const { data } = await main.send('Page.captureScreenshot', { format: 'png', clip });
     await shell.call('copyPicture', data);
   }
 
@@ -712,7 +709,7 @@ export function createPage(deps: PageDeps) {
       if (opening) navigation.noteOpening(opening);
       const prepared = prepareTarget(target, null, isPopup);
       target.onGone(() => main === target && destroy());
-      target.on('Page.lifecycleEvent', ({ name }: { name: string }) => {
+      target.on('Page.lifecycleEvent', ({ name }) => {
         if (name === 'firstContentfulPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));
       });
       main = target;
@@ -752,5 +749,3 @@ export function createPage(deps: PageDeps) {
     },
   };
 }
-
-type ContextOwner = { frameId?: string; isDefault?: boolean };

@@ -13,7 +13,7 @@ export function createProcessIds() {
   const questions = new Map<ProtocolTarget, () => void>(); // each with what ends it
 
   function ask(target: ProtocolTarget, makeRequest: (code: string) => Promise<unknown>) {
-    const undo = target.on('Network.requestWillBeSent', ({ requestId }: { requestId: string }) => {
+    const undo = target.on('Network.requestWillBeSent', ({ requestId }) => {
       const processId = Number(requestId.match(/^(\d+)\.\d+$/)?.[1]);
       if (!processId) return; // documents are counted in another way
       processes.set(target, processId);

@@ -1,7 +1,9 @@
-// The browser's control protocol over a pipe: commands out, answers and events back, one stream for all targets.
+// The DevTools protocol over a pipe: commands out, answers and events back, one stream for all targets.
 import type { Readable, Writable } from 'node:stream';
 import type { Unsubscribe } from '../api';
+import { attempt } from '../attempt';
 import { createEventSource, type ReportError } from '../events';
+import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
 import type { Target } from './target';
 
 export type AttachedTarget = {
@@ -21,11 +23,6 @@ type Message = {
   error?: { message: string };
 };
 type Waiting = { method: string; resolve(result: unknown): void; reject(error: Error): void };
-type AttachedEvent = {
-  sessionId: string;
-  targetInfo: { targetId: string; type: string; url: string; openerId?: string };
-  waitingForDebugger: boolean;
-};
 
 const END = 0; // a null byte closes each message
 
@@ -70,13 +67,13 @@ export class Protocol {
 
   async attach(targetId: string, kind: Target['kind']): Promise<ProtocolTarget> {
     const options = { targetId, flatten: true };
-    const { sessionId } = await this.root.send<{ sessionId: string }>('Target.attachToTarget', options);
+    const { sessionId } = await this.root.send('Target.attachToTarget', options);
     return this.#targets.get(sessionId) ?? this.adopt(sessionId, targetId, kind);
   }
 
   /** New targets below `parent`, each still waiting for its set-up. */
   onAttached(parent: Target, listener: (attached: AttachedTarget) => void): Unsubscribe {
-    return parent.on('Target.attachedToTarget', (event: AttachedEvent) => {
+    return parent.on('Target.attachedToTarget', (event) => {
       const { targetId, type, url, openerId } = event.targetInfo;
       listener({ sessionId: event.sessionId, targetId, type, url, openerId, isWaiting: event.waitingForDebugger });
     });
@@ -152,18 +149,23 @@ export class ProtocolTarget implements Target {
     return this.#isGone;
   }
 
-  send<Result = Record<string, unknown>>(method: string, params: object = {}): Promise<Result> {
-    const answer = new Promise<Result>((resolve, reject) => {
+  send<Name extends Command>(method: Name, ...[params]: CommandParams<Name>) {
+    return this.sendUnchecked(method, params) as Promise<CommandAnswer<Name>>;
+  }
+
+  /** For those who pass on the commands of others. */
+  sendUnchecked(method: string, params: object = {}): Promise<unknown> {
+    const answer = new Promise((resolve, reject) => {
       if (this.#isGone) return reject(new ProtocolError(`${method}: the target is gone`));
       const id = ++lastCommand;
-      this.#waiting.set(id, { method, resolve: resolve as Waiting['resolve'], reject });
+      this.#waiting.set(id, { method, resolve, reject });
       return this.#deps.write({ id, method, params, sessionId: this.sessionId });
     });
     answer.catch(() => {}); // nobody has to wait for a command
     return answer;
   }
 
-  on(method: string, listener: (params: never) => void): Unsubscribe {
+  on<Name extends EventName>(method: Name, listener: (params: EventParams<Name>) => void): Unsubscribe {
     const known = this.#listeners.get(method) ?? [];
     this.#listeners.set(method, [...known, listener]);
     return () => {
@@ -193,11 +195,7 @@ export class ProtocolTarget implements Target {
       return;
     }
     for (const listener of this.#listeners.get(method ?? '') ?? []) {
-      try {
-        listener(params as never);
-      } catch (failure) {
-        this.#deps.report(failure);
-      }
+      attempt(() => listener(params as never), this.#deps.report);
     }
     this.#all.emit({ method: method ?? '', params });
   }

@@ -3,11 +3,6 @@ import { createEventSource, type ReportError } from '../events';
 import type { ProtocolTarget } from './protocol';
 import type { ShellPage } from './target';
 
-type Evaluation = {
-  result: { value?: unknown };
-  exceptionDetails?: { text: string; exception?: { description?: string } };
-};
-
 export type ShellConnection = ShellPage & {
   readonly target: ProtocolTarget | null;
   /** Runs at once when the page is there, else in the order of the calls once it is. */
@@ -34,7 +29,7 @@ export function createShellConnection(report: ReportError): ShellConnection {
 
   async function evaluate(expression: string): Promise<unknown> {
     if (!target) throw new Error('the application window is gone');
-    const { result, exceptionDetails } = await target.send<Evaluation>('Runtime.evaluate', {
+    const { result, exceptionDetails } = await target.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
       returnByValue: true,
@@ -64,7 +59,7 @@ export function createShellConnection(report: ReportError): ShellConnection {
     on: (event, listener) => sourceOf(event).listen(listener),
     async connect(next, code) {
       target = next;
-      next.on('Runtime.bindingCalled', ({ name, payload }: { name: string; payload: string }) => {
+      next.on('Runtime.bindingCalled', ({ name, payload }) => {
         if (name !== 'tellHost') return;
         const [event, facts] = JSON.parse(payload) as [string, never];
         sourceOf(event).emit(facts);

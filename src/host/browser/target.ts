@@ -1,5 +1,6 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
 import type { App, Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
+import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
 
 export type ProtocolEvent = { method: string; params: Record<string, unknown> };
 
@@ -9,8 +10,8 @@ export type Target = {
   readonly kind: 'browser' | 'shell' | 'page' | 'frame' | 'worker' | 'other';
   readonly isGone: boolean;
   /** Fails when the target is gone. Commands of one target start in the order of the calls. */
-  send<Result = Record<string, unknown>>(method: string, params?: object): Promise<Result>;
-  on(method: string, listener: (params: never) => void): Unsubscribe;
+  send<Name extends Command>(method: Name, ...params: CommandParams<Name>): Promise<CommandAnswer<Name>>;
+  on<Name extends EventName>(method: Name, listener: (params: EventParams<Name>) => void): Unsubscribe;
   onGone(listener: () => void): Unsubscribe;
 };
 

@@ -30,7 +30,7 @@ export type ViewsDeps = {
   schemes: ReadonlySet<string>;
   findScript: () => string;
   commonUserAgent: () => string;
-  browserFacts: () => object | null;
+  browserFacts: PageDeps['browserFacts'];
   colourScheme: () => 'light' | 'dark';
   processIds: PageDeps['processIds'];
   focusTracker: PageDeps['focusTracker'];
@@ -269,8 +269,7 @@ export function createViews(deps: ViewsDeps) {
 
   /** Pages attach to the workers of their address, and those may be another partition's: only the cookies tell. */
   async function takeWorker(target: ProtocolTarget) {
-    type Cookies = { cookies: Array<{ domain: string; value: string }> };
-    const { cookies } = await target.send<Cookies>('Network.getAllCookies');
+    const { cookies } = await target.send('Network.getAllCookies');
     const marker = cookies.find(({ domain }) => domain === MARKER_COOKIE.domain);
     if (marker) {
       const partition = decodeURIComponent(marker.value);
@@ -313,8 +312,7 @@ export function createViews(deps: ViewsDeps) {
           // Only now does the popup answer; what was sent before comes first.
           await shell.call('attachPopup', ask, popup.view.id, partitions().openStorage(openerPartition), bring());
           // Closed by its opener before it had a place, which the browser does not tell.
-          type Answer = { result: { value?: boolean } };
-          const { result } = await target.send<Answer>('Runtime.evaluate', { expression: 'closed' });
+          const { result } = await target.send('Runtime.evaluate', { expression: 'closed' });
           if (result.value === true) popup.host.destroy();
         };
         // The opener took it back, or went itself: then there is nothing to show.
@@ -344,7 +342,7 @@ export function createViews(deps: ViewsDeps) {
   });
   shell.whenThere(() => {
     const { target } = shell;
-    target?.on('Page.javascriptDialogOpening', async ({ type, message }: { type: string; message: string }) => {
+    target?.on('Page.javascriptDialogOpening', async ({ type, message }) => {
       if (type !== 'prompt') return;
       const { view, url, headers } = JSON.parse(message) as SocketAsked;
       const page = views.get(view)?.view.page;

@@ -1,10 +1,8 @@
 // The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
 // place, and pictures of the window as the screen shows it. One connection, opened at the first use.
-import { readFileSync } from 'node:fs';
-import { createConnection, type Socket } from 'node:net';
-import { homedir, hostname } from 'node:os';
-import { join } from 'node:path';
+import type { Socket } from 'node:net';
 import type { Size } from '../api';
+import { connectToDisplay, padded } from '../x11-connection';
 
 export type X11Deps = { environment: Readonly<Record<string, string | undefined>> };
 export type XWindow = number;
@@ -159,42 +157,8 @@ export class X11 {
   }
 
   async #connect(): Promise<{ socket: Socket; root: XWindow }> {
-    const display = this.#environment['DISPLAY'] ?? '';
-    const [, host = '', number = '0'] = display.match(/^(?:unix)?([^:]*):(\d+)/) ?? [];
-    const socket = host
-      ? createConnection({ host, port: 6000 + Number(number) })
-      : createConnection({ path: `/tmp/.X11-unix/X${number}` });
-    socket.unref();
-    const { name, data } = readAuthority(this.#environment, number);
-    const hello = Buffer.alloc(12 + padded(name.length) + padded(data.length));
-    hello.write('l', 0);
-    hello.writeUInt16LE(11, 2);
-    hello.writeUInt16LE(name.length, 6);
-    hello.writeUInt16LE(data.length, 8);
-    hello.write(name, 12, 'latin1');
-    data.copy(hello, 12 + padded(name.length));
-    socket.write(hello);
-
-    const root = await new Promise<XWindow>((resolve, reject) => {
-      const fail = (error?: Error) => reject(error ?? new Error('the X display closed the connection'));
-      const hear = (chunk: Buffer) => {
-        this.#received = Buffer.concat([this.#received, chunk]);
-        const size = this.#received.length < 8 ? Number.POSITIVE_INFINITY : 8 + this.#received.readUInt16LE(6) * 4;
-        if (this.#received.length < size) return;
-        socket.off('data', hear);
-        socket.off('close', fail);
-        if (this.#received.readUInt8(0) !== 1) return fail(new Error('the X display refused the connection'));
-        const vendor = padded(this.#received.readUInt16LE(24));
-        const formats = this.#received.readUInt8(29) * 8;
-        const screen = 40 + vendor + formats;
-        const window = this.#received.readUInt32LE(screen);
-        this.#received = this.#received.subarray(size);
-        resolve(window);
-      };
-      socket.on('data', hear);
-      socket.on('error', fail);
-      socket.on('close', fail);
-    });
+    const { socket, root } = await connectToDisplay(this.#environment);
+    this.#sequence = 0;
     socket.on('data', (chunk: Buffer) => this.#receive(chunk));
     socket.on('close', () => {
       this.#socket = null;
@@ -236,8 +200,6 @@ export class X11 {
   }
 }
 
-const padded = (length: number) => (length + 3) & ~3;
-
 function request(code: number, detail: number, words: readonly number[]): Buffer {
   const bytes = Buffer.alloc(4 + words.length * 4);
   bytes.writeUInt8(code, 0);
@@ -245,27 +207,4 @@ function request(code: number, detail: number, words: readonly number[]): Buffer
   bytes.writeUInt16LE(1 + words.length, 2);
   for (const [index, word] of words.entries()) bytes.writeUInt32LE(word >>> 0, 4 + index * 4);
   return bytes;
-}
-
-/** The display lets in whoever knows the cookie in this file. */
-function readAuthority(environment: X11Deps['environment'], display: string): { name: string; data: Buffer } {
-  const none = { name: '', data: Buffer.alloc(0) };
-  let bytes: Buffer;
-  try {
-    bytes = readFileSync(environment['XAUTHORITY'] || join(homedir(), '.Xauthority'));
-  } catch {
-    return none; // displays without one let the user's own programs in
-  }
-  for (let at = 2; at < bytes.length; at += 2) {
-    const fields: Buffer[] = [];
-    for (let field = 0; field < 4; field++) {
-      const length = bytes.readUInt16BE(at);
-      fields.push(bytes.subarray(at + 2, at + 2 + length));
-      at += 2 + length;
-    }
-    const [address, number, name, data] = fields as [Buffer, Buffer, Buffer, Buffer];
-    const isHere = address.length === 0 || address.toString() === hostname();
-    if (isHere && (number.length === 0 || number.toString() === display)) return { name: name.toString(), data };
-  }
-  return none;
 }

@@ -1,9 +1,11 @@
 // A connection to the desktop's message bus (D-Bus), over which notifications, tray, keyring and power speak.
+
 import { existsSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
 import handshake from '@homebridge/dbus-native/lib/handshake.js';
 import wire, { type WireMessage } from '@homebridge/dbus-native/lib/message.js';
 import type { Unsubscribe } from '../api';
+import { attempt } from '../attempt';
 import { answerStandardCall, type BusObject } from './bus-objects';
 
 export type BusCall = {
@@ -264,11 +266,7 @@ export class Bus {
       if (source.path !== undefined && source.path !== path) continue;
       // Anybody on the bus can send us a signal directly; only the service itself is believed.
       if (source.service && source.service !== sender && this.#owners.get(source.service) !== sender) continue;
-      try {
-        listener({ args, path, sender });
-      } catch (error) {
-        this.#onError(error);
-      }
+      attempt(() => listener({ args, path, sender }), this.#onError);
     }
   }
 

@@ -1,5 +1,7 @@
 // Keys that work wherever the focus is. Where the desktop offers no way, registering answers false.
+
 import type { GlobalShortcuts } from '../api';
+import { attempt } from '../attempt';
 import { type Accelerator, parseAccelerator } from './accelerator';
 
 /** One way to get the keys; `grab` answers how to give them back, or null when they cannot be had. */
@@ -21,13 +23,7 @@ export function createGlobalShortcuts({ sources, onError }: GlobalShortcutsDeps)
     register(text: string, run: () => void) {
       const accelerator = parseAccelerator(text);
       if (releases.has(text)) return false;
-      const callSafely = () => {
-        try {
-          run();
-        } catch (error) {
-          onError(error);
-        }
-      };
+      const callSafely = () => attempt(run, onError);
       const release = sources.find(({ isOpen }) => isOpen)?.grab(accelerator, callSafely);
       if (release) releases.set(text, release);
       return Boolean(release);

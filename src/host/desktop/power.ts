@@ -1,5 +1,7 @@
 // Sleep, shutdown, screen lock and the user's presence.
+
 import type { Power } from '../api';
+import { createEndings } from '../endings';
 import { createEventSource } from '../events';
 import type { PresenceFact } from '../in-page/system-facts';
 import type { Bus } from './bus';
@@ -28,7 +30,7 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
   const locked = createEventSource(onError);
   const unlocked = createEventSource(onError);
   const shuttingDown = createEventSource(onError);
-  const undo: Array<() => void> = [];
+  const endings = createEndings();
   const lockReports = new Map<string, boolean>(); // several sources may know; one is enough
   let isLocked = false;
   let idleSince: number | null = null;
@@ -67,7 +69,7 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
       if (at - lastAt > CLOCK_JUMP_MS) resumed.emit();
       lastAt = at;
     }, CLOCK_CHECK_MS).unref();
-    undo.push(() => clearInterval(timer));
+    endings.add(() => clearInterval(timer));
   }
 
   return Object.freeze({
@@ -75,18 +77,18 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
     start() {
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
-        undo.push(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
+        endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
       }
       if (!systemBus.hasService(LOGIN.service)) return watchClock();
       const follow = (member: string, tell: (isBefore: boolean) => void) =>
-        undo.push(systemBus.follow({ ...LOGIN, member }, ({ args }) => tell(args[0] === true)));
+        endings.add(systemBus.follow({ ...LOGIN, member }, ({ args }) => tell(args[0] === true)));
       follow('PrepareForSleep', (isBefore) => (isBefore ? suspended : resumed).emit());
       follow('PrepareForShutdown', (isBefore) => {
         if (isBefore) shuttingDown.emit();
       });
     },
     stop() {
-      for (const end of undo.splice(0)) end();
+      endings.endAll();
     },
     updatePresence(fact: PresenceFact | null) {
       isPresenceKnown = fact !== null;

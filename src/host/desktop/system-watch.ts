@@ -1,6 +1,8 @@
 // Carries what the shell page sees of the system to the objects that answer for it.
-import type { Point, Unsubscribe } from '../api';
+
+import type { Point } from '../api';
 import type { ShellPage } from '../browser/target';
+import { createEndings } from '../endings';
 import type { DisplayFact, LookFact, PresenceFact, SystemFacts } from '../in-page/system-facts';
 
 export type SystemWatchDeps = {
@@ -12,11 +14,11 @@ export type SystemWatchDeps = {
 };
 
 export function createSystemWatch({ shell, displays, power, theme, onNetworkReturned }: SystemWatchDeps) {
-  const undo: Unsubscribe[] = [];
+  const endings = createEndings();
   return Object.freeze({
     /** The first facts are there when it answers. */
     async start() {
-      undo.push(
+      endings.add(
         shell.on('displays', displays.update),
         shell.on('pointer', displays.notePointer),
         shell.on('presence', power.updatePresence),
@@ -29,7 +31,7 @@ export function createSystemWatch({ shell, displays, power, theme, onNetworkRetu
       theme.updateLook(facts.look);
     },
     stop() {
-      for (const end of undo.splice(0)) end();
+      endings.endAll();
     },
   });
 }

@@ -1,5 +1,7 @@
 // The menu behind the tray icon: the desktop's panel asks for its entries and draws it (com.canonical.dbusmenu).
+
 import type { MenuEntry } from '../api';
+import { attempt } from '../attempt';
 import type { BusObject } from './bus-objects';
 
 export const MENU_INTERFACE = 'com.canonical.dbusmenu';
@@ -37,11 +39,7 @@ export function createTrayMenu({ announce, onError }: TrayMenuDeps) {
 
   function click(id: number, event: string) {
     if (event !== 'clicked') return;
-    try {
-      (nodes.get(id) ?? earlierNodes.get(id))?.run?.();
-    } catch (error) {
-      onError(error);
-    }
+    attempt(() => (nodes.get(id) ?? earlierNodes.get(id))?.run?.(), onError);
   }
 
   const layout = ({ id, properties, children }: Node, depth: number): readonly unknown[] => [

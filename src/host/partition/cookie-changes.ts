@@ -1,4 +1,5 @@
 // Cookies as the core knows them, and what changed between two lists of them.
+import type { Protocol as Devtools } from 'devtools-protocol';
 import type { Cookie, CookieCause, CookieDetails, SameSite } from '../api';
 
 export type ProtocolCookie = {
@@ -16,7 +17,11 @@ export type ProtocolCookie = {
 export type CookieChange = { cookie: Cookie; cause: CookieCause; isRemoved: boolean };
 
 const SAME_SITE: Record<string, SameSite> = { Strict: 'strict', Lax: 'lax', None: 'no_restriction' };
-const PROTOCOL_SAME_SITE: Partial<Record<SameSite, string>> = { strict: 'Strict', lax: 'Lax', no_restriction: 'None' };
+const PROTOCOL_SAME_SITE: Partial<Record<SameSite, Devtools.Network.CookieSameSite>> = {
+  strict: 'Strict',
+  lax: 'Lax',
+  no_restriction: 'None',
+};
 
 export function parseCookie(raw: ProtocolCookie): Cookie {
   return Object.freeze({
@@ -33,7 +38,11 @@ export function parseCookie(raw: ProtocolCookie): Cookie {
   });
 }
 
-export function toProtocolCookie({ expirationDate, sameSite = 'unspecified', ...cookie }: CookieDetails): object {
+export function toProtocolCookie({
+  expirationDate,
+  sameSite = 'unspecified',
+  ...cookie
+}: CookieDetails): Devtools.Network.SetCookieRequest {
   return { ...cookie, expires: expirationDate, sameSite: PROTOCOL_SAME_SITE[sameSite] };
 }
 

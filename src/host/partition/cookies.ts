@@ -40,10 +40,9 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     partitionKey === undefined && domain !== MARKER_COOKIE.domain && !FLUSH_DOMAIN.test(domain);
 
   async function read(page: Target, url?: string): Promise<Cookie[]> {
-    const { cookies } = await page.send<{ cookies: ProtocolCookie[] }>(
-      url === undefined ? 'Network.getAllCookies' : 'Network.getCookies',
-      url === undefined ? {} : { urls: [url] },
-    );
+    const { cookies } = await (url === undefined
+      ? page.send('Network.getAllCookies')
+      : page.send('Network.getCookies', { urls: [url] }));
     return cookies.filter(isVisible).map(parseCookie);
   }
 
@@ -107,7 +106,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       if (!known) await look(); // so that this one counts as a change
       isKnownExact = false;
       const { success } = await livePage.use((page) => {
-        return page.send<{ success: boolean }>('Network.setCookie', toProtocolCookie(details));
+        return page.send('Network.setCookie', toProtocolCookie(details));
       });
       if (!success) throw new Error('the browser did not take the cookie');
       if (livePage.isInUse()) lookLater(50);
@@ -151,7 +150,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       removing(
         () => true,
         async (page) => {
-          const marker = await page.send<{ cookies: ProtocolCookie[] }>('Network.getCookies', {
+          const marker = await page.send('Network.getCookies', {
             urls: [MARKER_COOKIE.url],
           });
           await work(page);

@@ -127,7 +127,7 @@ export function createDownloads({ folder, browser, findQuestion, saveFile, repor
       await browser.whenReady();
       const root = browser.root();
       root.on('Browser.downloadWillBegin', begin);
-      root.on('Browser.downloadProgress', (progress: Progress) => running.get(progress.guid)?.(progress));
+      root.on('Browser.downloadProgress', (progress) => running.get(progress.guid)?.(progress));
       await root.send('Browser.setDownloadBehavior', {
         behavior: 'allowAndName',
         downloadPath: folder,

@@ -36,7 +36,7 @@ export function createMediaKinds() {
 
   return Object.freeze({
     async prepare(target: Target) {
-      target.on('Runtime.bindingCalled', ({ name, payload }: { name: string; payload: string }) => {
+      target.on('Runtime.bindingCalled', ({ name, payload }) => {
         if (name !== BINDING) return;
         last = { call: JSON.parse(payload), at: Date.now() };
         wake?.();

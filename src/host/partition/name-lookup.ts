@@ -1,4 +1,4 @@
-// Finds the addresses of names for direct connections: the system's way, or encrypted, from a server on the web.
+// Finds the addresses of names for direct connections: the system's way, or by DNS over HTTPS (RFC 8484).
 import { lookup as lookupInSystem } from 'node:dns';
 import { Agent as HttpAgent, request as httpRequest } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';

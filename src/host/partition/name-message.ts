@@ -1,4 +1,4 @@
-// Questions for the addresses of a name, and their answers, as name servers write them (RFC 1035).
+// DNS messages (RFC 1035): questions for the addresses of a name, and their answers.
 export type NameAnswer = { addresses: readonly string[]; keepSeconds: number; isKnown: boolean };
 
 const HEADER_BYTES = 12;

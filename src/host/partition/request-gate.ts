@@ -1,5 +1,6 @@
 // Holds back a partition's requests at the browser: for its proxy login, the application's own pages,
 // the rules of navigation, and the questions that the core wants to be asked.
+import type { Protocol as Devtools } from 'devtools-protocol';
 import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
 import type { Target, TargetOwner } from '../browser/target';
@@ -42,8 +43,8 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
       patterns: [
         ...(asksAll
           ? [{ urlPattern: '*' }]
-          : [{ urlPattern: '*', resourceType: 'Document' }, { urlPattern: OWN_PAGES_PATTERN }]),
-        ...(headersReceived.hasHandler() ? [{ urlPattern: '*', requestStage: 'Response' }] : []),
+          : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: OWN_PAGES_PATTERN }]),
+        ...(headersReceived.hasHandler() ? [{ urlPattern: '*', requestStage: 'Response' as const }] : []),
       ],
     });
   }
@@ -54,7 +55,8 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
 
   async function answer(target: Target, owner: TargetOwner, paused: PausedRequest): Promise<unknown> {
     const { requestId, request } = paused;
-    const fail = (errorReason: string) => target.send('Fetch.failRequest', { requestId, errorReason });
+    const fail = (errorReason: Devtools.Network.ErrorReason) =>
+      target.send('Fetch.failRequest', { requestId, errorReason });
     if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
 
@@ -171,7 +173,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     },
     async prepare(target: Target, owner: TargetOwner) {
       const challenged = new Set<string>();
-      target.on('Fetch.requestPaused', (paused: PausedRequest) => {
+      target.on('Fetch.requestPaused', (paused) => {
         answer(target, owner, paused).catch((error: Error) => {
           if (target.isGone || /Invalid InterceptionId/.test(error.message)) return; // the page has given it up
           report(error);
@@ -179,7 +181,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
           target.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }).catch(() => {});
         });
       });
-      target.on('Fetch.authRequired', (challenge: AuthChallenge) => {
+      target.on('Fetch.authRequired', (challenge) => {
         const isFirstAttempt = !challenged.has(challenge.requestId);
         challenged.add(challenge.requestId);
         answerLogin(target, owner, challenge, isFirstAttempt).catch((error) => target.isGone || report(error));

@@ -1,4 +1,4 @@
-// The browser's only proxy. Every storage partition has a login of its own, and the login decides the route.
+// The browser's only proxy (HTTP). Every storage partition has a login of its own, and the login decides the route.
 // Whoever has none gets 407 and no byte leaves, which also holds back the browser's own background traffic.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';

@@ -1,4 +1,4 @@
-// Opens a connection to a host: straight or through another proxy, which may ask for a login.
+// Opens a connection to a host: straight, or through another proxy (HTTP CONNECT, SOCKS5) that may ask for a login.
 import { request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, isIP, type LookupFunction, type Socket } from 'node:net';
