@@ -1,37 +1,48 @@
-// Two sets of tests: `unit` needs only Node, `browser` drives the installed Chromium.
+// Three sets of tests: `unit` needs only Node, `browser` drives the installed Chromium, `soak` holds the long trials.
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 const BROWSER_TESTS = 'src/**/*.browser.test.{ts,tsx}';
+const LONG_TRIALS = 'src/**/*.soak.test.{ts,tsx}';
+const withBuiltApplication = { globalSetup: ['scripts/build-once.mjs'], expect: { poll: { timeout: 30_000 } } };
 
-// Many tests talk to real programs, windows and clocks. On a busy computer a wait can end too early once, but hardly
-// three times: hence the retries.
 export default defineConfig({
   esbuild: { jsx: 'automatic' },
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],
+    reporters: ['default', './scripts/name-retried-tests.mjs'],
+    // Each browser test has a screen of its own, and keeps about two cores busy.
+    maxWorkers: process.argv.includes('unit') ? undefined : Math.ceil(availableParallelism() / 2),
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
-          exclude: [BROWSER_TESTS],
+          exclude: [BROWSER_TESTS, LONG_TRIALS],
           testTimeout: 20_000,
           hookTimeout: 60_000,
-          retry: 2,
         },
       },
       {
         extends: true,
         test: {
+          ...withBuiltApplication,
           name: 'browser',
           include: [BROWSER_TESTS],
-          globalSetup: ['scripts/build-once.mjs'],
-          retry: 2,
-          expect: { poll: { timeout: 15_000 } },
+          retry: 1, // machines are noisy; the run ends by naming each test that needed it
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          pool: 'forks',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          ...withBuiltApplication,
+          name: 'soak',
+          include: [LONG_TRIALS],
+          testTimeout: 3_600_000,
+          hookTimeout: 120_000,
         },
       },
     ],

@@ -11,8 +11,7 @@ const testRuns =
     ? [['tests', 'vitest', ['run', ...wanted]]]
     : [
         ['unit tests', 'vitest', ['run', '--project', 'unit']],
-        // One file after the other: side by side they would take each other's time.
-        ['browser tests', 'vitest', ['run', '--project', 'browser', '--no-file-parallelism']],
+        ['browser tests', 'vitest', ['run', '--project', 'browser']],
       ];
 const steps = [
   ['types', 'tsc', ['-b']],

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { hasProgram, startPrivateDesktop, until } from '../../testing/desk/private-desktop';
+import { hasProgram, startPrivateDesktop } from '../../testing/desk/private-desktop';
 import { createSecrets } from './secrets';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
@@ -40,11 +40,7 @@ test('the test key lasts for its folder, is private, and opens nothing that was 
 
 describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME', () => {
   test('two starts of the application share one key', async () => {
-    const keyring = desktop.start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']);
-    keyring.stdin!.end('password');
-    const watcher = await desktop.connect();
-    await until(() => watcher.hasService('org.freedesktop.secrets'), 'the keyring');
-
+    await desktop.startKeyring();
     const [first, second] = [await open(), await open()];
     await Promise.all([first.start(), second.start()]);
     expect(desktop.errors).toEqual([]);

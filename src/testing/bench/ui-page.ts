@@ -7,7 +7,7 @@ import { type Browser, chromium } from 'playwright-core';
 import { build, preview } from 'vite';
 import type { Figure } from './figure';
 
-const uiFolder = resolve(import.meta.dirname, '../../..');
+const uiFolder = resolve(import.meta.dirname, '../../ui');
 const RUNS = 7;
 
 /** Builds into a folder of its own, which nobody replaces meanwhile. */

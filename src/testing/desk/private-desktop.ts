@@ -9,6 +9,8 @@ import { Bus } from '../../host/desktop/bus';
 const BUS_SETTINGS = `<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context="default">
 <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`;
 
+export type PrivateDesktop = Awaited<ReturnType<typeof startPrivateDesktop>>;
+
 export async function startPrivateDesktop() {
   const folder = mkdtempSync(join(tmpdir(), 'halvana-desktop-'));
   const children: ChildProcess[] = [];
@@ -27,6 +29,9 @@ export async function startPrivateDesktop() {
     DBUS_SESSION_BUS_ADDRESS: address,
     HOME: folder,
     XDG_RUNTIME_DIR: folder,
+    XDG_CONFIG_HOME: join(folder, '.config'),
+    XDG_DATA_HOME: join(folder, '.local/share'),
+    WAYLAND_DISPLAY: undefined,
   };
 
   const connect = async () => {
@@ -36,21 +41,29 @@ export async function startPrivateDesktop() {
     return bus;
   };
 
+  /** Starts a program on this desktop. */
+  function start(program: string, args: readonly string[], more: NodeJS.ProcessEnv = {}) {
+    const child = spawn(program, args, { env: { ...environment, ...more }, stdio: ['pipe', 'pipe', 'ignore'] });
+    children.push(child);
+    return child;
+  }
+
   return {
     folder,
     address,
     environment,
     errors,
     connect,
-    /** Starts a program on this desktop. */
-    start(program: string, args: readonly string[], more: NodeJS.ProcessEnv = {}) {
-      const child = spawn(program, args, { env: { ...environment, ...more }, stdio: ['pipe', 'pipe', 'ignore'] });
-      children.push(child);
-      return child;
+    start,
+    /** An open keyring, as a person has after signing in to their desktop. */
+    async startKeyring() {
+      start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin!.end('password');
+      const watcher = await connect();
+      await until(() => watcher.hasService('org.freedesktop.secrets'), 'the keyring', 30_000);
     },
     /** A screen that nobody sees, for programs that need one. */
-    async startScreen() {
-      const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '800x600x24', '-nolisten', 'tcp'], {
+    async startScreen(size = '800x600') {
+      const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
         stdio: ['ignore', 'pipe', 'ignore'],
       });
       children.push(screen);
@@ -64,7 +77,9 @@ export async function startPrivateDesktop() {
     },
     async stop() {
       for (const bus of buses) bus.close();
-      const ends = children.map((child) => child.exitCode ?? new Promise((resolve) => child.once('exit', resolve)));
+      const ends = children.map(
+        (child) => child.exitCode ?? child.signalCode ?? new Promise((resolve) => child.once('exit', resolve)),
+      );
       for (const child of children.reverse()) child.kill();
       await Promise.all(ends);
       rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }); // programs may still write
@@ -85,7 +100,7 @@ export const hasProgram = (name: string) =>
   (process.env['PATH'] ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
 
 /** Waits until the answer is neither false nor empty. */
-export async function until<T>(ask: () => T | Promise<T>, what: string, limitMs = 5_000): Promise<NonNullable<T>> {
+export async function until<T>(ask: () => T | Promise<T>, what: string, limitMs = 30_000): Promise<NonNullable<T>> {
   const start = Date.now();
   for (;;) {
     const answer = await ask();

@@ -52,7 +52,7 @@ export async function startRealDesk(answer: Answer = () => false) {
     const name = (request.url ?? '/').slice(1) || 'home';
     response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html><title>${name}</title>${name}`);
   });
-  await new Promise<void>((resolve) => server.listen(0, resolve));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
   const errors: unknown[] = [];
 

@@ -1,0 +1,187 @@
+// The one way to try the whole application: built as people get it, on a computer of its own (screen, window manager,
+// message bus, keyring, home folder). Two computers are two calls.
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { join, resolve } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { promisify } from 'node:util';
+import type { ServiceInstance } from '../../shared/services/service';
+import { testService } from '../fixtures/test-views';
+import { attachInspector, type Inspector, portFileOf, writeOpenBrowser } from './inspector';
+import { startPrivateDesktop, until } from './private-desktop';
+
+const root = resolve(import.meta.dirname, '../../..');
+const START_LIMIT_MS = 90_000;
+
+export type ApplicationSetup = {
+  /** What `services.json` holds at the first start. The first of them is open. */
+  services?: ReadonlyArray<Pick<ServiceInstance, 'id' | 'type'> & Partial<ServiceInstance>>;
+  /** The same for `settings.json`. The language is English unless another is given. */
+  settings?: Record<string, unknown>;
+  /** From service type to the address that it opens instead of its own. */
+  serviceUrls?: Record<string, string>;
+  /** Over `HV_E2E=1`, which `undefined` takes away. */
+  environment?: NodeJS.ProcessEnv;
+  hasKeyring?: boolean;
+  /**
+   * False: nothing but the core talks to the browser, and there is no `ui` or `pageOf`. Playwright's input and focus
+   * are not the desktop's, and it lets paused workers run: where those are the question, use `xdotool`.
+   */
+  isAttached?: boolean;
+};
+export type Application = Awaited<ReturnType<typeof prepareApplication>>;
+
+/** Answers once the window is shown. `stop` takes the whole computer away again. */
+export async function startApplication(setup: ApplicationSetup = {}): Promise<Application> {
+  const application = await prepareApplication(setup);
+  await application.start().catch(async (error) => {
+    await application.stop();
+    throw error;
+  });
+  return application;
+}
+
+/** The computer with the application installed, for tests that have something to do before its first `start`. */
+export async function prepareApplication(setup: ApplicationSetup = {}) {
+  const { hasKeyring = true, isAttached = true } = setup;
+  const desktop = await startPrivateDesktop();
+  await Promise.all([desktop.startScreen('1440x900'), hasKeyring && desktop.startKeyring()]);
+  desktop.start('openbox', []);
+  const appFolder = install(join(desktop.folder, 'app'));
+  const userData = join(desktop.environment['XDG_CONFIG_HOME']!, 'Halvana');
+  writeUserData(userData, setup);
+  const environment: NodeJS.ProcessEnv = {
+    ...desktop.environment,
+    HV_E2E: '1',
+    ...(isAttached && { HV_BROWSER: writeOpenBrowser(desktop.folder) }),
+    ...(setup.serviceUrls && { HV_TEST_SERVICE_URLS: JSON.stringify(setup.serviceUrls) }),
+    ...setup.environment,
+  };
+  const running = new Map<ChildProcess, Promise<number | null>>();
+  let inspector: Inspector | null = null;
+
+  const logFile = join(userData, 'logs/main.log');
+  const log = () => (existsSync(logFile) ? readFileSync(logFile, 'utf8') : '');
+  const readJson = (name: string) => JSON.parse(readFileSync(join(userData, name), 'utf8'));
+
+  function attached(): Inspector {
+    if (!inspector) throw new Error('Nothing is attached to the application');
+    return inspector;
+  }
+
+  /** Starts a process of the application and waits for nothing. `ended` answers its status. */
+  function launch(words: readonly string[] = []) {
+    const child = spawn(process.execPath, [join(appFolder, 'dist/core/start.js'), ...words], {
+      env: environment,
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+    let output = '';
+    child.stderr.on('data', (part) => {
+      output += part;
+    });
+    const ended = new Promise<number | null>((done) => child.once('exit', done)).finally(() => running.delete(child));
+    running.set(child, ended);
+    return { child, ended, output: () => output };
+  }
+
+  async function start(words?: readonly string[]) {
+    rmSync(portFileOf(userData), { force: true });
+    const before = log().length;
+    const { child, output } = launch(words);
+    const isShown = () => log().slice(before).includes('jendela tampil');
+    await until(() => isShown() || !running.has(child), 'the window', START_LIMIT_MS).catch(() => {});
+    if (!isShown()) throw new Error(`The window never came:\n${output()}\n${log().slice(before)}`);
+    if (isAttached) inspector = await attachInspector(userData);
+  }
+
+  async function end(signal: NodeJS.Signals) {
+    inspector = null;
+    for (const child of running.keys()) child.kill(signal);
+    return (await Promise.all(running.values()))[0];
+  }
+
+  /** All at once, as when the power fails: a browser that outlives the core would still save its files. */
+  async function kill() {
+    await end('SIGKILL');
+    const killBrowsers = () => findBrowserProcesses(join(userData, 'browser')).map(killProcess).length;
+    await until(() => killBrowsers() === 0, 'the end of the browser');
+  }
+
+  return {
+    desktop,
+    userData,
+    /** A change counts from the next start on. */
+    environment,
+    /** The window's page. Each start has a new one. */
+    get ui() {
+      return attached().ui;
+    },
+    /** Waits until the service is awake and has a page. */
+    pageOf: (serviceId: string) => attached().pageOf(serviceId),
+    /** Popups and the like, too. */
+    pages: () => attached().pages(),
+    /** All runs so far. */
+    log,
+    readJson,
+    /** The desktop's own mouse and keyboard. */
+    xdotool: async (...words: Array<string | number>) =>
+      (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim(),
+    /** The window with its services, as a PNG file. */
+    picture() {
+      const socket = connect(readJson('instance.json').socket);
+      socket.write('picture\n');
+      return buffer(socket);
+    },
+    launch,
+    start,
+    /** In order, as when the person signs out of their desktop. Answers the status. */
+    quit: () => end('SIGTERM'),
+    kill,
+    /** Also after `quit` or `kill`. */
+    async restart() {
+      await end('SIGTERM');
+      await start();
+    },
+    async stop() {
+      await kill();
+      await desktop.stop();
+    },
+  };
+}
+
+/** A copy, so that another build does not pull it away from under the running application. */
+function install(appFolder: string): string {
+  for (const part of ['package.json', 'dist']) cpSync(join(root, part), join(appFolder, part), { recursive: true });
+  symlinkSync(join(root, 'resources'), join(appFolder, 'resources'));
+  return appFolder;
+}
+
+function writeUserData(userData: string, { services = [], settings }: ApplicationSetup) {
+  mkdirSync(userData, { recursive: true });
+  const write = (name: string, value: object) => writeFileSync(join(userData, name), JSON.stringify(value));
+  write('settings.json', { language: 'en', session: { lastServiceId: services[0]?.id ?? null }, ...settings });
+  if (services.length > 0)
+    write('services.json', { version: 1, services: services.map((one) => testService(one.id, one)) });
+}
+
+/** The browser and all its parts name their profile when they start. */
+function findBrowserProcesses(profileFolder: string): number[] {
+  return readdirSync('/proc')
+    .map(Number)
+    .filter((processId) => {
+      try {
+        return readFileSync(`/proc/${processId}/cmdline`, 'utf8').includes(`--user-data-dir=${profileFolder}`);
+      } catch {
+        return false; // not a process, or one that has just ended
+      }
+    });
+}
+
+function killProcess(processId: number) {
+  try {
+    process.kill(processId, 'SIGKILL');
+  } catch {
+    // It has ended by itself meanwhile.
+  }
+}
