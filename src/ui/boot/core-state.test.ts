@@ -4,7 +4,7 @@ import { afterEach, beforeEach, test, vi } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../shared/app/settings';
 import type { InvokeChannel } from '../../shared/bridge/ui-messages';
 import { installManualBridge } from '../../testing/fixtures/manual-bridge';
-import { openSettings, useDialogStore } from '../logic/dialogs/dialog-store';
+import { isDialogOpen, openSettings } from '../logic/dialogs/dialog-store';
 import { toast, useToastStore } from '../logic/toasts/toast-queue';
 import { initialAppState } from '../state/store/app-state';
 import { useAppStore } from '../state/store/app-store';
@@ -134,7 +134,7 @@ test('an unreadable lock keeps the application closed until the core tells', asy
   openSettings();
   await answerAll(['lock:status']);
   assert.deepEqual([state().lock.locked, state().lock.method], [true, null]);
-  assert.equal(useDialogStore.getState().settings, null);
+  assert.equal(isDialogOpen('settings'), false);
   assert.ok(document.documentElement.hasAttribute('data-locked'));
 
   for (const seconds of [1, 2, 4]) {

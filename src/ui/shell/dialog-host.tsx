@@ -1,8 +1,8 @@
 // Draws every large dialog that has been opened once, open or not: a second opening is then instant.
 import { type ComponentType, useEffect, useState } from 'react';
-import { loadDialog, prefetchDialogs } from '../boot/lists/dialog-loaders';
+import { DIALOG_LOADERS, loadDialog, prefetchDialogs } from '../boot/lists/dialog-loaders';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
-import { DIALOG_KINDS, type DialogKind } from '../logic/dialogs/dialog-kinds';
+import type { DialogKind } from '../logic/dialogs/dialog-kinds';
 import { closeAllDialogs, forgetDialog, useDialogStore } from '../logic/dialogs/dialog-store';
 import { toast } from '../logic/toasts/toast-queue';
 import { reportUiError } from '../state/bridge/error-report';
@@ -11,7 +11,8 @@ import { getTranslator } from '../texts/ui-translator';
 export function DialogHost() {
   const loaded = useDialogStore((state) => state.loaded);
   useEffect(prefetchDialogs, []);
-  return DIALOG_KINDS.filter((kind) => loaded[kind]).map((kind) => <DialogMount key={kind} kind={kind} />);
+  const kinds = Object.keys(DIALOG_LOADERS) as DialogKind[];
+  return kinds.filter((kind) => loaded[kind]).map((kind) => <DialogMount key={kind} kind={kind} />);
 }
 
 /** The dialog is gone from the page and from the store, so its next opening starts afresh. */

@@ -1,21 +1,21 @@
 // Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
 import type { ComponentType } from 'react';
-import { DIALOG_KINDS, type DialogKind } from '../../logic/dialogs/dialog-kinds';
+import type { DialogKind } from '../../logic/dialogs/dialog-kinds';
 import { hasServiceSettings } from '../../screens/service-settings/tabs';
 import { whenIdle } from '../../state/bridge/when-idle';
 import { loadDictionary } from '../../texts/dictionaries';
 import { hasSettings } from './section-loaders';
 
-/** The screen reads from the dialog store whether it is open. */
+/** In the order in which they are fetched and drawn. The screen reads from the dialog store whether it is open. */
 export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
   palette: async () => (await import('../../screens/palette/command-palette')).CommandPalette,
   addService: async () => (await import('../../screens/add-service/add-service-dialog')).AddServiceDialog,
-  tasks: async () => (await import('../../screens/tools/task-manager/task-manager')).TaskManager,
-  downloads: async () => (await import('../../screens/tools/downloads/downloads-panel')).DownloadsPanel,
-  shortcuts: async () => (await import('../../screens/tools/shortcuts-help/shortcuts-help')).ShortcutsHelp,
   serviceSettings: async () =>
     (await import('../../screens/service-settings/service-settings-dialog')).ServiceSettingsDialog,
   settings: async () => (await import('../../screens/settings/load-settings-sheet')).loadSettingsSheet(),
+  tasks: async () => (await import('../../screens/tools/task-manager/task-manager')).TaskManager,
+  downloads: async () => (await import('../../screens/tools/downloads/downloads-panel')).DownloadsPanel,
+  shortcuts: async () => (await import('../../screens/tools/shortcuts-help/shortcuts-help')).ShortcutsHelp,
   workspaceEditor: async () => (await import('../../screens/workspace-editor/workspace-editor')).WorkspaceEditor,
   remove: async () => (await import('../../screens/remove-dialogs/remove-service-dialog')).RemoveServiceDialog,
   workspaceRemove: async () =>
@@ -46,6 +46,6 @@ export async function loadDialog(kind: DialogKind): Promise<ComponentType | unde
 /** Fetches every dialog's code once the page has nothing else to do. */
 export function prefetchDialogs() {
   return whenIdle(() => {
-    for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind]?.().catch(() => {}); // it is loaded again when it is opened
+    for (const load of Object.values(DIALOG_LOADERS)) load().catch(() => {}); // it is loaded again when it is opened
   });
 }

@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'vitest';
-import { DIALOG_LOADERS } from '../../boot/lists/dialog-loaders';
-import { DIALOG_KINDS } from './dialog-kinds';
 import {
   closeAllDialogs,
   closeFind,
+  dialogInput,
+  isDialogOpen,
+  isStillOpen,
   openAddService,
   openFind,
   openPalette,
@@ -17,16 +18,8 @@ import {
   useDialogStore,
 } from './dialog-store';
 
-const open = () => {
-  const state = useDialogStore.getState();
-  const names = ['palette', 'serviceSettings', 'settings', 'removeId', 'tasks', 'downloads'] as const;
-  return [
-    ...names.filter((name) => state[name]),
-    ...(['addService', 'workspaceEditor'] as const).filter((name) => state[name].open),
-  ];
-};
+const open = () => Object.keys(useDialogStore.getState().open);
 
-for (const kind of DIALOG_KINDS) DIALOG_LOADERS[kind] ??= async () => () => null;
 beforeEach(closeAllDialogs);
 
 test('a main dialog takes the place of the others, a small one lies on top', () => {
@@ -39,17 +32,17 @@ test('a main dialog takes the place of the others, a small one lies on top', () 
   assert.deepEqual(open(), ['workspaceEditor']);
   openServiceSettings('a');
   openRemove('a');
-  assert.deepEqual(open(), ['serviceSettings', 'removeId']);
+  assert.deepEqual(open(), ['serviceSettings', 'remove']);
 });
 
 test('a half-filled form stays below what opens, until the application locks', () => {
   openAddService('gmail');
   setUnsaved('addService', true);
-  const { addService } = useDialogStore.getState();
+  const opening = useDialogStore.getState().openings.addService!;
   openSettings();
   openPalette();
-  assert.deepEqual(open(), ['palette', 'addService']);
-  assert.equal(useDialogStore.getState().addService, addService);
+  assert.deepEqual(open(), ['addService', 'palette']);
+  assert.deepEqual([dialogInput('addService'), isStillOpen('addService', opening)], [{ preset: 'gmail' }, true]);
   closeAllDialogs();
   assert.deepEqual(open(), []);
   setUnsaved('addService', false);
@@ -57,13 +50,13 @@ test('a half-filled form stays below what opens, until the application locks', (
 
 test('opening again tells a form to start afresh, and what is closed stays as it is', () => {
   openAddService('gmail');
-  const { nonce } = useDialogStore.getState().addService;
+  const opening = useDialogStore.getState().openings.addService!;
   openAddService('gmail');
-  assert.equal(useDialogStore.getState().addService.nonce, nonce + 1);
+  assert.equal(isStillOpen('addService', opening), false);
 
   closeAllDialogs();
   setSettingsTab('privacy');
-  assert.equal(useDialogStore.getState().settings, null);
+  assert.equal(isDialogOpen('settings'), false);
   openFind();
   openSettings();
   assert.equal(useDialogStore.getState().find.open, true);

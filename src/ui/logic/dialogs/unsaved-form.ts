@@ -1,9 +1,10 @@
 // Keeps what was typed into a form of a dialog until it is saved or the user closes the form on purpose.
 import { useEffect } from 'react';
-import { type FormKind, isHalfFilled, setUnsaved, useDialogStore } from './dialog-store';
+import type { DialogKind } from './dialog-kinds';
+import { isHalfFilled, setUnsaved, useDialogStore } from './dialog-store';
 
 /** While `isUnsaved`, other dialogs open above the form instead of in its place. */
-export function useUnsavedForm(kind: FormKind, isUnsaved: boolean) {
+export function useUnsavedForm(kind: DialogKind, isUnsaved: boolean) {
   useEffect(() => {
     if (!isUnsaved) return;
     setUnsaved(kind, true);
@@ -12,6 +13,6 @@ export function useUnsavedForm(kind: FormKind, isUnsaved: boolean) {
 }
 
 /** For the dialog around it: a press beside a half-filled form is a slip. */
-export const keepHalfFilled = (kind: FormKind) => (event: Event) => {
+export const keepHalfFilled = (kind: DialogKind) => (event: Event) => {
   if (isHalfFilled(useDialogStore.getState(), kind)) event.preventDefault();
 };

@@ -5,7 +5,7 @@ import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { initialAppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
 import { setActiveBase, setServicesBase } from '../../state/store/services';
-import { closeAllDialogs, openSettings, useDialogStore } from '../dialogs/dialog-store';
+import { closeAllDialogs, isDialogOpen, openSettings, useDialogStore } from '../dialogs/dialog-store';
 import { createShortcutDeduper, runShortcut } from './run-shortcut';
 
 let core: ReturnType<typeof installManualBridge>;
@@ -36,8 +36,7 @@ test('behind a dialog nothing moves, but another dialog may take its place', () 
   runShortcut({ kind: 'switch-service', index: 1 });
   assert.equal(useAppStore.getState().activeId, 'a');
   runShortcut({ kind: 'palette' });
-  const { palette, settings } = useDialogStore.getState();
-  assert.deepEqual([palette, settings], [true, null]);
+  assert.deepEqual(Object.keys(useDialogStore.getState().open), ['palette']);
 });
 
 test('find opens only over a page that can be searched', () => {
@@ -58,5 +57,5 @@ test('a locked application takes no commands', () => {
   useAppStore.setState({ lock: { ...lock, locked: true } });
   runShortcut({ kind: 'next-service' });
   runShortcut({ kind: 'settings' });
-  assert.deepEqual([core.waiting(), useDialogStore.getState().settings], [[], null]);
+  assert.deepEqual([core.waiting(), isDialogOpen('settings')], [[], false]);
 });

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { SECTION_LOADERS } from '../../boot/lists/section-loaders';
-import { useDialogStore } from '../dialogs/dialog-store';
+import { dialogInput, useDialogStore } from '../dialogs/dialog-store';
 import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
 import { resolveSettingsSection, SETTINGS_SECTIONS } from './settings-sections';
 import { findSettingsTab } from './settings-tabs';
@@ -27,7 +27,7 @@ test('a setting can be brought into view again and again, each time once', () =>
   openSettingsAt('general', 'general.language');
   assert.equal(useSettingsFocusStore.getState().nonce, nonce + 1);
   assert.deepEqual([takeSettingsFocus(), takeSettingsFocus()], ['general.language', null]);
-  assert.deepEqual(useDialogStore.getState().settings, { tab: 'general' });
+  assert.deepEqual(dialogInput('settings'), { tab: 'general' });
 });
 
 test('what this build lacks leaves everything as it is', () => {

@@ -1,7 +1,7 @@
 // Opens the settings at a section, at one of its tabs, or at a single setting. The sheet reads the wish when it renders.
 import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { createUiStore } from '../../state/store/ui-store';
-import { openSettings, setSettingsTab, useDialogStore } from '../dialogs/dialog-store';
+import { dialogInput, openSettings, setSettingsTab } from '../dialogs/dialog-store';
 import { resolveSettingsSection } from './settings-sections';
 import { findSettingsTab } from './settings-tabs';
 
@@ -38,6 +38,6 @@ export function openSettingsAt(
   if (!hasDialog('settings', section) || (anchor !== undefined && !hasDialog('settings', anchor))) return;
   if (tab) rememberSettingsTab(resolveSettingsSection(section), tab);
   if (anchor !== undefined) requestSettingsFocus(anchor);
-  if (useDialogStore.getState().settings) setSettingsTab(section);
+  if (dialogInput('settings')) setSettingsTab(section);
   else openSettings(section);
 }

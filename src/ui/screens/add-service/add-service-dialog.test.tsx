@@ -5,7 +5,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { CATALOG, service } from '../../../testing/played-core/scenes';
-import { closeAddService, openAddService, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeAddService, isDialogOpen, openAddService } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { AddServiceDialog } from './add-service-dialog';
@@ -36,7 +36,7 @@ test('proposes a free name and opens the new service', async () => {
   assert.deepEqual(request.args, [{ type: 'google-calendar', name: 'Calendar 2' }]);
   const added = service('google-calendar', 2);
   await act(() => request.answer(added));
-  assert.equal(useDialogStore.getState().addService.open, false);
+  assert.equal(isDialogOpen('addService'), false);
   assert.deepEqual(core.request('services:activate').args, [added.id]);
 });
 
@@ -55,7 +55,7 @@ test('an answer that comes late leaves another form alone', async () => {
   await act(async () => closeAddService());
   await open('notion');
   await act(() => core.request('services:add').answer(service('gmail', 3)));
-  assert.equal(useDialogStore.getState().addService.open, true);
+  assert.equal(isDialogOpen('addService'), true);
   assert.deepEqual(core.waiting(), []);
 });
 

@@ -4,7 +4,13 @@ import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import type { AddServiceInput } from '../../../shared/services/service';
 import { DialogContent, DialogRoot } from '../../kit/dialogs/dialog';
 import { activateService, addService } from '../../logic/actions/services';
-import { closeAddService, useDialogStore } from '../../logic/dialogs/dialog-store';
+import {
+  closeAddService,
+  dialogInput,
+  isStillOpen,
+  useDialogOpening,
+  useIsDialogOpen,
+} from '../../logic/dialogs/dialog-store';
 import { keepHalfFilled } from '../../logic/dialogs/unsaved-form';
 import { checkTypedAddress } from '../../logic/model/service-address';
 import { toast } from '../../logic/toasts/toast-queue';
@@ -17,10 +23,11 @@ import { ConfigureStep } from './configure-step';
 const PICKER_SIZE = 'h-[min(818px,100vh-90px)] w-[min(1120px,100vw-48px)] min-[900px]:w-[min(1120px,100vw-96px)]';
 
 export function AddServiceDialog() {
-  const { open, nonce } = useDialogStore((state) => state.addService);
+  const open = useIsDialogOpen('addService');
+  const opening = useDialogOpening('addService');
   return (
     <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && closeAddService()}>
-      <AddServiceBox key={nonce} />
+      <AddServiceBox key={opening} />
     </DialogRoot>
   );
 }
@@ -28,9 +35,9 @@ export function AddServiceDialog() {
 const focusFirstField = (box: HTMLElement | null) => box?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
 
 function AddServiceBox() {
-  const { preset, nonce } = useDialogStore((state) => state.addService);
+  const opening = useDialogOpening('addService');
   const [entry, setEntry] = useState<PublicCatalogEntry | undefined>(() =>
-    useAppStore.getState().catalog.find(({ id }) => id === preset),
+    useAppStore.getState().catalog.find(({ id }) => id === dialogInput('addService')?.preset),
   );
   const [typedAddress, setTypedAddress] = useState('');
   const box = useRef<HTMLDivElement>(null);
@@ -52,8 +59,7 @@ function AddServiceBox() {
     const service = await addService(input);
     if (!service) return;
     toast.success(getTranslator().t('addService.added', { name: service.name }));
-    const current = useDialogStore.getState().addService;
-    if (!current.open || current.nonce !== nonce) return;
+    if (!isStillOpen('addService', opening)) return;
     closeAddService();
     await activateService(service.id);
   }

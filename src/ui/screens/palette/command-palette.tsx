@@ -5,7 +5,7 @@ import { memo, type ReactNode, useState } from 'react';
 import { KeyCap, KeyCaps } from '../../kit/controls/key-caps';
 import { KeysTemplate } from '../../kit/controls/keys-template';
 import { DialogContent, DialogRoot, DialogTitle } from '../../kit/dialogs/dialog';
-import { closePalette, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closePalette, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { paletteUiKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -21,7 +21,7 @@ function leaveFocusElsewhere(event: Event) {
 }
 
 export function CommandPalette() {
-  const isOpen = useDialogStore((state) => state.palette);
+  const isOpen = useIsDialogOpen('palette');
   const { t } = useTranslator();
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closePalette()}>

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { service } from '../../../testing/played-core/scenes';
 import { DIALOG_LOADERS } from '../../boot/lists/dialog-loaders';
-import { openRemove, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { isDialogOpen, openRemove, useDialogStore } from '../../logic/dialogs/dialog-store';
 import { useToastStore } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
@@ -44,12 +44,12 @@ test('a service that is gone is gone, even if its data could not be cleared', as
   await confirm();
   await act(async () => setServicesBase([])); // what the core tells before it clears the data
   await act(() => core.request('services:remove').fail('EBUSY'));
-  assert.deepEqual([question(), useDialogStore.getState().removeId], [null, null]);
+  assert.deepEqual([question(), isDialogOpen('remove')], [null, false]);
   assert.equal(lastToast()?.kind, 'warning');
 });
 
 test('a locked service is not asked about: its settings want the PIN first', async () => {
   await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));
-  const { removeId, serviceSettings } = useDialogStore.getState();
-  assert.deepEqual([question(), removeId, serviceSettings], [null, null, { id: telegram.id, focus: 'danger' }]);
+  const { remove, serviceSettings } = useDialogStore.getState().open;
+  assert.deepEqual([question(), remove, serviceSettings], [null, undefined, { id: telegram.id, focus: 'danger' }]);
 });

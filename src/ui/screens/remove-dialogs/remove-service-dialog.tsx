@@ -5,8 +5,9 @@ import { removeService } from '../../logic/actions/services';
 import {
   closeRemove,
   closeServiceSettings,
+  dialogInput,
   openServiceSettings,
-  useDialogStore,
+  useDialogInput,
 } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
@@ -15,7 +16,7 @@ import { useLastKnown } from './use-last-known';
 
 export function RemoveServiceDialog() {
   const { t } = useTranslator();
-  const id = useDialogStore((state) => state.removeId);
+  const id = useDialogInput('remove')?.id ?? null;
   const isGone = useAppStore(({ servicesBase }) => id !== null && !servicesBase.some((service) => service.id === id));
   const isLocked = useAppStore((state) => id !== null && isServiceLocked(state, id));
   // While the core removes it, the service is off the shown list and the question with it. A refusal brings both back.
@@ -36,7 +37,7 @@ export function RemoveServiceDialog() {
   async function remove() {
     if (!service || isServiceLocked(useAppStore.getState(), service.id)) return false;
     const isRemoved = await removeService(service.id);
-    if (isRemoved && useDialogStore.getState().serviceSettings?.id === service.id) closeServiceSettings();
+    if (isRemoved && dialogInput('serviceSettings')?.id === service.id) closeServiceSettings();
     return isRemoved;
   }
 

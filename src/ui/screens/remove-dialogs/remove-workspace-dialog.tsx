@@ -5,7 +5,7 @@ import { SelectField } from '../../kit/controls/select-field';
 import { ConfirmDialog } from '../../kit/dialogs/confirm-dialog';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { removeWorkspace } from '../../logic/actions/workspaces';
-import { closeWorkspaceRemove, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeWorkspaceRemove, useDialogInput } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { useLastKnown } from './use-last-known';
@@ -14,7 +14,7 @@ const NO_WORKSPACE = '';
 
 export function RemoveWorkspaceDialog() {
   const { t } = useTranslator();
-  const id = useDialogStore((state) => state.workspaceRemoveId);
+  const id = useDialogInput('workspaceRemove')?.id ?? null;
   const isGone = useAppStore(({ workspacesBase }) => id !== null && !workspacesBase.some((known) => known.id === id));
   const workspace = useAppStore(({ workspaces }) => workspaces.find((known) => known.id === id));
   const shown = useLastKnown(workspace);

@@ -5,7 +5,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { CATALOG, service } from '../../../testing/played-core/scenes';
-import { closeServiceSettings, openServiceSettings, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeServiceSettings, isDialogOpen, openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { useToastStore } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
@@ -84,7 +84,7 @@ test('a service that locks hides its settings, and one that is gone closes them'
   await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));
   assert.equal(dialog()!.querySelectorAll('[role=tab], input').length, 0);
   await act(async () => setServicesBase([gmail]));
-  assert.deepEqual([dialog(), useDialogStore.getState().serviceSettings], [null, null]);
+  assert.deepEqual([dialog(), isDialogOpen('serviceSettings')], [null, false]);
 });
 
 test('signing out asks first, and asks again after a failure', async () => {

@@ -15,7 +15,7 @@ import {
   DialogTitle,
 } from '../../kit/dialogs/dialog';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
-import { closeServiceSettings, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeServiceSettings, useDialogInput } from '../../logic/dialogs/dialog-store';
 import { serviceTypeName } from '../../logic/model/names';
 import { resolveServiceStatus, serviceStatusLabel } from '../../logic/model/service-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -26,7 +26,7 @@ import { TAB_PANELS } from './tab-panels';
 import { ADDRESS_PLACE, resolveServiceSettingsTab, SERVICE_SETTINGS_TABS } from './tabs';
 
 export function ServiceSettingsDialog() {
-  const target = useDialogStore((state) => state.serviceSettings);
+  const target = useDialogInput('serviceSettings') ?? null;
   const service = useAppStore(({ services }) => services.find(({ id }) => id === target?.id));
   const isGone = useAppStore(({ servicesBase }) => target !== null && !servicesBase.some(({ id }) => id === target.id));
   // The dialog still shows them while it fades out.

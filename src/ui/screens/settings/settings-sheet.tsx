@@ -6,7 +6,7 @@ import { KeyCap } from '../../kit/controls/key-caps';
 import { useBoxEntry } from '../../kit/dialogs/box-ready';
 import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot } from '../../kit/dialogs/dialog';
 import { returnFocus } from '../../kit/dialogs/focus-return';
-import { closeSettings, setSettingsTab, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeSettings, setSettingsTab, useDialogInput, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { rememberSettingsTab, requestSettingsFocus } from '../../logic/settings-focus/settings-focus';
 import { resolveSettingsSection } from '../../logic/settings-focus/settings-sections';
 import { useWindowBelow } from '../../logic/theme/window-size';
@@ -24,7 +24,7 @@ import { useWantedSetting } from './use-wanted-setting';
 const NARROW_WIDTH = 760;
 
 export function SettingsSheet() {
-  const isOpen = useDialogStore((state) => state.settings !== null);
+  const isOpen = useIsDialogOpen('settings');
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closeSettings()}>
       <Dialog.Portal>
@@ -56,7 +56,7 @@ function useSearchKeys(box: RefObject<HTMLElement | null>, search: RefObject<HTM
 function Sheet(fromPortal: object) {
   const { t } = useTranslator();
   // While it fades out, it goes on showing what it showed.
-  const section = resolveSettingsSection(useLastKnown(useDialogStore(({ settings }) => settings?.tab)));
+  const section = resolveSettingsSection(useLastKnown(useDialogInput('settings')?.tab));
   const Page = useSection(section)?.Page;
   const isNarrow = useWindowBelow(NARROW_WIDTH);
   const [query, setQuery] = useState('');

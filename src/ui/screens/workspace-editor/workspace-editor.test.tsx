@@ -6,7 +6,7 @@ import { afterEach, beforeEach, test } from 'vitest';
 import type { Workspace } from '../../../shared/services/workspace';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { service } from '../../../testing/played-core/scenes';
-import { closeWorkspaceEditor, openWorkspaceEditor, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { closeWorkspaceEditor, isDialogOpen, openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
 import { useToastStore } from '../../logic/toasts/toast-queue';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
@@ -43,7 +43,7 @@ afterEach(async () => {
 });
 
 const open = (...args: Parameters<typeof openWorkspaceEditor>) => act(async () => openWorkspaceEditor(...args));
-const isOpen = () => useDialogStore.getState().workspaceEditor.open;
+const isOpen = () => isDialogOpen('workspaceEditor');
 const checkbox = (name: string) => document.querySelector<HTMLElement>(`[role=checkbox][aria-label="${name}"]`)!;
 const alerts = () => [...document.querySelectorAll('[role=alert]')].map(({ textContent }) => textContent);
 const submit = () =>

@@ -3,7 +3,13 @@ import { useState } from 'react';
 import { DialogContent, DialogRoot } from '../../kit/dialogs/dialog';
 import { updateService } from '../../logic/actions/services';
 import { activateWorkspace, addWorkspace, updateWorkspace, type WorkspaceInput } from '../../logic/actions/workspaces';
-import { closeWorkspaceEditor, useDialogStore } from '../../logic/dialogs/dialog-store';
+import {
+  closeWorkspaceEditor,
+  dialogInput,
+  isStillOpen,
+  useDialogOpening,
+  useIsDialogOpen,
+} from '../../logic/dialogs/dialog-store';
 import { keepHalfFilled } from '../../logic/dialogs/unsaved-form';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
@@ -12,10 +18,11 @@ import { WorkspaceForm } from './workspace-form';
 import { type MemberChoices, resolveMoves } from './workspace-rules';
 
 export function WorkspaceEditor() {
-  const { open, nonce } = useDialogStore((state) => state.workspaceEditor);
+  const open = useIsDialogOpen('workspaceEditor');
+  const opening = useDialogOpening('workspaceEditor');
   return (
     // A new one each time: what opens last lies on top, also when an earlier form is still open below the settings.
-    <DialogRoot key={nonce} open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
+    <DialogRoot key={opening} open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
       <DialogContent data-testid="workspace-editor" onInteractOutside={keepHalfFilled('workspaceEditor')}>
         <EditorContent />
       </DialogContent>
@@ -24,13 +31,13 @@ export function WorkspaceEditor() {
 }
 
 function EditorContent() {
-  const { id, assign, nonce } = useDialogStore((state) => state.workspaceEditor);
-  const [edited] = useState(() => useAppStore.getState().workspaces.find((known) => known.id === id));
+  const opening = useDialogOpening('workspaceEditor');
+  const [wanted] = useState(() => dialogInput('workspaceEditor'));
+  const [edited] = useState(() => useAppStore.getState().workspaces.find((known) => known.id === wanted?.id));
 
   /** The user may have closed this editor meanwhile, and opened it again for another workspace. */
   function closeOwn(): boolean {
-    const current = useDialogStore.getState().workspaceEditor;
-    const isOwn = current.open && current.nonce === nonce;
+    const isOwn = isStillOpen('workspaceEditor', opening);
     if (isOwn) closeWorkspaceEditor();
     return isOwn;
   }
@@ -57,7 +64,7 @@ function EditorContent() {
   return (
     <WorkspaceForm
       edited={edited}
-      assigned={assign}
+      assigned={wanted?.assign ?? null}
       onSubmit={(input, members) => (edited ? change(edited.id, input, members) : create(input, members))}
     />
   );

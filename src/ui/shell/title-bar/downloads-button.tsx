@@ -1,7 +1,7 @@
 // Opens the downloads and shows how far those under way have come.
 import { Download } from 'lucide-react';
 import { ProgressRing } from '../../kit/controls/progress-ring';
-import { toggleDownloads, useDialogStore } from '../../logic/dialogs/dialog-store';
+import { toggleDownloads, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { downloadProgressTotal } from '../../logic/formatters/downloads';
 import type { AppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
@@ -17,7 +17,7 @@ export function DownloadsButton() {
   const { t, tp } = useTranslator();
   const { active, ratio } = downloadProgressTotal(useAppStore((state) => state.downloads));
   const isMarked = useAppStore(hasUnseen) && active === 0;
-  const isOpen = useDialogStore((state) => state.downloads);
+  const isOpen = useIsDialogOpen('downloads');
   const parts = [t('downloads.button'), ...(active > 0 ? [tp('downloads.buttonActive', active)] : [])];
   return (
     <TitleBarButton

@@ -8,7 +8,7 @@ import { Tooltip } from '../../../kit/controls/tooltip';
 import { returnFocus } from '../../../kit/dialogs/focus-return';
 import { EmptyState } from '../../../kit/settings-widgets/empty-state';
 import { clearDownloads } from '../../../logic/actions/core-requests';
-import { anyDialogOpen, closeDownloads, useDialogStore } from '../../../logic/dialogs/dialog-store';
+import { anyDialogOpen, closeDownloads, useDialogStore, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
 import { isDownloadActive, sortDownloadsNewestFirst } from '../../../logic/formatters/downloads';
 import { useAppStore } from '../../../state/store/app-store';
 import { markDownloadsSeen } from '../../../state/store/records';
@@ -26,7 +26,7 @@ const anchor = {
 };
 
 export function DownloadsPanel() {
-  const isOpen = useDialogStore((state) => state.downloads);
+  const isOpen = useIsDialogOpen('downloads');
   const mustCover = useMenuLease(isOpen);
   return (
     <Popover.Root open={isOpen} onOpenChange={(next) => !next && closeDownloads()}>

@@ -13,7 +13,7 @@ import {
   DialogRoot,
   DialogTitle,
 } from '../../../kit/dialogs/dialog';
-import { closeShortcuts, useDialogStore } from '../../../logic/dialogs/dialog-store';
+import { closeShortcuts, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
 import { shortcutKeys } from '../../../logic/keyboard/key-labels';
 import {
   type ShortcutCatalogItem,
@@ -26,7 +26,7 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { findShortcuts } from './offered-shortcuts';
 
 export function ShortcutsHelp() {
-  const isOpen = useDialogStore((state) => state.shortcuts);
+  const isOpen = useIsDialogOpen('shortcuts');
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closeShortcuts()}>
       <DialogContent size="lg" placement="top" data-testid="shortcuts-help">

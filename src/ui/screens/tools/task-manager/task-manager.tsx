@@ -10,7 +10,7 @@ import {
   DialogRoot,
   DialogTitle,
 } from '../../../kit/dialogs/dialog';
-import { closeTasks, useDialogStore } from '../../../logic/dialogs/dialog-store';
+import { closeTasks, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { formatTimeOrDate } from '../../../texts/time-format';
@@ -21,7 +21,7 @@ import { useSystemMetrics } from './use-system-metrics';
 
 export function TaskManager() {
   const { t } = useTranslator();
-  const isOpen = useDialogStore((state) => state.tasks);
+  const isOpen = useIsDialogOpen('tasks');
   const box = useRef<HTMLDivElement>(null);
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closeTasks()}>
