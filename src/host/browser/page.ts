@@ -36,6 +36,7 @@ import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
 import type { PartitionSetup, ShellPage, TargetOwner } from './target';
+import { OWN_WORKER_TYPES, releaseWorker } from './workers';
 
 export type PageDeps = {
   /** Also the number of the element that embeds it. */
@@ -250,6 +251,7 @@ export function createPage(deps: PageDeps) {
     navigation.follow(target);
     flood.follow(target);
     protocol().onAttached(target, ({ sessionId, targetId, type }) => {
+      if (OWN_WORKER_TYPES.includes(type)) return releaseWorker(protocol(), target, sessionId, targetId);
       const isWorker = type === 'service_worker';
       const child = protocol().adopt(sessionId, targetId, isWorker ? 'worker' : 'frame');
       const prepared = isWorker
@@ -277,7 +279,7 @@ export function createPage(deps: PageDeps) {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }, { type: 'service_worker' }, { exclude: true }],
+      filter: ['iframe', 'service_worker', ...OWN_WORKER_TYPES].map((type) => ({ type })),
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     tellColourScheme(target);
@@ -707,7 +709,8 @@ export function createPage(deps: PageDeps) {
     attach(target: ProtocolTarget, opening: PopupOpening | null = null): Promise<unknown> {
       const isPopup = opening !== null;
       if (opening) navigation.noteOpening(opening);
-      const prepared = prepareTarget(target, null, isPopup);
+      // A popup's opener has logged in already.
+      const prepared = prepareTarget(target, null, isPopup).then(() => (isPopup ? undefined : setup.logIn(target)));
       target.onGone(() => main === target && destroy());
       target.on('Page.lifecycleEvent', ({ name }) => {
         if (name === 'firstContentfulPaint') queue.push(() => void (navigation.url && events.firstPaint.emit()));

@@ -27,6 +27,8 @@ export type TargetOwner = {
 /** What a storage partition does with each target that belongs to it, before the target may run. */
 export type PartitionSetup = {
   prepare(target: Target, owner: TargetOwner): Promise<void>;
+  /** From a prepared page that is still blank: all later requests of the partition pass the router unasked. */
+  logIn(blankPage: Target): Promise<void>;
 };
 
 /** What a storage partition needs from the browser. */

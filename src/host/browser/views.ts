@@ -269,7 +269,8 @@ export function createViews(deps: ViewsDeps) {
 
   /** Pages attach to the workers of their address, and those may be another partition's: only the cookies tell. */
   async function takeWorker(target: ProtocolTarget) {
-    const { cookies } = await target.send('Network.getAllCookies');
+    // A worker that has no process yet does not answer; the page is told of it again.
+    const { cookies = [] } = (await target.send('Network.getAllCookies').catch(() => null)) ?? {};
     const marker = cookies.find(({ domain }) => domain === MARKER_COOKIE.domain);
     if (marker) {
       const partition = decodeURIComponent(marker.value);

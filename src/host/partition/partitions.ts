@@ -7,6 +7,7 @@ import type { ReportError } from '../events';
 import { createDownloads } from './downloads';
 import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
+import { logInAtRouter } from './router-login';
 import { createPartition, type Partition } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
 import { createSystemProxy } from './system-proxy';
@@ -70,7 +71,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       return { proxyServer: `http://127.0.0.1:${router.port}` };
     },
     session: (name) => find(name).session,
-    setup: (name) => ({ prepare: find(name).prepare }),
+    setup: (name) => ({ prepare: find(name).prepare, logIn: logInAtRouter }),
     openStorage(name) {
       folders.open(name);
       return elementPartition(name);

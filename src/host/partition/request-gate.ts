@@ -6,6 +6,7 @@ import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-add
 import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
+import { LOGIN_ADDRESS } from './router-login';
 
 export type RequestGateDeps = {
   routerLogin: Login;
@@ -37,10 +38,10 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
   function enable(target: Target) {
     const asksAll = beforeRequest.hasHandler() || beforeSendHeaders.hasHandler();
     return target.send('Fetch.enable', {
-      // Only requests that match are asked for a login. Each partition begins with a document, and the browser
-      // keeps the login for everything after it.
+      // Only requests that match are asked for a login. The browser keeps it for everything after the first.
       handleAuthRequests: true,
       patterns: [
+        { urlPattern: LOGIN_ADDRESS },
         ...(asksAll
           ? [{ urlPattern: '*' }]
           : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: OWN_PAGES_PATTERN }]),
@@ -57,6 +58,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     const { requestId, request } = paused;
     const fail = (errorReason: Devtools.Network.ErrorReason) =>
       target.send('Fetch.failRequest', { requestId, errorReason });
+    if (request.url === LOGIN_ADDRESS) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
 

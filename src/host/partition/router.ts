@@ -10,6 +10,7 @@ import { expectedServer, trustedAuthorities } from './authorities';
 import type { Lane } from './lane';
 import { type ProxyServer, targetOf, type WayTarget } from './proxy-rules';
 import { RouteError } from './route-error';
+import { LOGIN_ADDRESS } from './router-login';
 import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from './tunnel';
 
 /** A host that exists only here: its pages are served without a login, from memory or the host's own folder. */
@@ -81,6 +82,7 @@ export function createRouter({ site }: { site: MadeUpSite }) {
     if (new URL(address).host === site.host) return serveSite(request, response);
     const lane = findLane(request.headers['proxy-authorization']);
     if (!lane) return void response.writeHead(407, { 'Proxy-Authenticate': REALM }).end();
+    if (address === LOGIN_ADDRESS) return void response.writeHead(204).end();
     lane.hold(request.socket);
     const target = targetOf(address);
     try {

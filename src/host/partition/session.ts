@@ -135,7 +135,8 @@ export function createPartition(deps: PartitionDeps) {
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
       if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target));
-      if (ownUserAgent !== null) steps.push(setUserAgent(target, ownUserAgent));
+      // Not waited for: a worker that is held back answers only once it runs.
+      if (ownUserAgent !== null) target.send('Network.setUserAgentOverride', { userAgent: ownUserAgent });
       await Promise.all(steps);
     },
     async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {
@@ -168,8 +169,4 @@ export function createPartition(deps: PartitionDeps) {
       lane.closeConnections();
     },
   });
-}
-
-async function setUserAgent(target: Target, userAgent: string) {
-  await target.send('Network.setUserAgentOverride', { userAgent });
 }
