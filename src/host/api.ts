@@ -646,6 +646,8 @@ export type FetchOptions = {
   headers?: Readonly<Record<string, string>>;
   body?: string | Uint8Array;
   credentials?: 'include' | 'omit';
+  /** The page that named the address. Other sites then get only the cookies that they allow to be sent across sites. */
+  initiator?: string;
   redirect?: 'follow' | 'error';
   cache?: 'default' | 'no-store';
   signal?: AbortSignalLike;

@@ -14,6 +14,7 @@ import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
 import { createOsWindow } from './browser/os-window';
+import { makePrivateFolder } from './browser/own-files';
 import { createProcessIds } from './browser/process-ids';
 import { createProcessList } from './browser/process-list';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell-files';
@@ -198,6 +199,7 @@ export function createHost(options: HostOptions): Host {
     onNetworkReturned: () => application.events.networkReturned.emit(),
   });
   async function start() {
+    makePrivateFolder(userDataFolder);
     browser(); // a missing browser is told before anything else begins
     await engine.start(async () => {
       await Promise.all([sessionBus.open(), systemBus.open()]);
@@ -313,6 +315,7 @@ export function createHost(options: HostOptions): Host {
   partitions = createPartitions({
     userDataFolder,
     browser: views.partitionBrowser,
+    schemes: application.schemes,
     shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'app-icon.png') }),
     commonUserAgent: () => app.fallbackUserAgent,
     askLogin: application.askLogin,

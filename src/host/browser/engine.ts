@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { createEventSource, type ReportError } from '../events';
 import { type BrowserProcess, type BrowserStart, startBrowser, waitForOldBrowser } from './browser-process';
 import type { Protocol } from './protocol';
-import { type InstalledShell, launchShell, readInstalledShell, waitForInstall } from './shell-app';
+import { forgetShell, type InstalledShell, launchShell, readInstalledShell, waitForInstall } from './shell-app';
 import { createShellConnection } from './shell-page';
 
 /** Long enough for cookies and storage to reach the disk. */
@@ -49,6 +49,46 @@ export function createEngine(deps: EngineDeps) {
     root.send('Target.setDiscoverTargets', { discover: true, filter });
   }
 
+  /** Installs the shell app unless it is `known`. False when the browser does not know it after all, and has ended. */
+  async function open(proxyServer: string, known: InstalledShell | null): Promise<boolean> {
+    const browser = startBrowser(resolveStart(proxyServer, known ? null : shellAddress), report);
+    running = browser;
+    let hasEnded = false;
+    let hasShellCrashed = false;
+    let isReplaced = false;
+    browser.ended.then(({ exitCode, signal }) => {
+      hasEnded = true;
+      if (isReplaced) return;
+      shell.disconnect();
+      ended.emit({ exitCode, signal: hasShellCrashed ? 'SIGTRAP' : signal, isExpected: isEnding });
+    });
+    const { protocol } = browser;
+    // All embedded pages are gone with the shell's page, so the browser has nothing left to show.
+    protocol.root.on('Target.targetCrashed', ({ targetId }) => {
+      if (targetId !== shell.target?.id) return;
+      hasShellCrashed = true;
+      browser.close(CRASH_CLOSE_LIMIT_MS).catch(report);
+    });
+    watchTargets(protocol);
+    try {
+      const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
+      onInstalled(installed);
+      const target = await launchShell(protocol, installed.origin);
+      await shell.connect(target, readScript(scriptsFolder, 'shell'));
+      return true;
+    } catch (error) {
+      isReplaced = known !== null && !shell.target && !protocol.isClosed && !isEnding;
+      if (isReplaced) {
+        await browser.close(CRASH_CLOSE_LIMIT_MS);
+        await browser.ended;
+        return false;
+      }
+      isEnding = true; // the caller hears the reason, so the end is no news
+      browser.kill();
+      throw error;
+    }
+  }
+
   return Object.freeze({
     shell,
     /** A view's target has appeared, or changed. */
@@ -73,33 +113,9 @@ export function createEngine(deps: EngineDeps) {
       mkdirSync(profileFolder, { recursive: true });
       const [{ proxyServer }] = await Promise.all([startRouter(), waitForOldBrowser(profileFolder), prepare()]);
       const known = readInstalledShell(profileFolder);
-      const browser = startBrowser(resolveStart(proxyServer, known ? null : shellAddress), report);
-      running = browser;
-      let hasEnded = false;
-      let hasShellCrashed = false;
-      browser.ended.then(({ exitCode, signal }) => {
-        hasEnded = true;
-        shell.disconnect();
-        ended.emit({ exitCode, signal: hasShellCrashed ? 'SIGTRAP' : signal, isExpected: isEnding });
-      });
-      const { protocol } = browser;
-      // All embedded pages are gone with the shell's page, so the browser has nothing left to show.
-      protocol.root.on('Target.targetCrashed', ({ targetId }) => {
-        if (targetId !== shell.target?.id) return;
-        hasShellCrashed = true;
-        browser.close(CRASH_CLOSE_LIMIT_MS).catch(report);
-      });
-      watchTargets(protocol);
-      try {
-        const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
-        onInstalled(installed);
-        const target = await launchShell(protocol, installed.origin);
-        await shell.connect(target, readScript(scriptsFolder, 'shell'));
-      } catch (error) {
-        isEnding = true; // the caller hears the reason, so the end is no news
-        browser.kill();
-        throw error;
-      }
+      if (known && (await open(proxyServer, known))) return;
+      forgetShell(profileFolder);
+      await open(proxyServer, null);
     },
     /** Cookies and page storage are on disk afterwards. */
     async close(limitMs: number) {

@@ -1,7 +1,8 @@
 // Finds the Chromium that is installed here, and says clearly when there is none, or one that is too old.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { writeNote } from './own-files';
 
 export type InstalledBrowser = { file: string; version: string };
 export type FindBrowserDeps = {
@@ -89,13 +90,14 @@ export function rememberVersion(noteFile: string, ask = askVersion) {
     const key = `${file} ${mtimeMs} ${size}`;
     try {
       const known = JSON.parse(readFileSync(noteFile, 'utf8')) as { key: string; version: string };
-      if (known.key === key) return known.version;
+      // A note never stops a start: what speaks against the browser is asked anew.
+      const isUsable = /^\d+(\.\d+)+$/.test(known.version) && Number.parseInt(known.version, 10) >= OLDEST_VERSION;
+      if (known.key === key && isUsable) return known.version;
     } catch {
-      // the first start
+      // the first start, or a damaged note
     }
     const version = ask(file);
-    mkdirSync(dirname(noteFile), { recursive: true });
-    writeFileSync(noteFile, JSON.stringify({ key, version }));
+    writeNote(noteFile, JSON.stringify({ key, version }));
     return version;
   };
 }

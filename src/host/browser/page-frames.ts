@@ -31,9 +31,11 @@ export type PageFrames = ReturnType<typeof createPageFrames>;
 
 export function createPageFrames({
   page,
+  schemes,
   readProcessId,
 }: {
   page: () => Page;
+  schemes: ReadonlySet<string>;
   readProcessId: (target: ProtocolTarget) => number;
 }) {
   const records = new Map<string, FrameRecord>();
@@ -153,7 +155,7 @@ export function createPageFrames({
     },
     navigated({ id, parentId, url, securityOrigin }: FrameFact, target: ProtocolTarget) {
       const record = add(id, parentId ?? records.get(id)?.parentId ?? null, target);
-      record.url = toCoreAddress(url);
+      record.url = toCoreAddress(url, schemes);
       record.origin = readOrigin(record.url, securityOrigin);
     },
     /** Follows a target's frames from now on. `parentId` is that of a cross-site frame's own target. */

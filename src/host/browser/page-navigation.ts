@@ -137,14 +137,14 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     isFinishTold = false;
     const address = frame.url + (frame.urlFragment ?? '');
     await readHistory(target, address);
-    url = toCoreAddress(address);
+    url = toCoreAddress(address, schemes);
     onCommitted(isLate);
     events.committed.emit({ url });
     if (known) events.frameNavigated.emit({ frame: known });
   }
 
   async function fail(browserAddress: string) {
-    const address = toCoreAddress(browserAddress);
+    const address = toCoreAddress(browserAddress, schemes);
     const failure = routeFailure(address) ?? (await findAbort(browserAddress)) ?? UNKNOWN_FAILURE;
     endLoad(failure);
     events.loadFailed.emit({ ...failure, url: address, isMainFrame: true });
@@ -208,7 +208,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         else questionable.delete(frameId);
         if (FIRST_DOCUMENT.test(started.url)) return;
         queue.push(() => {
-          const address = toCoreAddress(started.url);
+          const address = toCoreAddress(started.url, schemes);
           if (isMain(frameId) && !isSameDocument) latestAddress = started.url;
           events.started.emit({ url: address, isMainFrame: isMain(frameId), isSameDocument });
           if (isMain(frameId) && !isSameDocument) setLoading(true);
@@ -222,9 +222,9 @@ export function createPageNavigation(deps: PageNavigationDeps) {
           frames.navigated({ id: frameId, url: address, securityOrigin: 'https:' }, target);
           if (isMain(frameId)) {
             await readHistory(target, address);
-            url = toCoreAddress(address);
+            url = toCoreAddress(address, schemes);
           }
-          events.inPage.emit({ url: toCoreAddress(address), isMainFrame: isMain(frameId) });
+          events.inPage.emit({ url: toCoreAddress(address, schemes), isMainFrame: isMain(frameId) });
         }),
       );
       if (!isMain(target.id)) return;

@@ -149,7 +149,7 @@ export function createPage(deps: PageDeps) {
   const receiver = `take${randomBytes(8).toString('hex')}`;
   const world = scripts.worldOf(settings);
   const queue = createSerialQueue(report);
-  const frames = createPageFrames({ page: () => page, readProcessId: deps.processIds.of });
+  const frames = createPageFrames({ page: () => page, schemes, readProcessId: deps.processIds.of });
   const targets = new Set<ProtocolTarget>(); // the page's own and those of its cross-site frames
   const waiting: Array<{ job: (target: ProtocolTarget) => void; fail: (error: Error) => void }> = [];
   const styles = new Set<string>();

@@ -29,6 +29,8 @@ const DISABLED_FEATURES = [
   'DialMediaRouteProvider',
   // It keeps a process ready for the next page, but pages with a storage partition of their own cannot take it.
   'SpareRendererForSitePerProcess',
+  // With it, a request of a watched page loses its `Origin` when it is sent on to another site.
+  'AvoidCorsURLLoaderRestartOnRedirect',
 ];
 const LISTS: ReadonlySet<string> = new Set(['enable-features', 'disable-features', 'blink-settings']);
 

@@ -10,6 +10,7 @@ import { LOGIN_ADDRESS } from './router-login';
 
 export type RequestGateDeps = {
   routerLogin: Login;
+  schemes: ReadonlySet<string>;
   askSiteLogin: (question: LoginQuestion) => Promise<Login | null>;
   onRequest: () => void;
   report: ReportError;
@@ -21,7 +22,7 @@ type ChangedHeaders = { cancel?: boolean; headers?: Headers };
 
 const NO_CHANGE = Object.freeze({});
 
-export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report }: RequestGateDeps) {
+export function createRequestGate({ routerLogin, schemes, askSiteLogin, onRequest, report }: RequestGateDeps) {
   const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
   const beforeSendHeaders = createQuestion<
     RequestFacts & { headers: Headers },
@@ -31,7 +32,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     RequestFacts & { status: number; headers: Headers },
     ChangedHeaders | Promise<ChangedHeaders>
   >(NO_CHANGE, report);
-  const schemes = new Map<string, SchemeHandler>();
+  const handlers = new Map<string, SchemeHandler>();
   const targets = new Set<Target>();
   let lastSocket = 0;
 
@@ -64,7 +65,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
 
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
-      const url = toCoreAddress(request.url);
+      const url = toCoreAddress(request.url, schemes);
       if (!(await owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect }))) return fail('Aborted');
     }
     if (isOwnPage(request.url)) return serveOwnPage(target, paused);
@@ -103,8 +104,8 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
   }
 
   async function serveOwnPage(target: Target, { requestId, request }: PausedRequest) {
-    const url = toCoreAddress(request.url);
-    const handler = schemes.get(url.slice(0, url.indexOf(':')));
+    const url = toCoreAddress(request.url, schemes);
+    const handler = handlers.get(url.slice(0, url.indexOf(':')));
     if (!handler) return target.send('Fetch.failRequest', { requestId, errorReason: 'AddressUnreachable' });
     const { status, headers, body } = await handler({
       method: request.method,
@@ -153,7 +154,7 @@ export function createRequestGate({ routerLogin, askSiteLogin, onRequest, report
     beforeRequest: watched(beforeRequest.ask),
     beforeSendHeaders: watched(beforeSendHeaders.ask),
     headersReceived: watched(headersReceived.ask),
-    handleScheme: (scheme, handler) => void schemes.set(scheme, handler),
+    handleScheme: (scheme, handler) => void handlers.set(scheme, handler),
   };
 
   return Object.freeze({

@@ -106,3 +106,12 @@ test('trusts an added authority, but only for the names in its certificates', as
   assert.equal(await (await fetch(`https://localhost:${port}/`)).text(), 'secure');
   await assert.rejects(fetch(`https://127.0.0.1:${port}/`), /ERR_CERT_COMMON_NAME_INVALID/);
 });
+
+test('an address that a page has named gets the cookies of another site only where that site allows it', async () => {
+  const { fetch, jar, site } = await setup((request, response) => response.end(request.headers.cookie));
+  const kinds = ['strict', 'lax', 'unspecified', 'no_restriction'] as const;
+  jar.push(...kinds.map((sameSite) => ({ url: site, name: sameSite, value: '1', sameSite })));
+  const sentFor = async (initiator: string) => (await fetch(`${site}/icon`, { initiator })).text();
+  assert.equal(await sentFor('https://other.example/'), 'no_restriction=1');
+  assert.equal(await sentFor(`${site}/page`), 'strict=1; lax=1; unspecified=1; no_restriction=1');
+});

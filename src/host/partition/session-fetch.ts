@@ -6,7 +6,8 @@ import type { Socket } from 'node:net';
 import { PassThrough, pipeline, type Readable } from 'node:stream';
 import { connect as connectTls } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import type { Cookies, FetchOptions, FetchResponse } from '../api';
+import { getDomain } from 'tldts';
+import type { Cookie, Cookies, FetchOptions, FetchResponse } from '../api';
 import { expectedServer, trustedAuthorities } from './authorities';
 import { parseSetCookie } from './cookie-changes';
 import type { Lane } from './lane';
@@ -25,6 +26,9 @@ export type SessionFetchDeps = {
 
 const MAX_REDIRECTS = 20;
 
+const siteOf = ({ protocol, hostname }: URL) =>
+  protocol + (getDomain(hostname, { allowPrivateDomains: true }) ?? hostname);
+
 export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, authorities }: SessionFetchDeps) {
   return async (address: string, options: FetchOptions = {}): Promise<FetchResponse> => {
     const hasCookies = options.credentials ? options.credentials === 'include' : sendsCookies;
@@ -41,11 +45,14 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
     if (!headers.has('accept')) headers.set('accept', '*/*');
     headers.set('accept-encoding', 'gzip, deflate, br');
     let hasTriedLogin = false;
+    let isCrossSite = false; // for good: another site may send the request back with an address of its choice
+    const mayTravel = ({ sameSite }: Partial<Cookie>) => !isCrossSite || sameSite === 'no_restriction';
 
     for (let redirects = 0; redirects <= MAX_REDIRECTS; ) {
       if (!/^https?:$/.test(url.protocol)) throw new RouteError('ERR_UNKNOWN_URL_SCHEME');
+      isCrossSite ||= options.initiator !== undefined && siteOf(new URL(options.initiator)) !== siteOf(url);
       if (hasCookies) {
-        const found = await cookies.list({ url: url.href });
+        const found = (await cookies.list({ url: url.href })).filter(mayTravel);
         if (found.length > 0) headers.set('cookie', found.map(({ name, value }) => `${name}=${value}`).join('; '));
         else headers.delete('cookie');
       }
@@ -53,7 +60,7 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
       if (hasCookies) {
         for (const line of response.headers['set-cookie'] ?? []) {
           const cookie = parseSetCookie(line, url.href);
-          if (cookie) await cookies.set(cookie).catch(() => {}); // one that the browser refuses is just not kept
+          if (cookie && mayTravel(cookie)) await cookies.set(cookie).catch(() => {}); // one that the browser refuses is just not kept
         }
       }
       const status = response.statusCode ?? 0;

@@ -26,6 +26,7 @@ export type PartitionDeps = {
   partition: string;
   storagePath: string | null;
   browser: PartitionBrowser;
+  schemes: ReadonlySet<string>;
   systemProxy: SystemProxy;
   names: Pick<ReturnType<typeof createNameLookup>, 'lookup' | 'forget'>;
   register: (lane: ReturnType<typeof createLane>) => Login;
@@ -54,6 +55,7 @@ export function createPartition(deps: PartitionDeps) {
   const jar = createCookieJar({ livePage, storagePath, report });
   const gate = createRequestGate({
     routerLogin: register(lane),
+    schemes: deps.schemes,
     askSiteLogin: askLogin,
     onRequest: jar.noteActivity,
     report,

@@ -18,7 +18,8 @@ export type CookieStoreFacts = {
 export function cookieStoreSecurity(facts: CookieStoreFacts): CookieStoreVerdict {
   const { platform, isPackaged, linuxBackend, linuxEncryptionAvailable, testSecure } = facts;
   const insecure = (reason: InsecureStoreReason) => ({ secure: false, reason }) as const;
-  if (!isPackaged) return testSecure ? { secure: true } : insecure('unencrypted_build');
+  // The browser seals its cookies with the keyring however the application was built.
+  if (testSecure && !isPackaged) return { secure: true };
   if (platform === 'win32' || platform === 'darwin') return { secure: true };
   if (platform !== 'linux') return insecure('unencrypted_build');
   if (linuxBackend === 'basic_text') return insecure('linux_basic_text');

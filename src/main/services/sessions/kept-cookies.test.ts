@@ -114,8 +114,9 @@ test('trusts the cookie file only where the system encrypts it', () => {
     [{ linuxBackend: null }, 'linux_unknown_backend'],
     [{ platform: 'win32', linuxBackend: null }, null],
     [{ platform: 'freebsd' }, 'unencrypted_build'],
-    [{ isPackaged: false }, 'unencrypted_build'],
-    [{ isPackaged: false, testSecure: true }, null],
+    [{ isPackaged: false }, null],
+    [{ isPackaged: false, linuxBackend: 'basic_text' }, 'linux_basic_text'],
+    [{ isPackaged: false, linuxBackend: 'basic_text', testSecure: true }, null],
     [{ linuxBackend: 'basic_text', testSecure: true }, 'linux_basic_text'],
   ];
   for (const [changes, reason] of cases) {

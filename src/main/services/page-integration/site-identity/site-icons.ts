@@ -41,7 +41,7 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
     running.add(id);
     try {
       const iconDataUrl = await findIcon(rankIcons(icons, url), {
-        fetch: session.fetch,
+        fetch: (icon, options) => session.fetch(icon, { ...options, initiator: url }),
         fitImage: rasterizer.fitImage,
         timers,
       });
