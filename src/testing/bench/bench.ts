@@ -6,10 +6,11 @@ import type { Host } from '../../host/api';
 import { findBrowser } from '../../host/browser/find-browser';
 import { createHost } from '../../host/host';
 import { startPrivateDesktop } from '../desk/private-desktop';
+import { bundleStandInCore } from '../played-core/bundle';
 import { measureChangeSpeed } from './change-speed.bench';
 import { type Figure, formatFigure } from './figure';
 import { measurePageCost } from './page-cost.bench';
-import { buildUi, bundleStandInCore, measureUiPage } from './ui-page';
+import { buildUi, measureUiPage } from './ui-page';
 import { measureViewSpeed } from './views.bench';
 import { measureWholeApplication } from './whole-application';
 

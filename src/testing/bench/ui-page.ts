@@ -16,18 +16,6 @@ export async function buildUi(folder: string) {
   await build({ configFile, logLevel: 'error', build: { outDir: folder, emptyOutDir: true } });
 }
 
-export async function bundleStandInCore(): Promise<string> {
-  const lib = {
-    entry: join(import.meta.dirname, '../played-core/install-stand-in.ts'),
-    formats: ['iife' as const],
-    name: 'standInCore',
-  };
-  const bundles = await build({ configFile: false, logLevel: 'error', build: { write: false, lib } });
-  const [bundle] = Array.isArray(bundles) ? bundles : [bundles];
-  if (!bundle || !('output' in bundle)) throw new Error('the stand-in core was not built');
-  return bundle.output[0].code;
-}
-
 async function firstPaint(browser: Browser, address: string, standInCore: string): Promise<number> {
   const page = await browser.newPage();
   await page.addInitScript(standInCore);

@@ -1,30 +1,26 @@
 // Tries the kit as a person does, in a real browser: what opens must close again and give the focus back.
 import assert from 'node:assert/strict';
-import { readFile } from 'node:fs/promises';
-import { createRequire } from 'node:module';
 import { resolve } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Page } from 'playwright-core';
+import { build } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { findAccessProblems } from '../desk/accessibility';
+import { type ShownPage, showBuiltPage } from '../desk/plain-browser';
 
 const configFile = resolve(import.meta.dirname, '../../ui/vite.config.ts');
-let server: ViteDevServer;
-let browser: Browser;
+const outDir = resolve(import.meta.dirname, '../../../build/kit-page');
+let shown: ShownPage;
 let page: Page;
 
 beforeAll(async () => {
-  server = await createServer({ configFile, server: { port: 0 }, logLevel: 'error' });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
-  page = await browser.newPage({ viewport: { width: 1_000, height: 700 } });
+  await build({ configFile, root: import.meta.dirname, logLevel: 'error', build: { outDir } });
+  shown = await showBuiltPage(outDir);
+  page = await shown.newPage({ viewport: { width: 1_000, height: 700 } });
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
+afterAll(() => shown?.stop());
 
 async function open(query = '') {
-  await page.goto(`${server.resolvedUrls?.local[0]}kit-page/?${query}`);
+  await page.goto(`${shown.address}?${query}`);
   await page.locator('main').waitFor();
 }
 beforeEach(() => open());
@@ -36,16 +32,9 @@ const expectFocusOn = (name: string) =>
   expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(name);
 
 test('every control can be read and operated by everybody', async () => {
-  const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
   for (const theme of ['dark', 'light']) {
     await open(`theme=${theme}`); // shows all accents side by side
-    await page.evaluate(axe);
-    const problems = await page.evaluate(async () => {
-      const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
-      const { violations } = await checker.run({ runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] });
-      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
-    });
-    assert.deepEqual(problems, [], theme);
+    assert.deepEqual(await findAccessProblems(page), [], theme);
   }
 });
 

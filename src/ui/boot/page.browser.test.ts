@@ -3,41 +3,36 @@ import assert from 'node:assert/strict';
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ShownPage } from '../../testing/desk/plain-browser';
+import { showWindowPage } from '../../testing/desk/try-page';
 import type { createStandInCore } from '../../testing/played-core/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
 
-let server: ViteDevServer;
-let browser: Browser;
+let shown: ShownPage;
 let page: Page;
 let problems: string[];
 
 beforeAll(async () => {
-  server = await createServer({
-    configFile: resolve(import.meta.dirname, '../vite.config.ts'),
-    server: { port: 0, watch: null, hmr: false }, // an edit must not load the page again during a test
-    logLevel: 'error',
-  });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  shown = await showWindowPage();
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
+afterAll(() => shown?.stop());
 beforeEach(async () => {
   await page?.close();
-  page = await browser.newPage({ viewport: { width: 1_000, height: 700 }, locale: 'id-ID' });
+  page = await shown.newPage({ viewport: { width: 1_000, height: 700 }, locale: 'id-ID' });
   problems = [];
   // A breach of the content policy is a console error too.
-  page.on('console', (message) => message.type() === 'error' && problems.push(message.text()));
+  page.on(
+    'console',
+    (message) =>
+      message.type() === 'error' && !message.location().url.endsWith('/favicon.ico') && problems.push(message.text()),
+  );
   page.on('pageerror', (error) => problems.push(String(error)));
 });
 
-const open = (query = '') => page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
+const open = (query = '') => page.goto(`${shown.address}?${query}`);
 const nativePage = () => page.getByTestId('stand-in-view');
 const contentArea = () => page.getByTestId('content-area');
 /** The page is told of a new place one frame after the content area has taken it. */

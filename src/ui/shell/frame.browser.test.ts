@@ -1,38 +1,29 @@
 // Tries the frame of the window as a person does: with the mouse, with the keyboard, and in every size and look.
 import assert from 'node:assert/strict';
-import { readFile } from 'node:fs/promises';
-import { createRequire } from 'node:module';
-import { resolve } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
+import type { ShownPage } from '../../testing/desk/plain-browser';
+import { checkScreen, showWindowPage } from '../../testing/desk/try-page';
 import type { createStandInCore } from '../../testing/played-core/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
 declare const hv: UiBridge;
 
-const configFile = resolve(import.meta.dirname, '../vite.config.ts');
-let server: ViteDevServer;
-let browser: Browser;
+let shown: ShownPage;
 let page: Page;
 
 beforeAll(async () => {
-  server = await createServer({ configFile, server: { port: 0, watch: null, hmr: false }, logLevel: 'error' });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  shown = await showWindowPage();
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
+afterAll(() => shown?.stop());
 beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 1_000, height: 900 }, locale: 'id-ID' });
+  page = await shown.newPage({ viewport: { width: 1_000, height: 900 }, locale: 'id-ID' });
 });
 afterEach(() => page.close());
 
 async function open(query = '') {
-  await page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
+  await page.goto(`${shown.address}?${query}`);
   await page.getByTestId('sidebar').waitFor();
 }
 
@@ -125,29 +116,14 @@ test('while a dialog is open, the title bar rests and shows the toasts', async (
 });
 
 test('everybody can read and operate the frame', async () => {
-  const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
   for (const query of ['theme=dark', 'theme=light&lang=en', 'scene=empty', 'scene=locked']) {
-    await page.goto(`${server.resolvedUrls?.local[0]}?${query}`);
+    await page.goto(`${shown.address}?${query}`);
     await page.getByTestId('title-bar').waitFor();
     await page.waitForFunction(() => document.querySelector('[data-testid="sidebar"], [data-screen]'));
     await page.evaluate(async () => {
       standIn.changeState('telegram-000003', { aiBusy: { type: 'message.send', since: new Date().toISOString() } });
       await hv.invoke('settings:update', { appearance: { sidebarLabels: true }, doNotDisturb: { enabled: true } });
     });
-    // What is still fading in has no colours to judge.
-    await page.waitForFunction(() =>
-      document.getAnimations().every(({ effect, playState }) => {
-        return playState === 'finished' || effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY;
-      }),
-    );
-    await page.evaluate(axe);
-    const problems = await page.evaluate(async () => {
-      const checker = (globalThis as unknown as { axe: typeof import('axe-core') }).axe;
-      const areas = ['sidebar', 'title-bar'].map((id) => `[data-testid="${id}"]`);
-      const include = areas.filter((area) => document.querySelector(area)).map((area) => [area]);
-      const { violations } = await checker.run({ include }, { runOnly: ['wcag2a', 'wcag2aa', 'wcag21aa'] });
-      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
-    });
-    assert.deepEqual(problems, [], query);
+    await checkScreen(page, query, ['[data-testid=sidebar]', '[data-testid=title-bar]']);
   }
 });

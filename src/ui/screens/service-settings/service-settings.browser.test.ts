@@ -2,6 +2,9 @@
 import assert from 'node:assert/strict';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PageTrial, tryPage } from '../../../testing/desk/try-page';
+import type { createStandInCore } from '../../../testing/played-core/stand-in-core';
+
+declare const standIn: ReturnType<typeof createStandInCore>;
 
 let trial: PageTrial;
 beforeAll(async () => {
@@ -9,11 +12,10 @@ beforeAll(async () => {
 });
 afterAll(() => trial?.stop());
 
-/** As text, since the test runner would rewrite the import. */
-const openSettings = (id: string, place = 'general') =>
-  trial.page.evaluate(
-    `import('/logic/dialogs/dialog-store.ts').then((store) => store.openServiceSettings('${id}', '${place}'))`,
-  );
+async function openSettings(id: string) {
+  await trial.page.locator(`[data-service-id="${id}"]`).click({ button: 'right' });
+  await trial.page.getByRole('menuitem', { name: /settings|pengaturan/i }).click();
+}
 const chosenIcon = () => trial.page.getByTestId('service-settings').locator('header img').getAttribute('src');
 
 for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
@@ -34,7 +36,14 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
 test('"change address" leads into the address, ready to be typed over', async () => {
   const { page, open } = trial;
   await open('scene=custom&lang=en');
-  await openSettings('custom-000001', 'url');
+  await page.getByTestId('stand-in-view').waitFor();
+  await page.evaluate(() =>
+    standIn.changeState('custom-000001', {
+      status: 'error',
+      error: { code: 'ERR_NAME_NOT_RESOLVED', message: '', kind: 'dns', retryAt: null },
+    }),
+  );
+  await page.getByRole('button', { name: 'Change address' }).click();
   await page.getByTestId('service-settings').waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
   await page.keyboard.type('intranet.example:8443');
