@@ -111,7 +111,9 @@ function newestChange() {
 
 export async function buildIfStale() {
   const stamp = join(dist, 'built-from');
-  if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== newestChange()) await build();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === newestChange()) return;
+  console.log('Building the application…');
+  await build();
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build();

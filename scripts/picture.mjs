@@ -1,26 +1,17 @@
 // Saves a picture of the running application's window: `npm run picture -- FILE.png`.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { root } from './setup.mjs';
+import { userDataFolder } from './user-data.mjs';
 
 const file = process.argv[2];
 if (!file) fail('Which file? npm run picture -- FILE.png');
 
-const { productName } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
-const note = join(settingsFolder(), productName, 'instance.json');
+const note = join(userDataFolder(), 'instance.json');
 const picture = await askRunningApplication(note).catch((error) => fail(`No running application: ${error.message}`));
 if (picture.length === 0) fail('The application gave no picture; release builds give none.');
 writeFileSync(file, picture);
 console.log(`Saved ${file}`);
-
-/** As the application itself finds it. */
-function settingsFolder() {
-  if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming');
-  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support');
-  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
-}
 
 async function askRunningApplication(notePath) {
   const { socket: address } = JSON.parse(readFileSync(notePath, 'utf8'));

@@ -1,8 +1,10 @@
-// Starts the application. Arguments go on to it: `npm start -- --autostart`.
+// Starts the application. Arguments go on to it: `npm start -- --verbose` shows its log here too.
 import { spawn } from 'node:child_process';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { buildIfStale } from './build.mjs';
 import { ensureDesktop, ensurePackages, hasDisplay, root } from './setup.mjs';
+import { productName, userDataFolder } from './user-data.mjs';
 
 ensurePackages();
 ensureDesktop();
@@ -16,6 +18,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     if (signal !== 'SIGINT') core.kill(signal); // the terminal gives Ctrl+C to both
   });
 }
+const logFile = join(userDataFolder(), 'logs/main.log');
+console.log(`Starting ${productName}. Ctrl+C ends it. Its log is ${logFile}`);
 start([process.execPath, 'dist/core/start.js', ...process.argv.slice(2)]);
 
 function start([program, ...words]) {
@@ -33,6 +37,7 @@ function start([program, ...words]) {
     if (next) return start(next);
     screen?.stop();
     process.exitCode = status ?? (signal ? 1 : 0);
+    if (process.exitCode !== 0) console.error(`${productName} ended with a failure. See ${logFile}`);
   });
 }
 

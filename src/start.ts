@@ -3,13 +3,17 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
 import { runApplication } from './main/core/wiring/run-application';
+import { createEvent } from './shared/base/event';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
 const { isRelease = false } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
 
+const hostErrors = createEvent<unknown>(console.error);
+
 await runApplication({
-  host: createHost({ appFolder, isPackaged: isRelease === true }),
+  host: createHost({ appFolder, isPackaged: isRelease === true, report: hostErrors.emit }),
+  onHostError: hostErrors.on,
   environment: process.env,
   signals: process,
-  hasTerminalLog: isRelease !== true,
+  hasTerminalLog: process.argv.includes('--verbose'),
 });

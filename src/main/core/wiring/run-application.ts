@@ -37,6 +37,8 @@ export type ApplicationOptions = {
   signals: SignalSource & FaultSource;
   /** Also tells whoever started it from a terminal what it does. */
   hasTerminalLog?: boolean;
+  /** What went wrong in the desktop without anybody having asked for it. */
+  onHostError?: (listener: (error: unknown) => void) => void;
   timers?: Timers;
 };
 
@@ -53,6 +55,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const sink = createLogFile({ path: join(logsFolder, LOG_FILE_NAME), minimumLevel, echo: hasTerminalLog });
   const log = createLogger(sink, 'main');
   followFaults(signals, (err, kind) => log.error(kind, { err })); // one error must not cost all services
+  options.onHostError?.((err) => log.warn('galat di desktop', { err }));
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
