@@ -18,7 +18,7 @@ test('writes one warning a minute for each key and then tells how many it left o
   let now = 0;
   const lines: unknown[] = [];
   const write = (message: string, details?: object) => lines.push([message, details]);
-  const log = createQuietLog({ debug: write, warn: write, error: write }, () => now);
+  const log = createQuietLog({ debug: write, info: write, warn: write, error: write }, () => now);
   for (now of [0, 1_000, 59_999]) log.warn('svc', 'refused', { id: 'svc' });
   log.warn('other', 'refused');
   now = 60_000;

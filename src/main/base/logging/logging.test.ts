@@ -5,9 +5,7 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { describe, test } from 'vitest';
 import { TOKEN_PREFIXES } from '../../../shared/base/token-prefixes';
-import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createLogFile } from './log-file';
-import { createLogLimiter } from './log-limiter';
 import { createLogger, redact } from './logger';
 
 const word = 'Ab3_-xyz';
@@ -89,12 +87,4 @@ describe('the log file', () => {
     assert.match(lines().at(-1)!, /entri 99$/);
     for (const name of readdirSync(folder)) assert.ok(statSync(join(folder, name)).size <= 1_000);
   });
-});
-
-test('the same entry may be written once a minute', () => {
-  const timers = createManualTimers();
-  const mayLog = createLogLimiter(timers);
-  const answers = [mayLog('a'), mayLog('a'), mayLog('b')];
-  timers.advance(60_000);
-  assert.deepEqual([...answers, mayLog('a')], [true, false, true, true]);
 });

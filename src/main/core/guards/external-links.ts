@@ -4,9 +4,9 @@ import type { Dialogs, Host, Shell, Window } from '../../../host/api';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import { isHttpUrl } from '../../base/addresses/address-policy';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
 import type { Logger } from '../../base/logging/log';
-import { createLogLimiter } from '../../base/logging/log-limiter';
 import { t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
 import { type DialogGate, dialogGateClosed, showGatedDialog } from '../../services/permissions/gated-dialog';
@@ -33,7 +33,7 @@ export type ExternalLinksDeps = {
 export function createExternalLinks(deps: ExternalLinksDeps) {
   const { shell, clipboard, dialogs, parentWindow, gate, hasNetworkProfile, lang, log, timers } = deps;
   const limiter = new SlidingWindowLimiter(MAX_OPENINGS, PERIOD_MS);
-  const mayLog = createLogLimiter(timers);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
   /** By service, until the application closes. */
   const remembered = new Map<string, Choice>();
   let isAsking = false;
@@ -41,7 +41,7 @@ export function createExternalLinks(deps: ExternalLinksDeps) {
   // The address may hold a sign-in, so no log names it.
   function openNow(address: string) {
     if (!limiter.tryTake('browser', timers.monotonicMs())) {
-      if (mayLog('limit')) log.warn('pembukaan tautan di browser dibatasi (terlalu sering)');
+      quietLog.warn('limit', 'pembukaan tautan di browser dibatasi (terlalu sering)');
       return;
     }
     shell.openExternal(address).catch((err) => log.warn('gagal membuka browser', { err }));

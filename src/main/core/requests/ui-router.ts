@@ -8,8 +8,8 @@ import { describeProblems, isValidationFailure } from '../../../shared/base/sche
 import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
 import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/bridge/ui-messages';
 import { parseTransferError } from '../../../shared/online/transfer-contract';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import type { Logger } from '../../base/logging/log';
-import { createLogLimiter } from '../../base/logging/log-limiter';
 import { type TextKey, t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
 import type { AllRequests, NoticeHandlers } from '../../base/ui-parts/request-handlers';
@@ -29,28 +29,25 @@ export type UiRouterDeps = {
 type Handler = (...args: readonly unknown[]) => unknown;
 
 export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, lang, log, timers }: UiRouterDeps) {
-  const mayLog = createLogLimiter(timers);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
   const ends: Unsubscribe[] = [];
 
-  const warnSometimes = (key: string, message: string) => {
-    if (mayLog(key)) log.warn(message);
-  };
   const refusal = (code: string, text: TextKey, detail?: string) =>
     new CoreError(code, t(lang(), text, detail === undefined ? undefined : { detail }));
   const isTrusted = ({ isTopFrame, frame, url }: PageMessage) => isTopFrame && frame !== null && isTrustedUiUrl(url);
 
   function check(channel: InvokeChannel, message: PageMessage): readonly unknown[] {
     if (!isTrusted(message)) {
-      warnSometimes(`untrusted:${channel}`, `invoke ${channel} dari pengirim tak dikenal ditolak`);
+      quietLog.warn(`untrusted:${channel}`, `invoke ${channel} dari pengirim tak dikenal ditolak`);
       throw refusal('forbidden', 'err.forbidden');
     }
     const checked = v.safeParse(INVOKE_ARG_SCHEMAS[channel], message.arguments);
     if (!checked.success) {
-      warnSometimes(`invalid:${channel}`, `argumen ${channel} tidak valid ditolak`);
+      quietLog.warn(`invalid:${channel}`, `argumen ${channel} tidak valid ditolak`);
       throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(checked));
     }
     if (isLocked() && !isAllowedWhileLocked(channel, checked.output)) {
-      warnSometimes(`locked:${channel}`, `invoke ${channel} ditolak: aplikasi terkunci`);
+      quietLog.warn(`locked:${channel}`, `invoke ${channel} ditolak: aplikasi terkunci`);
       throw refusal('locked', 'err.locked');
     }
     return checked.output;
@@ -72,16 +69,16 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
 
   function take(channel: (typeof SEND_CHANNELS)[number], message: PageMessage) {
     if (!isTrusted(message)) {
-      warnSometimes(`untrusted:${channel}`, `send ${channel} dari pengirim tak dikenal ditolak`);
+      quietLog.warn(`untrusted:${channel}`, `send ${channel} dari pengirim tak dikenal ditolak`);
       return;
     }
     const checked = v.safeParse(SEND_ARG_SCHEMAS[channel], message.arguments);
     if (!checked.success) {
-      warnSometimes(`invalid:${channel}`, `argumen ${channel} tidak valid diabaikan`);
+      quietLog.warn(`invalid:${channel}`, `argumen ${channel} tidak valid diabaikan`);
       return;
     }
     if (isLocked() && !isNoticeAllowedWhileLocked(channel)) {
-      warnSometimes(`locked:${channel}`, `send ${channel} diabaikan: aplikasi terkunci`);
+      quietLog.warn(`locked:${channel}`, `send ${channel} diabaikan: aplikasi terkunci`);
       return;
     }
     try {

@@ -6,9 +6,9 @@ import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
 import type { Logger } from '../../base/logging/log';
-import { createLogLimiter } from '../../base/logging/log-limiter';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { ServiceRegistry } from '../../services/registry/registry';
@@ -80,7 +80,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   const held = createHeldNotifications(tellHeldCount);
   const accepted = new SlidingWindowLimiter(ACCEPTED.count, ACCEPTED.periodMs);
   const visible = new SlidingWindowLimiter(SHOWN.count, SHOWN.periodMs);
-  const mayLog = createLogLimiter(timers);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
   let gates: NotificationGates | null = null;
   let isDisposed = false;
 
@@ -97,7 +97,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     try {
       return read();
     } catch (err) {
-      if (mayLog('facts')) log.warn('keadaan kunci atau layar privasi tidak terbaca; isi notifikasi ditutup', { err });
+      quietLog.warn('facts', 'keadaan kunci atau layar privasi tidak terbaca; isi notifikasi ditutup', { err });
       return strict;
     }
   }
@@ -108,7 +108,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
 
   function hasRoom(limiter: SlidingWindowLimiter, name: 'bus' | 'native', id: string): boolean {
     if (limiter.tryTake(id, timers.monotonicMs())) return true;
-    if (mayLog(`limit:${id}`)) log.warn(`notifikasi layanan dibatasi (${name})`, { id });
+    quietLog.warn(`limit:${id}`, `notifikasi layanan dibatasi (${name})`, { id });
     return false;
   }
 

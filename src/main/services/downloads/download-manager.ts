@@ -9,6 +9,7 @@ import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { DownloadItem } from '../../../shared/services/download-item';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
@@ -73,7 +74,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
   const testDialogs: Array<{ name: string; at: number }> = [];
   const perSession = new SlidingWindowLimiter(MAX_PER_MINUTE, MINUTE_MS);
   const hiddenToasts = new SlidingWindowLimiter(1, HIDDEN_TOAST_EVERY_MS);
-  const limitWarnings = new SlidingWindowLimiter(1, MINUTE_MS);
+  const quietLog = createQuietLog(log, timers.monotonicMs);
 
   const changed = createEvent<readonly DownloadItem[]>((err) => log.error('listener unduhan gagal', { err }));
   const history = createDownloadHistory({
@@ -262,8 +263,7 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       session.downloadStarted(({ download, page }) => {
         if (!perSession.tryTake(key, timers.monotonicMs())) {
           download.cancel();
-          if (!limitWarnings.tryTake('', timers.monotonicMs())) return;
-          log.warn('unduhan otomatis dibatasi (terlalu banyak per menit)');
+          quietLog.warn('limit', 'unduhan otomatis dibatasi (terlalu banyak per menit)');
           return;
         }
         try {

@@ -3,8 +3,8 @@ import type { Lang } from '../../../shared/base/language';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
 import { webPatchForNewService } from '../../../shared/services/service-options';
 import { parsePlainWebAddress } from '../../base/addresses/address-policy';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import type { Logger } from '../../base/logging/log';
-import { createLogLimiter } from '../../base/logging/log-limiter';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { EventSource } from '../../base/ui-parts/event-sources';
@@ -63,7 +63,7 @@ export type ServicesUiPartDeps = {
 export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> {
   const { registry, runtime, views, lockedServices, isServiceLocked, log } = deps;
   const refuse = createRefusal(deps.lang);
-  const mayLog = createLogLimiter(deps.timers);
+  const quietLog = createQuietLog(log, deps.timers.monotonicMs);
 
   function need(id: string) {
     if (!registry.get(id)) refuse('not_found', 'err.notFound');
@@ -79,7 +79,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   function isIgnored(id: string, action: string): boolean {
     need(id);
     if (!isServiceLocked(id)) return false;
-    if (mayLog(`${action}:${id}`)) log.debug('aksi navigasi layanan terkunci diabaikan', { id, action });
+    quietLog.debug(`${action}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, action });
     return true;
   }
 

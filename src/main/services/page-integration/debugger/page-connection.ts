@@ -3,8 +3,8 @@
 import type { Page } from '../../../../host/api';
 import type { Unsubscribe } from '../../../../shared/base/event';
 import { isRecord } from '../../../../shared/base/identifiers';
+import { createQuietLog, type QuietLog } from '../../../base/limits/quiet-log';
 import type { LogDetails, Logger } from '../../../base/logging/log';
-import { createLogLimiter } from '../../../base/logging/log-limiter';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { DebuggerConsumer, DebuggerSend, DebuggerTarget } from '../../views/manager/manager-deps';
@@ -37,7 +37,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   const browser = page.debugger;
   const slots = new Map<string, Slot>();
   const children = new Map<string, Child>();
-  const mayLog = createLogLimiter(timers);
+  const quietLogs = new Map<Logger, QuietLog>(); // a consumer may bring a log of its own
   const undo: Unsubscribe[] = [];
   let lastJob: Promise<unknown> = Promise.resolve();
   let isEnded = false;
@@ -46,7 +46,8 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
 
   function tell(level: 'debug' | 'info' | 'warn', message: string, details: LogDetails, log = commonLog) {
     const { consumer = '', target = '' } = details;
-    if (mayLog(`${message} ${consumer} ${target}`)) log[level](message, { page: page.id, ...details });
+    if (!quietLogs.has(log)) quietLogs.set(log, createQuietLog(log, timers.monotonicMs));
+    quietLogs.get(log)![level](`${message} ${consumer} ${target}`, message, { page: page.id, ...details });
   }
 
   const within = <T>(limitMs: number, answer: Promise<T>, question: string) =>
