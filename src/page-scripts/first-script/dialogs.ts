@@ -1,11 +1,12 @@
 // Dialogs of the page: the core knows whether a person looks at it, and shows them.
+
+import { shortenText } from '../../shared/base/cut-text';
 import {
   type PageDialogKind,
   SERVICE_DIALOG_MESSAGE_MAX,
   type ShownDialogKind,
 } from '../../shared/services/page-messages';
 import type { Core } from './core';
-import { cutText } from './cut-text';
 import type { Guards } from './guards';
 import { createRateLimit } from './rate-limit';
 
@@ -18,6 +19,6 @@ export function answerDialogs(guards: Pick<Guards, 'answer'>, core: Pick<Core, '
   });
   guards.answer('showDialog', (detail) => {
     const [kind, text] = detail as [ShownDialogKind, string];
-    return core.ask('svc:dialog-show', [kind, cutText(text, SERVICE_DIALOG_MESSAGE_MAX)]) === true;
+    return core.ask('svc:dialog-show', [kind, shortenText(text, SERVICE_DIALOG_MESSAGE_MAX)]) === true;
   });
 }

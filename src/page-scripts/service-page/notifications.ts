@@ -1,9 +1,10 @@
 // What the page wants to show as a notification goes to the core, and clicks come back.
+
+import { shortenText } from '../../shared/base/cut-text';
 import { isRecord } from '../../shared/base/identifiers';
 import type { ServiceNotificationMessage } from '../../shared/services/page-message-schemas';
 import { SERVICE_NOTIFICATION_LIMITS } from '../../shared/services/page-messages';
 import type { Core } from '../first-script/core';
-import { cutText } from '../first-script/cut-text';
 import type { Guards } from '../first-script/guards';
 import { createRateLimit } from '../first-script/rate-limit';
 
@@ -13,7 +14,7 @@ const RATE = { max: 20, windowMs: 10_000 };
 const PICTURE = /^data:image\/(?:png|jpeg|gif|webp|svg\+xml|x-icon|vnd\.microsoft\.icon);/i;
 
 const cleanText = (value: unknown, maxChars: number) =>
-  typeof value === 'string' ? cutText(value.replace(/\p{Cc}+/gu, ' ').trim(), maxChars) : '';
+  typeof value === 'string' ? shortenText(value.replace(/\p{Cc}+/gu, ' ').trim(), maxChars) : '';
 
 const isUsableIcon = (icon: unknown): icon is string =>
   typeof icon === 'string' &&

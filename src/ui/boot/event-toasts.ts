@@ -1,4 +1,6 @@
 // Toasts about what the core has just told.
+
+import { cutText } from '../../shared/base/cut-text';
 import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/bridge/ui-messages';
 import type { HubStatus } from '../../shared/online/hub-status';
 import type { DownloadItem } from '../../shared/services/download-item';
@@ -6,7 +8,6 @@ import { copyToClipboard } from '../kit/controls/clipboard';
 import { downloadAction, reconnectHub } from '../logic/actions/core-requests';
 import { downloadTransitions } from '../logic/formatters/downloads';
 import { type ToastAction, toast } from '../logic/toasts/toast-queue';
-import { cutText } from '../state/bridge/cut-text';
 import { getTranslator } from '../texts/ui-translator';
 
 const copyAction = (text: string): ToastAction => ({

@@ -1,8 +1,10 @@
 // What notifications say, from the full message down to nothing that gives anything away.
+
+import { shortenToCharacters } from '../../../shared/base/cut-text';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import { t } from '../../base/texts/texts';
-import { cleanText, truncate } from './plain-text';
+import { cleanText } from './plain-text';
 
 export const MAX_TITLE_CHARS = 256;
 export const MAX_BODY_CHARS = 1024;
@@ -39,5 +41,5 @@ export function accountTitle(title: string, serviceName: string, servicesOfKind:
   const isNamed = plain === account || plain === cleanText(serviceName, MAX_TITLE_CHARS);
   if (servicesOfKind < 2 || !account || !plain || isNamed) return plain;
   const room = MAX_TITLE_CHARS - [...account].length - SEPARATOR_CHARS;
-  return t(lang, 'notif.accountTitle', { title: truncate(plain, room), account });
+  return t(lang, 'notif.accountTitle', { title: shortenToCharacters(plain, room), account });
 }

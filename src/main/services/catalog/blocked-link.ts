@@ -1,4 +1,6 @@
 // What the user is told about an e-mail or telephone link, which no service view opens.
+
+import { cutText } from '../../../shared/base/cut-text';
 import type { Lang } from '../../../shared/base/language';
 import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../../shared/bridge/ui-messages';
 import { t } from '../../base/texts/texts';
@@ -7,16 +9,6 @@ import { t } from '../../base/texts/texts';
 const COPY_UNSAFE = /[\u0000-\u001F\u007F\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
 type BlockedLink = { kind: 'mailto' | 'tel'; copyText: string };
-
-/** Never cuts inside a character. */
-function clip(text: string, maxChars: number): string {
-  let clipped = '';
-  for (const character of text) {
-    if (clipped.length + character.length > maxChars) break;
-    clipped += character;
-  }
-  return clipped;
-}
 
 function decodePercent(text: string): string {
   try {
@@ -30,7 +22,7 @@ export function parseBlockedLink(address: unknown): BlockedLink | null {
   const link = typeof address === 'string' ? /^\s*(mailto|tel):([^?#]*)/i.exec(address) : null;
   if (!link) return null;
   const value = decodePercent(link[2]!.trim()).replace(COPY_UNSAFE, '').replace(/^\/+/, '').trim();
-  return { kind: link[1]!.toLowerCase() === 'tel' ? 'tel' : 'mailto', copyText: clip(value, TOAST_COPY_TEXT_MAX) };
+  return { kind: link[1]!.toLowerCase() === 'tel' ? 'tel' : 'mailto', copyText: cutText(value, TOAST_COPY_TEXT_MAX) };
 }
 
 export function blockedLinkToast(address: string, lang: Lang): ToastMessage | null {

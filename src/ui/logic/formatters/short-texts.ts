@@ -1,5 +1,5 @@
 // Small texts that many screens show.
-import { cutText } from '../../state/bridge/cut-text';
+import { cutText } from '../../../shared/base/cut-text';
 
 /** What a badge says: nothing, the count, or "99+". */
 export function unreadCountText(count: number): string {

@@ -1,6 +1,7 @@
 // Short messages after an action. The queue and its clock are here; toast-view.tsx draws the newest one.
+
+import { shortenText } from '../../../shared/base/cut-text';
 import type { Lang } from '../../../shared/base/language';
-import { shortenText } from '../../state/bridge/cut-text';
 import { cleanErrorText } from '../../state/bridge/error-text';
 import { createUiStore } from '../../state/store/ui-store';
 import { getTranslator } from '../../texts/ui-translator';

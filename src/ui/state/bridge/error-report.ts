@@ -1,7 +1,8 @@
 // Tells the core's log about errors of the page, at most one a second.
+
+import { shortenText } from '../../../shared/base/cut-text';
 import { UI_ERROR_LIMITS, type UiErrorReport, type UiErrorSource } from '../../../shared/bridge/ui-error-report';
 import { getBridge, hasBridge } from './bridge';
-import { shortenText } from './cut-text';
 
 const MIN_GAP_MS = 1_000;
 let lastSentAt = Number.NEGATIVE_INFINITY;

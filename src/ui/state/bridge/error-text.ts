@@ -1,6 +1,7 @@
 // What a user may read of an error that reached the page.
+
+import { cutText } from '../../../shared/base/cut-text';
 import { parseTransferError } from '../../../shared/online/transfer-contract';
-import { cutText } from './cut-text';
 
 const MAX_CHARS = 240;
 // Put before the core's own words by the browser's messages between processes.

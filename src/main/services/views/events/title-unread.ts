@@ -1,5 +1,6 @@
 // Reads unread counts from the titles of services whose sites show them there.
 
+import { shortenToCharacters } from '../../../../shared/base/cut-text';
 import type { UnreadStrategy } from '../../../../shared/services/catalog';
 import { effectiveUnreadStrategy, unreadFromTitle } from '../../../../shared/services/title-unread';
 import { nextUnreadUnit, titleUnreadUnit } from '../../registry/unread-unit';
@@ -8,11 +9,6 @@ import type { ServiceView } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 
 const TITLE_MAX = 256; // code points
-
-export function clipTitle(title: string, maxChars = TITLE_MAX): string {
-  const characters = [...title];
-  return characters.length <= maxChars ? title : `${characters.slice(0, maxChars - 1).join('')}…`;
-}
 
 export type TitleUnread = ReturnType<typeof createTitleUnread>;
 export type TitleUnreadDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'runtime' | 'now'> & {
@@ -61,7 +57,7 @@ export function createTitleUnread({ registry, getDefinition, runtime, addresses,
 
     titleChanged(view: ServiceView, fullTitle: string) {
       const { id, page } = view;
-      const title = clipTitle(fullTitle);
+      const title = shortenToCharacters(fullTitle, TITLE_MAX);
       const strategy = strategyOf(id);
       if (strategy?.kind !== 'title' || !addresses.isOwnPage(id, page.url)) {
         runtime.patch(id, { title });
