@@ -2,6 +2,7 @@
 import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
 import type { Settings } from '../../../shared/app/settings';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { isSnoozed } from '../../../shared/services/snoozed';
 
 export type NotifyingService = Pick<ServiceInstance, 'enabled' | 'muted' | 'snoozeUntil' | 'notificationPreview'>;
 
@@ -21,13 +22,10 @@ export function decideShow({ settings, service, at, isWorkspaceMuted, isInView }
   if (!service.enabled) return 'service_disabled';
   if (service.muted) return 'muted';
   if (isWorkspaceMuted) return 'workspace_muted';
-  if (isSnoozed(service.snoozeUntil, at.getTime())) return 'snoozed';
+  if (isSnoozed(service, at.getTime())) return 'snoozed';
   if (isDoNotDisturb(settings.doNotDisturb, at)) return 'do_not_disturb';
   return isInView ? 'in_view' : 'show';
 }
-
-export const isSnoozed = (snoozeUntil: string | null | undefined, now: number): boolean =>
-  Date.parse(snoozeUntil ?? '') > now;
 
 /** May the notification show its text? */
 export function resolvePreview(

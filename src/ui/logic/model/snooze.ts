@@ -1,14 +1,8 @@
-// Putting off the notifications of a service until a time.
-import type { ServiceInstance } from '../../../shared/services/service';
-
 const HOUR_MS = 3_600_000;
 const MAX_AHEAD_MS = 366 * 24 * HOUR_MS;
 
 export const SNOOZE_PRESETS = ['1h', '8h', 'tomorrow'] as const;
 export type SnoozePreset = (typeof SNOOZE_PRESETS)[number];
-
-export const isSnoozed = ({ snoozeUntil }: Pick<ServiceInstance, 'snoozeUntil'>, now: number): boolean =>
-  snoozeUntil !== null && Date.parse(snoozeUntil) > now;
 
 export function snoozeEnd(preset: SnoozePreset, now: Date): Date {
   if (preset === '1h') return new Date(now.getTime() + HOUR_MS);

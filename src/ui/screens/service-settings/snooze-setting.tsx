@@ -2,12 +2,12 @@
 import { BellOff } from 'lucide-react';
 import { useId, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { isSnoozed } from '../../../shared/services/snoozed';
 import { Button } from '../../kit/controls/button';
 import { TextInput } from '../../kit/controls/text-input';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { updateService } from '../../logic/actions/services';
 import {
-  isSnoozed,
   parseSnoozeEnd,
   SNOOZE_PRESETS,
   type SnoozeProblem,

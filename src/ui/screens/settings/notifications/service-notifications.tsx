@@ -1,5 +1,6 @@
 // Which services may notify, one by one.
 import type { ServiceInstance } from '../../../../shared/services/service';
+import { isSnoozed } from '../../../../shared/services/snoozed';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { Switch } from '../../../kit/controls/switch';
@@ -8,7 +9,6 @@ import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateService } from '../../../logic/actions/services';
 import { updateSettings } from '../../../logic/actions/settings';
-import { isSnoozed } from '../../../logic/model/snooze';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { formatTimeOrDate } from '../../../texts/time-format';

@@ -3,6 +3,7 @@ import { Blocks, Plus } from 'lucide-react';
 import { autoSleepAfterMs, resolveSleepConfig } from '../../../../shared/services/auto-sleep';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
+import { isSnoozed } from '../../../../shared/services/snoozed';
 import { Button } from '../../../kit/controls/button';
 import { StatusBadge } from '../../../kit/icons/status-badge';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
@@ -12,7 +13,6 @@ import { SettingsSection } from '../../../kit/settings-widgets/settings-section'
 import { openAddService } from '../../../logic/dialogs/dialog-store';
 import { displayedServiceState } from '../../../logic/model/displayed-service-state';
 import { resolveServiceStatus, serviceStatusLabel } from '../../../logic/model/service-status';
-import { isSnoozed } from '../../../logic/model/snooze';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { useTranslator } from '../../../texts/ui-translator';
