@@ -1,6 +1,7 @@
 // Reads one state file. What is damaged is salvaged as far as possible, and the original always stays on the disk:
 // where it cannot be set aside, nothing may be written over it.
 import * as v from 'valibot';
+import { attempt } from '../../../shared/base/attempt';
 import type { StoreFiles } from './store-files';
 
 const READ_RETRY_DELAYS_MS = [50, 150, 400]; // virus scanners and backups hold a file for a moment
@@ -34,7 +35,7 @@ export function loadStateFile<T>(rules: StateFileRules<T>, { files, sleepSync }:
   const read = readPatiently(path, files, sleepSync);
   if (read.state === 'missing') return { value: defaults(), problem: null, failure: null };
   if (read.state === 'failed') {
-    attempt(() => files.copy(path, `${path}.unreadable-${Date.now()}`));
+    succeeds(() => files.copy(path, `${path}.unreadable-${Date.now()}`));
     return { value: defaults(), problem: 'unreadable', failure: { error: read.error, context: readOnlyContext(path) } };
   }
 
@@ -53,7 +54,7 @@ export function loadStateFile<T>(rules: StateFileRules<T>, { files, sleepSync }:
   const aside = `${path}.corrupt-${Date.now()}`;
   // A file that is about to be replaced by its own valid part stays in place until then.
   const keepsFile = salvaged !== null && parsed.state === 'invalid';
-  const isSafe = (!keepsFile && attempt(() => files.rename(path, aside))) || attempt(() => files.copy(path, aside));
+  const isSafe = (!keepsFile && succeeds(() => files.rename(path, aside))) || succeeds(() => files.copy(path, aside));
   const value = salvaged ? salvaged.value : defaults();
   if (!isSafe) return { value, problem: 'unreadable', failure: { error, context: readOnlyContext(path) } };
   if (!salvaged) {
@@ -67,14 +68,7 @@ export function loadStateFile<T>(rules: StateFileRules<T>, { files, sleepSync }:
 
 const readOnlyContext = (path: string) => `baca ${path} (store hanya-baca sampai aplikasi dibuka ulang)`;
 
-function attempt(action: () => void): boolean {
-  try {
-    action();
-    return true;
-  } catch {
-    return false;
-  }
-}
+const succeeds = (action: () => void): boolean => attempt(action, () => false) !== false;
 
 type ReadResult = { state: 'missing' } | { state: 'read'; text: string } | { state: 'failed'; error: unknown };
 

@@ -45,12 +45,12 @@ export function createTelemetry(deps: TelemetryDeps) {
     next?.cancel();
     const cancel = timers.after(delayMs, () => {
       next = null;
-      if (!current) void attempt(); // a running one plans the next itself
+      if (!current) void uploadNext(); // a running one plans the next itself
     });
     next = { at, cancel };
   }
 
-  async function attempt() {
+  async function uploadNext() {
     try {
       await sendOldest();
     } catch (err) {

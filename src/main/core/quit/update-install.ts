@@ -1,5 +1,7 @@
 // What the updater does to the rest of the application around an installation, which replaces the program's files and
 // may still fail.
+
+import { attemptAsync } from '../../../shared/base/attempt';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
@@ -28,7 +30,10 @@ export function createUpdateInstall({ gate, features, saving, secondStart, resta
   const attemptEach = (what: string, step: (feature: Feature) => void | Promise<void> | undefined) =>
     Promise.all(
       Object.entries(features()).map(async ([name, feature]) => {
-        const work = (async () => step(feature))().catch((err) => log.warn(what, { module: name, err }));
+        const work = attemptAsync(
+          () => step(feature),
+          (err) => log.warn(what, { module: name, err }),
+        );
         await withTimeLimit(timers, EACH_LIMIT_MS, work, () => {});
       }),
     );

@@ -1,5 +1,7 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
 // others do; the first failure is then the answer, since a wipe that left something behind must not look complete.
+
+import { attemptAsync } from '../../../shared/base/attempt';
 import type { Logger } from '../../base/logging/log';
 import type { Feature } from '../../services/feature';
 import type { Core } from '../wiring/create-core';
@@ -18,20 +20,17 @@ export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<
   const { registry, workspaces, signIns } = core;
   const failures: unknown[] = [];
 
-  async function attempt(what: string, step: () => unknown) {
-    try {
-      await step();
-    } catch (err) {
+  const wipe = (what: string, step: () => unknown) =>
+    attemptAsync(step, (err) => {
       log.error('data lokal gagal dihapus', { what, err });
       failures.push(err);
-    }
-  }
+    });
 
   const all = Object.entries(features);
-  for (const [name, feature] of all) await attempt(name, () => feature.stopSharing?.());
-  for (const { id } of registry.list()) await attempt(id, () => registry.remove(id, { clearData: true }));
-  for (const { id } of workspaces.list()) await attempt(id, () => workspaces.remove(id, { moveServicesTo: null }));
-  await attempt('sessions', signIns.info.clearLocalData);
-  for (const [name, feature] of all) await attempt(name, () => feature.clearLocalData?.());
+  for (const [name, feature] of all) await wipe(name, () => feature.stopSharing?.());
+  for (const { id } of registry.list()) await wipe(id, () => registry.remove(id, { clearData: true }));
+  for (const { id } of workspaces.list()) await wipe(id, () => workspaces.remove(id, { moveServicesTo: null }));
+  await wipe('sessions', signIns.info.clearLocalData);
+  for (const [name, feature] of all) await wipe(name, () => feature.clearLocalData?.());
   if (failures.length > 0) throw failures[0];
 }

@@ -38,7 +38,7 @@ export function createButtonNotifications({ host, log }: ButtonNotificationsDeps
     notification?.close();
   }
 
-  function attempt(wanted: ButtonNotification, handlers: ButtonNotificationHandlers, withButtons: boolean): boolean {
+  function present(wanted: ButtonNotification, handlers: ButtonNotificationHandlers, withButtons: boolean): boolean {
     const { id, title, body, isSilent = false, group, buttons = [], closeText } = wanted;
     const hasButtons = withButtons && buttons.length > 0 && app.platform !== 'linux';
     let notification: Notification;
@@ -76,7 +76,7 @@ export function createButtonNotifications({ host, log }: ButtonNotificationsDeps
     notification.onFailed(({ error }) =>
       settle(() => {
         log.warn('notifikasi OS gagal tampil', { id, error, hasButtons });
-        if (!hasButtons || !attempt(wanted, handlers, false)) handlers.onFailed?.();
+        if (!hasButtons || !present(wanted, handlers, false)) handlers.onFailed?.();
       }),
     );
 
@@ -93,7 +93,7 @@ export function createButtonNotifications({ host, log }: ButtonNotificationsDeps
   return Object.freeze({
     /** False: the desktop shows no notifications. */
     show(notification: ButtonNotification, handlers: ButtonNotificationHandlers = {}): boolean {
-      if (notifications.isSupported) return attempt(notification, handlers, true);
+      if (notifications.isSupported) return present(notification, handlers, true);
       log.debug('notifikasi OS tidak didukung sistem ini', { id: notification.id });
       return false;
     },

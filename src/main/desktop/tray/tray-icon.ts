@@ -1,6 +1,7 @@
 // The icon in the desktop's panel: it keeps the application within reach while its window is closed.
 import type { Host, Image, Tray } from '../../../host/api';
 import type { Settings } from '../../../shared/app/settings';
+import { attemptAsync } from '../../../shared/base/attempt';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
@@ -57,13 +58,12 @@ export function createTrayIcon(deps: TrayIconDeps) {
   const isLocked = () => read(true, deps.isLocked);
 
   /** Nobody waits for what a menu entry does. */
-  function attempt(problem: string, run: () => unknown) {
-    (async () => run())().catch((err) => log.error(problem, { err }));
-  }
+  const runEntry = (problem: string, run: () => unknown) =>
+    void attemptAsync(run, (err) => log.error(problem, { err }));
 
   function toggleSetting(change: (current: Settings) => Parameters<SettingsService['update']>[0]) {
     if (isLocked()) return; // the menu may have been open before
-    attempt('pengaturan dari tray gagal disimpan', () => settings.update(change(settings.get())));
+    runEntry('pengaturan dari tray gagal disimpan', () => settings.update(change(settings.get())));
   }
 
   const actions: TrayMenuActions = {
@@ -71,11 +71,11 @@ export function createTrayIcon(deps: TrayIconDeps) {
     quit: deps.quit,
     lock: deps.lockNow,
     openActivity: deps.openActivity,
-    togglePrivacy: () => attempt('Layar Privasi dari tray gagal', () => privacy?.onToggle()),
+    togglePrivacy: () => runEntry('Layar Privasi dari tray gagal', () => privacy?.onToggle()),
     toggleDoNotDisturb: () =>
       toggleSetting(({ doNotDisturb }) => ({ doNotDisturb: { enabled: !doNotDisturb.enabled } })),
     toggleAi: () => toggleSetting(({ ai }) => ({ ai: { enabled: !ai.enabled } })),
-    stopShare: (target) => attempt('Hentikan berbagi layar dari tray gagal', () => sharing?.onStop(target)),
+    stopShare: (target) => runEntry('Hentikan berbagi layar dari tray gagal', () => sharing?.onStop(target)),
   };
 
   function updateLook() {

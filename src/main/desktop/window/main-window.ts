@@ -1,5 +1,6 @@
 // The one main window: how it is made, shown, hidden and closed. Closing it usually leaves the application in the tray.
 import type { Host, Page, Window } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
@@ -104,7 +105,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     const page = window.page;
     if (!page) throw new Error('the main window has no page');
     // Windows moves a new window between displays of different scale.
-    if (platform === 'win32') attempt('letak awal jendela', () => window.setBounds(bounds));
+    if (platform === 'win32') askDesktop('letak awal jendela', () => window.setBounds(bounds));
     if (platform !== 'darwin') window.setMenuBarVisible(false);
 
     const attention = createWindowAttention({
@@ -189,13 +190,8 @@ export function createMainWindow(deps: MainWindowDeps) {
   });
 
   /** For what an odd desktop may refuse. */
-  function attempt(what: string, action: () => void) {
-    try {
-      action();
-    } catch (err) {
-      log.debug(`${what} ditolak oleh desktop`, { err });
-    }
-  }
+  const askDesktop = (what: string, action: () => void) =>
+    attempt(action, (err) => log.debug(`${what} ditolak oleh desktop`, { err }));
 
   function maximizeAsStored(window: Window): boolean {
     if (!willBeMaximized) return false;
@@ -253,7 +249,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   function endSession() {
     const saveState = () => parts?.placement.save();
     for (const step of [deps.flushSessions, saveState, state.flush, deps.flushNow, deps.onSessionEnd]) {
-      attempt('penyimpanan di akhir sesi', step); // the system may end us at any moment, so go on with the next
+      askDesktop('penyimpanan di akhir sesi', step); // the system may end us at any moment, so go on with the next
     }
     requestQuit();
   }
@@ -311,7 +307,7 @@ export function createMainWindow(deps: MainWindowDeps) {
       const window = existingWindow();
       if (!window) return;
       window.setBackground(colors.background);
-      if (platform !== 'darwin') attempt('warna bilah judul', () => window.setTitleBarColors(titleBarOf(colors)));
+      if (platform !== 'darwin') askDesktop('warna bilah judul', () => window.setTitleBarColors(titleBarOf(colors)));
     },
     /** What the system reports of its lock screen. */
     setOsLocked: (isLocked: boolean) => parts?.attention.setScreenLocked(isLocked),

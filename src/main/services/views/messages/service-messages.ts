@@ -2,6 +2,7 @@
 // sender, its size and its rate before anything acts on it, and every question in doubt is answered with no.
 import * as v from 'valibot';
 import type { App, Page, PageMessage } from '../../../../host/api';
+import { attempt } from '../../../../shared/base/attempt';
 import { errName } from '../../../../shared/base/error-name';
 import type { UnreadStrategy } from '../../../../shared/services/catalog';
 import {
@@ -91,13 +92,8 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
 
   const senderOf = ({ page, isTopFrame }: PageMessage) => (isTopFrame ? views.serviceForSender(page) : null);
 
-  function attempt(what: string, id: string, run: () => void) {
-    try {
-      run();
-    } catch (error) {
-      quietLog.warn(`${what}:${id}`, `${what} gagal ditangani`, { id, err: error });
-    }
-  }
+  const passOn = (what: string, id: string, run: () => void) =>
+    attempt(run, (err) => quietLog.warn(`${what}:${id}`, `${what} gagal ditangani`, { id, err }));
 
   function checked<Schema extends v.GenericSchema>(schema: Schema, value: unknown, id: string, name: string) {
     const result = v.safeParse(schema, value);
@@ -127,13 +123,13 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
     'svc:notification'(id, [raw]) {
       const notification = checked(ServiceNotificationSchema, raw, id, 'svc:notification');
       if (!notification) return;
-      attempt('deteksi panggilan dari notifikasi', id, () => calls()?.observeNotification(id, notification.value));
+      passOn('deteksi panggilan dari notifikasi', id, () => calls()?.observeNotification(id, notification.value));
       notifications.fromService(id, notification.value);
     },
     'svc:notification-close'(id, [raw]) {
       const closed = checked(NotificationIdSchema, raw, id, 'svc:notification-close');
       if (!closed) return;
-      attempt('deteksi panggilan dari tutup notifikasi', id, () => calls()?.observeNotificationClose(id, closed.value));
+      passOn('deteksi panggilan dari tutup notifikasi', id, () => calls()?.observeNotificationClose(id, closed.value));
       notifications.closeFromService(id, closed.value);
     },
   };
@@ -196,7 +192,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
     const id = ownPageOf(message, 'svc:media', true);
     if (id === null || !mayReportMedia(id, message.page)) return;
     const media = checked(ServiceMediaSchema, message.arguments[0], id, 'svc:media');
-    if (media) attempt(`svc:media ${media.value.k}`, id, () => dispatchMedia(id, message.page, media.value));
+    if (media) passOn(`svc:media ${media.value.k}`, id, () => dispatchMedia(id, message.page, media.value));
   }
 
   function hello(message: PageMessage): ServiceHello {

@@ -2,6 +2,7 @@
 //
 // Handlers run in the order in which they were added and answer at once. One that throws is skipped.
 import type { Headers, RequestFacts, Session } from '../../../../host/api';
+import { attempt } from '../../../../shared/base/attempt';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
 
@@ -58,15 +59,11 @@ type RequestStages = Pick<Session, 'beforeRequest' | 'beforeSendHeaders' | 'head
 export function createRequestMux(session: RequestStages, log: Logger, now: () => number): RequestMux {
   const quietLog = createQuietLog(log, now);
 
-  function tryHandler<T>(name: string, run: () => T): T | undefined {
-    try {
-      return run();
-    } catch (error) {
-      const details = { name, err: describeError(error) };
-      quietLog.warn(name, 'handler webRequest melempar; dilewati', details);
+  const tryHandler = <T>(name: string, run: () => T) =>
+    attempt(run, (error) => {
+      quietLog.warn(name, 'handler webRequest melempar; dilewati', { name, err: describeError(error) });
       return undefined;
-    }
-  }
+    });
 
   const beforeRequest = createStage<BeforeRequestHandler>((isNeeded) =>
     session.beforeRequest(isNeeded ? decideRequest : null),
