@@ -1,5 +1,6 @@
 // Connects the page to the core: events first, so that none is missed, then the state they change.
 
+import { createEndings } from '../../shared/base/endings';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { AccountState } from '../../shared/online/account-state';
 import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
@@ -68,7 +69,7 @@ export function bootUi(bridge: UiBridge) {
   });
 
   setBeforeHvChatOpens(() => void activateService(null));
-  const endSyncs = startFeatures(bridge);
+  const endSyncs = createEndings(startFeatures(bridge));
 
   core.start();
   core.follow('shortcut', (command) => runShortcut(command, 'main'));
@@ -88,7 +89,7 @@ export function bootUi(bridge: UiBridge) {
       core.stop();
       endAccount();
       endModality();
-      for (const end of endSyncs) end();
+      endSyncs.endAll();
     },
   });
 }

@@ -1,6 +1,7 @@
 // Fills the main store from the core and keeps it current. What an event says is newer than any answer that is still on
 // its way, so an answer that arrives after an event of its part is dropped.
 
+import { createEndings } from '../../shared/base/endings';
 import type { Payload } from '../../shared/bridge/message-types';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { EventChannel } from '../../shared/bridge/ui-messages';
@@ -21,7 +22,7 @@ type Taker = (value: unknown) => void;
 type Answer = { ok: true; value: unknown } | { ok: false; error: unknown };
 
 export function createCoreState(bridge: UiBridge) {
-  const undo: Array<() => void> = [];
+  const undo = createEndings();
   const news = new Set<MirroredPart>(); // the parts of which an event has told all
   let isDisposed = false;
   let lockTimer: ReturnType<typeof setTimeout> | undefined;
@@ -31,7 +32,7 @@ export function createCoreState(bridge: UiBridge) {
   /** Listens also when another subscription is refused. */
   function follow<Channel extends EventChannel>(event: Channel, listener: (payload: Payload<Channel>) => void) {
     try {
-      undo.push(bridge.on(event, listener));
+      undo.add(bridge.on(event, listener));
     } catch (error) {
       console.error(`[boot] gagal berlangganan ${event}`, error);
     }
@@ -134,7 +135,7 @@ export function createCoreState(bridge: UiBridge) {
     stop() {
       isDisposed = true;
       clearTimeout(lockTimer);
-      for (const end of undo.splice(0)) end();
+      undo.endAll();
     },
   });
 }

@@ -1,4 +1,6 @@
 // Where the events for the main window's page come from. Most sources are simply a module's own `onChange`.
+
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Payload } from '../../../shared/bridge/message-types';
 import type { EventChannel } from '../../../shared/bridge/ui-messages';
@@ -12,8 +14,6 @@ export function pushEvents(sources: readonly EventSources[], push: Push): Unsubs
   const entries = sources.flatMap(
     (source) => Object.entries(source) as Array<[EventChannel, EventSource<EventChannel>]>,
   );
-  const ends = entries.map(([channel, follow]) => follow((payload) => push(channel, payload)));
-  return () => {
-    for (const end of ends) end();
-  };
+  const ends = createEndings(entries.map(([channel, follow]) => follow((payload) => push(channel, payload))));
+  return ends.endAll;
 }

@@ -1,5 +1,6 @@
 // Tells when this run comes to an end that somebody wanted.
 import type { App, Power } from '../../../host/api';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 
 export type CleanExitDeps = {
@@ -8,15 +9,13 @@ export type CleanExitDeps = {
 };
 
 export function followCleanExits({ app, power }: CleanExitDeps, onCleanExit: () => void): Unsubscribe {
-  const ends = [
+  const ends = createEndings([
     app.onQuitting((request) => {
       // Held back before it came here, perhaps to ask the user: the real quit is another one.
       if (!request.isPrevented) onCleanExit();
     }),
     app.onWindowCreated((window) => void window.onSessionEnding(onCleanExit)),
     power.onShuttingDown(onCleanExit),
-  ];
-  return () => {
-    for (const end of ends) end();
-  };
+  ]);
+  return ends.endAll;
 }

@@ -6,8 +6,9 @@ import type { Host, Session } from '../../../host/api';
 import type { DiagnosticsStatus } from '../../../shared/app/diagnostics-status';
 import { effectiveUpdateChannel, resolveDiagnosticsSettings } from '../../../shared/app/settings';
 import { TELEMETRY_LIMITS, type TelemetryHeader, type TelemetryInput } from '../../../shared/app/telemetry-contract';
+import { createEndings } from '../../../shared/base/endings';
 import { errName } from '../../../shared/base/error-name';
-import { createEvent, type Unsubscribe } from '../../../shared/base/event';
+import { createEvent } from '../../../shared/base/event';
 import { resolveLang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
@@ -78,7 +79,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
   const changed = createEvent<DiagnosticsStatus>((err) =>
     log.warn('pendengar status telemetri gagal', { name: errName(err) }),
   );
-  const undo: Unsubscribe[] = [];
+  const undo = createEndings();
   let isQuitting = false;
   let isStopped = false;
   let isChangePending = false;
@@ -219,7 +220,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
       if (previous.ended === 'unknown') {
         log.warn('penanda sesi sebelumnya rusak; keluar tidak bersih tanpa versi tidak dilaporkan');
       }
-      undo.push(
+      undo.add(
         followFaults(deps.faults, (error, kind) => {
           record({ kind: 'main_exception', error_class: errorClassOf(error) });
           if (kind === 'uncaughtException' && !isQuitting) restartOffer.noteError();
@@ -234,7 +235,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
       record({ kind: 'session_start' });
       watchdog.start(); // the start itself may keep the core busy for long
       let wasOn = isOn();
-      undo.push(
+      undo.add(
         watchdog.stop,
         settings.onChange(() => {
           if (isOn() === wasOn) return;
@@ -252,7 +253,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     stop(): void {
       markCleanExit();
       isStopped = true;
-      for (const end of undo.splice(0)) end();
+      undo.endAll();
       telemetry.stop();
     },
 

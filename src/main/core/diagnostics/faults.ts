@@ -1,4 +1,6 @@
 // Errors that nobody caught. As long as somebody listens, they do not end the process.
+
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 
 const KINDS = ['uncaughtException', 'unhandledRejection'] as const;
@@ -9,12 +11,12 @@ export type FaultSource = {
 };
 
 export function followFaults(source: FaultSource, onFault: (error: unknown, kind: FaultKind) => void): Unsubscribe {
-  const ends = KINDS.map((kind) => {
-    const listener = (error: unknown) => onFault(error, kind);
-    source.on(kind, listener);
-    return () => void source.removeListener(kind, listener);
-  });
-  return () => {
-    for (const end of ends) end();
-  };
+  const ends = createEndings(
+    KINDS.map((kind) => {
+      const listener = (error: unknown) => onFault(error, kind);
+      source.on(kind, listener);
+      return () => void source.removeListener(kind, listener);
+    }),
+  );
+  return ends.endAll;
 }

@@ -1,6 +1,7 @@
 // Notices when the core itself stood still: nothing else could run either, and the whole application hung.
 import type { Power } from '../../../host/api';
 import { TELEMETRY_LIMITS } from '../../../shared/app/telemetry-contract';
+import { createEndings } from '../../../shared/base/endings';
 import type { Timers } from '../../base/timing/timers';
 
 const SLEEP_SUSPECT_MS = 30 * 60_000; // so long nothing hangs; the computer slept without telling
@@ -13,7 +14,7 @@ export type LoopWatchdogDeps = {
 };
 
 export function createLoopWatchdog({ timers, power, onHang }: LoopWatchdogDeps) {
-  const undo: Array<() => void> = [];
+  const undo = createEndings();
   let lastTick = 0;
   let isAsleep = false;
 
@@ -31,14 +32,12 @@ export function createLoopWatchdog({ timers, power, onHang }: LoopWatchdogDeps) 
   return Object.freeze({
     start() {
       lastTick = timers.monotonicMs();
-      undo.push(
+      undo.add(
         timers.every(watchdogIntervalMs, tick),
         power.onSuspended(setAsleep(true)),
         power.onResumed(setAsleep(false)),
       );
     },
-    stop() {
-      for (const end of undo.splice(0)) end();
-    },
+    stop: undo.endAll,
   });
 }

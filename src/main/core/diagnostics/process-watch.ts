@@ -1,6 +1,7 @@
 // Tells of pages and helper processes that broke or hung: by the type of service they belong to, never by the service.
 import type { App, Page } from '../../../host/api';
 import type { TelemetryInput } from '../../../shared/app/telemetry-contract';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
 import { APP_ORIGIN, LIVE_VIEW_ORIGIN } from '../../desktop/app-pages/page-sites';
@@ -40,7 +41,7 @@ export function watchProcesses({ app, services, record, timers }: ProcessWatchDe
     });
   }
 
-  const ends = [
+  const ends = createEndings([
     app.onPageCreated(followHangs),
     app.onPageProcessGone(({ page, reason, exitCode }) => {
       const surface = surfaceOf(page, services());
@@ -53,8 +54,6 @@ export function watchProcesses({ app, services, record, timers }: ProcessWatchDe
       const name = type.trim().replace(/\s+/g, '_').slice(0, 32);
       record(type === 'GPU' ? { kind: 'gpu_gone', ...gone } : { kind: 'child_gone', ...gone, child_type: name });
     }),
-  ];
-  return () => {
-    for (const end of ends) end();
-  };
+  ]);
+  return ends.endAll;
 }

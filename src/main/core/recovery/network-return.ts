@@ -1,5 +1,6 @@
 // Loads the services again that could not be reached, as soon as the network is there or the computer wakes up.
 import type { Host } from '../../../host/api';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
 import type { Core } from '../wiring/create-core';
@@ -23,8 +24,10 @@ export function retryWhenNetworkReturns({ host, core, timers }: NetworkReturnDep
     views.retryProxyErrorsNow();
     signIns.info.noteNetworkBack();
   });
-  const ends = [host.app.onNetworkReturned(retry), host.power.onResumed(retry), host.power.onScreenUnlocked(retry)];
-  return () => {
-    for (const end of ends) end();
-  };
+  const ends = createEndings([
+    host.app.onNetworkReturned(retry),
+    host.power.onResumed(retry),
+    host.power.onScreenUnlocked(retry),
+  ]);
+  return ends.endAll;
 }

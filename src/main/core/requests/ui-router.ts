@@ -1,8 +1,9 @@
 // The one door for messages of the main window's page. It lets in what comes from that page's own document, has valid
 // arguments and is allowed while the application is locked; the features' handlers do the rest.
 import * as v from 'valibot';
-import type { Page, PageMessage, Unsubscribe } from '../../../host/api';
+import type { Page, PageMessage } from '../../../host/api';
 import { CoreError, isCoreError } from '../../../shared/base/core-error';
+import { createEndings } from '../../../shared/base/endings';
 import type { Lang } from '../../../shared/base/language';
 import { describeProblems, isValidationFailure } from '../../../shared/base/schema-problems';
 import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
@@ -30,7 +31,7 @@ type Handler = (...args: readonly unknown[]) => unknown;
 
 export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, lang, log, timers }: UiRouterDeps) {
   const quietLog = createQuietLog(log, timers.monotonicMs);
-  const ends: Unsubscribe[] = [];
+  const ends = createEndings();
 
   const refusal = (code: string, text: TextKey, detail?: string) =>
     new CoreError(code, t(lang(), text, detail === undefined ? undefined : { detail }));
@@ -92,14 +93,12 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
     /** Before the page loads, so that no message comes too early. */
     serve(page: Pick<Page, 'handleRequest' | 'onMessage'>) {
       for (const channel of INVOKE_CHANNELS) {
-        ends.push(page.handleRequest(ipcChannel(channel), (message) => answer(channel, message)));
+        ends.add(page.handleRequest(ipcChannel(channel), (message) => answer(channel, message)));
       }
       for (const channel of SEND_CHANNELS) {
-        ends.push(page.onMessage(ipcChannel(channel), (message) => take(channel, message)));
+        ends.add(page.onMessage(ipcChannel(channel), (message) => take(channel, message)));
       }
     },
-    dispose() {
-      for (const end of ends.splice(0)) end();
-    },
+    dispose: ends.endAll,
   });
 }

@@ -1,5 +1,6 @@
 // Lets what nobody waits for come after the window's first frame, or a little later when there is none.
 import type { Window } from '../../../host/api';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
 
@@ -11,16 +12,14 @@ export function afterFirstPaint(
   { after }: Timers,
   run: () => void,
 ): Unsubscribe {
-  const ends: Unsubscribe[] = [];
-  const end = () => {
-    for (const one of ends.splice(0)) one();
-  };
+  const ends = createEndings();
+  const end = ends.endAll;
   const runOnce = () => {
     end();
     run();
   };
-  ends.push(
-    window.onReadyToShow(() => ends.push(after(0, runOnce))), // the frame comes in the same turn
+  ends.add(
+    window.onReadyToShow(() => ends.add(after(0, runOnce))), // the frame comes in the same turn
     after(AT_THE_LATEST_MS, runOnce),
   );
   return end;

@@ -1,11 +1,11 @@
 // The one small picture on the window's taskbar button (Windows). While a screen is shared it says so; else it tells
 // what is unread.
 import type { Image, Images, Window } from '../../../host/api';
-import type { Unsubscribe } from '../../../shared/base/event';
+import { createEndings } from '../../../shared/base/endings';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import { t } from '../../base/texts/texts';
-import type { CancelTimer, Timers } from '../../base/timing/timers';
+import type { Timers } from '../../base/timing/timers';
 import { drawOverlayDot, SCREEN_SHARE_RED } from './pixel-painter';
 
 // The taskbar loses the picture when it draws the button anew, at moments that it tells nobody.
@@ -49,21 +49,19 @@ export function createTaskbarOverlay({ platform, images, lang, timers, log }: Ta
     follow(next: Window) {
       if (platform !== 'win32') return;
       window = next;
-      let afterShow: readonly CancelTimer[] = [];
-      const cancelAfterShow = () => {
-        for (const cancel of afterShow) cancel();
-      };
-      const ends: Unsubscribe[] = [
+      const afterShow = createEndings();
+      const cancelAfterShow = afterShow.endAll;
+      const ends = createEndings([
         next.onShown(() => {
           cancelAfterShow();
-          afterShow = AGAIN_AFTER_SHOW_MS.map((delayMs) => timers.after(delayMs, applyAgain));
+          afterShow.add(...AGAIN_AFTER_SHOW_MS.map((delayMs) => timers.after(delayMs, applyAgain)));
         }),
         next.onFocused(applyAgain),
         timers.every(AGAIN_EVERY_MS, applyAgain),
-      ];
+      ]);
       next.onClosed(() => {
         cancelAfterShow();
-        for (const end of ends) end();
+        ends.endAll();
       });
       applyAgain();
     },

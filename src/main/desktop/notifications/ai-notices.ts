@@ -2,6 +2,7 @@
 
 import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { HubConnection } from '../../../shared/online/hub-status';
@@ -53,7 +54,7 @@ export type AiNotices = ReturnType<typeof createAiNotices>;
 
 export function createAiNotices(deps: AiNoticesDeps) {
   const { hub, activity, settings, lang, timers, isWindowInUse } = deps;
-  const undo: Unsubscribe[] = [];
+  const undo = createEndings();
   const readAt = new Map<string, number>();
   const told = new Set<string>();
   let lastConnection: HubConnection | null = null;
@@ -106,10 +107,8 @@ export function createAiNotices(deps: AiNoticesDeps) {
   return Object.freeze({
     start() {
       lastConnection = hub.status().connection;
-      undo.push(hub.onChange(hubChanged), activity.onEntry(entryChanged));
+      undo.add(hub.onChange(hubChanged), activity.onEntry(entryChanged));
     },
-    stop() {
-      for (const end of undo.splice(0)) end();
-    },
+    stop: undo.endAll,
   });
 }

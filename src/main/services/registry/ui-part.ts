@@ -1,4 +1,6 @@
 // What the main window's page asks of the services, and what it hears of them.
+
+import { createEndings } from '../../../shared/base/endings';
 import type { Lang } from '../../../shared/base/language';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../../shared/services/service';
 import { webPatchForNewService } from '../../../shared/services/service-options';
@@ -110,7 +112,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   /** Also tells when nothing but the set of locked services has changed. */
   const statesChanged: EventSource<'services:statesChanged'> = (push) => {
     let known = lockedIds();
-    const ends = [
+    const ends = createEndings([
       runtime.onChange(() => push(statesForPage())),
       deps.onLockChange(() => {
         const locked = lockedIds();
@@ -118,10 +120,8 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
         known = locked;
         push(statesForPage());
       }),
-    ];
-    return () => {
-      for (const end of ends) end();
-    };
+    ]);
+    return ends.endAll;
   };
 
   return {

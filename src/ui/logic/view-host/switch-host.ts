@@ -1,4 +1,6 @@
 // What the switch engine sees of the rest of the page and of the core.
+
+import { createEndings } from '../../../shared/base/endings';
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { isTeamPanelOpen, teamStatusResource } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -52,10 +54,10 @@ export function createSwitchHost({
       overlay: { ...useOverlayState.getState(), owner: snapshotOwner() },
     }),
     subscribe(listener) {
-      const ends = [useAppStore, teamStatusResource.store, useOverlayState].map((store) => store.subscribe(listener));
-      return () => {
-        for (const end of ends) end();
-      };
+      const ends = createEndings(
+        [useAppStore, teamStatusResource.store, useOverlayState].map((store) => store.subscribe(listener)),
+      );
+      return ends.endAll;
     },
     motion() {
       if (prefersReducedMotion()) return 'reduced';

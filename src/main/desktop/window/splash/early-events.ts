@@ -1,14 +1,15 @@
 // Keeps events that come while the application starts, and plays them to the listeners that are added only later.
 import type { ListenInOrder } from '../../../../host/api';
+import { createEndings } from '../../../../shared/base/endings';
 
 export type EarlyEvents = ReturnType<typeof createEarlyEvents>;
 
 export function createEarlyEvents(onListenerError: (error: unknown) => void) {
   const held: Array<() => void> = [];
-  const ends: Array<() => void> = [];
+  const ends = createEndings();
 
   function stop() {
-    for (const end of ends.splice(0)) end();
+    ends.endAll();
   }
 
   return Object.freeze({
@@ -24,7 +25,7 @@ export function createEarlyEvents(onListenerError: (error: unknown) => void) {
           }
         }
       };
-      ends.push(source((event) => held.push(() => playToNewcomers(event))));
+      ends.add(source((event) => held.push(() => playToNewcomers(event))));
     },
     /** What comes from now on is not kept. */
     stop,

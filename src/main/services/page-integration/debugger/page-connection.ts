@@ -1,12 +1,12 @@
 // The one debugging connection to a page. Each consumer keeps a state of its own in the page, its frames and workers;
 // when the connection is lost, all of it is brought back.
 import type { Page } from '../../../../host/api';
-import type { Unsubscribe } from '../../../../shared/base/event';
+import { createEndings } from '../../../../shared/base/endings';
 import { isRecord } from '../../../../shared/base/identifiers';
 import { createQuietLog, type QuietLog } from '../../../base/limits/quiet-log';
 import type { LogDetails, Logger } from '../../../base/logging/log';
 import { withTimeLimit } from '../../../base/timing/time-limit';
-import type { CancelTimer, Timers } from '../../../base/timing/timers';
+import type { Timers } from '../../../base/timing/timers';
 import type { DebuggerConsumer, DebuggerSend, DebuggerTarget } from '../../views/manager/manager-deps';
 
 export type DebuggerLease = {
@@ -38,11 +38,11 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   const slots = new Map<string, Slot>();
   const children = new Map<string, Child>();
   const quietLogs = new Map<Logger, QuietLog>(); // a consumer may bring a log of its own
-  const undo: Unsubscribe[] = [];
+  const undo = createEndings();
   let lastJob: Promise<unknown> = Promise.resolve();
   let isEnded = false;
   let retries = 0;
-  const repairs: CancelTimer[] = [];
+  const repairs = createEndings();
 
   function tell(level: 'debug' | 'info' | 'warn', message: string, details: LogDetails, log = commonLog) {
     const { consumer = '', target = '' } = details;
@@ -66,7 +66,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     if (isEnded) return;
     isEnded = true;
     cancelRepairs();
-    for (const stop of undo) stop();
+    undo.endAll();
     slots.clear();
     children.clear();
     onEnded();
@@ -156,10 +156,10 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   // ------------------------------------------------------------------------------------------ lost and found again
 
   function cancelRepairs() {
-    for (const cancel of repairs.splice(0)) cancel();
+    repairs.endAll();
   }
 
-  const repairAfter = (delayMs: number) => repairs.push(timers.after(delayMs, () => void enqueue(repair)));
+  const repairAfter = (delayMs: number) => repairs.add(timers.after(delayMs, () => void enqueue(repair)));
 
   async function repair() {
     if (slots.size === 0) return;
@@ -229,7 +229,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     }
   }
 
-  undo.push(
+  undo.add(
     browser.onMessage(({ method, parameters, childSession }) => takeEvent(method, parameters, childSession)),
     browser.onDetached(({ reason }) => takeDetach(reason)),
     page.onDestroyed(end),

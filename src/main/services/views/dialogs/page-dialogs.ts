@@ -1,6 +1,7 @@
 // Draws the alerts and confirmations of service pages. They name the page's host, so that no page can pose as the
 // application, and they close as soon as the person cannot see the page any more. The page waits meanwhile.
 import type { Frame, MessageBox, Page, Window } from '../../../../host/api';
+import { createEndings } from '../../../../shared/base/endings';
 import type { Lang } from '../../../../shared/base/language';
 import type { ShownDialogKind } from '../../../../shared/services/page-messages';
 import { displayHost } from '../../../base/addresses/address-policy';
@@ -71,10 +72,10 @@ export function createPageDialogs({ stage, host, lang, log, now }: PageDialogsDe
   /** Tells whenever the page may have gone out of sight. */
   function onSightChange(page: Page, listener: () => void) {
     rechecks.add(listener);
-    const ends = [page.onDestroyed(listener), page.onProcessGone(listener), page.onCommitted(listener)];
+    const ends = createEndings([page.onDestroyed(listener), page.onProcessGone(listener), page.onCommitted(listener)]);
     return () => {
       rechecks.delete(listener);
-      for (const end of ends) end();
+      ends.endAll();
     };
   }
 

@@ -3,6 +3,7 @@
 import * as v from 'valibot';
 import type { App, Page, PageMessage } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
+import { createEndings } from '../../../../shared/base/endings';
 import { errName } from '../../../../shared/base/error-name';
 import type { UnreadStrategy } from '../../../../shared/services/catalog';
 import {
@@ -289,7 +290,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
 
   /** Listens to a service's page or popup for as long as it lives. */
   function follow(page: Page) {
-    const own = [
+    const own = createEndings([
       ...(Object.keys(hostBound) as HostBound[]).map((name) =>
         page.onMessage(name, (message) => receive(name, message)),
       ),
@@ -306,10 +307,10 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
           }
         }),
       ),
-    ];
+    ]);
     const end = () => {
       ends.delete(end);
-      for (const stop of own) stop();
+      own.endAll();
     };
     ends.add(end);
     page.onDestroyed(end);
