@@ -1,4 +1,5 @@
-// Linux: the file that opens the application at login. People also switch it off in their desktop's own settings.
+// The XDG autostart entry (freedesktop.org Desktop Entry format) that opens the application at login on Linux.
+// People also switch it off in their desktop's own settings.
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';

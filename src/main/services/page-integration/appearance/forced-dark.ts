@@ -1,4 +1,5 @@
-// Shows a page dark: it hears that the user likes it dark, and the browser darkens one that does not care.
+// Shows a page dark through the DevTools protocol's emulation: it hears that the user likes it dark, and the browser
+// darkens one that does not care.
 import type { DebuggerConsumer, DebuggerSend, DebuggerTarget } from '../../views/manager/manager-deps';
 
 async function setDark(send: DebuggerSend, { type }: DebuggerTarget, isOn: boolean) {

@@ -1,5 +1,5 @@
-// The one debugging connection to a page. Each consumer keeps a state of its own in the page, its frames and workers;
-// when the connection is lost, all of it is brought back.
+// The one DevTools protocol connection to a page. Each consumer keeps a state of its own in the page, its frames and
+// workers; when the connection is lost, all of it is brought back.
 import type { Page } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
 import { isRecord } from '../../../../shared/base/identifiers';

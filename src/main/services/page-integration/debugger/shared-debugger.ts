@@ -1,4 +1,4 @@
-// Lets several features change a page through the browser's debugging protocol, which takes one of them at a time.
+// Lets several features change a page through the DevTools protocol, which takes one of them at a time.
 import type { Page } from '../../../../host/api';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';

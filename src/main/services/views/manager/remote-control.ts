@@ -1,5 +1,5 @@
-// Lets a remote viewer work in a service's page. What only somebody at this computer could answer, such as dialogs and
-// file choosers, does not open, and the viewer is told.
+// Lets a remote viewer work in a service's page, through the DevTools protocol. What only somebody at this computer
+// could answer, such as dialogs and file choosers, does not open, and the viewer is told.
 import { randomBytes } from 'node:crypto';
 import type { Page } from '../../../../host/api';
 import { resolveLiveViewSettings } from '../../../../shared/app/settings';
