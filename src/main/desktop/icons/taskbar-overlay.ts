@@ -50,17 +50,16 @@ export function createTaskbarOverlay({ platform, images, lang, timers, log }: Ta
       if (platform !== 'win32') return;
       window = next;
       const afterShow = createEndings();
-      const cancelAfterShow = afterShow.endAll;
       const ends = createEndings([
         next.onShown(() => {
-          cancelAfterShow();
+          afterShow.endAll();
           afterShow.add(...AGAIN_AFTER_SHOW_MS.map((delayMs) => timers.after(delayMs, applyAgain)));
         }),
         next.onFocused(applyAgain),
         timers.every(AGAIN_EVERY_MS, applyAgain),
       ]);
       next.onClosed(() => {
-        cancelAfterShow();
+        afterShow.endAll();
         ends.endAll();
       });
       applyAgain();

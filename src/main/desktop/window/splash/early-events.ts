@@ -7,10 +7,7 @@ export type EarlyEvents = ReturnType<typeof createEarlyEvents>;
 export function createEarlyEvents(onListenerError: (error: unknown) => void) {
   const held: Array<() => void> = [];
   const ends = createEndings();
-
-  function stop() {
-    ends.endAll();
-  }
+  const stop = ends.endAll;
 
   return Object.freeze({
     hold<T>(source: ListenInOrder<T>) {

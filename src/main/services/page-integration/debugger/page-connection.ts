@@ -65,7 +65,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   function end() {
     if (isEnded) return;
     isEnded = true;
-    cancelRepairs();
+    repairs.endAll();
     undo.endAll();
     slots.clear();
     children.clear();
@@ -155,10 +155,6 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
 
   // ------------------------------------------------------------------------------------------ lost and found again
 
-  function cancelRepairs() {
-    repairs.endAll();
-  }
-
   const repairAfter = (delayMs: number) => repairs.add(timers.after(delayMs, () => void enqueue(repair)));
 
   async function repair() {
@@ -173,7 +169,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
   function retry() {
     // The developer tools may be why, and their end starts a repair.
     if (isEnded || page.hasOpenDeveloperTools) return;
-    cancelRepairs();
+    repairs.endAll();
     const delayMs = RETRY_DELAYS_MS[retries++];
     if (delayMs !== undefined) repairAfter(delayMs);
     else tell('warn', 'debugger view layanan terlepas; attach ulang dihentikan sampai setelan berubah', {});
@@ -234,11 +230,11 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     browser.onDetached(({ reason }) => takeDetach(reason)),
     page.onDestroyed(end),
     page.onDeveloperToolsOpened(() => {
-      cancelRepairs();
+      repairs.endAll();
       for (const delayMs of TOOLS_OPENED_DELAYS_MS) repairAfter(delayMs);
     }),
     page.onDeveloperToolsClosed(() => {
-      cancelRepairs();
+      repairs.endAll();
       repairAfter(TOOLS_CLOSED_DELAY_MS);
     }),
   );

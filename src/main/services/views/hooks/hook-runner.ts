@@ -17,7 +17,7 @@ import {
 export const HOOK_TIMEOUT_MS = 30_000;
 
 export type HookRunnerDeps = {
-  log: Pick<Logger, 'debug' | 'warn' | 'error'>;
+  log: Pick<Logger, 'debug' | 'info' | 'warn' | 'error'>;
   /** Asked anew by each operation. */
   hooks: () => readonly FeatureHook[];
   timers: Timers;
