@@ -74,7 +74,10 @@ function ProductCard() {
 
 /** What is inside the application's own files; the browser below it brings its own list. */
 const LIBRARIES = [
-  ['MIT', 'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, Valibot, tldts, ws, pngjs, dbus-native'],
+  [
+    'MIT',
+    'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, pngjs, dbus-native',
+  ],
   ['ISC', 'Lucide'],
   ['CC0-1.0', 'Simple Icons'],
   ['OFL-1.1', 'Inter'],
