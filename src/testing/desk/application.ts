@@ -6,7 +6,9 @@ import { connect } from 'node:net';
 import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
+import { readInstallId } from '../../local-server/account/install-id';
 import type { ServiceInstance } from '../../shared/services/service';
+import { startTestServer, type TestServer } from '../fixtures/test-server';
 import { testService } from '../fixtures/test-views';
 import { attachInspector, type Inspector, portFileOf, writeOpenBrowser } from './inspector';
 import { startPrivateDesktop, until } from './private-desktop';
@@ -24,6 +26,11 @@ export type ApplicationSetup = {
   /** Over `HV_E2E=1`, which `undefined` takes away. */
   environment?: NodeJS.ProcessEnv;
   hasKeyring?: boolean;
+  /**
+   * 'own': a local server comes and goes with this computer, and approves its first sign-in unasked, as after
+   * `npm start`. A second computer gets the first one's `server`. `HV_TEST_ACCOUNT_GATE: '1'` puts up the gate.
+   */
+  server?: 'own' | TestServer;
   /**
    * False: nothing but the core talks to the browser, and there is no `ui` or `pageOf`. Playwright's input and focus
    * are not the desktop's, and it lets paused workers run: where those are the question, use `xdotool`.
@@ -51,11 +58,14 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
   const appFolder = install(join(desktop.folder, 'app'));
   const userData = join(desktop.environment['XDG_CONFIG_HOME']!, 'Halvana');
   writeUserData(userData, setup);
+  const server =
+    setup.server === 'own' ? await startTestServer({ ownInstallId: () => readInstallId(userData) }) : setup.server;
   const environment: NodeJS.ProcessEnv = {
     ...desktop.environment,
     HV_E2E: '1',
     ...(isAttached && { HV_BROWSER: writeOpenBrowser(desktop.folder) }),
     ...(setup.serviceUrls && { HV_TEST_SERVICE_URLS: JSON.stringify(setup.serviceUrls) }),
+    ...server?.environment,
     ...setup.environment,
   };
   const running = new Map<ChildProcess, Promise<number | null>>();
@@ -113,6 +123,10 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     userData,
     /** A change counts from the next start on. */
     environment,
+    get server() {
+      if (!server) throw new Error('This computer was set up without a server');
+      return server;
+    },
     /** The window's page. Each start has a new one. */
     get ui() {
       return attached().ui;
@@ -145,6 +159,7 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     },
     async stop() {
       await kill();
+      if (setup.server === 'own') await server?.stop();
       await desktop.stop();
     },
   };

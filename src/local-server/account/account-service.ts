@@ -1,0 +1,37 @@
+// Puts the account API together.
+import type { Frame } from '../frame/frame';
+import type { FrontDoor } from '../frame/front-door';
+import { createAccounts } from './accounts';
+import { createConfiguration } from './configuration';
+import { serveConfiguration } from './configuration-routes';
+import { createDesktopReports } from './desktop-reports';
+import { serveDesktop } from './desktop-routes';
+import { createDeviceCodes } from './device-codes';
+import { createHandoffs } from './handoffs';
+import { createLocalOwner } from './local-owner';
+import { createLogins } from './logins';
+import { serveSignIn } from './sign-in-routes';
+
+export type AccountServiceDeps = {
+  door: FrontDoor;
+  ownInstallId: () => string | null;
+  hubDeviceIdOf: (loginId: string) => string | null;
+};
+export type AccountService = ReturnType<typeof startAccountService>;
+
+export function startAccountService(frame: Frame, { door, ownInstallId, hubDeviceIdOf }: AccountServiceDeps) {
+  const { clock } = frame;
+  const { routes, origin } = door;
+  const accounts = createAccounts(frame);
+  const logins = createLogins(frame, accounts);
+  const deviceCodes = createDeviceCodes(frame, logins);
+  const owner = createLocalOwner(frame, { accounts, deviceCodes, ownInstallId });
+  const handoffs = createHandoffs(frame, origin);
+  const configuration = createConfiguration(frame);
+  const reports = createDesktopReports(frame);
+
+  serveSignIn(routes, { clock, origin, logins, deviceCodes, owner });
+  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, hubDeviceIdOf });
+  serveConfiguration(routes, { clock, configuration, logins });
+  return Object.freeze({ accounts, logins, deviceCodes, owner, handoffs, configuration, reports });
+}

@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beginSignIn, bringDesktop, call, signIn, type Wire } from '../../testing/fixtures/scripted-desktop';
+import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
+import { HOUR_MS, MINUTE_MS } from '../frame/clock';
+
+const OWN_INSTALL = randomUUID();
+let rig: TestServer;
+beforeEach(async () => {
+  rig = await startTestServer({ ownInstallId: () => OWN_INSTALL });
+});
+afterEach(async () => {
+  await rig.stop();
+  expect(rig.faults).toEqual([]);
+});
+
+const me = (token: string) => call(rig.origin, '/v1/desktop/me', { token });
+const refresh = ({ refresh_token, installId }: Wire) =>
+  call(rig.origin, '/v1/token/refresh', { body: { refresh_token, install_id: installId } });
+
+test('an allowed code gives tokens once, and only to its installation', async () => {
+  const begun = await beginSignIn(rig.origin);
+  expect(begun.verification_uri_complete).toBe(`${rig.origin}/device?code=${begun.user_code}`);
+  expect((await begun.poll()).code).toBe('authorization_pending');
+  rig.server.deviceCodes.approve(begun.user_code, rig.account().id);
+
+  const body = { device_code: begun.device_code, install_id: randomUUID() };
+  expect((await call(rig.origin, '/v1/device-auth/token', { body })).code).toBe('invalid_grant');
+  const { json } = await begun.poll();
+  expect(json.access_token).toMatch(/^.{5}[\w-]{43}$/);
+  expect((await me(json.access_token)).json).toMatchObject({
+    account: rig.account(),
+    desktop_client: { id: json.desktop_client_id, name: 'Desk', hub_device_id: null },
+  });
+  expect((await begun.poll()).code).toBe('invalid_grant');
+});
+
+test('a denied or expired code says so, and can no longer be allowed', async () => {
+  const [denied, expired] = [await beginSignIn(rig.origin), await beginSignIn(rig.origin)];
+  rig.server.deviceCodes.deny(denied.user_code);
+  expect(rig.server.deviceCodes.approve(denied.user_code, rig.account().id)).toBe(false);
+  rig.server.clock.shift(11 * MINUTE_MS);
+  expect(rig.server.deviceCodes.approve(expired.user_code, rig.account().id)).toBe(false);
+  expect([(await denied.poll()).code, (await expired.poll()).code]).toEqual(['access_denied', 'expired_token']);
+});
+
+test('only the first sign-in of its own installation is approved unasked', async () => {
+  const pollOf = async (installId?: string) => (await beginSignIn(rig.origin, installId)).poll();
+  expect((await pollOf()).code).toBe('authorization_pending');
+  await beginSignIn(rig.origin, OWN_INSTALL); // cancelled before its first poll
+  expect((await pollOf(OWN_INSTALL)).json.account).toEqual(rig.server.owner.get());
+  expect(rig.server.accounts.list()).toHaveLength(1);
+  expect((await pollOf(OWN_INSTALL)).code).toBe('authorization_pending');
+});
+
+test('nothing is approved unasked once somebody has an account', async () => {
+  rig.account();
+  expect((await (await beginSignIn(rig.origin, OWN_INSTALL)).poll()).code).toBe('authorization_pending');
+});
+
+test('a refresh token works once, also across a restart, and its reuse does not end the login', async () => {
+  const first = await signIn(rig.server, rig.account().id);
+  await rig.restart();
+  rig.server.clock.shift(HOUR_MS);
+  expect((await me(first.access_token)).status).toBe(401);
+  expect((await refresh({ ...first, installId: randomUUID() })).code).toBe('invalid_grant');
+
+  const { json: second } = await refresh(first);
+  expect(second).toMatchObject({ desktop_client_id: first.desktop_client_id, account: first.account });
+  expect((await refresh(first)).code).toBe('invalid_grant');
+  expect((await me(second.access_token)).status).toBe(200);
+});
+
+const ends: Array<[string, (desktop: Wire) => unknown]> = [
+  ['revoked', ({ device }) => rig.server.hub.devices.remove(device.device_id)],
+  ['account_deleted', ({ login }) => rig.server.accounts.remove(login.account.id)],
+  ['logout', ({ login }) => call(rig.origin, '/v1/desktop/logout', { method: 'POST', token: login.access_token })],
+  ['replaced', ({ login }) => signIn(rig.server, login.account.id, login.installId)],
+];
+test.each(ends)('a login that ends as %s takes its tokens and its device along', async (reason, end) => {
+  const desktop = await bringDesktop(rig.server, rig.account().id);
+  await end(desktop);
+  expect(rig.server.hub.links.list()).toEqual([]);
+  expect((await me(desktop.login.access_token)).status).toBe(401);
+  expect((await refresh(desktop.login)).json.error).toMatchObject({ code: 'invalid_grant', details: { reason } });
+  rig.server.clock.shift(MINUTE_MS);
+  expect(await desktop.link.closed).toEqual([4003, reason]);
+});
+
+test('news about the account reach its desktop; a suspended one is sent away but may still ask', async () => {
+  const { id } = rig.account();
+  const { login, link } = await bringDesktop(rig.server, id);
+  const words = { id: 'Halo', en: 'Hello' };
+  rig.server.accounts.setNotices(id, [{ code: 'hello', severity: 'info', title: words, body: words }]);
+  await link.next('account_changed');
+
+  rig.server.accounts.change(id, { status: 'suspended' });
+  expect((await link.closed)[0]).toBe(4010);
+  expect((await me(login.access_token)).json).toMatchObject({
+    account: { status: 'suspended' },
+    notices: [{ code: 'hello' }],
+  });
+  const pairing = await call(rig.origin, '/v1/desktop/hub-pairing', { token: login.access_token, body: {} });
+  expect([pairing.status, pairing.code]).toEqual([403, 'account_suspended']);
+});
+
+test('a changed configuration ends a long poll, and is hinted at in the way that each desktop understands', async () => {
+  const [modern, old] = [
+    await bringDesktop(rig.server, rig.account().id),
+    await bringDesktop(rig.server, rig.account().id),
+  ];
+  await modern.link.sendInventory([], ['config_changed']);
+  const versions = (waitS: number, tag = '') =>
+    call(rig.origin, `/v1/desktop/config/versions?wait=${waitS}`, {
+      token: modern.login.access_token,
+      headers: { 'If-None-Match': tag },
+    });
+  const tag = (await versions(25)).headers.get('ETag')!;
+  expect((await versions(0, tag)).status).toBe(304);
+
+  const polls = Array.from({ length: 5 }, () => versions(25, tag));
+  expect((await Promise.race(polls)).code).toBe('too_many_waiters');
+  rig.server.configuration.change('desktop_updates', { min_supported_version: '9.0.0' });
+
+  const { topics } = await modern.link.next('config_changed');
+  await old.link.next('account_changed');
+  const answered = (await Promise.all(polls)).filter(({ status }) => status === 200);
+  expect(answered.map(({ json }) => json.global.desktop_updates)).toEqual(Array(4).fill(topics.desktop_updates));
+  expect((await call(rig.origin, '/v1/public/config')).json).toMatchObject({
+    versions: topics,
+    desktop_updates: { min_supported_version: '9.0.0' },
+  });
+  expect((await me(old.login.access_token)).json.min_supported_version).toBe('9.0.0');
+});
+
+test('a consent is recorded when it is whole', async () => {
+  const { access_token: token } = await signIn(rig.server, rig.account().id);
+  const consent = {
+    kind: 'wa_send_risk',
+    text_version: 'wa-send-risk-1',
+    locale: 'en',
+    text_sha256: 'a'.repeat(64),
+    service: 'whatsapp',
+    account: 'whatsapp-a1b2c3',
+    accepted_at: new Date().toISOString(),
+  };
+  const post = (body: object) => call(rig.origin, '/v1/desktop/consents', { token, body });
+  expect((await post({ ...consent, text_sha256: 'short' })).status).toBe(400);
+  const { status, json } = await post(consent);
+  expect([status, json]).toMatchObject([201, consent]);
+  expect(rig.server.reports.consentsOf(rig.account().id)).toEqual([json]);
+});

@@ -1,0 +1,40 @@
+// Links that open the portal already signed in. Each works once.
+import { MINUTE_MS } from '../frame/clock';
+import type { Frame } from '../frame/frame';
+import { digestOf, newSecret } from '../frame/secrets';
+
+export const HANDOFF_PATHS = {
+  home: '/',
+  devices: '/perangkat',
+  security: '/akun/keamanan',
+  account: '/akun',
+  notifications: '/notifikasi',
+  ai: '/ai',
+} as const;
+
+export type Handoffs = ReturnType<typeof createHandoffs>;
+
+export function createHandoffs({ database, clock }: Frame, origin: string) {
+  database.migrate('handoffs', [
+    `CREATE TABLE handoffs (
+      digest TEXT PRIMARY KEY, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, path TEXT NOT NULL,
+      expiresAt INTEGER NOT NULL)`,
+  ]);
+
+  return Object.freeze({
+    make(accountId: string, path: string, lifeMs = 2 * MINUTE_MS) {
+      const [secret, expiresAt] = [newSecret(), clock.now() + lifeMs];
+      database.run('DELETE FROM handoffs WHERE expiresAt <= ?', clock.now());
+      database.insert('handoffs', { digest: digestOf(secret), accountId, path, expiresAt });
+      // In the fragment, the secret stays out of request lines and referrers.
+      return { url: `${origin}/auth/handoff#c=${secret}`, expiresAt };
+    },
+    redeem: (secret: string) =>
+      database.get<{ accountId: string; path: string }>(
+        'DELETE FROM handoffs WHERE digest = ? AND expiresAt > ? RETURNING accountId, path',
+        digestOf(secret),
+        clock.now(),
+      ),
+    dropAll: (accountId: string) => void database.run('DELETE FROM handoffs WHERE accountId = ?', accountId),
+  });
+}

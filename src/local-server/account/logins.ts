@@ -1,0 +1,113 @@
+// A login is one desktop signed in to one account. It holds a refresh token that works once, and short access tokens.
+import { randomUUID } from 'node:crypto';
+import { createEvent } from '../../shared/base/event';
+import { TOKEN_PREFIXES } from '../../shared/base/token-prefixes';
+import { DAY_MS, HOUR_MS, SECOND_MS } from '../frame/clock';
+import type { Frame } from '../frame/frame';
+import { Refusal, tokenRefused } from '../frame/refusal';
+import { bearerOf, digestOf, newSecret } from '../frame/secrets';
+import type { Accounts } from './accounts';
+
+export type Computer = { installId: string; name: string; platform: string; appVersion: string };
+export type Login = Computer & { id: string; accountId: string; createdAt: number };
+export type LoginEnd = 'logout' | 'replaced' | 'revoked' | 'account_deleted';
+export type Logins = ReturnType<typeof createLogins>;
+
+const ACCESS_MS = HOUR_MS;
+const REFRESH_MS = 365 * DAY_MS;
+const SELECT = `SELECT id, accountId, installId, name, platform, appVersion, createdAt FROM logins
+  WHERE endReason IS NULL`;
+
+export function createLogins({ database, clock, onError }: Frame, accounts: Pick<Accounts, 'get' | 'onRemoving'>) {
+  // An ended login stays until its refresh token would expire, to tell its desktop why.
+  database.migrate('logins', [
+    `CREATE TABLE logins (
+      id TEXT PRIMARY KEY, accountId TEXT NOT NULL, installId TEXT NOT NULL, name TEXT NOT NULL, platform TEXT NOT NULL,
+      appVersion TEXT NOT NULL, createdAt INTEGER NOT NULL, refreshDigest TEXT UNIQUE, refreshExpiresAt INTEGER,
+      endReason TEXT);
+    CREATE TABLE access_tokens (
+      digest TEXT PRIMARY KEY, loginId TEXT NOT NULL REFERENCES logins ON DELETE CASCADE, expiresAt INTEGER NOT NULL)`,
+  ]);
+  const ended = createEvent<{ login: Login; reason: LoginEnd }>(onError);
+
+  const get = (id: string) => database.get<Login>(`${SELECT} AND id = ?`, id);
+  const list = (accountId: string) => database.all<Login>(`${SELECT} AND accountId = ? ORDER BY createdAt`, accountId);
+
+  function issueTokens({ id, accountId }: Login) {
+    const access = newSecret(TOKEN_PREFIXES.accountAccess);
+    const refresh = newSecret(TOKEN_PREFIXES.accountRefresh);
+    const nowMs = clock.now();
+    database.atomically(() => {
+      database.run('DELETE FROM access_tokens WHERE expiresAt <= ?', nowMs);
+      database.run('DELETE FROM logins WHERE endReason IS NOT NULL AND refreshExpiresAt <= ?', nowMs);
+      database.insert('access_tokens', { digest: digestOf(access), loginId: id, expiresAt: nowMs + ACCESS_MS });
+      const sql = 'UPDATE logins SET refreshDigest = ?, refreshExpiresAt = ? WHERE id = ?';
+      database.run(sql, digestOf(refresh), nowMs + REFRESH_MS, id);
+    });
+    return {
+      access_token: access,
+      token_type: 'Bearer',
+      expires_in: ACCESS_MS / SECOND_MS,
+      refresh_token: refresh,
+      refresh_expires_in: REFRESH_MS / SECOND_MS,
+      desktop_client_id: id,
+      account: accounts.get(accountId)!,
+      scope: 'full',
+    };
+  }
+
+  function end(id: string, reason: LoginEnd = 'revoked') {
+    const login = get(id);
+    if (!login) return;
+    database.atomically(() => {
+      database.run("UPDATE logins SET endReason = ?, name = '' WHERE id = ?", reason, id);
+      ended.emit({ login, reason });
+    });
+  }
+
+  accounts.onRemoving((accountId) => {
+    for (const { id } of list(accountId)) end(id, 'account_deleted');
+  });
+
+  return Object.freeze({
+    get,
+    list,
+    /** Answers the tokens as the desktop gets them. An earlier login of that computer to this account ends. */
+    begin(accountId: string, { installId, name, platform, appVersion }: Computer) {
+      for (const earlier of list(accountId)) if (earlier.installId === installId) end(earlier.id, 'replaced');
+      const login = { id: randomUUID(), accountId, installId, name, platform, appVersion, createdAt: clock.now() };
+      database.insert('logins', login);
+      return issueTokens(login);
+    },
+    refresh(refreshToken: string, installId: string, appVersion?: string) {
+      const found = database.get<Login & { endReason: LoginEnd | null }>(
+        'SELECT * FROM logins WHERE refreshDigest = ? AND installId = ? AND refreshExpiresAt > ?',
+        digestOf(refreshToken),
+        installId,
+        clock.now(),
+      );
+      if (!found || found.endReason) {
+        const details = { reason: found?.endReason ?? 'unknown' };
+        throw new Refusal(400, 'invalid_grant', 'This sign-in has ended.', { details });
+      }
+      if (appVersion) database.run('UPDATE logins SET appVersion = ? WHERE id = ?', appVersion, found.id);
+      return issueTokens(found);
+    },
+    /** Who is calling, by the request's `Authorization` header; throws when nobody is. */
+    authenticate(authorization: string | undefined) {
+      const token = bearerOf(authorization);
+      const login = database.get<Login>(
+        `${SELECT} AND id = (SELECT loginId FROM access_tokens WHERE digest = ? AND expiresAt > ?)`,
+        digestOf(token ?? ''),
+        clock.now(),
+      );
+      const account = login && accounts.get(login.accountId);
+      if (!login || !account) throw tokenRefused(token);
+      return { login, account };
+    },
+    /** The desktop's next call is answered 401, and it has to refresh. */
+    expireAccess: (id: string) => void database.run('DELETE FROM access_tokens WHERE loginId = ?', id),
+    end,
+    onEnded: ended.on,
+  });
+}

@@ -1,0 +1,76 @@
+// How a desktop gets its tokens, renews them and gives them back.
+import * as v from 'valibot';
+import { createAttemptLimit } from '../frame/attempt-limit';
+import { type Clock, MINUTE_MS } from '../frame/clock';
+import type { Routes } from '../frame/front-door';
+import { readBody } from '../frame/request-body';
+import { AppVersion, label, text, Uuid } from '../frame/rules';
+import type { DeviceCodes } from './device-codes';
+import type { LocalOwner } from './local-owner';
+import type { Logins } from './logins';
+
+export type SignInRoutesDeps = {
+  clock: Clock;
+  origin: string;
+  logins: Logins;
+  deviceCodes: DeviceCodes;
+  owner: LocalOwner;
+};
+
+const Start = v.object({
+  install_id: Uuid,
+  client: v.object({
+    name: label(128),
+    platform: label(32),
+    arch: label(16),
+    app_version: AppVersion,
+    os_version: v.nullish(label(64)),
+  }),
+});
+const Poll = v.object({ device_code: text(1, 128), install_id: Uuid });
+const Refresh = v.object({ refresh_token: text(1, 128), install_id: Uuid, app_version: v.optional(AppVersion) });
+const Logout = v.object({ reason: v.optional(v.picklist(['logout', 'chat_cascade'])) });
+
+export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes, owner }: SignInRoutesDeps) {
+  const starts = createAttemptLimit(clock, { max: 60, spanMs: MINUTE_MS });
+
+  routes.post('/v1/device-auth', async (call) => {
+    const { install_id: installId, client } = await readBody(call, Start);
+    starts.count();
+    const { name, platform, app_version: appVersion } = client;
+    const { deviceCode, userCode, expiresInS, intervalS } = deviceCodes.begin({
+      installId,
+      name,
+      platform,
+      appVersion,
+    });
+    owner.consider(userCode, installId);
+    return call.json({
+      device_code: deviceCode,
+      user_code: userCode,
+      verification_uri: `${origin}/device`,
+      verification_uri_complete: `${origin}/device?code=${userCode}`,
+      expires_in: expiresInS,
+      interval: intervalS,
+    });
+  });
+
+  routes.post('/v1/device-auth/token', async (call) => {
+    const body = await readBody(call, Poll);
+    const tokens = deviceCodes.redeem(body.device_code, body.install_id);
+    owner.signedIn(tokens.account);
+    return call.json(tokens);
+  });
+
+  routes.post('/v1/token/refresh', async (call) => {
+    const body = await readBody(call, Refresh);
+    return call.json(logins.refresh(body.refresh_token, body.install_id, body.app_version));
+  });
+
+  routes.post('/v1/desktop/logout', async (call) => {
+    const { login } = logins.authenticate(call.req.header('Authorization'));
+    await readBody(call, Logout);
+    logins.end(login.id, 'logout');
+    return call.body(null, 204);
+  });
+}

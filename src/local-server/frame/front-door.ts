@@ -1,0 +1,108 @@
+// The listening socket, on loopback only. Every request and every upgrade passes the same checks here.
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { getRequestListener } from '@hono/node-server';
+import { Hono } from 'hono';
+import { createEvent } from '../../shared/base/event';
+import { HOUR_MS } from './clock';
+import { createMischief } from './mischief';
+import { notFound, Refusal } from './refusal';
+import type { NodeRequest } from './request-body';
+import { StartError } from './start-error';
+import { checkVisitor } from './visitor-rules';
+
+export type Routes = Hono<NodeRequest>;
+/** Takes the socket over, or throws a `Refusal`. */
+export type UpgradeHandler = (request: IncomingMessage, socket: Socket, head: Buffer) => void;
+export type SeenRequest = { method: string; path: string; query: string; headers: IncomingMessage['headers'] };
+export type FrontDoor = Awaited<ReturnType<typeof openFrontDoor>>;
+
+const LOOPBACK = '127.0.0.1';
+const HEADERS = { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff', 'Referrer-Policy': 'same-origin' };
+
+export async function openFrontDoor(wantedPort: number, onError: (error: unknown) => void) {
+  // Node would otherwise wake twice a minute to look for stalled requests.
+  const server = createServer({ connectionsCheckingInterval: HOUR_MS });
+  try {
+    await once(server.listen(wantedPort, LOOPBACK), 'listening');
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    const why = code === 'EADDRINUSE' ? 'is taken by another program' : `cannot be used (${code})`;
+    throw new StartError(`Port ${wantedPort} ${why}. HV_SERVER_PORT names another one.`);
+  }
+  const { port } = server.address() as AddressInfo;
+  const origin = `http://${LOOPBACK}:${port}`;
+  const hosts = new Set([`${LOOPBACK}:${port}`]);
+  const sockets = new Set<Socket>();
+  const upgrades = new Map<string, UpgradeHandler>();
+  const requested = createEvent<SeenRequest>(onError);
+  const mischief = createMischief();
+
+  function asRefusal(error: unknown) {
+    if (error instanceof Refusal) return error;
+    onError(error);
+    return new Refusal(500, 'internal', 'Something went wrong in the server.');
+  }
+
+  const routes: Routes = new Hono();
+  const answerWith = ({ body, status, headers }: Refusal) => new Response(body, { status, headers });
+  routes.onError((error) => answerWith(asRefusal(error)));
+  routes.notFound(() => answerWith(notFound()));
+  // The desktop may run in the same process, and must find `Request` and `Response` as they were.
+  const route = getRequestListener(routes.fetch, { overrideGlobalObjects: false });
+
+  function admit(request: IncomingMessage, response: ServerResponse, serve: (path: string) => void) {
+    const { method = '', url = '', headers } = request;
+    const [path = '', query = ''] = url.split('?');
+    try {
+      const refusal = checkVisitor({ method, headers }, origin, hosts);
+      if (refusal) throw refusal;
+      requested.emit({ method, path, query, headers });
+      if (!mischief.intercept(path, request, response)) serve(path);
+    } catch (error) {
+      const refusal = asRefusal(error);
+      response.writeHead(refusal.status, refusal.headers).end(refusal.body);
+    }
+  }
+
+  server.on('connection', (socket) => {
+    sockets.add(socket);
+    socket.once('close', () => sockets.delete(socket));
+  });
+  server.on('request', (request, response) => {
+    for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value);
+    admit(request, response, () => void route(request, response));
+  });
+  server.on('upgrade', (request, socket: Socket, head) => {
+    socket.on('error', () => socket.destroy());
+    const response = new ServerResponse(request);
+    response.shouldKeepAlive = false;
+    response.assignSocket(socket);
+    response.once('finish', () => socket.destroySoon());
+    admit(request, response, (path) => {
+      const upgrade = upgrades.get(path);
+      if (!upgrade) throw notFound();
+      upgrade(request, socket, head);
+      response.detachSocket(socket);
+    });
+  });
+
+  return Object.freeze({
+    port,
+    origin,
+    routes,
+    mischief,
+    onRequest: requested.on,
+    serveUpgrade: (path: string, handler: UpgradeHandler) => void upgrades.set(path, handler),
+    /** For a test that puts something in front of the server, such as TLS: `localhost:8443`. */
+    allowHost: (host: string) => void hosts.add(host),
+    /** Takes no more connections. `beforeCut` may still say goodbye on those that are open. */
+    async close(beforeCut?: () => Promise<void>) {
+      const closed = new Promise((resolve) => server.close(resolve));
+      await beforeCut?.();
+      for (const socket of sockets) socket.destroy();
+      await closed;
+    },
+  });
+}

@@ -1,0 +1,84 @@
+// Incoming messages that desktops forward for the assistant. They are kept for a day.
+import * as v from 'valibot';
+import { createEvent } from '../../shared/base/event';
+import { DAY_MS, SECOND_MS } from '../frame/clock';
+import { createForgetting } from '../frame/forgetting';
+import type { Frame } from '../frame/frame';
+import { label, ServiceName, Time, text, Uuid } from '../frame/rules';
+import type { Device } from './devices';
+import type { Links } from './links';
+
+const EventRule = v.object({
+  event: v.literal('message.received'),
+  event_id: Uuid,
+  occurred_at: Time,
+  data: v.strictObject({ service: ServiceName, account: ServiceName, chat: label(256), preview: text(0, 1_024) }),
+});
+type EventFrame = v.InferOutput<typeof EventRule>;
+
+/** `position` grows with each message. */
+export type ForwardedMessage = EventFrame['data'] & {
+  position: number;
+  eventId: string;
+  deviceId: string;
+  occurredAt: string;
+};
+export type Events = ReturnType<typeof createEvents>;
+
+/** Less than the desktop's minute: frames that it spaced rightly may arrive closer together. */
+const PACE_SPAN_MS = 50 * SECOND_MS;
+
+export function createEvents(frame: Frame, links: Links) {
+  const { database, clock, onError } = frame;
+  database.migrate('events', [
+    `CREATE TABLE events (
+      position INTEGER PRIMARY KEY AUTOINCREMENT, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+      deviceId TEXT NOT NULL, eventId TEXT NOT NULL, occurredAt TEXT NOT NULL, service TEXT NOT NULL,
+      account TEXT NOT NULL, chat TEXT NOT NULL, preview TEXT NOT NULL, forgetAt INTEGER NOT NULL,
+      UNIQUE (deviceId, eventId));
+    CREATE INDEX events_by_end ON events (forgetAt)`,
+  ]);
+  const forgetting = createForgetting(frame, 'events');
+  const arrived = createEvent<string>(onError);
+
+  function keep({ id: deviceId, accountId }: Device, { event_id: eventId, occurred_at, data }: EventFrame) {
+    if (database.get('SELECT 1 FROM events WHERE deviceId = ? AND eventId = ?', deviceId, eventId)) return 'duplicate';
+    const forgetAt = clock.now() + DAY_MS;
+    const sql = 'SELECT count(*) AS count FROM events WHERE forgetAt BETWEEN ? AND ? AND deviceId = ?';
+    const recent = database.get<{ count: number }>(sql, forgetAt - PACE_SPAN_MS, forgetAt, deviceId)!;
+    if (recent.count >= links.limits.events_per_minute) return 'rate_limited';
+
+    database.insert('events', { accountId, deviceId, eventId, occurredAt: occurred_at, ...data, forgetAt });
+    forgetting.expect(forgetAt);
+    arrived.emit(accountId);
+    return 'accepted';
+  }
+
+  links.announce('events');
+  links.serve({
+    type: 'event',
+    rule: v.looseObject({ event_id: text(1, 128) }),
+    take(link, event) {
+      const checked = v.safeParse(EventRule, event);
+      const verdict = checked.success
+        ? { status: keep(link.device, checked.output) }
+        : { status: 'invalid', message: `not valid: ${v.getDotPath(checked.issues[0])}` };
+      link.send({ type: 'event_ack', event_id: event.event_id, ...verdict });
+    },
+  });
+  forgetting.start();
+
+  return Object.freeze({
+    /** Oldest first. */
+    list: (accountId: string, afterPosition = 0, max = -1) =>
+      database.all<ForwardedMessage>(
+        `SELECT position, eventId, deviceId, occurredAt, service, account, chat, preview FROM events
+          WHERE accountId = ? AND position > ? ORDER BY position LIMIT ?`,
+        accountId,
+        afterPosition,
+        max,
+      ),
+    /** Tells whose message it is. */
+    onArrival: arrived.on,
+  });
+}

@@ -1,0 +1,35 @@
+// Puts the hub together.
+import type { AccountService } from '../account/account-service';
+import type { Frame } from '../frame/frame';
+import type { FrontDoor } from '../frame/front-door';
+import { createAsking } from './asking';
+import { createAutomationPolicy } from './automation-policy';
+import { createCommands } from './commands';
+import { sendConfigurationHints } from './configuration-hints';
+import { createDevices } from './devices';
+import { createEvents } from './events';
+import { createInboxes } from './inboxes';
+import { createInventories } from './inventories';
+import { createLinks, type HubLimits } from './links';
+import { createPairing } from './pairing';
+
+export type HubDeps = { door: FrontDoor; account: AccountService; limits: HubLimits };
+export type Hub = ReturnType<typeof startHub>;
+
+export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
+  const { accounts, logins, configuration } = account;
+  const devices = createDevices(frame, { accounts, logins });
+  const pairing = createPairing(frame, { accounts, logins, devices });
+  const links = createLinks(frame, { accounts, devices, configuration, limits });
+  const inventories = createInventories(frame, links);
+  const commands = createCommands(frame, { links, devices });
+  const events = createEvents(frame, links);
+  const inboxes = createInboxes(frame, { links, inventories });
+  const policy = createAutomationPolicy(frame, { links, inventories });
+  sendConfigurationHints({ links, inventories, configuration, logins });
+
+  pairing.serve(door.routes);
+  door.serveUpgrade('/v1/device/ws', links.upgrade);
+  const ask = createAsking(frame.clock, commands);
+  return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, policy });
+}

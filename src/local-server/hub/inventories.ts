@@ -1,0 +1,104 @@
+// What each connected desktop says of itself and its services.
+import * as v from 'valibot';
+import { createEvent } from '../../shared/base/event';
+import type { Frame } from '../frame/frame';
+import { label, listOf, matching, ServiceName, Time, text, UnreadCount, whole } from '../frame/rules';
+import type { Link } from './link';
+import type { Links } from './links';
+
+const Permissions = v.strictObject({ read: v.boolean(), send: v.boolean() });
+
+const ServiceRule = v.strictObject({
+  service: ServiceName,
+  account: ServiceName,
+  name: label(128),
+  logged_in: v.nullable(v.boolean()),
+  unread: UnreadCount,
+  capabilities: v.array(
+    v.picklist(['message.send', 'conversation.read', 'unread.list', 'service.list', 'service.reload']),
+  ),
+  ai: Permissions,
+  web: v.optional(Permissions),
+  live_view: v.optional(v.picklist(['off', 'view', 'control'])),
+  unread_unit: v.optional(v.picklist(['chats', 'messages'])),
+  automation: v.optional(
+    v.strictObject({
+      selectors: matching(/^[0-9A-Za-z][\w.-]{0,31}$/),
+      maturity: v.picklist(['stable', 'beta']),
+      health: v.picklist(['ok', 'degraded', 'failing', 'disabled']),
+    }),
+  ),
+  guard: v.optional(
+    v.strictObject({
+      consent: v.boolean(),
+      approve: v.boolean(),
+      new_contacts: v.boolean(),
+      paused_until: v.nullable(Time),
+      pause_reason: v.nullable(v.picklist(['restricted', 'user'])),
+    }),
+  ),
+});
+
+const InventoryRule = v.object({
+  app: v.object({
+    version: label(32),
+    platform: v.picklist(['win32', 'darwin', 'linux']),
+    arch: label(16),
+    features: v.optional(listOf(text(1, 64), 64)),
+    config: v.optional(v.record(v.string(), whole(1, Number.MAX_SAFE_INTEGER))),
+  }),
+  ai_paused: v.boolean(),
+  services: v.array(v.unknown()),
+  web_control: v.optional(v.boolean()),
+  live_view: v.optional(v.looseObject({ enabled: v.boolean() })),
+  team: v.optional(v.looseObject({ enabled: v.boolean() })),
+});
+
+export type InventoryService = v.InferOutput<typeof ServiceRule>;
+export type Inventory = Omit<v.InferOutput<typeof InventoryRule>, 'services'> & { services: InventoryService[] };
+export type Inventories = ReturnType<typeof createInventories>;
+
+export function createInventories({ onError }: Frame, links: Links) {
+  const inventories = new WeakMap<Link, Inventory>();
+  const changed = createEvent<Link>(onError);
+  const learned = createEvent<{ link: Link; feature: string }>(onError);
+
+  const handles = (link: Link, feature: string) => inventories.get(link)?.app.features?.includes(feature) ?? false;
+
+  links.announce('inventory');
+  links.announce('web_control'); // without it a desktop does not say which frames it handles
+  links.serve({
+    type: 'inventory',
+    rule: InventoryRule,
+    maxBytes: 65_536,
+    take(link, frame) {
+      const services: InventoryService[] = [];
+      const rejected: Array<{ index: number; reason: string }> = [];
+      for (const [index, entry] of frame.services.entries()) {
+        const checked = v.safeParse(ServiceRule, entry);
+        if (!checked.success) rejected.push({ index, reason: `not valid: ${v.getDotPath(checked.issues[0])}` });
+        else if (services.length >= links.limits.max_inventory_services) rejected.push({ index, reason: 'too many' });
+        else services.push(checked.output);
+      }
+      const newFeatures = frame.app.features?.filter((feature) => !handles(link, feature)) ?? [];
+      inventories.set(link, { ...frame, services });
+      link.send({ type: 'inventory_ack', status: 'accepted', accepted: services.length, rejected });
+      for (const feature of newFeatures) learned.emit({ link, feature });
+      changed.emit(link);
+    },
+  });
+
+  return Object.freeze({
+    /** Null while the device is not connected, and until its first inventory. */
+    of(deviceId: string) {
+      const link = links.of(deviceId);
+      return (link && inventories.get(link)) ?? null;
+    },
+    /** The later kinds of frames go only to a desktop that names their feature. */
+    handles,
+    /** Calls back for each link, as soon as its desktop names the feature. */
+    onHandles: (feature: string, listener: (link: Link) => void) =>
+      learned.on((news) => news.feature === feature && listener(news.link)),
+    onChange: changed.on,
+  });
+}

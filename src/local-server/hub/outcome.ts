@@ -1,0 +1,20 @@
+// How a command ended.
+export type Failure = { code: string; message: string };
+export type Outcome = ({ ok: true; result: unknown } | { ok: false; error: Failure }) & { diag?: unknown };
+
+const failure = (code: string, message: string): Outcome => ({ ok: false, error: { code, message } });
+
+/** The ends that the hub finds by itself. */
+export const HUB_OUTCOMES = {
+  offline: failure('device_offline', 'The desktop app is not connected; the command was not run.'),
+  expired: failure('expired', 'The desktop app did not connect in time; the command was not run.'),
+  unanswered: failure('timeout', 'The desktop app got the command but did not answer in time.'),
+  removedBefore: failure('device_offline', 'The device was removed; the command was not run.'),
+  removedMeanwhile: failure('interrupted', 'The device was removed while it had the command.'),
+};
+
+const MAYBE_SENT_CODES = ['failed', 'timeout', 'interrupted'];
+
+/** The message may have left in spite of the failure, so nobody may simply send it again. */
+export const mayHaveBeenSent = (type: string, { code }: Failure) =>
+  type === 'message.send' && MAYBE_SENT_CODES.includes(code);

@@ -1,0 +1,61 @@
+// The local server, which stands in for the vendor's online services. A later feature adds its folder and a line here.
+import { startAccountService } from './account/account-service';
+import { createClock } from './frame/clock';
+import { openDatabase } from './frame/database';
+import type { Frame } from './frame/frame';
+import { type FrontDoor, openFrontDoor } from './frame/front-door';
+import { type Hub, startHub } from './hub/hub';
+import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
+
+export type LocalServerOptions = {
+  /** Where it keeps what it knows. */
+  folder: string;
+  /** 0 takes any free one. */
+  port: number;
+  /** The installation whose first sign-in is approved unasked, as long as there is no account. */
+  ownInstallId?: () => string | null;
+  hubLimits?: Partial<HubLimits>;
+  onError?: (error: unknown) => void;
+};
+export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>;
+
+export async function startLocalServer(options: LocalServerOptions) {
+  const { folder, port, onError = console.error } = options;
+  const door = await openFrontDoor(port, onError); // first, so that a second start touches no file
+  try {
+    return assemble({ database: openDatabase(folder), clock: createClock(onError), onError }, door, options);
+  } catch (error) {
+    await door.close();
+    throw error;
+  }
+}
+
+function assemble(frame: Frame, door: FrontDoor, { ownInstallId = () => null, hubLimits }: LocalServerOptions) {
+  const { clock, database } = frame;
+  const { origin } = door;
+  const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
+  const account = startAccountService(frame, { door, ownInstallId, hubDeviceIdOf });
+  const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
+
+  let stopped: Promise<void> | undefined;
+  async function stop() {
+    await door.close(hub.links.stop);
+    clock.stop();
+    database.close();
+  }
+
+  return Object.freeze({
+    origin,
+    port: door.port,
+    /** What an application needs to find this server. */
+    environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin },
+    ...account,
+    hub,
+    clock,
+    mischief: door.mischief,
+    onRequest: door.onRequest,
+    allowHost: door.allowHost,
+    /** Its links end with 1001. */
+    stop: () => (stopped ??= stop()),
+  });
+}
