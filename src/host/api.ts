@@ -326,8 +326,12 @@ export type View = {
   setVisible(on: boolean): void;
   /** A colour, or "transparent". */
   setBackground(colour: string): void;
-  /** Keeps its real size and full speed while it is not shown; the answer ends that. */
-  holdRealSize(): Unsubscribe;
+  /**
+   * A view that is not shown rests: its timers and sockets go on, but it gets no frames and sees itself as hidden.
+   * This keeps it painting at its real size; the answer ends that. To paint in a minimized window, a page must also
+   * believe that it has the focus: `restsWhenMinimized` spares it that.
+   */
+  holdRealSize(options?: { restsWhenMinimized?: boolean }): Unsubscribe;
 };
 
 // ----------------------------------------------------------------------------------------------------------- pages
@@ -387,8 +391,6 @@ export type Page = {
   /** This page only. */
   setZoom(factor: number): void;
   fixPinchZoom(): void;
-  /** Off: a hidden page sees itself as visible and its timers run at full rate, until its next document. */
-  setBackgroundThrottling(on: boolean): void;
   find(text: string, options: FindOptions): number;
   stopFind(action: 'clearSelection' | 'keepSelection' | 'activateSelection'): void;
   onFindResult: Listen<FindResult>;

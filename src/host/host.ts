@@ -13,6 +13,7 @@ import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
+import { createMinimizedPainting } from './browser/minimized-painting';
 import { createOsWindow } from './browser/os-window';
 import { makePrivateFolder } from './browser/own-files';
 import { createProcessIds } from './browser/process-ids';
@@ -152,7 +153,8 @@ export function createHost(options: HostOptions): Host {
   const processIds = createProcessIds();
   const hangWatch = createHangWatch({ pages: () => views.watched() });
   const os = createOsWindow({ engine, x11, report });
-  os.onChanged(({ now }) => focus.setShellFocused(now.isFocused));
+  // A minimized window only believes that it has the focus: see minimized-painting.ts.
+  os.onChanged(({ now }) => focus.setShellFocused(now.isFocused && now.state !== 'minimized'));
   const windows = createWindows({
     os,
     shell,
@@ -284,6 +286,7 @@ export function createHost(options: HostOptions): Host {
     findScript: () => readScript(join(distFolder, 'host'), 'find'),
     commonUserAgent: () => app.fallbackUserAgent,
     browserFacts: () => browserFacts,
+    minimizedPainting: createMinimizedPainting({ os, shell }),
     colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
     processIds,
     focusTracker: focus,

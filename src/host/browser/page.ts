@@ -61,7 +61,6 @@ export type PageDeps = {
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   isShown: () => boolean;
-  setThrottled: (on: boolean) => void;
   focusTracker: FocusTracker;
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onRemoved: (page: Page) => void;
@@ -162,6 +161,7 @@ export function createPage(deps: PageDeps) {
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
+  let isFocusEmulated = false;
   let title = '';
   let zoom = settings.zoom ?? 1;
   let ownUserAgent = '';
@@ -184,7 +184,6 @@ export function createPage(deps: PageDeps) {
       if (!isLate) title = '';
       isCrashed = false;
       styles.clear();
-      deps.setThrottled(true);
     },
     report,
   });
@@ -332,8 +331,19 @@ export function createPage(deps: PageDeps) {
     }
   }
 
+  function emulateFocus(enabled: boolean) {
+    isFocusEmulated = enabled;
+    whenAttached((target) => void target.send('Emulation.setFocusEmulationEnabled', { enabled }));
+    if (enabled) return;
+    // The real focus may have come meanwhile, which was no news to the page.
+    frames.evaluate(frames.mainFrameId, 'document.hasFocus()', FIND_WORLD).then(
+      (hasFocus) => hasFocus === true && takeFocus(),
+      () => {}, // its document has just gone
+    );
+  }
+
   function takeFocus() {
-    if (isDestroyed || deps.focusTracker.isFocused(page)) return;
+    if (isDestroyed || isFocusEmulated || deps.focusTracker.isFocused(page)) return;
     deps.focusTracker.take(page);
     events.focused.emit();
   }
@@ -558,7 +568,6 @@ export function createPage(deps: PageDeps) {
     fixPinchZoom() {
       whenAttached((target) => void target.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }));
     },
-    setBackgroundThrottling: (on: boolean) => deps.setThrottled(on),
     find(text, { isForward, isNew, matchCase }) {
       const requestId = ++lastId;
       runFind(`find(${JSON.stringify(text)},${isForward},${isNew},${matchCase})`)
@@ -745,6 +754,7 @@ export function createPage(deps: PageDeps) {
       events.toolsClosed.emit();
     },
     updateColourScheme: () => targets.forEach(tellColourScheme),
+    emulateFocus,
     isWaiting: messages.isWaiting,
     destroy,
     get target() {

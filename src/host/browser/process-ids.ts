@@ -10,7 +10,8 @@ const REQUEST = 'void (new Image().src = "chrome-extension://invalid/")';
 
 export function createProcessIds() {
   const processes = new WeakMap<ProtocolTarget, number>();
-  const questions = new Map<ProtocolTarget, () => void>(); // each with what ends it
+  // Each with what ends it. Weak, since a frame may end at any time, and nobody tells of that here.
+  const questions = new WeakMap<ProtocolTarget, () => void>();
 
   function ask(target: ProtocolTarget, makeRequest: (code: string) => Promise<unknown>) {
     const undo = target.on('Network.requestWillBeSent', ({ requestId }) => {

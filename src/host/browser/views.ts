@@ -7,7 +7,6 @@ import type {
   PageSettings,
   Rectangle,
   Session,
-  Unsubscribe,
   View,
   Window,
   WindowOptions,
@@ -18,6 +17,7 @@ import type { SocketAsked } from '../in-page/socket-questions';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
+import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
 import type { ProtocolTarget } from './protocol';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
@@ -35,6 +35,7 @@ export type ViewsDeps = {
   processIds: PageDeps['processIds'];
   focusTracker: PageDeps['focusTracker'];
   developerTools: PageDeps['developerTools'];
+  minimizedPainting: MinimizedPainting;
   nextId: () => number;
   /** A popup's window, made around the page that `createPage` answers. */
   openPopup: (options: WindowOptions, createPage: (settings: PageSettings) => HostView) => Window;
@@ -102,14 +103,13 @@ export function createViews(deps: ViewsDeps) {
     let stage: Stage | null = null;
     let isFullscreen = false;
     let isHung = false;
-    let isThrottled = true;
-    let painters = 0;
+    const holds = new Set<{ restsWhenMinimized: boolean }>();
     let lastPlace = '';
     let hasElement = false;
 
     const resolvePlace = (): ViewPlace => {
       const isShown = isVisible && stage?.isShown;
-      const isPainting = painters > 0 || !isThrottled || (isVisible && stage?.isPainting === true);
+      const isPainting = holds.size > 0 || (isVisible && stage?.isPainting === true);
       const { x, y, width, height } = bounds;
       const { x: left, y: top } = stage?.offset ?? { x: 0, y: 0 };
       return {
@@ -132,16 +132,16 @@ export function createViews(deps: ViewsDeps) {
       lastPlace = text;
       shell.call('placeView', id, place);
     };
-    const keepPainting = (): Unsubscribe => {
-      painters++;
+    const updateHolds = () => {
       update();
-      let isOver = false;
-      return () => {
-        if (isOver) return;
-        isOver = true;
-        painters--;
-        update();
-      };
+      const isWanted = [...holds].some(({ restsWhenMinimized }) => !restsWhenMinimized);
+      deps.minimizedPainting.set(host, isWanted && !host.page.isDestroyed);
+    };
+    const holdRealSize: View['holdRealSize'] = ({ restsWhenMinimized = false } = {}) => {
+      const hold = { restsWhenMinimized };
+      holds.add(hold);
+      updateHolds();
+      return () => void (holds.delete(hold) && updateHolds());
     };
 
     const host = createPage({
@@ -160,14 +160,11 @@ export function createViews(deps: ViewsDeps) {
       shell,
       protocol: () => engine.protocol,
       routeFailure: (address) => partitions().loadFailure(partition, address),
-      keepPainting,
+      keepPainting: () => holdRealSize({ restsWhenMinimized: true }),
       isShown,
-      setThrottled(on) {
-        isThrottled = on;
-        update();
-      },
       onRemoved(page) {
         views.delete(id);
+        updateHolds();
         elementsOf.get(partition)?.delete(id);
         deps.onPageRemoved(page);
       },
@@ -213,7 +210,7 @@ export function createViews(deps: ViewsDeps) {
         background = colour;
         update();
       },
-      holdRealSize: keepPainting,
+      holdRealSize,
     });
     const made: HostView = {
       view,

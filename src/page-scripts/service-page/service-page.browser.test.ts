@@ -229,6 +229,33 @@ test('a service that sees itself as a tab is told when people look at it', async
   assert.deepEqual(await seen(), ['hidden', true, false, events]);
 });
 
+test('a hidden chat rests but takes itself for visible, and paints while it is leased', async () => {
+  await open('chat');
+  await run(
+    'chat',
+    `events.length = 0; window.drawn = 0; void (function draw() { drawn++; requestAnimationFrame(draw) })()`,
+  );
+  await open('tab');
+  const framesInFiveTicks = () =>
+    run(
+      'chat',
+      `new Promise((done) => { const first = drawn; let ticks = 0;
+      const timer = setInterval(() => ++ticks === 5 && (clearInterval(timer), done(drawn - first)), 40) })`,
+    );
+  const rests = () => until(async () => (await framesInFiveTicks()) === 0, 'the rest');
+  await rests();
+  await views.manager.withLease('chat', 5_000, () => until(framesInFiveTicks, 'frames'));
+  await rests();
+  assert.deepEqual(await run('chat', '[document.visibilityState, events]'), ['visible', []]);
+
+  // It still has its last word before it goes.
+  await run(
+    'chat',
+    `document.onvisibilitychange = () => (localStorage.last = document.visibilityState); location.reload()`,
+  );
+  await until(() => run('chat', `localStorage.last === 'hidden'`)?.catch(() => false), 'the last word');
+});
+
 test('a page waits for its dialogs while people see it, and gets none otherwise', async () => {
   await open('chat');
   await run('chat', `void setTimeout(() => (window.answer = confirm('Sure?')))`);

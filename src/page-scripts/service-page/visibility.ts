@@ -1,4 +1,4 @@
-// Some services see themselves as a tab of a browser would; the core says when and how.
+// A service sees itself as a tab of a browser would, or as always visible; the core says when and how.
 import type { Core } from '../first-script/core';
 import type { Guards } from '../first-script/guards';
 

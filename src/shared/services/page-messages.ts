@@ -26,7 +26,7 @@ export type PageQuestions = {
   /** The session storage that the page's origin held before its service slept; each origin gets it once. */
   'svc:session-restore': { ask: [origin: string]; answer: ReadonlyArray<readonly [key: string, value: string]> | null };
   /** Null: the page sees what the browser itself tells it. */
-  'svc:page-visibility': { ask: []; answer: PageVisibility | null };
+  'svc:page-visibility': { ask: []; answer: ToldVisibility | null };
   'svc:webauthn-allowed': { ask: []; answer: boolean };
   /** At most `FULLSCREEN_QUESTIONS_PER_SECOND` are considered. */
   'svc:fullscreen-allowed': { ask: []; answer: boolean };
@@ -38,7 +38,7 @@ export type PageQuestions = {
 
 /** Sent by the core. */
 export type CoreNotices = {
-  'svc:page-visibility': PageVisibility;
+  'svc:page-visibility': ToldVisibility;
   'svc:notification-click': { readonly id: string };
   'svc:media-cmd': ServiceMediaCommand;
 };
@@ -63,6 +63,8 @@ export type MediaDeviceKind = (typeof MEDIA_DEVICE_KINDS)[number];
 
 /** What a page is told about itself: what a browser tab in the same place would know. */
 export type PageVisibility = { readonly visible: boolean; readonly focused: boolean };
+/** Without `focused`, the page learns of its focus from the browser. */
+export type ToldVisibility = { readonly visible: boolean; readonly focused?: boolean };
 
 export const PAGE_DIALOG_KINDS = ['alert', 'confirm', 'prompt'] as const;
 export type PageDialogKind = (typeof PAGE_DIALOG_KINDS)[number];

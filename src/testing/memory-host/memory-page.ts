@@ -63,7 +63,6 @@ export type MemoryPage = Page & {
     unresponsive(): void;
     responsive(): void;
     crash(reason?: GoneReason): void;
-    readonly isThrottled: boolean;
     readonly history: readonly string[];
   };
 };
@@ -142,7 +141,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     isLoading: false,
     isAudible: false,
     isMuted: false,
-    isThrottled: true,
     hasTools: false,
     isDebugged: false,
     isObjecting: false,
@@ -236,7 +234,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       history.splice(historyIndex + 1, history.length, finalUrl);
       historyIndex = history.length - 1;
     }
-    change({ url: finalUrl, title: document.title ?? '', isThrottled: true });
+    change({ url: finalUrl, title: document.title ?? '' });
     mainFrame ??= createFrame();
     events.committed.emit({ url: finalUrl });
     events.frameNavigated.emit({ frame: mainFrame });
@@ -359,7 +357,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     setUserAgent: (userAgent) => change({ userAgent }),
     setZoom: (zoom) => change({ zoom }),
     fixPinchZoom() {},
-    setBackgroundThrottling: (isThrottled) => change({ isThrottled }),
     find: () => ++lastKey,
     stopFind() {},
     onFindResult: events.findResult.listen,
@@ -571,9 +568,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         change({ isCrashed: true, isLoading: false, isAudible: false });
         events.processGone.emit({ reason, exitCode: reason === 'clean-exit' ? 0 : 1 });
         deps.onGone(page, reason);
-      },
-      get isThrottled() {
-        return state.isThrottled;
       },
       history,
     },

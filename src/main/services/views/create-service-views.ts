@@ -75,7 +75,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
       return all.syncsAllPages === true || resolvePageVisibilityMode(definition, service) === 'browser';
     },
   });
-  const throttling = createBackgroundThrottling(deps);
+  const throttling = createBackgroundThrottling({ ...deps, pageVisibility });
   const dialogs = createPageDialogs(deps);
   const layout: Layout = createLayout({
     ...deps,
@@ -83,7 +83,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     teamPanel,
     afterPass() {
       throttling.update();
-      pageVisibility.update();
       dialogs.recheck();
     },
   });

@@ -46,10 +46,8 @@ export type ServiceView = {
   /** How often its bounds changed. */
   boundsChanges: number;
 
-  /** What was last asked of the browser; null: the page has a new document, which starts slowed down. */
-  isThrottled: boolean | null;
-  /** Ends the view's real size, which a remote viewer needs while it is not shown. */
-  endRealSize: (() => void) | null;
+  /** Its page is told that nobody looks at it. */
+  isThrottled: boolean;
 
   /** An automatic reload is under way; the error stays on screen until it is through. */
   isRetrying: boolean;

@@ -13,7 +13,7 @@ function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = 
 }
 
 test('opens a service in its own storage, shows it and gives it the keyboard', async () => {
-  const { host, views, runtime, open } = setup();
+  const { views, runtime, open } = setup();
   const opening = views.life.getOrCreate('a');
   expect(runtime.get('a')?.status).toBe('loading');
   opening!.isFocusPending = true;
@@ -22,7 +22,6 @@ test('opens a service in its own storage, shows it and gives it the keyboard', a
   expect(page.session.partition).toBe('persist:svc-a');
   expect(runtime.get('a')?.status).toBe('ready');
   expect([view.isVisible, view.bounds.x, page.isFocused]).toEqual([true, 200, true]);
-  expect(host.drive.page(page).isThrottled).toBe(false);
 });
 
 test('nothing is requested without the network route, and the page comes by itself once the route heals', async () => {

@@ -51,9 +51,7 @@ export function createPageEvents(deps: PageEventsDeps) {
     navigations.committed(view, url);
     view.titleUnread.reset();
     deps.navigationState(view);
-    // The browser slows down each new document until it is told otherwise.
-    view.isThrottled = null;
-    deps.throttling.update();
+    deps.throttling.update(); // a new view may be held already
     loading.committed(view);
   }
 

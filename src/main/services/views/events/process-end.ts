@@ -60,7 +60,6 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     deps.sleep.processGone(view);
     if (stage.activeId === id) layout.wantFocusCheck();
     deps.watchdog.reset(id);
-    view.isThrottled = null;
     view.forcedCrashBy = null;
     if (forcedCrashBy && runtime.get(id)?.error?.kind === 'unresponsive') runtime.patch(id, { error: null });
     layout.conceal(view);

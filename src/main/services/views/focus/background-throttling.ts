@@ -1,14 +1,15 @@
-// Lets the browser slow down the hidden pages of on-demand services. Chats must go on receiving at full speed.
+// Which hidden pages are throttled, that is, told that nobody looks so that they do less: those of on-demand services.
+// Timers and sockets run in all hidden pages; frames are drawn only for those that somebody works in.
 import {
   resolveLifecycle,
   resolveSleepPolicy,
   type ServiceSleepPolicy,
 } from '../../../../shared/services/service-options';
-import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
 import { isDrawn, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { PageVisibilitySync } from './page-visibility';
 
 export type ThrottlingFacts = {
   lifecycle: 'chat' | 'ondemand';
@@ -25,16 +26,26 @@ export function decideThrottling(facts: ThrottlingFacts): boolean {
   return !facts.isInForeground && !facts.isHeld && !facts.isHeardOrShared();
 }
 
+export type PaintingFacts = { isWorkedIn: boolean; isHeldAwake: boolean };
+export type Painting = 'always' | 'unless_minimized' | 'when_shown';
+
+/** An awake hold lasts for days, and a page that paints in a minimized window takes its open chat for read. */
+export function decidePainting({ isWorkedIn, isHeldAwake }: PaintingFacts): Painting {
+  if (isWorkedIn) return 'always';
+  return isHeldAwake ? 'unless_minimized' : 'when_shown';
+}
+
 export type BackgroundThrottling = ReturnType<typeof createBackgroundThrottling>;
-export type BackgroundThrottlingDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'getDefinition' | 'screenShare'> & {
+export type BackgroundThrottlingDeps = Pick<ViewsDeps, 'log' | 'registry' | 'getDefinition' | 'screenShare'> & {
   stage: Stage;
   remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
   leases: ManagerDuties['leases'];
+  pageVisibility: Pick<PageVisibilitySync, 'update'>;
 };
 
 export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
-  const { stage, remote, leases, registry, getDefinition, screenShare, log, now } = deps;
-  const quietLog = createQuietLog(log, now);
+  const { stage, remote, leases, registry, getDefinition, screenShare, pageVisibility, log } = deps;
+  const holds = new WeakMap<ServiceView, { painting: Painting; end?: () => void }>();
 
   function isShared(id: string): boolean {
     try {
@@ -48,6 +59,25 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
     }
   }
 
+  const isWorkedIn = ({ id, automation }: ServiceView) =>
+    automation !== null || leases.isLeased(id) || remote.isWatched(id) || remote.isControlled(id);
+
+  function applyPainting(view: ServiceView) {
+    const { id } = view;
+    const painting = decidePainting({
+      isWorkedIn: isWorkedIn(view) || isShared(id),
+      isHeldAwake: leases.isHeldAwake(id),
+    });
+    const before = holds.get(view);
+    if (before?.painting === painting) return;
+    const restsWhenMinimized = painting === 'unless_minimized';
+    holds.set(view, {
+      painting,
+      end: painting === 'when_shown' ? undefined : view.view.holdRealSize({ restsWhenMinimized }),
+    });
+    before?.end?.(); // only now, so that the page does not rest in between
+  }
+
   function wantsThrottling(view: ServiceView): boolean {
     const { id } = view;
     const service = registry.get(id);
@@ -55,12 +85,7 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
       lifecycle: resolveLifecycle(service && getDefinition(service.type)),
       sleep: resolveSleepPolicy(service),
       isInForeground: stage.activeId === id && isDrawn(stage.window) && !stage.isAppLocked,
-      isHeld:
-        view.automation !== null ||
-        leases.isLeased(id) ||
-        leases.isHeldAwake(id) ||
-        remote.isWatched(id) ||
-        remote.isControlled(id),
+      isHeld: isWorkedIn(view) || leases.isHeldAwake(id),
       isHeardOrShared: () => view.page.isAudible || isShared(id),
     });
   }
@@ -70,16 +95,13 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
       if (stage.isDisposed) return;
       for (const view of stage.views.values()) {
         if (view.isClosing || view.page.isDestroyed) continue;
-        const isWanted = wantsThrottling(view);
-        if (view.isThrottled === isWanted) continue;
-        try {
-          view.page.setBackgroundThrottling(isWanted);
-          view.isThrottled = isWanted;
-          log.debug('throttling latar layanan diubah', { id: view.id, isThrottled: isWanted });
-        } catch (error) {
-          quietLog.debug(view.id, 'throttling latar gagal diubah', { id: view.id, err: error });
-        }
+        applyPainting(view);
+        const isThrottled = wantsThrottling(view);
+        if (view.isThrottled === isThrottled) continue;
+        view.isThrottled = isThrottled;
+        log.debug('throttling latar layanan diubah', { id: view.id, isThrottled });
       }
+      pageVisibility.update();
     },
   });
 }

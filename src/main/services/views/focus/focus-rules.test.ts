@@ -61,8 +61,8 @@ test('tells a page once that it went out of sight, and keeps its speed over a ne
   expect(site.received.slice(before)).toEqual([
     { name: 'svc:page-visibility', payload: { visible: false, focused: false } },
   ]);
-  expect(site.isThrottled).toBe(true);
+  expect(view.isThrottled).toBe(true);
   views.stage.activeId = 'a';
   await view.page.load('https://chat.example/next');
-  expect(site.isThrottled).toBe(false);
+  expect(view.isThrottled).toBe(false);
 });

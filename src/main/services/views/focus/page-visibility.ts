@@ -1,7 +1,7 @@
 // Tells service pages whether they are seen, as a browser would tell a tab in the same place.
 import type { Page } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
-import type { PageVisibility } from '../../../../shared/services/page-messages';
+import type { PageVisibility, ToldVisibility } from '../../../../shared/services/page-messages';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
@@ -23,11 +23,14 @@ export function decidePageVisibility(facts: PageVisibilityFacts): PageVisibility
   return { visible: focused || facts.isWatched || isSeenHere, focused };
 }
 
+const isSame = (last: ToldVisibility | undefined, next: ToldVisibility) =>
+  last?.visible === next.visible && last.focused === next.focused;
+
 export type PageVisibilitySync = ReturnType<typeof createPageVisibilitySync>;
 export type PageVisibilitySyncDeps = Pick<ViewsDeps, 'log' | 'now'> & {
   stage: Stage;
   remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
-  /** Whether the service's page hears of it at all. */
+  /** Whether the service's page sees itself as a tab. Any other is only told that it is visible, unless throttled. */
   isSynced: (serviceId: string) => boolean;
 };
 
@@ -37,6 +40,7 @@ export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: P
     log.warn('pendengar visibilitas halaman gagal', { err: error }),
   );
   const known = new Map<string, PageVisibility>();
+  const told = new Map<string, ToldVisibility>();
 
   function isSynced(id: string): boolean {
     try {
@@ -56,19 +60,25 @@ export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: P
       isWatched: remote.isWatched(view.id),
     });
 
-  function record({ id, page }: ServiceView, visibility: PageVisibility, isPushed: boolean) {
-    const last = known.get(id);
-    if (last?.visible === visibility.visible && last.focused === visibility.focused) return;
-    known.set(id, visibility);
-    if (isPushed && isSynced(id)) page.send('svc:page-visibility', visibility);
-    changed.emit({ id, visibility });
+  /** Answers what the page is to see. */
+  function record(view: ServiceView, isPushed: boolean): ToldVisibility {
+    const { id, page } = view;
+    const visibility = visibilityOf(view);
+    const forPage = isSynced(id) ? visibility : { visible: visibility.visible || !view.isThrottled };
+    if (isPushed && !isSame(told.get(id), forPage)) page.send('svc:page-visibility', forPage);
+    told.set(id, forPage);
+    if (!isSame(known.get(id), visibility)) {
+      known.set(id, visibility);
+      changed.emit({ id, visibility });
+    }
+    return forPage;
   }
 
   return Object.freeze({
     /** After anything changed that may count. */
     update() {
       for (const view of stage.views.values()) {
-        if (!view.isClosing && !view.page.isDestroyed) record(view, visibilityOf(view), true);
+        if (!view.isClosing && !view.page.isDestroyed) record(view, true);
       }
     },
     of(id: string): PageVisibility | null {
@@ -76,16 +86,16 @@ export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: P
       return view && visibilityOf(view);
     },
     /** The answer to the page's own question, which is not sent to it a second time. */
-    answer(page: Page): PageVisibility | null {
+    answer(page: Page): ToldVisibility | null {
       const view = [...stage.views.values()].find((candidate) => !candidate.isClosing && candidate.page === page);
-      if (!view || page.isDestroyed || !isSynced(view.id)) return null;
-      const visibility = visibilityOf(view);
-      record(view, visibility, false);
-      return visibility;
+      return view && !page.isDestroyed ? record(view, false) : null;
     },
     isSynced,
     onChange: changed.on,
     /** The next document of the service starts anew. */
-    forget: (id: string) => void known.delete(id),
+    forget(id: string) {
+      known.delete(id);
+      told.delete(id);
+    },
   });
 }

@@ -2,7 +2,6 @@
 import type { Rectangle } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
 import { isInFront, liveWindow, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -18,12 +17,11 @@ export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
   stage: Stage;
   focus: KeyboardFocus;
   teamPanel: Pick<TeamPanel, 'sync'>;
-  remote: Pick<ManagerDuties['remote'], 'isWatched'>;
   /** What depends on who is shown: told after each pass. */
   afterPass: () => void;
 };
 
-export function createLayout({ stage, focus, teamPanel, remote, timers, afterPass }: LayoutDeps) {
+export function createLayout({ stage, focus, teamPanel, timers, afterPass }: LayoutDeps) {
   let uiRectangle: Rectangle | null = null;
   let cancelHiddenBounds: CancelTimer = () => {};
   let isFocusCheckWanted = false;
@@ -46,14 +44,6 @@ export function createLayout({ stage, focus, teamPanel, remote, timers, afterPas
     view.snapshot = null;
     view.boundsChanges++;
     view.view.setBounds(bounds);
-  }
-
-  /** A page that somebody watches from elsewhere lays out and paints at its real size also while it is hidden. */
-  function applyRealSize(view: ServiceView) {
-    const isWanted = !view.isClosing && remote.isWatched(view.id);
-    if (isWanted === (view.endRealSize !== null)) return;
-    view.endRealSize?.();
-    view.endRealSize = isWanted ? view.view.holdRealSize() : null;
   }
 
   /** Whether a page lost its place on screen while it had the keyboard. */
@@ -105,7 +95,6 @@ export function createLayout({ stage, focus, teamPanel, remote, timers, afterPas
     layOut,
     boundsOf,
     applyBounds,
-    applyRealSize,
     /** Shows and hides the views as everything stands now. */
     update,
     /** The next pass makes sure that the keyboard is in the right hands. */

@@ -61,7 +61,7 @@ export type ViewLifeDeps = Pick<
   spellCheck: Pick<SpellCheck, 'start'>;
   clientHints: { sync(service: ServiceInstance): void };
   events: Pick<PageEvents, 'follow'>;
-  layout: Pick<Layout, 'applyBounds' | 'applyRealSize' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'applyBounds' | 'wantFocusCheck'>;
   switchHold: Pick<SwitchHold, 'set'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   pageVisibility: Pick<PageVisibilitySync, 'forget'>;
@@ -131,8 +131,7 @@ export function createViewLife(deps: ViewLifeDeps) {
       snapshot: null,
       prewarmedUntil: null,
       boundsChanges: 0,
-      isThrottled: null,
-      endRealSize: null,
+      isThrottled: false,
       isRetrying: false,
       networkRetries: 0,
       slowRetries: 0,
@@ -200,7 +199,6 @@ export function createViewLife(deps: ViewLifeDeps) {
     }
     duties.applyGates(view);
     layout.applyBounds(view);
-    layout.applyRealSize(view);
     announce(view, isHookRetry);
     log.info('view layanan dibuat', { id, type });
     startLoading(view, wasAsleep).catch((error) => log.error('memuat layanan gagal', { id, err: error }));
@@ -245,8 +243,6 @@ export function createViewLife(deps: ViewLifeDeps) {
   function forget(view: ServiceView) {
     const { id } = view;
     view.delays.cancelAll();
-    view.endRealSize?.();
-    view.endRealSize = null;
     if (stage.views.get(id) === view) {
       stage.views.delete(id);
       deps.watchdog.reset(id);

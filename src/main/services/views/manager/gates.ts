@@ -26,7 +26,7 @@ export type GatesDeps = Pick<
 > & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  layout: Pick<Layout, 'update' | 'applyBounds' | 'applyRealSize' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'update' | 'applyBounds' | 'wantFocusCheck'>;
   focus: Pick<KeyboardFocus, 'give'>;
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
@@ -85,7 +85,6 @@ export function createGates(deps: GatesDeps) {
     view.isAttached = true;
     liveWindow(stage)?.addView(view.view);
     layout.applyBounds(view);
-    layout.applyRealSize(view);
     if (stage.activeId === view.id) view.isFocusPending = true;
   }
 

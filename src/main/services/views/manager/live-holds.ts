@@ -1,7 +1,6 @@
 // Keeps the services awake, and at their real size, that somebody watches from elsewhere.
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import type { PageVisibilitySync } from '../focus/page-visibility';
 import { createBlockOf } from '../gates/gate-sources';
 import type { Layout } from '../layout/layout';
 import { viewError } from '../life/view-errors';
@@ -15,9 +14,8 @@ export type LiveHolds = ReturnType<typeof createLiveHolds>;
 export type LiveHoldsDeps = Pick<ViewsDeps, 'registry' | 'lang' | 'now'> & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;
-  layout: Pick<Layout, 'applyBounds' | 'applyRealSize'>;
+  layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
-  pageVisibility: Pick<PageVisibilitySync, 'update'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   sleep: Pick<Sleep, 'yieldToTransfer'>;
 };
@@ -37,11 +35,7 @@ export function createLiveHolds(deps: LiveHoldsDeps) {
 
   function update(id: string) {
     const view = livingView(stage, id);
-    if (view) {
-      view.lastActivityAt = now();
-      layout.applyRealSize(view);
-    }
-    deps.pageVisibility.update();
+    if (view) view.lastActivityAt = now();
     deps.throttling.update();
   }
 

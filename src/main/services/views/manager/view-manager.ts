@@ -95,7 +95,6 @@ export function createViewManager(all: ViewManagerDeps) {
   const remoteControl = createRemoteControl({
     ...deps,
     onChange() {
-      pageVisibility.update();
       throttling.update();
     },
   });
@@ -119,7 +118,6 @@ export function createViewManager(all: ViewManagerDeps) {
     find,
     forgetSwitch,
     sightChanged() {
-      pageVisibility.update();
       throttling.update();
       dialogs.recheck();
     },

@@ -21,9 +21,9 @@ import {
 import {
   DIALOG_REFOCUS_WAIT_MS,
   FULLSCREEN_QUESTIONS_PER_SECOND,
-  type PageVisibility,
   type ServiceHello,
   type ShownDialogKind,
+  type ToldVisibility,
 } from '../../../../shared/services/page-messages';
 import { SCREEN_SHARE_LIMITS } from '../../../../shared/sharing/call-contract';
 import { createQuietLog } from '../../../base/limits/quiet-log';
@@ -47,7 +47,7 @@ export type MessageViews = {
   isFocusedOn(id: string): boolean;
   senderOnScreen(page: Page): boolean;
   webauthnAllowed(page: Page): boolean;
-  pageVisibilityFor(page: Page): PageVisibility | null;
+  pageVisibilityFor(page: Page): ToldVisibility | null;
   htmlFullscreenAllowed(page: Page, requestingUrl: string): boolean;
   showPageDialog(message: PageMessage, kind: ShownDialogKind, text: string): Promise<boolean>;
   takeSessionRestore(page: Page, origin: string): SessionEntries | null;
