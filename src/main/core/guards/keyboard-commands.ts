@@ -4,8 +4,8 @@ import { isCoreError } from '../../../shared/base/core-error';
 import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
-import type { NeededFeatures } from '../../services/feature';
 import type { ViewManager } from '../../services/views/manager/view-manager';
+import type { Features } from '../features/feature-list';
 
 /** They open something in the page, which then needs the keyboard. */
 const OPENS_PANEL: ReadonlySet<ShortcutCommand['kind']> = new Set([
@@ -18,7 +18,7 @@ const OPENS_PANEL: ReadonlySet<ShortcutCommand['kind']> = new Set([
 ]);
 
 export type KeyboardCommandsDeps = {
-  features: () => Pick<NeededFeatures, 'lock' | 'privacyScreen'>;
+  features: () => Pick<Features, 'lock' | 'privacyScreen'>;
   views: Pick<ViewManager, 'active' | 'zoom'>;
   uiPage: () => Page | null;
   push: Push;

@@ -1,15 +1,15 @@
 // Shows on the application's icon and in the tray how much is unread.
 import { clampUnread } from '../../../shared/services/title-unread';
-import type { NeededFeatures } from '../../services/feature';
 import { badgeSummary } from '../../services/registry/badge-summary';
 import type { ServiceRegistry } from '../../services/registry/registry';
 import type { ServiceRuntime } from '../../services/registry/runtime';
+import type { Features } from '../features/feature-list';
 import type { DesktopParts } from '../wiring/desktop-parts';
 
 export type UnreadTotalDeps = {
   registry: Pick<ServiceRegistry, 'list'>;
   runtime: Pick<ServiceRuntime, 'all'>;
-  chat: NeededFeatures['chat'];
+  chat: Features['chat'];
   desktop: Pick<DesktopParts, 'badge' | 'tray'>;
 };
 

@@ -9,7 +9,7 @@ import { firstLine, until } from '../../../testing/desk/private-desktop';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../base/logging/logger';
-import type { Feature } from '../../services/feature';
+import type { FeatureLife } from '../features/feature';
 import { withoutImage } from './image-restart';
 import { createQuitGate } from './quit-gate';
 import { createSaving } from './saving';
@@ -18,7 +18,7 @@ import { wipeLocalData } from './wipe-local-data';
 
 const never = new Promise<void>(() => {});
 
-function setup(features: Record<string, Feature> = {}, coreShutdown: () => Promise<void> = async () => {}) {
+function setup(features: Record<string, FeatureLife> = {}, coreShutdown: () => Promise<void> = async () => {}) {
   const host = createMemoryHost();
   const timers = createManualTimers();
   const gate = createQuitGate(host);
@@ -99,7 +99,7 @@ test('a refused restart prepares nothing; an ending system asks nobody', async (
 
 test('whatever hangs or fails, everything gets its turn and the process is gone in five seconds', async () => {
   const stopped: string[] = [];
-  const features: Record<string, Feature> = {
+  const features: Record<string, FeatureLife> = {
     hanging: { stop: () => never },
     failing: {
       stop() {

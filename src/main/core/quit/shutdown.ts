@@ -4,7 +4,7 @@ import type { App, QuitRequest } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
-import type { Feature } from '../../services/feature';
+import type { FeatureLife } from '../features/feature';
 import type { QuitGate } from './quit-gate';
 
 const SHUTDOWN_LIMIT_MS = 5_000; // an ending system gives no more
@@ -13,7 +13,7 @@ const FEATURES_LIMIT_MS = 3_000;
 export type ShutdownDeps = {
   app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
   gate: Pick<QuitGate, 'isHeld' | 'noteEnding'>;
-  features: Readonly<Record<string, Pick<Feature, 'stop' | 'carriesViews'>>>;
+  features: Readonly<Record<string, Pick<FeatureLife, 'stop' | 'carriesViews'>>>;
   core: {
     /** For the user the application is gone when it returns. */
     beginShutdown(): void;

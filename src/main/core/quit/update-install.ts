@@ -5,7 +5,7 @@ import { attemptAsync } from '../../../shared/base/attempt';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
-import type { Feature } from '../../services/feature';
+import type { FeatureLife } from '../features/feature';
 import type { SecondStart } from '../startup/second-start';
 import type { QuitGate } from './quit-gate';
 import type { Restart } from './restart';
@@ -16,7 +16,7 @@ const EACH_LIMIT_MS = 1_500;
 export type UpdateInstallDeps = {
   gate: Pick<QuitGate, 'decide' | 'withdraw' | 'isEnding' | 'mayQuit' | 'quitThrough'>;
   features: () => Readonly<
-    Record<string, Pick<Feature, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
+    Record<string, Pick<FeatureLife, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
   >;
   saving: Pick<Saving, 'all' | 'resume'>;
   secondStart: Pick<SecondStart, 'quitWithdrawn'>;
@@ -27,7 +27,7 @@ export type UpdateInstallDeps = {
 export type UpdateInstall = ReturnType<typeof createUpdateInstall>;
 
 export function createUpdateInstall({ gate, features, saving, secondStart, restart, timers, log }: UpdateInstallDeps) {
-  const attemptEach = (what: string, step: (feature: Feature) => void | Promise<void> | undefined) =>
+  const attemptEach = (what: string, step: (feature: FeatureLife) => void | Promise<void> | undefined) =>
     Promise.all(
       Object.entries(features()).map(async ([name, feature]) => {
         const work = attemptAsync(

@@ -3,7 +3,7 @@
 
 import { attemptAsync } from '../../../shared/base/attempt';
 import type { Logger } from '../../base/logging/log';
-import type { Feature } from '../../services/feature';
+import type { FeatureLife } from '../features/feature';
 import type { Core } from '../wiring/create-core';
 
 export type WipeDeps = {
@@ -12,7 +12,7 @@ export type WipeDeps = {
     workspaces: Pick<Core['workspaces'], 'list' | 'remove'>;
     signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
   };
-  features: Readonly<Record<string, Pick<Feature, 'stopSharing' | 'clearLocalData'>>>;
+  features: Readonly<Record<string, Pick<FeatureLife, 'stopSharing' | 'clearLocalData'>>>;
   log: Pick<Logger, 'error'>;
 };
 

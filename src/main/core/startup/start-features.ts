@@ -1,6 +1,6 @@
 // Starts the features, each after those that it relies on. One that fails is left out, and with it all that need it.
 import type { Logger } from '../../base/logging/log';
-import type { Feature } from '../../services/feature';
+import type { FeatureLife } from '../features/feature';
 
 export type FeatureStarterDeps = {
   log: Pick<Logger, 'error'>;
@@ -8,7 +8,7 @@ export type FeatureStarterDeps = {
 };
 
 export function startFeatures(
-  features: Readonly<Record<string, Pick<Feature, 'needs' | 'start'>>>,
+  features: Readonly<Record<string, Pick<FeatureLife, 'start'> & { readonly needs?: readonly string[] }>>,
   { log, onFailed }: FeatureStarterDeps,
 ): void {
   const hasStarted = new Map<string, boolean>();

@@ -1,4 +1,4 @@
-// Puts the parts of the application together: the core, the features on it, and the desktop around them. Nothing acts
+// Puts the parts of the application together: the core, the desktop around it, and the features on both. Nothing acts
 // yet, so all of it is there before the browser is.
 import type { Host } from '../../../host/api';
 import { PRODUCTION_API_URL } from '../../../shared/base/identifiers';
@@ -8,8 +8,12 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
+import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import { createDiagnostics } from '../diagnostics/diagnostics';
 import type { FaultSource } from '../diagnostics/faults';
+import type { FeatureLife } from '../features/feature';
+import type { Features } from '../features/feature-list';
+import { createFeatureSet, type FeatureList } from '../features/feature-set';
 import type { Notices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
@@ -19,9 +23,9 @@ import { wipeLocalData } from '../quit/wipe-local-data';
 import type { SecondStart } from '../startup/second-start';
 import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
-import { createFeatures, type Features, livesOf } from './features';
 
 export type ComposeDeps = {
+  featureList: FeatureList;
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: TestOverrides;
@@ -40,13 +44,20 @@ export type ComposeDeps = {
 export type ComposedApplication = ReturnType<typeof composeApplication>;
 
 export function composeApplication(deps: ComposeDeps) {
-  const { host, environment, overrides, secondStart, timers, log } = deps;
+  const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
+    deps;
   const gate = createQuitGate(host);
   const restart = createRestart({ ...host, environment, log: log.child('relaunch') });
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
 
   const diagnostics = createDiagnostics({
-    ...deps,
+    host,
+    environment,
+    userData,
+    logsFolder: deps.logsFolder,
+    settings,
+    faults: deps.faults,
+    timers,
     fetch: (address, options) => host.session('').fetch(address, options),
     isTest: overrides.e2e,
     account: { apiOrigin: PRODUCTION_API_URL, accessToken: async () => null },
@@ -65,32 +76,74 @@ export function composeApplication(deps: ComposeDeps) {
   diagnostics.watchRun(); // a start that breaks is told by the next one
 
   const core = createCore({
-    ...deps,
+    host,
+    userData,
+    settings,
+    notices,
+    overrides,
+    mainWindow,
+    timers,
     log: log.child('core'),
     features: () => features,
-    viewHooks: () => Object.values(livesOf(features)).flatMap((feature) => feature.viewHook ?? []),
+    viewHooks: () => viewHooks,
     desktop: () => desktop,
   });
-  const saving = createSaving({ ...core, ...core.signIns, storageSessions: core.views.sessions, timers, log });
-  const updateInstall = createUpdateInstall({
-    gate,
-    features: () => livesOf(features),
-    saving,
-    secondStart,
-    restart,
+  const desktop: DesktopParts = createDesktopParts({
+    host,
+    core,
+    features: () => features,
+    mainWindow,
+    push,
     timers,
     log,
   });
-  const features: Features = createFeatures({
-    ...deps,
+  const { keeper, snapshots, forensics } = core.signIns;
+  const saving = createSaving({
+    stores: core.stores,
+    storageSessions: core.views.sessions,
+    keeper,
+    snapshots,
+    forensics,
+    timers,
+    log,
+  });
+  const updateInstall = createUpdateInstall({ gate, features: () => lives, saving, secondStart, restart, timers, log });
+
+  const featureSet = createFeatureSet(deps.featureList, {
+    host,
+    environment,
+    overrides,
+    userData,
     core,
+    desktop,
+    mainWindow,
+    showWindow: () => mainWindow()?.show(),
+    push,
     gate,
     restart,
     updateInstall,
-    wipeLocalData: () => wipeLocalData({ core, features: livesOf(features), log }),
+    wipeLocalData: () => wipeLocalData({ core, features: lives, log }),
     diagnostics,
+    lang: core.lang,
+    now: Date.now,
+    timers,
+    log,
   });
-  const desktop: DesktopParts = createDesktopParts({ ...deps, core, features });
+  const features: Features = featureSet.features;
+  const lives: Readonly<Record<string, FeatureLife>> = featureSet.lives();
+  const viewHooks: readonly FeatureHook[] = featureSet.viewHooks();
+  const featureUiParts = featureSet.uiParts();
 
-  return Object.freeze({ core, features, desktop, diagnostics, gate, restart, restartNow, saving });
+  return Object.freeze({
+    core,
+    desktop,
+    features,
+    lives,
+    featureUiParts,
+    diagnostics,
+    gate,
+    restart,
+    restartNow,
+    saving,
+  });
 }

@@ -14,7 +14,6 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import { currentThemeColors } from '../../desktop/window/theme-colors';
 import { getDefinition } from '../../services/catalog/catalog';
 import { createDownloadManager } from '../../services/downloads/download-manager';
-import type { NeededFeatures } from '../../services/feature';
 import { resolveUserAgent } from '../../services/page-integration/appearance/user-agent';
 import { createSharedDebugger } from '../../services/page-integration/debugger/shared-debugger';
 import { createRasterizer } from '../../services/page-integration/rasterizer/rasterizer';
@@ -23,6 +22,8 @@ import { createMediaPermissionService } from '../../services/permissions/media-p
 import { createMediaRequester } from '../../services/permissions/media-requester';
 import { MediaUsageTracker } from '../../services/permissions/media-usage';
 import { createPermissionStore } from '../../services/permissions/permission-store';
+import { failClosed } from '../../services/registry/hidden-states';
+import { createLockedServiceGuard } from '../../services/registry/locked-service-guard';
 import { createServiceRegistry } from '../../services/registry/registry';
 import { createServiceRuntime } from '../../services/registry/runtime';
 import { buildSystemMetrics } from '../../services/registry/system-metrics';
@@ -31,6 +32,7 @@ import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import { createHookRunner } from '../../services/views/hooks/hook-runner';
 import { createViewManager } from '../../services/views/manager/view-manager';
 import { createWorkspaceService } from '../../services/workspaces/workspace-service';
+import type { Features } from '../features/feature-list';
 import { createDialogGate } from '../guards/dialog-gate';
 import { createExternalLinks } from '../guards/external-links';
 import type { Notices } from '../guards/notices';
@@ -47,7 +49,7 @@ export type CoreDeps = {
   timers: Timers;
   log: Logger;
   // These exist later.
-  features: () => NeededFeatures;
+  features: () => Features;
   viewHooks: () => readonly FeatureHook[];
   desktop: () => DesktopParts;
   mainWindow: () => MainWindowController | null;
@@ -206,6 +208,7 @@ export function createCore(deps: CoreDeps) {
     mediaUsage,
     downloads,
     dialogGate,
+    lockedServices: createLockedServiceGuard({ isLocked: failClosed(isServiceLocked), services: registry, lang }),
     rasterizer: createRasterizer({ ...host, timers, log: log.child('raster') }),
     openExternal,
     notices,

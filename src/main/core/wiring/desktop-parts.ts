@@ -1,6 +1,7 @@
 // The desktop around the application's window: notifications, tray, badge, menus and keys.
 import type { Host, Page, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
+import { isSubstitute } from '../../base/substitutes/substitute';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import { type Badge, createBadge } from '../../desktop/icons/badge';
@@ -20,9 +21,8 @@ import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard'
 import { createTrayIcon, type TrayIcon } from '../../desktop/tray/tray-icon';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { getDefinition } from '../../services/catalog/catalog';
-import type { NeededFeatures } from '../../services/feature';
+import type { Features } from '../features/feature-list';
 import { createKeyboardCommands } from '../guards/keyboard-commands';
-import { isSubstitute } from '../substitutes/substitute';
 import type { Core } from './create-core';
 
 export type DesktopParts = {
@@ -45,7 +45,8 @@ export type DesktopParts = {
 export type DesktopPartsDeps = {
   host: Host;
   core: Core;
-  features: Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity'>;
+  /** They are made later, since they use the desktop. */
+  features: () => Pick<Features, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity'>;
   mainWindow: () => MainWindowController | null;
   push: Push;
   timers: Timers;
@@ -55,13 +56,14 @@ export type DesktopPartsDeps = {
 export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const { host, core, features, mainWindow, push, timers, log } = deps;
   const { registry, workspaces, views, rasterizer, settings, notices, lang } = core;
-  const { lock, screenShare, hub, activity } = features;
+  const lock = () => features().lock;
+  const hub = () => features().hub;
   const { platform, isPackaged } = host.app;
   const window = () => mainWindow()?.window() ?? null;
   const uiPage = () => window()?.page ?? null;
   const showWindow = () => mainWindow()?.show();
   const runCommand = createKeyboardCommands({
-    features: () => features,
+    features,
     views,
     uiPage,
     push,
@@ -89,8 +91,11 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       const workspaceId = registry.get(id)?.workspaceId;
       return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
     },
-    isContentHidden: lock.contentHidden,
-    isScreenShared: () => screenShare.status().shares.some(({ sourceKind }) => sourceKind === 'screen'),
+    isContentHidden: () => lock().contentHidden(),
+    isScreenShared: () =>
+      features()
+        .screenShare.status()
+        .shares.some(({ sourceKind }) => sourceKind === 'screen'),
     onClick(id, notificationId) {
       showWindow();
       if (!registry.get(id)) return;
@@ -100,8 +105,8 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     onActivity: views.touch,
   });
   const aiNotices = createAiNotices({
-    hub,
-    activity,
+    hub: { status: () => hub().status(), onChange: (listener) => hub().onChange(listener) },
+    activity: { onEntry: (listener) => features().activity.onEntry(listener) },
     settings,
     lang,
     timers,
@@ -110,7 +115,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       const shown = window();
       return shown?.isVisible === true && !shown.isMinimized && shown.isFocused;
     },
-    isContentHidden: lock.contentHidden,
+    isContentHidden: () => lock().contentHidden(),
     serviceName: (id, type) =>
       (id !== null && registry.get(id)?.name) || (type !== null && getDefinition(type)?.name) || type || 'AI',
     showSystem: notifications.showSystem,
@@ -126,12 +131,12 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     lang,
     timers,
     log: log.child('tray'),
-    isLocked: lock.isLocked,
-    canLock: () => lock.status().configured && !lock.isLocked(),
-    isPaired: () => !['unpaired', 'revoked'].includes(hub.status().connection),
+    isLocked: () => lock().isLocked(),
+    canLock: () => lock().status().configured && !lock().isLocked(),
+    isPaired: () => !['unpaired', 'revoked'].includes(hub().status().connection),
     toggleWindow: () => mainWindow()?.toggle(),
     showWindow,
-    lockNow: () => lock.lockNow('tray'),
+    lockNow: () => lock().lockNow('tray'),
     openActivity: () => openActivity(null),
     quit: host.app.quit,
     onMissing: () => mainWindow()?.leaveTray(),
@@ -164,7 +169,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
         platform,
         isPackaged,
         lang: lang(),
-        hasLock: !isSubstitute(lock),
+        hasLock: !isSubstitute(lock()),
         run: (command) => runCommand(command, null),
         reloadPage: () => uiPage()?.reload(),
         toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),

@@ -8,8 +8,8 @@ import { t } from '../../base/texts/texts';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme-colors';
-import type { NeededFeatures } from '../../services/feature';
 import { gateSourcesFrom } from '../../services/views/gates/gate-sources';
+import type { Features } from '../features/feature-list';
 import { createUnreadTotal } from '../guards/unread-total';
 import type { GpuFallback } from '../recovery/gpu-fallback';
 import { deletePartition } from '../restore/partition-sweep';
@@ -21,7 +21,7 @@ export type FollowChangesDeps = {
   host: Pick<Host, 'theme'>;
   userData: string;
   core: Core;
-  features: NeededFeatures;
+  features: Features;
   desktop: DesktopParts;
   mainWindow: Pick<MainWindowController, 'applyTheme' | 'setGpuCrashHistory'>;
   push: Push;

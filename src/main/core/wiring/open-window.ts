@@ -12,7 +12,7 @@ import type { StartState } from '../../desktop/window/first-show';
 import { createMainWindow } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { currentThemeColors } from '../../desktop/window/theme-colors';
-import type { NeededFeatures } from '../../services/feature';
+import type { Features } from '../features/feature-list';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Saving } from '../quit/saving';
 import type { Core } from './create-core';
@@ -22,7 +22,7 @@ export type OpenWindowDeps = {
   host: Host;
   userData: string;
   core: Core;
-  features: Pick<NeededFeatures, 'lock' | 'privacyScreen'>;
+  features: Pick<Features, 'lock' | 'privacyScreen'>;
   desktop: DesktopParts;
   push: Push;
   servePage: (page: Page) => void;

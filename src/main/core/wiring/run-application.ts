@@ -16,6 +16,8 @@ import type { Splash } from '../../desktop/window/splash/splash-window';
 import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../../desktop/window/splash/startup-splash';
 import { errorClassOf } from '../diagnostics/error-class';
 import { type FaultSource, followFaults } from '../diagnostics/faults';
+import { FEATURES } from '../features/feature-list';
+import { checkForRelease } from '../features/feature-set';
 import { createNotices } from '../guards/notices';
 import { createShutdown } from '../quit/shutdown';
 import { followTerminationSignals, type SignalSource } from '../quit/termination-signals';
@@ -27,7 +29,6 @@ import { createSecondStart } from '../startup/second-start';
 import { startFeatures } from '../startup/start-features';
 import { trustTestAuthority } from '../startup/test-authority';
 import { composeApplication } from './compose-application';
-import { checkForRelease, livesOf } from './features';
 import { startCore } from './start-core';
 
 export type ApplicationOptions = {
@@ -108,13 +109,14 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     // The browser's start leaves time for the rest.
     const composed = composeApplication({
       ...common,
+      featureList: FEATURES,
       logsFolder,
       notices,
       faults: signals,
       secondStart,
       mainWindow: () => mainWindow,
     });
-    const { features, gate, restart, diagnostics } = composed;
+    const { features, lives, gate, restart, diagnostics } = composed;
     if (app.isPackaged) checkForRelease(features);
     noteStep('composed');
 
@@ -147,7 +149,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       log: log.child('core'),
     });
     noteStep('window');
-    const lives = livesOf(features);
     startFeatures(lives, {
       log,
       onFailed: (error) => diagnostics.record({ kind: 'main_exception', error_class: errorClassOf(error) }),

@@ -13,7 +13,6 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { applyThemeSource } from '../../desktop/window/theme-colors';
 import { getDefinition } from '../../services/catalog/catalog';
-import type { NeededFeatures } from '../../services/feature';
 import { createStorageMarker, STORAGE_MARKER_FILE } from '../../services/sessions/storage-marker';
 import { forceIndexRebuild, serviceWorkerCacheDirs } from '../../services/sessions/worker-caches';
 import { hardenUiSession } from '../../services/views/hardening/ui-session';
@@ -59,7 +58,7 @@ export type RunningCore = ReturnType<typeof startCore>;
 export function startCore(deps: StartCoreDeps) {
   const { host, userData, overrides, core, features, desktop, push, gate, restartNow, saving, timers, log } = deps;
   const { settings, views, signIns } = core;
-  const { privacyScreen }: NeededFeatures = features;
+  const { privacyScreen } = features;
   const undo: Unsubscribe[] = [];
 
   // What the page needs before it loads.

@@ -1,5 +1,6 @@
 // The core as the main window's page knows it: asked through the page, with every feature in its place.
 import assert from 'node:assert/strict';
+import { EventEmitter } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,7 +9,13 @@ import { afterEach, test } from 'vitest';
 import type { AppInfo } from '../../../shared/app/app-info';
 import { createEvent } from '../../../shared/base/event';
 import { INVOKE_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
-import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel } from '../../../shared/bridge/ui-messages';
+import {
+  INVOKE_CHANNELS,
+  type InvokeChannel,
+  ipcChannel,
+  REQUESTS_BY_FEATURE,
+  type RequestFeature,
+} from '../../../shared/bridge/ui-messages';
 import type { LockStatus } from '../../../shared/privacy/lock-status';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
@@ -16,14 +23,17 @@ import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { NO_OVERRIDES } from '../../base/development/test-overrides';
 import { nullLogger } from '../../base/logging/logger';
 import { createSettingsService } from '../../base/settings/settings-service';
+import { isSubstitute } from '../../base/substitutes/substitute';
 import { createEventPusher } from '../../base/ui-parts/event-pusher';
 import { APP_INDEX_URL } from '../../desktop/app-pages/page-sites';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { isTrustedUiUrl } from '../../desktop/window/ui-page-guard';
+import { createLockSubstitute } from '../../privacy/lock/substitute';
+import { lockUiPart } from '../../privacy/lock/ui-part';
+import { FEATURES } from '../features/feature-list';
 import { createNotices } from '../guards/notices';
-import { createSubstitutes } from '../substitutes/substitutes';
-import { createCore } from './create-core';
-import { createDesktopParts } from './desktop-parts';
+import { createSecondStart } from '../startup/second-start';
+import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
 
 const folders: string[] = [];
@@ -45,27 +55,29 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   const settings = createSettingsService({ path: join(userData, 'settings.json'), log, timers, asyncWrites: false });
   settings.update({ language: 'en' });
 
-  const substitutes = createSubstitutes({ settings, sendToHub() {}, lang, log });
   const lockChanged = createEvent<LockStatus>((error) => assert.fail(String(error)));
   const lockedServices = new Set<string>();
-  const features = {
-    ...substitutes,
-    lock: { ...substitutes.lock, isServiceLocked: (id: string) => lockedServices.has(id), onChange: lockChanged.on },
+  const lock = {
+    ...createLockSubstitute({ lang }),
+    isServiceLocked: (id: string) => lockedServices.has(id),
+    onChange: lockChanged.on,
   };
-  const core = createCore({
+  const { core, desktop, features, lives, featureUiParts } = composeApplication({
+    featureList: { ...FEATURES, lock: () => ({ service: lock, ui: lockUiPart(lock) }) },
     host,
+    environment: {},
+    overrides: { ...NO_OVERRIDES, noWarmup: true },
     userData,
+    logsFolder: join(userData, 'logs'),
     settings,
     notices: createNotices({ show: (notice) => push('toast', notice), lang, log, timers }),
-    overrides: { ...NO_OVERRIDES, noWarmup: true },
+    faults: new EventEmitter(),
+    secondStart: createSecondStart(log),
+    push,
+    mainWindow: () => null,
     timers,
     log,
-    features: () => features,
-    viewHooks: () => [],
-    desktop: () => desktop,
-    mainWindow: () => null,
   });
-  const desktop = createDesktopParts({ host, core, features, mainWindow: () => null, push, timers, log });
   const mainWindow = {
     window: () => window,
     show: window.show,
@@ -77,6 +89,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   createUiAnswers({
     core,
     features,
+    featureUiParts,
     desktop,
     mainWindow,
     info: { isPackaged } as AppInfo,
@@ -97,6 +110,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   return {
     host,
     core,
+    lives,
     ask,
     ended,
     timers,
@@ -106,7 +120,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     setLocked(...ids: string[]) {
       lockedServices.clear();
       for (const id of ids) lockedServices.add(id);
-      lockChanged.emit(substitutes.lock.status());
+      lockChanged.emit(lock.status());
     },
   };
 }
@@ -119,6 +133,20 @@ test('every question without arguments has an answer, or says that its feature i
   for (const channel of INVOKE_CHANNELS.filter(isWithoutArguments)) {
     if (channel === 'window:close') continue; // nobody would be left to ask
     await ask(channel).catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
+  }
+});
+
+test('whatever is asked of a missing feature is answered or refused on purpose', async () => {
+  type Wired = {
+    service: unknown;
+    ui: Record<RequestFeature, { requests: Record<string, (...args: object[]) => unknown> }>;
+  };
+  const missing = (Object.values((await setup()).lives) as Wired[]).filter(({ service }) => isSubstitute(service));
+  for (const [group, { requests }] of missing.flatMap(({ ui }) => Object.entries(ui))) {
+    for (const channel of REQUESTS_BY_FEATURE[group as RequestFeature]) {
+      const ask = async () => requests[channel]!({}, {}, {});
+      await ask().catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
+    }
   }
 });
 

@@ -11,16 +11,15 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import { windowUiPart } from '../../desktop/window/ui-part';
 import { publicCatalog } from '../../services/catalog/catalog';
 import { downloadsUiPart } from '../../services/downloads/ui-part';
-import type { NeededFeatures } from '../../services/feature';
 import { mediaUiPart } from '../../services/permissions/ui-part';
 import { failClosed } from '../../services/registry/hidden-states';
-import { createLockedServiceGuard } from '../../services/registry/locked-service-guard';
 import { servicesUiPart } from '../../services/registry/ui-part';
 import { viewsUiPart } from '../../services/views/ui-part';
 import { workspacesUiPart } from '../../services/workspaces/ui-part';
+import type { Features } from '../features/feature-list';
+import type { FeatureUiParts } from '../features/feature-set';
 import { createUiErrorLog } from '../guards/ui-error-log';
 import { type AppPartDeps, appPart } from '../requests/app-part';
-import { featureUiParts, type OptionalFeatures } from '../requests/feature-parts';
 import { settingsUiPart } from '../requests/settings-ui-part';
 import { createUiRouter } from '../requests/ui-router';
 import type { Core } from './create-core';
@@ -28,7 +27,8 @@ import type { DesktopParts } from './desktop-parts';
 
 export type UiAnswersDeps = {
   core: Core;
-  features: OptionalFeatures & Pick<NeededFeatures, 'lock' | 'privacyScreen' | 'network'>;
+  features: Pick<Features, 'lock' | 'privacyScreen' | 'network'>;
+  featureUiParts: FeatureUiParts;
   desktop: DesktopParts;
   mainWindow: MainWindowController;
   info: AppInfo;
@@ -43,7 +43,6 @@ export function createUiAnswers(deps: UiAnswersDeps) {
   const { lang, settings, registry, workspaces, views } = core;
   const { lock, privacyScreen, network } = features;
   const isServiceLocked = failClosed(lock.isServiceLocked);
-  const lockedServices = createLockedServiceGuard({ isLocked: isServiceLocked, services: registry, lang });
   const isLocked = () => lock.isLocked() || privacyScreen.requiresAuthNow();
 
   const { requests, notices, events } = joinUiParts({
@@ -72,7 +71,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       sessionKeep: core.signIns.info,
       isServiceLocked,
       onLockChange: lock.onChange,
-      lockedServices,
+      lockedServices: core.lockedServices,
       forgetNotifications: desktop.notifications.forgetInstance,
       isPackaged: info.isPackaged,
     }),
@@ -81,13 +80,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
     ...downloadsUiPart(core.downloads),
     ...mediaUiPart(core.media),
     ...windowUiPart(mainWindow),
-    ...featureUiParts({
-      features,
-      lockedServices,
-      isChatHidden: () => lock.isLocked() || privacyScreen.isActive(),
-      showWindow: mainWindow.show,
-      now: Date.now,
-    }),
+    ...deps.featureUiParts,
   });
   const router = createUiRouter({
     requests,

@@ -1,0 +1,10 @@
+// Gives the send guard a place in the application.
+import type { SendGuard } from '../../assistant/send-guard/contract';
+import { createSendGuardSubstitute } from '../../assistant/send-guard/substitute';
+import { sendGuardUiPart } from '../../assistant/send-guard/ui-part';
+import type { Feature, FeatureDeps } from './feature';
+
+export function wireSendGuard({ lang, log }: FeatureDeps): Feature<SendGuard, 'sendGuard'> {
+  const sendGuard = createSendGuardSubstitute({ lang, log: log.child('send-guard') });
+  return { service: sendGuard, ui: sendGuardUiPart(sendGuard), start: sendGuard.start, stop: sendGuard.stop };
+}

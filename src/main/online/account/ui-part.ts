@@ -1,0 +1,21 @@
+// What the main window's page asks and hears of the vendor account.
+import { requestsFrom } from '../../base/ui-parts/requests-from';
+import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
+import type { LockedServiceGuard } from '../../services/registry/locked-service-guard';
+import type { AccountService } from './contract';
+
+export const accountUiPart = (
+  account: AccountService,
+  lockedServices: Pick<LockedServiceGuard, 'needAllUnlocked'>,
+): UiPartsOf<'account'> => ({
+  account: {
+    requests: {
+      ...requestsFrom('account', account),
+      'account:logout'(options) {
+        if (options.clearLocalData) lockedServices.needAllUnlocked('clearLocal');
+        return account.logout(options);
+      },
+    },
+    events: { 'account:changed': account.onChange },
+  },
+});

@@ -1,0 +1,9 @@
+// What the rest of the application may ask of the updater.
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { Answering } from '../../base/ui-parts/requests-from';
+
+export type UpdateService = Answering<'updates'> & {
+  readonly onChange: EventSource<'updates:statusChanged'>;
+  /** Asks for the update screen. */
+  readonly onOpenWanted: EventSource<'ui:openUpdates'>;
+};

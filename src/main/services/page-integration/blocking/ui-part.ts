@@ -1,0 +1,8 @@
+// What the main window's page asks and hears of ad blocking.
+import { requestsFrom } from '../../../base/ui-parts/requests-from';
+import type { UiPartsOf } from '../../../base/ui-parts/ui-parts';
+import type { Blocker } from './contract';
+
+export const blockerUiPart = (blocker: Blocker): UiPartsOf<'privacy'> => ({
+  privacy: { requests: requestsFrom('privacy', blocker), events: { 'privacy:statsChanged': blocker.onChange } },
+});

@@ -1,0 +1,11 @@
+// What the rest of the application may ask of call detection.
+import type { EventSource } from '../../base/ui-parts/event-sources';
+import type { Answering } from '../../base/ui-parts/requests-from';
+import type { ServiceMessagesDeps } from '../../services/views/messages/service-messages';
+
+export type CallService = Answering<'calls'> &
+  NonNullable<ReturnType<ServiceMessagesDeps['calls']>> & {
+    readonly onChange: EventSource<'calls:state'>;
+    start(): void;
+    stop(): Promise<void>;
+  };
