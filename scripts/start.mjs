@@ -27,7 +27,9 @@ function start([program, ...words]) {
   core = spawn(program, words, {
     cwd: root,
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
-    env: { ...process.env, ...screen?.environment },
+    // Node looks up names with half of its threads, and takes their number only from here. With the usual four, two
+    // names without an answer hold up every new connection.
+    env: { UV_THREADPOOL_SIZE: '64', ...process.env, ...screen?.environment },
   });
   // An application that wants to start again leaves that to this script, which holds its terminal and its screen.
   core.on('message', ({ startAgain }) => {

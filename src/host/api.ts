@@ -596,7 +596,13 @@ export type Session = {
   /** Null in memory. While no page uses it, the core may list, fill or delete that folder. */
   readonly storagePath: string | null;
   readonly userAgent: string;
+  /** One that is not Chromium's also takes the browser's brand out of all requests. */
   setUserAgent(text: string): void;
+  /** What sites are asked to answer in, the favourite first. Empty: the browser's own. */
+  readonly languages: readonly string[];
+  setLanguages(languages: readonly string[]): void;
+  /** Where its service lives. Unless that is a private address, its pages can reach none from now on; they can go there. */
+  setHome(address: string): void;
   clearStorage(): Promise<void>;
   clearCache(): Promise<void>;
   clearAuthCache(): Promise<void>;
@@ -617,7 +623,7 @@ export type Session = {
   /** Serves addresses of a registered scheme, for all its hosts. */
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse): void;
 
-  // Requests: one handler for each stage. Safe: go on unchanged.
+  // Requests: one handler for each stage. Safe: go on unchanged. While one is set, requests wait for the core.
   beforeRequest: Ask<RequestFacts, Answer<{ cancel?: boolean; redirectUrl?: string }>>;
   beforeSendHeaders: Ask<RequestFacts & { headers: Headers }, Answer<{ cancel?: boolean; headers?: Headers }>>;
   headersReceived: Ask<

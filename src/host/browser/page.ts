@@ -22,7 +22,7 @@ import type {
 import { waitAtMost } from '../desktop/wait-at-most';
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { Observation } from '../in-page/page-wire';
-import type { BrowserFacts } from './browser-facts';
+import { type BrowserFacts, resolveIdentity } from './browser-facts';
 import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
@@ -35,7 +35,7 @@ import { type PictureOptions, takePicture } from './page-picture';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
-import type { PartitionSetup, ShellPage, TargetOwner } from './target';
+import type { PartitionSetup, ShellPage, Target, TargetOwner } from './target';
 import { OWN_WORKER_TYPES, releaseWorker } from './workers';
 
 export type PageDeps = {
@@ -239,6 +239,7 @@ export function createPage(deps: PageDeps) {
     },
     frame: frames.find,
     mayLoadDocument: navigation.mayLoadDocument,
+    introduce: tellUserAgent,
   };
 
   /** Sends everything that must be there before a document runs. Nothing is waited for: a new popup answers late. */
@@ -250,7 +251,9 @@ export function createPage(deps: PageDeps) {
     navigation.follow(target);
     flood.follow(target);
     protocol().onAttached(target, ({ sessionId, targetId, type }) => {
-      if (OWN_WORKER_TYPES.includes(type)) return releaseWorker(protocol(), target, sessionId, targetId);
+      if (OWN_WORKER_TYPES.includes(type)) {
+        return releaseWorker(protocol().adopt(sessionId, targetId, 'worker'), target, identity());
+      }
       const isWorker = type === 'service_worker';
       const child = protocol().adopt(sessionId, targetId, isWorker ? 'worker' : 'frame');
       const prepared = isWorker
@@ -293,9 +296,10 @@ export function createPage(deps: PageDeps) {
     target.send('Emulation.setEmulatedMedia', { features });
   }
 
-  function tellUserAgent(target: ProtocolTarget) {
-    const options = { userAgent: page.userAgent, userAgentMetadata: deps.browserFacts() ?? undefined };
-    target.send('Emulation.setUserAgentOverride', options);
+  const identity = () => resolveIdentity(page.userAgent, session.languages, deps.browserFacts());
+
+  function tellUserAgent(target: Target) {
+    target.send('Emulation.setUserAgentOverride', identity());
   }
 
   function takeObservation(seen: Observation, frameId: string) {

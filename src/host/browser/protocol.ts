@@ -3,6 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { Unsubscribe } from '../api';
 import { attempt } from '../attempt';
 import { createEventSource, type ReportError } from '../events';
+import { createPipeReader } from './pipe-reader';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
 import type { Target } from './target';
 
@@ -24,8 +25,6 @@ type Message = {
 };
 type Waiting = { method: string; resolve(result: unknown): void; reject(error: Error): void };
 
-const END = 0; // a null byte closes each message
-
 export class ProtocolError extends Error {
   override name = 'ProtocolError';
 }
@@ -36,7 +35,6 @@ export class Protocol {
   readonly #report: ReportError;
   readonly #targets = new Map<string, ProtocolTarget>();
   readonly #closed;
-  #chunks: Buffer[] = [];
   #isClosed = false;
 
   constructor({ out, back, report }: { out: Writable; back: Readable; report: ReportError }) {
@@ -45,7 +43,11 @@ export class Protocol {
     this.#closed = createEventSource(report);
     this.root = new ProtocolTarget({ id: 'browser', kind: 'browser', report, write: this.#write });
     out.on('error', () => this.#close()); // a pipe to a browser that has just ended
-    back.on('data', (chunk: Buffer) => this.#receive(chunk));
+    const read = createPipeReader({
+      onMessage: (text) => this.#deliver(JSON.parse(text) as Message),
+      onTooLarge: (ends) => this.#dropMessage(ends),
+    });
+    back.on('data', read);
     back.on('error', () => this.#close());
     back.on('close', () => this.#close());
   }
@@ -83,16 +85,12 @@ export class Protocol {
     if (!this.#isClosed) this.#out.write(`${JSON.stringify(message)}\0`);
   };
 
-  #receive(chunk: Buffer) {
-    let rest = chunk;
-    for (let end = rest.indexOf(END); end >= 0; end = rest.indexOf(END)) {
-      this.#chunks.push(rest.subarray(0, end));
-      const text = (this.#chunks.length === 1 ? this.#chunks[0]! : Buffer.concat(this.#chunks)).toString('utf8');
-      this.#chunks = [];
-      rest = rest.subarray(end + 1);
-      this.#deliver(JSON.parse(text) as Message);
-    }
-    if (rest.length > 0) this.#chunks.push(rest);
+  /** An answer fails, so that nobody waits for it; an event is lost. */
+  #dropMessage({ head, tail }: { head: string; tail: string }) {
+    const [, id] = head.match(/^\{"id":(\d+)/) ?? [];
+    const [, sessionId] = tail.match(/"sessionId":"(\w+)"\}$/) ?? [];
+    if (id !== undefined) this.#deliver({ id: Number(id), sessionId, error: { message: 'the answer is too large' } });
+    else this.#report(new ProtocolError(`${head.match(/^\{"method":"([\w.]+)"/)?.[1]}: the event is too large`));
   }
 
   #deliver(message: Message) {

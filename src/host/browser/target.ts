@@ -22,6 +22,8 @@ export type TargetOwner = {
   frame(frameId: string): Frame | null;
   /** Asked first for each paused request of a document. False: fail it with "Aborted", which leaves the old page as it is. */
   mayLoadDocument(request: { frameId: string; url: string; isRedirect: boolean }): boolean | Promise<boolean>;
+  /** Tells the target which browser it is, and its languages. Without this, the partition does. */
+  introduce?(target: Target): void;
 };
 
 /** What a storage partition does with each target that belongs to it, before the target may run. */

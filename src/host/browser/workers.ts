@@ -1,11 +1,22 @@
-// A page's own workers and worklets. Their requests and their user agent are those of the page, so nothing is set up.
-import type { Protocol, ProtocolTarget } from './protocol';
+// A page's own workers and worklets. Their requests and their user agent are those of the page,
+// but not their languages.
+import type { resolveIdentity } from './browser-facts';
+import type { ProtocolTarget } from './protocol';
 
 /** Waiting for new frames holds these back as well, whether they are asked for or not. */
 export const OWN_WORKER_TYPES: readonly string[] = ['worker', 'worklet'];
 
-export function releaseWorker(protocol: Protocol, parent: ProtocolTarget, sessionId: string, targetId: string) {
-  const worker = protocol.adopt(sessionId, targetId, 'worker');
+export function releaseWorker(
+  worker: ProtocolTarget,
+  parent: ProtocolTarget,
+  identity: ReturnType<typeof resolveIdentity>,
+) {
+  const { sessionId } = worker;
+  if (identity.acceptLanguage !== undefined) {
+    worker.send('Network.setUserAgentOverride', identity); // it holds only while the worker is attached
+    worker.send('Runtime.runIfWaitingForDebugger');
+    return;
+  }
   // Attached, it would keep all that it logs.
   const leave = () => void parent.send('Target.detachFromTarget', { sessionId });
   worker.send('Runtime.runIfWaitingForDebugger').then(leave, leave);

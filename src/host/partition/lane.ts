@@ -1,7 +1,9 @@
 // One partition's way to the network: its route, its open connections, its proxies' logins and its last failures.
+import { lookup as lookupInSystem } from 'node:dns';
 import type { LookupFunction, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Login, ProxyRoute } from '../api';
+import { createLocalNetworkGuard, guardLookup, isPrivateHost } from './local-network';
 import {
   decideWay,
   describeWay,
@@ -27,7 +29,7 @@ export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
-export function createLane({ systemProxy, lookup, askProxyLogin }: LaneDeps) {
+export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin }: LaneDeps) {
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -47,6 +49,24 @@ export function createLane({ systemProxy, lookup, askProxyLogin }: LaneDeps) {
 
   async function decide(target: WayTarget): Promise<Way> {
     return table === 'system' ? systemProxy.decide(target) : decideWay(target, table);
+  }
+
+  const guard = createLocalNetworkGuard({
+    async addressesOf(target) {
+      if ((await decide(target)).kind !== 'direct') return [];
+      return new Promise((resolve, reject) => {
+        lookup(target.host, { all: true }, (error, found) => {
+          if (error || typeof found === 'string') reject(error);
+          else resolve(found.map(({ address }) => address));
+        });
+      });
+    },
+  });
+
+  /** Throws when `address`, where the target is found, is a private one that this partition must keep away from. */
+  async function admit(target: WayTarget, address: string, isFromElsewhere: boolean) {
+    if (!isPrivateHost(address) || (await guard.mayBePrivate(target, isFromElsewhere))) return;
+    throw new RouteError('ERR_NETWORK_ACCESS_DENIED');
   }
 
   function hold<Connection extends Duplex>(connection: Connection): Connection {
@@ -74,6 +94,8 @@ export function createLane({ systemProxy, lookup, askProxyLogin }: LaneDeps) {
 
   return Object.freeze({
     logins,
+    guard,
+    admit,
     /** In force at once; connections that are open stay until they are closed. */
     setRoute(route: ProxyRoute) {
       // Rules that cannot be read let nothing out, and the caller learns why.
@@ -83,10 +105,14 @@ export function createLane({ systemProxy, lookup, askProxyLogin }: LaneDeps) {
     },
     decide,
     describe: async (address: string) => describeWay(await decide(targetOf(address))),
-    async open(target: WayTarget, ownLogins: ProxyLogins = logins): Promise<Socket> {
+    async open(target: WayTarget, ownLogins = logins, isFromElsewhere = false): Promise<Socket> {
       const isCurrent = watchRoute();
       try {
-        const socket = await openTunnel(await decide(target), target.host, target.port, ownLogins, lookup);
+        const way = await decide(target);
+        await admit(target, target.host, isFromElsewhere);
+        const guarded = guardLookup(lookup, () => guard.mayBePrivate(target, isFromElsewhere));
+        const socket = await openTunnel(way, target.host, target.port, ownLogins, guarded);
+        if (way.kind === 'direct') guard.noteConnected(target, socket.remoteAddress ?? '');
         if (!isCurrent()) {
           socket.destroy();
           throw new RouteError('ERR_NETWORK_CHANGED');

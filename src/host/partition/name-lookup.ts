@@ -1,9 +1,9 @@
 // Finds the addresses of names for direct connections: the system's way, or by DNS over HTTPS (RFC 8484).
-import { lookup as lookupInSystem } from 'node:dns';
 import { Agent as HttpAgent, request as httpRequest } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
+import { createSystemLookup, toLookupAnswer } from './system-lookup';
 
 export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?: readonly string[] };
 type Address = { address: string; family: 4 | 6 };
@@ -15,6 +15,7 @@ const LOCAL_NAME = /^[^.]+$|\.(?:localhost|local|internal|home\.arpa)\.?$/i;
 
 export function createNameLookup() {
   let options: NameLookupOptions = { mode: 'off' };
+  const lookupInSystem = createSystemLookup();
   const known = new Map<string, { addresses: Address[]; until: number }>();
   const agents = { 'http:': new HttpAgent({ keepAlive: true }), 'https:': new HttpsAgent({ keepAlive: true }) };
 
@@ -73,13 +74,7 @@ export function createNameLookup() {
     const { mode, servers = [] } = options;
     if (mode === 'off' || LOCAL_NAME.test(name)) return void lookupInSystem(name, wanted, answer);
     find(name, servers).then(
-      (addresses) => {
-        const fitting = addresses.filter(({ family }) => !wanted.family || wanted.family === family);
-        const [first] = fitting;
-        if (!first) answer(Object.assign(new Error(`${name} has no address`), { code: 'ENOTFOUND' }), '');
-        else if (wanted.all) answer(null, fitting);
-        else answer(null, first.address, first.family);
-      },
+      (addresses) => toLookupAnswer(name, addresses, wanted, answer),
       (error) => {
         if (mode === 'automatic') lookupInSystem(name, wanted, answer);
         else answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), '');

@@ -5,6 +5,7 @@ import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, 
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
 import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
+import type { LocalNetworkGuard } from './local-network';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
 import { LOGIN_ADDRESS } from './router-login';
 
@@ -13,6 +14,7 @@ export type RequestGateDeps = {
   schemes: ReadonlySet<string>;
   askSiteLogin: (question: LoginQuestion) => Promise<Login | null>;
   onRequest: () => void;
+  guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket'>;
   report: ReportError;
 };
 type SchemeHandler = (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse;
@@ -22,7 +24,7 @@ type ChangedHeaders = { cancel?: boolean; headers?: Headers };
 
 const NO_CHANGE = Object.freeze({});
 
-export function createRequestGate({ routerLogin, schemes, askSiteLogin, onRequest, report }: RequestGateDeps) {
+export function createRequestGate({ routerLogin, schemes, askSiteLogin, onRequest, guard, report }: RequestGateDeps) {
   const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
   const beforeSendHeaders = createQuestion<
     RequestFacts & { headers: Headers },
@@ -74,6 +76,7 @@ export function createRequestGate({ routerLogin, schemes, askSiteLogin, onReques
     onRequest();
 
     const facts = resolveRequestFacts(paused, owner);
+    if (facts.type === 'mainFrame' && owner.page) guard.noteNavigation(owner.page.id, request.url);
     const { cancel, redirectUrl } = await beforeRequest.putSlowly(facts);
     if (cancel) return fail('BlockedByClient');
     if (redirectUrl !== undefined) {
@@ -161,6 +164,7 @@ export function createRequestGate({ routerLogin, schemes, askSiteLogin, onReques
     questions,
     async askSocket({ page, url, headers }: { page: Page; url: string; headers: Headers }): Promise<ChangedHeaders> {
       const initiator = headers.find(([name]) => name.toLowerCase() === 'origin')?.[1] ?? null;
+      if (!(await guard.mayOpenSocket(url, initiator))) return { cancel: true };
       const facts: RequestFacts = {
         id: `socket-${++lastSocket}`,
         url,

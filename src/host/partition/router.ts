@@ -1,17 +1,15 @@
 // The browser's only proxy (HTTP). Every storage partition has a login of its own, and the login decides the route.
 // Whoever has none gets 407 and no byte leaves, which also holds back the browser's own background traffic.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
-import { request as httpsRequest } from 'node:https';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Login } from '../api';
-import { expectedServer, trustedAuthorities } from './authorities';
 import type { Lane } from './lane';
-import { type ProxyServer, targetOf, type WayTarget } from './proxy-rules';
-import { RouteError } from './route-error';
+import { MAX_HEADER_BYTES } from './plain-headers';
+import { forwardPlainRequest } from './plain-requests';
+import type { WayTarget } from './proxy-rules';
 import { LOGIN_ADDRESS } from './router-login';
-import { asksForBasicLogin, basicLogin, toProxyError, withProxyLogin } from './tunnel';
 
 /** A host that exists only here: its pages are served without a login, from memory or the host's own folder. */
 export type MadeUpSite = {
@@ -20,15 +18,6 @@ export type MadeUpSite = {
 };
 
 const REALM = 'Basic realm="halvana"';
-const MAX_HEADER_BYTES = 256 * 1024; // what the browser itself accepts
-const HOP_HEADERS = new Set([
-  'connection',
-  'keep-alive',
-  'proxy-connection',
-  'proxy-authorization',
-  'proxy-authenticate',
-  'upgrade',
-]);
 
 export function createRouter({ site }: { site: MadeUpSite }) {
   const lanes = new Map<string, { lane: Lane; password: Buffer }>();
@@ -83,20 +72,7 @@ export function createRouter({ site }: { site: MadeUpSite }) {
     const lane = findLane(request.headers['proxy-authorization']);
     if (!lane) return void response.writeHead(407, { 'Proxy-Authenticate': REALM }).end();
     if (address === LOGIN_ADDRESS) return void response.writeHead(204).end();
-    lane.hold(request.socket);
-    const target = targetOf(address);
-    try {
-      const answer = await sendOn(lane, target, request, response);
-      lane.noteSuccess(target);
-      response.sendDate = false;
-      response.writeHead(answer.statusCode ?? 502, answer.statusMessage, endToEndHeaders(answer.rawHeaders));
-      answer.on('error', () => response.destroy()); // a cut answer must look cut, not complete
-      answer.pipe(response);
-    } catch (error) {
-      lane.noteFailure(target, error);
-      // An error page of ours would count as the site's answer; a closed connection is a failed load.
-      request.socket.destroy();
-    }
+    return forwardPlainRequest(lane, request, response);
   }
 
   function serveSite(request: IncomingMessage, response: ServerResponse) {
@@ -131,87 +107,6 @@ export function createRouter({ site }: { site: MadeUpSite }) {
       server.close();
       server.closeAllConnections();
     },
-  });
-}
-
-// One plain request. A proxy of the web's own kind gets it whole; everywhere else it goes to the site itself.
-async function sendOn(lane: Lane, target: WayTarget, request: IncomingMessage, response: ServerResponse) {
-  const isCurrent = lane.watchRoute();
-  const way = await lane.decide(target);
-  if (way.kind === 'proxy' && way.scheme !== 'socks5') {
-    return withProxyLogin(way, lane.logins, (login) => {
-      if (!isCurrent()) throw new RouteError('ERR_NETWORK_CHANGED');
-      return sendThrough(way, login, lane, request, response);
-    });
-  }
-  const socket = await lane.open(target);
-  const [, path = ''] = request.url?.match(/^http:\/\/[^/?]+(.*)$/i) ?? [];
-  const onward = httpRequest({
-    createConnection: () => socket,
-    method: request.method,
-    path: path.startsWith('/') ? path : `/${path}`,
-    headers: endToEndHeaders(request.rawHeaders) as never, // a flat list keeps order and spelling
-    maxHeaderSize: MAX_HEADER_BYTES,
-  });
-  return exchange(request, response, onward);
-}
-
-async function sendThrough(
-  server: ProxyServer,
-  login: Login | null,
-  lane: Lane,
-  request: IncomingMessage,
-  response: ServerResponse,
-) {
-  const headers = endToEndHeaders(request.rawHeaders);
-  if (login) headers.push('Proxy-Authorization', basicLogin(login));
-  const onward = (server.scheme === 'https' ? httpsRequest : httpRequest)({
-    ...expectedServer(server.host),
-    ...(server.scheme === 'https' && { secureContext: trustedAuthorities() }),
-    port: server.port,
-    method: request.method,
-    path: request.url,
-    headers: headers as never,
-    agent: false,
-    maxHeaderSize: MAX_HEADER_BYTES,
-  });
-  onward.on('socket', (socket) => lane.hold(socket).unref());
-  const answer = await exchange(request, response, onward).catch((error) => {
-    throw toProxyError(error);
-  });
-  if (answer.statusCode !== 407) return answer;
-  answer.destroy();
-  if (!asksForBasicLogin(answer.headers['proxy-authenticate'])) throw new RouteError('ERR_PROXY_AUTH_UNSUPPORTED');
-  if (hasBody(request)) {
-    // The body has gone and cannot be sent again; the login is remembered for the browser's next try.
-    await lane.logins.ask(server, true);
-    throw new RouteError('ERR_PROXY_AUTH_REQUESTED');
-  }
-  return 'login_needed' as const;
-}
-
-function exchange(
-  request: IncomingMessage,
-  response: ServerResponse,
-  onward: ReturnType<typeof httpRequest>,
-): Promise<IncomingMessage> {
-  return new Promise((resolve, reject) => {
-    onward.once('response', resolve);
-    onward.on('error', reject);
-    response.once('close', () => onward.destroy()); // answered, or the browser has given up
-    if (hasBody(request)) request.pipe(onward);
-    else onward.end();
-  });
-}
-
-const hasBody = ({ headers }: IncomingMessage) =>
-  headers['transfer-encoding'] !== undefined || Number(headers['content-length'] ?? 0) > 0;
-
-function endToEndHeaders(raw: readonly string[]): string[] {
-  return raw.flatMap((text, index) => {
-    const isDropped =
-      index % 2 === 0 ? HOP_HEADERS.has(text.toLowerCase()) : HOP_HEADERS.has(raw[index - 1]!.toLowerCase());
-    return isDropped ? [] : [text];
   });
 }
 

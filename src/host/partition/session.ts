@@ -10,11 +10,13 @@ import type {
   PermissionQuestion,
   Session,
 } from '../api';
+import { resolveIdentity } from '../browser/browser-facts';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { createCookieJar } from './cookies';
 import { createLane } from './lane';
 import { createLivePage } from './live-page';
+import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
 import { createRequestGate } from './request-gate';
@@ -58,6 +60,7 @@ export function createPartition(deps: PartitionDeps) {
     schemes: deps.schemes,
     askSiteLogin: askLogin,
     onRequest: jar.noteActivity,
+    guard: lane.guard,
     report,
   });
   const mediaKinds = createMediaKinds();
@@ -72,8 +75,15 @@ export function createPartition(deps: PartitionDeps) {
   });
 
   let ownUserAgent: string | null = null;
+  let languages: readonly string[] = [];
   let spellCheckLanguages: readonly string[] = [];
   const authorities: string[] = [];
+
+  /** Not waited for: a worker that is held back answers only once it runs. */
+  function introduce(target: Target, owner: TargetOwner) {
+    if (owner.introduce) owner.introduce(target);
+    else target.send('Network.setUserAgentOverride', resolveIdentity(session.userAgent, languages, null));
+  }
 
   const session: Session = Object.freeze({
     partition,
@@ -85,6 +95,14 @@ export function createPartition(deps: PartitionDeps) {
     setUserAgent(text: string) {
       ownUserAgent = text;
     },
+    get languages() {
+      return languages;
+    },
+    setLanguages(next: readonly string[]) {
+      languages = Object.freeze([...next]);
+      for (const [target, owner] of owners) introduce(target, owner);
+    },
+    setHome: lane.guard.setHome,
     clearStorage: () =>
       jar.clear((page) => page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })),
     clearCache: () => browser.clearData(partition, ['cache']),
@@ -134,11 +152,11 @@ export function createPartition(deps: PartitionDeps) {
       owners.set(target, owner);
       target.onGone(() => owners.delete(target));
       if (target.kind === 'page') livePage.add(target);
+      if (target.kind === 'page' && owner.page) target.onGone(followPage(lane.guard, owner.page));
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
       if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target));
-      // Not waited for: a worker that is held back answers only once it runs.
-      if (ownUserAgent !== null) target.send('Network.setUserAgentOverride', { userAgent: ownUserAgent });
+      if (ownUserAgent !== null || languages.length > 0) introduce(target, owner);
       await Promise.all(steps);
     },
     async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {

@@ -23,3 +23,15 @@ export function parseAcceptLanguage(text: string): string | null {
     })
     .join();
 }
+
+/** The languages alone, the favourite first and without those that are refused; null for a text that is no list. */
+export function listAcceptedLanguages(text: string): string[] | null {
+  const parts = parseAcceptLanguage(text)?.split(',');
+  if (!parts) return null;
+  return parts
+    .map((part) => part.split(';q='))
+    .map(([tag = '', weight = '1']) => ({ tag, weight: Number(weight) }))
+    .filter(({ weight }) => weight > 0)
+    .sort((one, other) => other.weight - one.weight)
+    .map(({ tag }) => tag);
+}

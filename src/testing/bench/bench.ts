@@ -10,6 +10,7 @@ import { bundleStandInCore } from '../played-core/bundle';
 import { measureChangeSpeed } from './change-speed.bench';
 import { type Figure, formatFigure } from './figure';
 import { measurePageCost } from './page-cost.bench';
+import { measureRequests } from './requests.bench';
 import { buildUi, measureUiPage } from './ui-page';
 import { measureViewSpeed } from './views.bench';
 import { measureWholeApplication } from './whole-application';
@@ -63,6 +64,7 @@ const sets: Record<string, () => Promise<Figure[]>> = {
       const costs = await measurePageCost(host);
       return costs.map(({ name, unit, median }) => ({ name, unit, ours: median, aim: '5 ms' }));
     }),
+  requests: measureRequests,
   async changes() {
     return measureChangeSpeed().map(({ name, medianMs }) => ({ name, unit: 'ms', ours: medianMs, aim: 'below 1 ms' }));
   },

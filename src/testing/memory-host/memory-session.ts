@@ -21,8 +21,6 @@ export type MemorySession = Session & {
   readonly drive: {
     serveScheme(request: SchemeRequest): Promise<SchemeResponse | null>;
     request(facts: Partial<RequestFacts> & { url: string }): Promise<{ isCancelled: boolean; redirectUrl?: string }>;
-    /** The headers with which a request goes out. */
-    sendHeaders(headers: Headers): Promise<Headers>;
     askPermission(question: PermissionQuestion): Promise<boolean>;
     checkPermission(question: PermissionQuestion): boolean;
     askCapture(question: CaptureQuestion): Promise<CaptureChoice | null>;
@@ -74,6 +72,7 @@ export function createMemorySession(
   let route: ProxyRoute = { mode: 'system' };
   let userAgent = '';
   let languages: readonly string[] = [];
+  let siteLanguages: readonly string[] = [];
 
   const isPersistent = partition === '' || partition.startsWith('persist:');
   const keyOf = (cookie: Pick<Cookie, 'domain' | 'path' | 'name'>) => `${cookie.domain}|${cookie.path}|${cookie.name}`;
@@ -96,6 +95,13 @@ export function createMemorySession(
     setUserAgent(text) {
       userAgent = text;
     },
+    get languages() {
+      return siteLanguages;
+    },
+    setLanguages(next) {
+      siteLanguages = next;
+    },
+    setHome() {},
     clearStorage: () => call('clearStorage', () => cookies.clear()),
     clearCache: () => call('clearCache'),
     clearAuthCache: () => call('clearAuthCache'),
@@ -182,10 +188,6 @@ export function createMemorySession(
       async request(facts) {
         const answer = await beforeRequest.putSlowly({ ...PLAIN_REQUEST, ...facts });
         return { isCancelled: answer?.cancel === true, redirectUrl: answer?.redirectUrl };
-      },
-      async sendHeaders(headers) {
-        const answer = await beforeSendHeaders.putSlowly({ ...PLAIN_REQUEST, headers });
-        return answer.headers ?? headers;
       },
       askPermission: (question) => permissionAsked.putSlowly(question),
       checkPermission: (question) => permissionChecked.put(question),

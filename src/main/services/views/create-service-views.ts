@@ -30,7 +30,6 @@ import { createPopups } from './popups/popups';
 import { createHookRecovery, type HookRecovery } from './recovery/hook-recovery';
 import { createPageRecovery } from './recovery/page-recovery';
 import { createServiceAddresses } from './service-addresses';
-import { createClientHints } from './sessions/client-hints';
 import { createServiceSessions } from './sessions/service-sessions';
 import { createSpellCheck } from './sessions/spell-check';
 import { createStage } from './stage';
@@ -110,7 +109,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
   });
   const sessions = createServiceSessions({ ...deps, permissions, captures, failClosed: hookRecovery.failClosed });
   const spellCheck = createSpellCheck(deps);
-  const clientHints = createClientHints({ userAgentOf, muxOf: sessions.muxOf });
   const recovery = createPageRecovery({ ...deps, waiters });
   const zoom = createPageZoom(deps);
 
@@ -178,7 +176,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     userAgentOf,
     sessions,
     spellCheck,
-    clientHints,
     events,
     layout,
     switchHold,
@@ -194,7 +191,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     addresses,
     userAgentOf,
     sessions,
-    clientHints,
     hookRecovery,
   });
 
@@ -216,7 +212,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     permissions,
     sessions,
     spellCheck,
-    clientHints,
     hookRecovery,
     recovery,
     zoom,

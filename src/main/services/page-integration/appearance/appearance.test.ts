@@ -41,14 +41,8 @@ async function setup(appearance: Partial<ServiceAppearance>) {
     },
     styles: () => [...drive.styles.values()].map((style) => /p\{.*\}/.exec(style)?.[0]),
     scripts: () => drive.ranCode.filter(({ code }) => code.includes('mine(')).length,
-    sentHeaders: () => host.drive.session(page.session).sendHeaders(HEADERS),
   };
 }
-
-const HEADERS = [
-  ['accept-language', 'en'],
-  ['X-Other', '1'],
-] as const;
 
 test('a style changes in the open page, and stays off other sites', async () => {
   const { change, styles, page, timers } = await setup({ customCss: 'p{color:red}' });
@@ -85,14 +79,10 @@ test('the page turns dark and back while it is open', async () => {
   assert.deepEqual([await change({ forceDark: false }), page.debugger.isAttached], [{ loads: 0 }, false]);
 });
 
-test('all requests ask for the languages that the user chose', async () => {
-  const { change, sentHeaders, warnings } = await setup({ acceptLanguage: 'id, en' });
-  const other = ['X-Other', '1'];
-  assert.deepEqual(await sentHeaders(), [other, ['Accept-Language', 'id,en;q=0.9']]);
-  assert.deepEqual(
-    [await change({ acceptLanguage: 'de' }), await sentHeaders()],
-    [{ loads: 1 }, [other, ['Accept-Language', 'de']]],
-  );
+test('all requests ask for the languages that the user chose, the favourite first', async () => {
+  const { change, page, warnings } = await setup({ acceptLanguage: 'en;q=0.5, fr;q=0, id' });
+  assert.deepEqual(page.session.languages, ['id', 'en']);
+  assert.deepEqual([await change({ acceptLanguage: 'de' }), page.session.languages], [{ loads: 1 }, ['de']]);
   await change({ acceptLanguage: 'not a language' });
-  assert.deepEqual([await sentHeaders(), warnings.length], [HEADERS, 1]);
+  assert.deepEqual([page.session.languages, warnings.length], [[], 1]);
 });

@@ -1,7 +1,8 @@
 // Gives each service's page the look, script and languages that the user chose in the service's settings. The browser
 // it says it is belongs to the views themselves.
-import type { Page } from '../../../../host/api';
+import type { Page, Session } from '../../../../host/api';
 import { errName } from '../../../../shared/base/error-name';
+import { listAcceptedLanguages } from '../../../../shared/services/accept-language';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
@@ -11,7 +12,6 @@ import type { DebuggerLease } from '../debugger/page-connection';
 import type { SharedDebugger } from '../debugger/shared-debugger';
 import { wrapCustomScript } from './custom-code';
 import { FORCED_DARK } from './forced-dark';
-import { createLanguageHeaders } from './language-headers';
 import { createPageStyle, type PageStyle } from './page-style';
 
 export type AppearanceDeps = {
@@ -25,7 +25,6 @@ type Look = { readonly page: Page; readonly style: PageStyle; dark: DebuggerLeas
 
 export function createAppearance({ isOwnPage, pageDebugger, timers, log }: AppearanceDeps) {
   const quietLog = createQuietLog(log, timers.monotonicMs);
-  const languages = createLanguageHeaders(log);
   const looks = new Map<string, Look>();
 
   function showStyle({ id, appearance }: ServiceInstance, { page, style }: Look) {
@@ -49,6 +48,13 @@ export function createAppearance({ isOwnPage, pageDebugger, timers, log }: Appea
     look.dark = null;
   }
 
+  /** For all requests of the service's storage session, its popups' too. */
+  function tellLanguages({ id, appearance: { acceptLanguage } }: ServiceInstance, session: Session) {
+    const languages = acceptLanguage === null ? [] : listAcceptedLanguages(acceptLanguage);
+    if (languages === null) log.warn('Accept-Language layanan tidak valid; diabaikan', { id });
+    session.setLanguages(languages ?? []);
+  }
+
   function forgetPage(id: string) {
     const look = looks.get(id);
     looks.delete(id);
@@ -58,7 +64,7 @@ export function createAppearance({ isOwnPage, pageDebugger, timers, log }: Appea
 
   const viewHook: FeatureHook = {
     name: 'appearance',
-    onSession: ({ instance, webRequest }) => languages.apply(instance, webRequest),
+    onSession: ({ instance, session }) => tellLanguages(instance, session),
     onView({ instance, page }) {
       const { id } = instance;
       forgetPage(id);
@@ -84,14 +90,11 @@ export function createAppearance({ isOwnPage, pageDebugger, timers, log }: Appea
         showStyle(next, look);
       }
       const isLanguageNew = is.acceptLanguage !== was.acceptLanguage;
-      if (isLanguageNew && context) languages.apply(next, context.webRequest);
+      if (isLanguageNew && context) tellLanguages(next, context.session);
       return isLanguageNew || is.customJs !== was.customJs;
     },
     onViewDestroyed: forgetPage,
-    onInstanceRemoved(id) {
-      forgetPage(id);
-      languages.forget(id);
-    },
+    onInstanceRemoved: forgetPage,
   };
   return Object.freeze({ viewHook });
 }

@@ -18,7 +18,6 @@ export type InstanceChangesDeps = Pick<
   addresses: ServiceAddresses;
   userAgentOf: (service: ServiceInstance) => string;
   sessions: Pick<ServiceSessions, 'of' | 'hookContext'>;
-  clientHints: { sync(service: ServiceInstance): void };
   hookRecovery: Pick<HookRecovery, 'fail' | 'retryNow'>;
 };
 
@@ -49,7 +48,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (changes.isUserAgentNew) deps.onSessionEvent({ kind: 'ua_changed', svc: id });
     if (changes.isAddressNew) deps.onSessionEvent({ kind: 'url_changed', svc: id });
     if (changes.isNetworkNew) deps.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
-    deps.clientHints.sync(next);
+    if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.homeOf(next));
 
     const outcome = await hooks.instanceChanged(previous, next, () => {
       const session = deps.sessions.of(id);

@@ -59,7 +59,6 @@ export type ViewLifeDeps = Pick<
   userAgentOf: (service: ServiceInstance) => string;
   sessions: ServiceSessions;
   spellCheck: Pick<SpellCheck, 'start'>;
-  clientHints: { sync(service: ServiceInstance): void };
   events: Pick<PageEvents, 'follow'>;
   layout: Pick<Layout, 'applyBounds' | 'wantFocusCheck'>;
   switchHold: Pick<SwitchHold, 'set'>;
@@ -181,8 +180,7 @@ export function createViewLife(deps: ViewLifeDeps) {
     }
 
     const wasAsleep = runtime.get(id)?.status === 'hibernated';
-    deps.sessions.open(id);
-    deps.clientHints.sync(service);
+    deps.sessions.open(id).setHome(addresses.homeOf(service));
 
     const view = makeRecord(service);
     deps.watchdog.reset(id);

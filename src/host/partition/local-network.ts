@@ -1,0 +1,123 @@
+// Keeps the pages of a public site away from this computer and its neighbourhood. The browser does that by itself only
+// where it sees the address that it connects to, and behind the router it never does.
+import { BlockList, isIP, type LookupFunction } from 'node:net';
+import type { Page, Unsubscribe } from '../api';
+import { targetOf, type WayTarget } from './proxy-rules';
+import { RouteError } from './route-error';
+
+export type LocalNetworkGuardDeps = {
+  /** Empty where a proxy looks the name up: this computer must not ask for it. */
+  addressesOf: (target: WayTarget) => Promise<readonly string[]>;
+};
+export type LocalNetworkGuard = ReturnType<typeof createLocalNetworkGuard>;
+
+const PRIVATE = new BlockList(); // it also knows these where they are written as IPv6
+for (const range of [
+  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.168.0.0/16'],
+  ...['::/127', 'fc00::/7', 'fe80::/10', 'fec0::/10'],
+]) {
+  const [network = '', prefix] = range.split('/');
+  PRIVATE.addSubnet(network, Number(prefix), isIP(network) === 6 ? 'ipv6' : 'ipv4');
+}
+
+export const isLoopbackName = (host: string) => /(?:^|\.)localhost\.?$/i.test(host);
+
+/** As far as the text itself tells: any other name may still lead there. */
+export function isPrivateHost(host: string): boolean {
+  const family = isIP(host);
+  return family === 0 ? isLoopbackName(host) : PRIVATE.check(host, family === 6 ? 'ipv6' : 'ipv4');
+}
+
+/** Judges the very addresses that the connection gets: a second question could have another answer. */
+export const guardLookup =
+  (lookup: LookupFunction, mayBePrivate: () => Promise<boolean>): LookupFunction =>
+  (name, wanted, answer) =>
+    lookup(name, { ...wanted, all: true }, async (error, found) => {
+      if (error || typeof found === 'string') return answer(error, '');
+      const open = found.filter(({ address }) => !isPrivateHost(address));
+      const allowed = open.length === found.length || (await mayBePrivate()) ? found : open;
+      const [first] = allowed;
+      if (!first) return answer(new RouteError('ERR_NETWORK_ACCESS_DENIED') as never, '');
+      return wanted.all ? answer(null, allowed) : answer(null, first.address, first.family);
+    });
+
+const keyOf = ({ host, port }: WayTarget) => `${host}:${port}`;
+const keyOfAddress = (address: string) => (URL.canParse(address) ? keyOf(targetOf(address)) : '');
+
+/**
+ * The router learns only whose partition a connection is for. So everything is open to a service that lives on a
+ * private address itself; to any other only the host and port that one of its windows is going to, or stands on.
+ */
+export function createLocalNetworkGuard({ addressesOf }: LocalNetworkGuardDeps) {
+  let home: { target: WayTarget; isPrivate: Promise<boolean> | null } | null = null;
+  const goingTo = new Map<number, string>(); // by page
+  const standingOn = new Map<number, string>();
+  const reachedPrivately = new Set<string>();
+
+  function isHomePrivate(known: NonNullable<typeof home>): Promise<boolean> {
+    known.isPrivate ??= addressesOf(known.target).then(
+      (addresses) => addresses.length > 0 && addresses.every(isPrivateHost),
+      () => {
+        known.isPrivate = null; // the network may be back for the next request
+        return false;
+      },
+    );
+    return known.isPrivate;
+  }
+
+  /** `isFromElsewhere`: the request itself shows that a page of another site makes it, and is no navigation. */
+  async function mayBePrivate(target: WayTarget, isFromElsewhere: boolean): Promise<boolean> {
+    if (!home) return true;
+    const isVisited = [...goingTo.values(), ...standingOn.values()].includes(keyOf(target));
+    return (isVisited && !isFromElsewhere) || isHomePrivate(home);
+  }
+
+  const isKnownPrivate = (target: WayTarget) => isPrivateHost(target.host) || reachedPrivately.has(keyOf(target));
+
+  return Object.freeze({
+    /** A partition without a home is no service's, and may reach everything. */
+    setHome(address: string) {
+      if (!URL.canParse(address)) return; // no page is opened for it
+      const target = targetOf(address);
+      home = { target, isPrivate: isPrivateHost(target.host) ? Promise.resolve(true) : null };
+    },
+    mayBePrivate,
+    /** The router sees only a tunnel of it, which cannot tell a visited site's own sockets from those of others. */
+    async mayOpenSocket(address: string, origin: string | null): Promise<boolean> {
+      const target = targetOf(address);
+      return !isKnownPrivate(target) || mayBePrivate(target, keyOfAddress(origin ?? '') !== keyOf(target));
+    },
+    noteConnected(target: WayTarget, address: string) {
+      if (isPrivateHost(address)) return void reachedPrivately.add(keyOf(target));
+      reachedPrivately.delete(keyOf(target));
+      if (home?.target.host === target.host) home.isPrivate = Promise.resolve(false);
+    },
+    noteNavigation: (page: number, address: string) => void goingTo.set(page, keyOfAddress(address)),
+    /** A page that came from a public address gains nothing when its name is made to lead elsewhere later. */
+    noteArrival(page: number, address: string) {
+      const key = keyOfAddress(address);
+      standingOn.set(page, key !== '' && isKnownPrivate(targetOf(address)) ? key : '');
+      if (goingTo.get(page) === key) goingTo.delete(page);
+    },
+    noteStop: (page: number) => void goingTo.delete(page),
+    forget(page: number) {
+      goingTo.delete(page);
+      standingOn.delete(page);
+    },
+  });
+}
+
+/** Tells the guard where a page goes. The steps of a redirect are told by their requests. */
+export function followPage(guard: LocalNetworkGuard, page: Page): Unsubscribe {
+  const stops = [
+    page.onNavigationStarted(({ url, isMainFrame, isSameDocument }) => {
+      if (isMainFrame && !isSameDocument) guard.noteNavigation(page.id, url);
+    }),
+    page.onCommitted(({ url }) => guard.noteArrival(page.id, url)),
+    page.onLoadingStopped(() => guard.noteStop(page.id)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    guard.forget(page.id);
+  };
+}

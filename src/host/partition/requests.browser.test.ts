@@ -1,0 +1,191 @@
+// What becomes of a page's requests on their way through the router and past the core.
+import assert from 'node:assert/strict';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { type AddressInfo, createServer as createSocketServer, type Server } from 'node:net';
+import { afterAll, beforeAll, onTestFinished, test } from 'vitest';
+import { launchPlainBrowser } from '../../testing/desk/plain-browser';
+import { until } from '../../testing/desk/private-desktop';
+import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
+
+let desk: RealDesk;
+let running: Awaited<ReturnType<RealDesk['start']>>;
+const seen: IncomingMessage[] = [];
+
+function serve(request: IncomingMessage, response: ServerResponse): boolean {
+  seen.push(request);
+  const [path, query = ''] = (request.url ?? '').replace(/^http:\/\/[^/]+/, '').split('?');
+  response.setHeader('Access-Control-Allow-Origin', '*');
+  if (path === '/redirect') response.writeHead(302, { Location: query }).end();
+  else if (path === '/origin') response.end(request.headers.origin ?? 'none');
+  else if (path === '/port') response.end(String(request.socket.remotePort));
+  else if (path === '/worker.js') {
+    response.setHeader('Content-Type', 'text/javascript');
+    response.end(`fetch('${query}').then(() => 'reached', () => 'refused').then(postMessage)`);
+  } else if (path === '/service-worker.js') {
+    response.setHeader('Content-Type', 'text/javascript');
+    response.end(`oninstall = (event) => event.waitUntil(fetch('/installed'))`);
+  } else if (path === '/upload') {
+    let size = 0;
+    request.on('data', (part) => {
+      size += part.length;
+    });
+    request.on('end', () => response.end(String(size)));
+  } else return false;
+  return true;
+}
+
+async function listen(server: Server): Promise<number> {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+}
+
+function open(partition: string) {
+  const { page } = running.host.createView({ partition });
+  onTestFinished(() => page.close());
+  return { page, session: page.session, run: (code: string) => page.mainFrame!.run(code) };
+}
+
+beforeAll(async () => {
+  desk = await startRealDesk(serve);
+  running = await desk.start();
+});
+afterAll(async () => {
+  await running?.end();
+  await desk?.stop();
+});
+
+const bytes = (head: string, body = 'hello') => `HTTP/1.1 ${head.replaceAll('\n', '\r\n')}\r\n\r\n${body}`;
+const SLOPPY_ANSWERS = [
+  bytes('200 OK\nContent-Length: 5\nContent-Disposition: attachment; filename="résumé 履歴.pdf"'),
+  bytes('200 OK\nContent-Length: 99\nTransfer-Encoding: chunked', '5\r\nhello\r\n0\r\n\r\n'),
+  bytes('200 OK\nContent-Length: 5\nX-Odd: a\x01b'),
+  bytes('200 OK\nContent-Length: 5\nX-Folded: a\n b'),
+  bytes('200 OK\nContent-Length: 5', 'hello and more'),
+  bytes('200 OK\nContent-Length: 99'),
+  bytes('200'),
+  'HTTP/1.0 200 OK\nContent-Length: 5\n\nhello',
+  bytes('407 Login\nProxy-Authenticate: Basic realm="halvana"\nContent-Length: 5'),
+  bytes('200 OK\nContent-Length: 5'),
+];
+
+test('requests end as they do in the browser by itself', async () => {
+  const sloppyPort = await listen(
+    createSocketServer((socket) => {
+      socket.on('error', () => {});
+      socket.once('data', (request) => {
+        const answer = SLOPPY_ANSWERS[Number(String(request).match(/^GET \/(\d+)/)?.[1])];
+        socket.end(answer ?? bytes('200 OK\nContent-Type: text/html'));
+      });
+    }),
+  );
+  const { first, second } = desk.sites;
+  const ask = (addresses: string[]) => `(async () => {
+    const answers = [];
+    const read = async (answer) => [answer.status, answer.headers.get('content-disposition'), await answer.text()];
+    for (const address of ${JSON.stringify(addresses)}) answers.push(await fetch(address).then(read).catch(() => 'failed'));
+    return answers;
+  })()`;
+  const visits = [
+    [`http://127.0.0.1:${sloppyPort}/`, ask(SLOPPY_ANSWERS.map((_answer, index) => `/${index}`))],
+    [first, ask([`/redirect?${second}/origin`, `${first.replace('//', '//any.')}/origin`])],
+  ] as const;
+
+  const browser = await launchPlainBrowser();
+  onTestFinished(() => browser.close());
+  const tab = await browser.newPage();
+  const { page, run } = open('as-the-browser');
+  for (const [address, code] of visits) {
+    await Promise.all([tab.goto(address), page.load(address)]);
+    assert.deepEqual(await run(code), await tab.evaluate(code));
+  }
+  const ports = await run(`(async () => {
+    const ports = [];
+    for (let times = 0; times < 20; times++) ports.push(await (await fetch('/port')).text());
+    return new Set(ports).size;
+  })()`);
+  assert.ok(Number(ports) <= 6, `${ports} connections`);
+});
+
+test('another browser and other languages are named without a handler', async () => {
+  const { page, session, run } = open('posing');
+  session.setUserAgent('Mozilla/5.0 Gecko/20100101 Firefox/140.0');
+  session.setLanguages(['id-ID', 'en']);
+  seen.length = 0;
+  await page.load(desk.sites.first);
+  await run(`fetch('/origin').then(() => 0)`);
+  await run(`new Promise((done) => { new Worker('/worker.js?/port').onmessage = () => done(0) })`);
+  await run(
+    `navigator.serviceWorker.register('/service-worker.js').then(() => navigator.serviceWorker.ready).then(() => 0)`,
+  );
+  await run(`new Promise((done) => { new WebSocket('/socket').onerror = () => done(0) })`);
+  const named = seen
+    .filter(({ url }) => url !== '/favicon.ico' && url !== '/service-worker.js') // the browser gets that by itself
+    .map(({ url, headers }) => [
+      url,
+      headers['user-agent']?.slice(-13),
+      headers['accept-language'],
+      headers['sec-ch-ua'],
+    ]);
+  const paths = ['/', '/origin', '/worker.js?/port', '/port', '/installed', '/socket'];
+  assert.deepEqual(
+    named,
+    paths.map((path) => [path, 'Firefox/140.0', 'id-ID,en;q=0.9', undefined]),
+  );
+});
+
+test('an upload arrives whole while the core is asked about requests', async () => {
+  const { page, session, run } = open('uploading');
+  const asked: string[] = [];
+  session.beforeRequest(({ method, url }) => {
+    asked.push(`${method} ${new URL(url).pathname}`);
+    return {};
+  });
+  await page.load(desk.sites.first);
+  const upload = `fetch('/upload', { method: 'POST', body: new Uint8Array(3e6) }).then((answer) => answer.text())`;
+  assert.equal(await run(upload), '3000000');
+  assert.ok(asked.includes('POST /upload'));
+});
+
+test('a public site cannot reach this computer from inside its page, but it can go there', async () => {
+  // A proxy plays the public site, so that nothing leaves this computer.
+  const proxy = createServer((request, response) => {
+    if (!serve(request, response)) response.writeHead(200, { 'Content-Type': 'text/html' }).end('public');
+  });
+  const reached: string[] = [];
+  const program = createServer(({ url = '' }, response) => {
+    if (url !== '/favicon.ico') reached.push(url);
+    response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'text/html' }).end();
+  }).on('upgrade', ({ url = '' }, socket) => reached.push(url) && socket.destroy());
+  const local = `http://127.0.0.1:${await listen(program)}`;
+  const proxyRules = `http://127.0.0.1:${await listen(proxy)}`;
+  const [{ page, session, run }, other] = [open('public'), open('public')];
+  await session.setProxy({ mode: 'fixed_servers', proxyRules });
+  session.setHome('http://public.example/');
+  await page.load('http://public.example/');
+  const tryAll = () =>
+    run(`Promise.allSettled([
+      fetch('${local}/fetch'),
+      fetch('${local.replace('127.0.0.1', 'localhost')}/by-name', { method: 'POST', mode: 'no-cors' }),
+      fetch('/redirect?${local}/redirected'),
+      new Promise((done) => { new Worker('/worker.js?${local}/worker').onmessage = done }),
+      new Promise((done) => { new WebSocket('${local.replace('http', 'ws')}/socket').onerror = done }),
+      ...['img', 'iframe'].map((name) => new Promise((done) => {
+        document.body.append(Object.assign(document.createElement(name), { src: '${local}/' + name, onload: done, onerror: done }));
+      })),
+    ]).then(() => 0)`);
+  await tryAll();
+  await assert.rejects(session.fetch(`${local}/icon`), /ACCESS_DENIED/);
+  assert.equal(reached.join(), '');
+
+  await other.page.load('http://public.example/');
+  await other.run(`void (location.href = '/redirect?${local}/login')`);
+  await until(() => other.page.url === `${local}/login` && !other.page.isLoadingMainFrame, 'the private page', 20_000);
+  await other.run(`fetch('/own').then(() => 0)`);
+  await tryAll(); // the open window is no door for the public page
+  assert.equal(reached.splice(0).join(), '/login,/own');
+
+  session.setHome(local);
+  await tryAll();
+  assert.equal(reached.length, 7);
+});

@@ -1,0 +1,110 @@
+// Measures what the router costs: a page asks for many small files, as a service and in the same browser by itself.
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { findBrowser } from '../../host/browser/find-browser';
+import { createHost } from '../../host/host';
+import { startPrivateDesktop } from '../desk/private-desktop';
+import type { Figure } from './figure';
+
+const REQUESTS = 300;
+const ROUNDS = 15;
+const WARM_ROUNDS = 2;
+
+/** Nothing drives the page but its site, so that nothing has to be attached to the plain browser. */
+const PAGE = `<script type="module">
+  const who = location.search.slice(1);
+  for (let ms = 0; ; ) {
+    await fetch('/turn?' + who + '=' + ms);
+    const startedAt = performance.now();
+    await Promise.all(Array.from({ length: ${REQUESTS} }, (_, n) => fetch('/file/' + n).then((file) => file.text())));
+    ms = performance.now() - startedAt;
+  }
+</script>`;
+
+/** On a thread of its own: the router runs on this one. It tells when a page waits, and lets it go when told. */
+const SITE = `
+  const { parentPort, workerData: { page, tls } } = require('node:worker_threads');
+  const waiting = new Map();
+  function serve({ url }, response) {
+    const [, who, ms] = url.match(/^\\/turn\\?(\\w+)=(.*)/) ?? [];
+    response.setHeader('Cache-Control', 'no-store');
+    response.setHeader('Content-Type', 'text/html');
+    if (!who) return response.end(url.startsWith('/?') ? page : 'x'.repeat(2000));
+    waiting.set(who, response);
+    parentPort.postMessage(Number(ms));
+  }
+  parentPort.on('message', (who) => waiting.get(who).end());
+  const server = tls ? require('node:http2').createSecureServer(tls, serve) : require('node:http').createServer(serve);
+  server.listen(0, '127.0.0.1', () => parentPort.postMessage(server.address().port));`;
+
+function makeCertificate(folder: string) {
+  const [key, cert] = [join(folder, 'key.pem'), join(folder, 'cert.pem')];
+  const words = [
+    'req',
+    '-x509',
+    '-newkey',
+    'rsa:2048',
+    '-nodes',
+    '-subj',
+    '/CN=localhost',
+    '-keyout',
+    key,
+    '-out',
+    cert,
+  ];
+  execFileSync('openssl', words, { stdio: 'ignore' });
+  return { key: readFileSync(key, 'utf8'), cert: readFileSync(cert, 'utf8') };
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+
+export async function measureRequests(): Promise<Figure[]> {
+  const desktop = await startPrivateDesktop();
+  await desktop.startScreen();
+  const { folder, environment } = desktop;
+  const appFolder = resolve(import.meta.dirname, '../../..');
+  const host = createHost({ appFolder, userDataFolder: join(folder, 'data'), environment, endProcess() {} });
+  host.app.setBrowserSwitch('ignore-certificate-errors');
+
+  async function measure(scheme: 'http' | 'https') {
+    const workerData = { page: PAGE, tls: scheme === 'https' && makeCertificate(folder) };
+    const site = new Worker(SITE, { eval: true, workerData });
+    const hear = async () => (await once(site, 'message'))[0] as number;
+    const address = `${scheme}://127.0.0.1:${await hear()}/`;
+    const { page } = host.createView({ partition: `persist:${scheme}` });
+    page.session.setHome(address);
+    await Promise.all([hear(), page.load(`${address}?ours`)]);
+    const browser = desktop.start(findBrowser({ platform: process.platform, environment }).file, [
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...['--no-first-run', '--password-store=basic', '--ignore-certificate-errors', '--disable-background-networking'],
+      ...[`--user-data-dir=${join(folder, scheme)}`, `${address}?browsers`],
+    ]);
+    await hear();
+    const times = { ours: [] as number[], browsers: [] as number[] };
+    for (let round = -WARM_ROUNDS; round < ROUNDS; round++) {
+      for (const who of ['ours', 'browsers'] as const) {
+        site.postMessage(who);
+        const ms = await hear();
+        if (round >= 0) times[who].push(ms);
+      }
+    }
+    page.close();
+    browser.kill();
+    await Promise.all([once(browser, 'exit'), site.terminate()]);
+    return { unit: 'ms', ours: median(times.ours), browsers: median(times.browsers) };
+  }
+
+  try {
+    await host.app.ready();
+    return [
+      { name: `${REQUESTS} small requests, TLS`, ...(await measure('https')), aim: '1.2 times' },
+      { name: `${REQUESTS} small requests, plain`, ...(await measure('http')), aim: '1.3 times' },
+    ];
+  } finally {
+    host.app.exit(0);
+    await desktop.stop();
+  }
+}
