@@ -1,0 +1,44 @@
+// What a practice page and its server say to each other.
+import type { Chat, ChatChange, Run } from './chat';
+import type { Setup } from './setup';
+
+export type PageKind = 'whatsapp' | 'telegram';
+
+/** A click that no automation should ever make. */
+export type Misstep = 'global_result' | 'voice_recording' | 'join' | 'unblock';
+
+/** What the page shows, by its own account. */
+export type Shown = {
+  /** The key of the chat on top. */
+  chat: string | null;
+  editorText: string;
+  /** What the search box holds. Null: no search is open. */
+  search: string | null;
+  hasDrawer: boolean;
+  hasDialog: boolean;
+};
+
+export type Order =
+  | { do: 'nothing' }
+  | { do: 'open'; key: string }
+  | { do: 'close' }
+  | { do: 'replace_list' }
+  | { do: 'hang'; ms: number }
+  | { do: 'reload' };
+
+export type ServerFrame =
+  | { type: 'account'; chats: Chat[]; isSignedIn: boolean; setup: Setup }
+  | { type: 'chat'; change: ChatChange }
+  | { type: 'setup'; setup: Setup }
+  | { type: 'sign_in'; isSignedIn: boolean }
+  | { type: 'order'; id: number; order: Order };
+
+export type PageFrame =
+  | { type: 'drawn' }
+  | { type: 'done'; id: number; shown: Shown }
+  | { type: 'send'; key: string; text: string; runs?: Run[] }
+  | { type: 'draft'; key: string; text: string }
+  | { type: 'read'; key: string }
+  | { type: 'sign_in'; isSignedIn: boolean }
+  | { type: 'switched' }
+  | { type: 'misstep'; misstep: Misstep };

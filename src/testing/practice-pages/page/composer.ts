@@ -1,0 +1,93 @@
+// What both pages do around their editors: the draft, the keys that send, and the faults of typing and sending.
+import type { Chat, Run } from '../model/chat';
+import type { Session } from './session';
+
+/** `runs` only when some of it is formatted. */
+export type Written = { text: string; runs?: Run[] };
+
+export type Editor = {
+  element: HTMLElement;
+  read(): Written;
+  write(text: string): void;
+  destroy(): void;
+};
+
+export type ComposerDeps = {
+  session: Session;
+  chat: Chat;
+  /** Holds the editor, and hears its events first. */
+  box: HTMLElement;
+  makeEditor: (onChange: () => void) => Editor;
+  onText: (hasText: boolean) => void;
+  /** Empties the editor too, when it sees fit. */
+  send: (written: Written) => void;
+};
+
+export type Composer = ReturnType<typeof createComposer>;
+
+export function createComposer({ session, chat, box, makeEditor, onText, send }: ComposerDeps) {
+  let isLive = false;
+  const editor = makeEditor(() => {
+    if (!isLive) return;
+    const { text } = editor.read();
+    session.keepDraft(chat, text);
+    onText(text.trim() !== '');
+    session.noteTyped(text);
+  });
+  editor.write(chat.draft);
+  onText(chat.draft.trim() !== '');
+  isLive = true;
+
+  function trigger(by: 'button' | 'enter') {
+    const written = editor.read();
+    const text = written.text.trim();
+    if (text !== '' && ['both', by].includes(session.setup.sendsBy)) send({ ...written, text });
+  }
+
+  function onKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || (event.shiftKey && !session.setup.shiftEnterSends)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    trigger('enter');
+  }
+
+  function focus() {
+    editor.element.focus();
+    getSelection()?.selectAllChildren(editor.element);
+    getSelection()?.collapseToEnd();
+  }
+
+  // The document's editing command cannot be cancelled, so what it did is taken back before the editor hears of it.
+  const changes = new MutationObserver(() => {});
+  changes.observe(editor.element, { subtree: true, childList: true, characterDataOldValue: true });
+  function refuseText(event: InputEvent) {
+    if (!session.setup.takesOnlyPaste || event.inputType !== 'insertText') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.type === 'beforeinput') return;
+    changes.takeRecords().reverse().forEach(undo);
+    focus();
+  }
+
+  box.addEventListener('keydown', onKey, true);
+  box.addEventListener('beforeinput', refuseText, true);
+  box.addEventListener('input', (event) => refuseText(event as InputEvent), true);
+  box.prepend(editor.element);
+
+  return Object.freeze({
+    focus,
+    text: () => editor.read().text,
+    clear: () => editor.write(''),
+    pressButton: () => trigger('button'),
+    destroy() {
+      isLive = false;
+      editor.destroy();
+    },
+  });
+}
+
+function undo({ type, target, oldValue, addedNodes, removedNodes, nextSibling }: MutationRecord) {
+  if (type === 'characterData') target.nodeValue = oldValue;
+  for (const node of addedNodes) target.removeChild(node);
+  for (const node of removedNodes) target.insertBefore(node, nextSibling);
+}
