@@ -233,7 +233,7 @@ test('a page fills the screen only when the core agrees', async () => {
 });
 
 test('a page that replaces all that it can hides nothing and hears nothing', async () => {
-  views.manager.wake('hostile');
+  views.manager.sleep.wake('hostile');
   await until(() => usage.inUse('hostile', 'audio'), 'its microphone', 20_000);
   assert.equal(await views.pageOf('hostile').mainFrame?.run('heard.length'), 1);
 });

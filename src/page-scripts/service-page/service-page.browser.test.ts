@@ -244,7 +244,7 @@ test('a hidden chat rests but takes itself for visible, and paints while it is l
     );
   const rests = () => until(async () => (await framesInFiveTicks()) === 0, 'the rest');
   await rests();
-  await views.manager.withLease('chat', 5_000, () => until(framesInFiveTicks, 'frames'));
+  await views.manager.automation.withLease('chat', 5_000, () => until(framesInFiveTicks, 'frames'));
   await rests();
   assert.deepEqual(await run('chat', '[document.visibilityState, events]'), ['visible', []]);
 
@@ -343,7 +343,7 @@ test('passkeys need a person who uses the page', async () => {
 
 test('a hostile page neither sees the scripts nor disturbs other services', async () => {
   told.length = 0;
-  views.manager.wake('hostile');
+  views.manager.sleep.wake('hostile');
   await until(() => state('hostile')?.unread === 7, 'its count, which it cannot hide', 20_000);
   await run('chat', `document.title = 'Chat'; document.querySelector('.c-mention_badge').textContent = '5'`);
   await run('chat', `void new Notification('real')`);

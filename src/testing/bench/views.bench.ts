@@ -67,7 +67,7 @@ async function measure(host: Host, site: TestSite): Promise<ViewSpeed[]> {
     expectedAt = performance.now() + 10;
   });
   for (const id of ids) {
-    manager.wake(id);
+    manager.sleep.wake(id);
     await pause(WARM_INTERVAL_MS);
   }
   while (ids.some((id) => views.status(id) !== 'ready')) await pause(50);

@@ -31,7 +31,7 @@ function setup({ target = null as string | null, services = [] as ServiceInstanc
     views: {
       active: () => active,
       activate: (id) => void (active = id),
-      wake: (id) => void woken.push([id, timers.monotonicMs()]),
+      sleep: { wake: (id: string) => void woken.push([id, timers.monotonicMs()]) },
     } as Parameters<typeof createRestore>[0]['views'],
     getDefinition,
     wakesOthers: true,

@@ -13,7 +13,7 @@ const BETWEEN_WAKES_MS = 1_200;
 export type RestoreDeps = {
   /** Null: no service is shown. */
   target: string | null;
-  views: Pick<ViewManager, 'activate' | 'active' | 'wake'>;
+  views: Pick<ViewManager, 'activate' | 'active'> & { sleep: Pick<ViewManager['sleep'], 'wake'> };
   registry: Pick<ServiceRegistry, 'list' | 'get'>;
   getDefinition: (type: string) => ServiceDefinition | undefined;
   wakesOthers: boolean;
@@ -37,7 +37,7 @@ export function createRestore(deps: RestoreDeps) {
 
   function wakeNext([id, ...rest]: readonly string[]) {
     if (id === undefined || isQuitting()) return;
-    if (registry.get(id)?.enabled) views.wake(id);
+    if (registry.get(id)?.enabled) views.sleep.wake(id);
     cancelWake = timers.after(BETWEEN_WAKES_MS, () => wakeNext(rest));
   }
 

@@ -106,7 +106,7 @@ export function createCore(deps: CoreDeps) {
   const signIns = createSignIns({
     ...deps,
     registry,
-    pages: () => views,
+    pages: () => views.pageSessions,
     isServiceLocked,
     log: log.child('sesi'),
   });

@@ -37,10 +37,7 @@ export type ServicesUiPartDeps = {
     | 'goBack'
     | 'goForward'
     | 'goHome'
-    | 'hibernate'
-    | 'wake'
-    | 'wakeBlock'
-    | 'prewarm'
+    | 'sleep'
     | 'pageOf'
     | 'openDevTools'
     | 'clearData'
@@ -72,7 +69,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   }
 
   function needWakeable(id: string) {
-    const block = views.wakeBlock(id);
+    const block = views.sleep.wakeBlock(id);
     if (block === 'transfer') refuse('transfer_in_progress', 'err.transferBusy');
     if (block === 'owner') refuse('owner_blocked', 'err.notReady');
   }
@@ -170,15 +167,15 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           needWakeable(id);
           views.goHome(id);
         },
-        'services:hibernate': (id) => (isIgnored(id, 'hibernate') ? undefined : views.hibernate(id)),
+        'services:hibernate': (id) => (isIgnored(id, 'hibernate') ? undefined : views.sleep.hibernate(id)),
         'services:wake'(id) {
           need(id);
           needWakeable(id);
-          views.wake(id);
+          views.sleep.wake(id);
         },
         'services:prewarm'(id) {
           need(id);
-          views.prewarm(id);
+          views.sleep.prewarm(id);
         },
 
         'services:openDevTools'(id) {

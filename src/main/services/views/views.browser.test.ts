@@ -143,7 +143,7 @@ test('nothing that hides a page loads it again or stops it', async () => {
   let last = await run<number>('a', 'ticks');
   const steps: Array<[string, () => unknown]> = [
     ['another service', () => open('b')],
-    ['a remote viewer', () => manager.holdLive('a')()],
+    ['a remote viewer', () => manager.remote.holdLive('a')()],
     ['the same service again', () => open('a')],
     ['a dialog of the application', () => manager.setOverlay(true, 'blur')],
     ['its end', () => manager.setOverlay(false)],
@@ -221,7 +221,7 @@ test('a page waits for the answer to its dialog, which goes with the page', asyn
 
 test('without its network route a service asks for nothing, and it opens by itself when the route is back', async () => {
   const loads = second.loads.length;
-  views.manager.wake('d');
+  views.manager.sleep.wake('d');
   await soon(() => views.runtime.get('d')?.error?.kind === 'proxy', 'the error');
   assert.equal(second.loads.length, loads);
   isRouteBroken = false;
@@ -267,8 +267,8 @@ test('pages that crash or hang come back', async () => {
 test('automation works in a hidden page and gives it back', async () => {
   const { manager, isShown } = views;
   await open('b');
-  await manager.withLease('b', 5_000, async (page) => {
-    const release = await manager.acquireAutomation('b', {
+  await manager.automation.withLease('b', 5_000, async (page) => {
+    const release = await manager.automation.acquireAutomation('b', {
       type: 'message.send',
       signal: new AbortController().signal,
       deadline: Date.now() + 60_000,

@@ -107,12 +107,12 @@ test('a service is in use shortly after input here, or from a remote viewer', as
   expect(manager.isInUse('a')).toBe(true);
   timers.advance(1);
   expect(manager.isInUse('a')).toBe(false);
-  manager.setRemoteControl('a', { notice() {}, offerUrl() {} });
-  expect(manager.injectRemote('a', () => {})).toBe(true);
+  manager.remote.setRemoteControl('a', { notice() {}, offerUrl() {} });
+  expect(manager.remote.injectRemote('a', () => {})).toBe(true);
   window.minimize();
   expect(manager.isInUse('a')).toBe(true);
   drive('a').input('keyDown');
-  manager.setRemoteControl('a', null);
+  manager.remote.setRemoteControl('a', null);
   expect(manager.isInUse('a')).toBe(false);
 });
 

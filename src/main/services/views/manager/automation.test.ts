@@ -16,11 +16,11 @@ const wish = (deadline = Number.MAX_SAFE_INTEGER, signal = new AbortController()
 
 test('automation gets a page that is awake and ready, and gives its lease back', async () => {
   const { manager, timers, isShown } = setup();
-  const work = manager.withLease('a', 1_000, (page) => [page.url, manager.debugInfo('a')?.leases]);
+  const work = manager.automation.withLease('a', 1_000, (page) => [page.url, manager.debugInfo('a')?.leases]);
   await timers.advanceAsync(0);
   expect(await work).toEqual(['https://chat.example/', 1]);
   expect([isShown('a'), manager.debugInfo('a')?.leases]).toEqual([false, 0]);
-  const failing = manager.withLease('a', 1_000, () => Promise.reject(new Error('work')));
+  const failing = manager.automation.withLease('a', 1_000, () => Promise.reject(new Error('work')));
   await expect(failing).rejects.toThrow('work');
   expect(manager.debugInfo('a')?.leases).toBe(0);
 });
@@ -28,19 +28,19 @@ test('automation gets a page that is awake and ready, and gives its lease back',
 test('a service that cannot be used says why, and keeps no lease', async () => {
   let answer: { error?: { code: number; description: string }; url?: string } | Promise<never> = {};
   const { manager, timers, open } = setup({ host: { loadDocument: () => answer } });
-  await expect(manager.ensureReady('unknown', 0)).rejects.toMatchObject({ code: 'service_not_found' });
-  await expect(manager.ensureReady('off', 0)).rejects.toMatchObject({ code: 'service_disabled' });
+  await expect(manager.automation.ensureReady('unknown', 0)).rejects.toMatchObject({ code: 'service_not_found' });
+  await expect(manager.automation.ensureReady('off', 0)).rejects.toMatchObject({ code: 'service_disabled' });
 
   answer = { url: 'https://login.other.example/' };
   await open('a');
-  await expect(manager.ensureReady('a', 0)).rejects.toMatchObject({ code: 'off_host' });
+  await expect(manager.automation.ensureReady('a', 0)).rejects.toMatchObject({ code: 'off_host' });
   answer = new Promise<never>(() => {});
-  const late = manager.ensureReady('b', 500);
+  const late = manager.automation.ensureReady('b', 500);
   const refused = expect(late).rejects.toMatchObject({ code: 'timeout' });
   await timers.advanceAsync(500);
   await refused;
   answer = { error: { code: -106, description: 'ERR_INTERNET_DISCONNECTED' } };
-  const failing = expect(manager.ensureReady('b', 500)).rejects.toMatchObject({ code: 'load_failed' });
+  const failing = expect(manager.automation.ensureReady('b', 500)).rejects.toMatchObject({ code: 'load_failed' });
   manager.reload('b');
   await timers.advanceAsync(0);
   await failing;
@@ -56,14 +56,14 @@ test('a page that failed or crashed is loaded again for automation', async () =>
   });
   await open('a');
   isOffline = false;
-  const first = manager.ensureReady('a', 1_000);
+  const first = manager.automation.ensureReady('a', 1_000);
   await timers.advanceAsync(0);
   expect((await first).isCrashed).toBe(false);
   for (const delayMs of [1_000, 4_000, 10_000, 0]) {
     drive('a').crash();
     await timers.advanceAsync(delayMs);
   }
-  const second = manager.ensureReady('a', 1_000);
+  const second = manager.automation.ensureReady('a', 1_000);
   await timers.advanceAsync(0);
   expect((await second).isCrashed).toBe(false);
 });
@@ -73,12 +73,12 @@ test('automation waits for a pause in typing, hides the page and gives it back w
   await open('a');
   drive('a').input('keyDown');
   await timers.advanceAsync(1_000);
-  const taking = manager.acquireAutomation('a', wish());
+  const taking = manager.automation.acquireAutomation('a', wish());
   await timers.advanceAsync(1_900);
   expect(isShown('a')).toBe(true);
   await timers.advanceAsync(350);
   const release = await taking;
-  const releaseSecond = await manager.acquireAutomation('a', wish());
+  const releaseSecond = await manager.automation.acquireAutomation('a', wish());
   expect([isShown('a'), runtime.get('a')?.aiBusy?.type, window.page?.isFocused]).toEqual([false, 'message.send', true]);
   expect(manager.pageVisibility('a')).toEqual({ visible: true, focused: true });
 
@@ -94,23 +94,25 @@ test('automation leaves time for its work, and ends its wait with its command or
   await open('a');
   const type = () => drive('a').input('keyDown');
   type();
-  await manager.acquireAutomation('a', wish(timers.monotonicMs() + 10_000)).then((release) => release());
+  await manager.automation.acquireAutomation('a', wish(timers.monotonicMs() + 10_000)).then((release) => release());
 
   const command = new AbortController();
-  const aborted = expect(manager.acquireAutomation('a', wish(undefined, command.signal))).rejects.toThrow('too late');
+  const aborted = expect(manager.automation.acquireAutomation('a', wish(undefined, command.signal))).rejects.toThrow(
+    'too late',
+  );
   command.abort(new Error('too late'));
   await aborted;
-  const removed = expect(manager.acquireAutomation('a', wish())).rejects.toMatchObject({ code: 'removed' });
+  const removed = expect(manager.automation.acquireAutomation('a', wish())).rejects.toMatchObject({ code: 'removed' });
   remove('a');
   await timers.advanceAsync(250);
   await removed;
-  (await manager.acquireAutomation('a', wish()))();
+  (await manager.automation.acquireAutomation('a', wish()))();
 });
 
 test('clicks on notifications wait until automation is done', async () => {
   const { manager, open, drive, pageOf, timers } = setup();
   await open('a');
-  const release = await manager.acquireAutomation('a', wish());
+  const release = await manager.automation.acquireAutomation('a', wish());
   const clicked = () => drive('a').received.filter(({ name }) => name === 'svc:notification-click');
   manager.deliverNotificationClick('a', 'old');
   timers.advance(60_001);

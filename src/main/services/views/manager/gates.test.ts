@@ -42,14 +42,14 @@ test("another account's data closes every service until the owner is back", asyn
     services: ['a', 'b', 'c'].map((id) => testService(id, id === 'c' ? { type: 'video' } : {})),
     definitions: [testDefinition(), testDefinition({ id: 'video', lifecycle: 'ondemand' })],
   });
-  const release = manager.holdLive('b');
+  const release = manager.remote.holdLive('b');
   runtime.patch('b', { unread: 3 });
   gate((gates) => (gates.owner = true));
   expect([manager.pageOf('a'), manager.pageOf('b')]).toEqual([null, null]);
   expect(runtime.get('b')).toMatchObject({ status: 'idle', unread: 0, ownerBlocked: true });
   manager.activate('b');
-  await expect(manager.ensureReady('b', 0)).rejects.toMatchObject({ code: 'service_disabled' });
-  expect(() => manager.holdLive('b')).toThrow(expect.objectContaining({ code: 'service_disabled' }));
+  await expect(manager.automation.ensureReady('b', 0)).rejects.toMatchObject({ code: 'service_disabled' });
+  expect(() => manager.remote.holdLive('b')).toThrow(expect.objectContaining({ code: 'service_disabled' }));
 
   gate((gates) => (gates.owner = false));
   await settle();
@@ -61,15 +61,15 @@ test("another account's data closes every service until the owner is back", asyn
 
 test('a session on its way elsewhere closes its service once nobody needs it', async () => {
   const { manager, gate, runtime } = await setup();
-  await manager.ensureReady('a', 0);
-  const release = manager.holdLive('b');
+  await manager.automation.ensureReady('a', 0);
+  const release = manager.remote.holdLive('b');
   gate(({ transfer }) => transfer.add('a').add('b'));
   expect([manager.pageOf('a'), manager.pageOf('b')]).not.toContain(null);
-  manager.releaseLease('a');
+  manager.automation.releaseLease('a');
   release();
   expect(['a', 'b'].map((id) => runtime.get(id)?.sleepReason)).toEqual(['transfer', 'transfer']);
-  expect(manager.wakeBlock('a')).toBe('transfer');
-  expect(() => manager.holdLive('a')).toThrow(expect.objectContaining({ code: 'transfer_in_progress' }));
+  expect(manager.sleep.wakeBlock('a')).toBe('transfer');
+  expect(() => manager.remote.holdLive('a')).toThrow(expect.objectContaining({ code: 'transfer_in_progress' }));
 });
 
 test('a source that fails hides what it guards; a failing transfer mark takes nothing away', async () => {

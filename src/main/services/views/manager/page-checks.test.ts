@@ -39,7 +39,7 @@ test('a passkey and fullscreen need a page that the person has just used', async
   drive('a').input('mouseDown');
   timers.advance(5_000);
   expect(answers()).toEqual([true, true]);
-  const release = manager.holdLive('b');
+  const release = manager.remote.holdLive('b');
   expect(answers()).toEqual([true, false]);
   release();
   window.page?.focus();

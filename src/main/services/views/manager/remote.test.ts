@@ -21,34 +21,34 @@ async function setup() {
 test('a watched service is awake, sees itself as visible and ends every fullscreen', async () => {
   const { manager, settle, drive, status, timers } = await setup();
   drive('a').setFullscreen(true);
-  const first = manager.holdLive('b');
-  const second = manager.holdLive('b');
+  const first = manager.remote.holdLive('b');
+  const second = manager.remote.holdLive('b');
   await settle();
   timers.advance(1_000);
   expect([status('b'), manager.debugInfo('a')?.isFullscreen]).toEqual(['ready', false]);
   expect(manager.pageVisibility('b')).toEqual({ visible: true, focused: false });
   first();
   first();
-  await manager.hibernate('b');
+  await manager.sleep.hibernate('b');
   expect(status('b')).toBe('ready');
   second();
   expect(manager.pageVisibility('b')).toEqual({ visible: false, focused: false });
-  expect(() => manager.holdLive('off')).toThrow(expect.objectContaining({ code: 'service_disabled' }));
-  expect(() => manager.holdLive('unknown')).toThrow(expect.objectContaining({ code: 'service_not_found' }));
-  expect(manager.viewPhysical('b')).toEqual({ width: 800, height: 660, scale: 1 });
+  expect(() => manager.remote.holdLive('off')).toThrow(expect.objectContaining({ code: 'service_disabled' }));
+  expect(() => manager.remote.holdLive('unknown')).toThrow(expect.objectContaining({ code: 'service_not_found' }));
+  expect(manager.remote.viewPhysical('b')).toEqual({ width: 800, height: 660, scale: 1 });
 });
 
 test('what a viewer does counts as the viewer’s, and only while the viewer may', async () => {
   const { manager, drive, viewer, offers, gate, changeSettings } = await setup();
-  const inject = () => manager.injectRemote('a', () => drive('a').input('mouseDown', { isInjected: true }));
+  const inject = () => manager.remote.injectRemote('a', () => drive('a').input('mouseDown', { isInjected: true }));
   expect(inject()).toBe(false);
-  manager.setRemoteControl('a', viewer);
+  manager.remote.setRemoteControl('a', viewer);
   expect(inject()).toBe(true);
-  expect(manager.lastLocalInputAt('a')).toBeNull();
+  expect(manager.remote.lastLocalInputAt('a')).toBeNull();
   expect(drive('a').openWindow('https://chat.example/call')).toBeNull();
   expect(offers).toEqual(['https://chat.example/call']);
 
-  const release = await manager.acquireAutomation('a', {
+  const release = await manager.automation.acquireAutomation('a', {
     type: 'message.send',
     deadline: 0,
     signal: new AbortController().signal,
@@ -66,8 +66,8 @@ test('what a viewer does counts as the viewer’s, and only while the viewer may
 
 test('the guard follows the service from page to page and leaves nothing behind', async () => {
   const { manager, drive, viewer, debuggers, notices, settle, pageOf } = await setup();
-  manager.setRemoteControl('a', viewer);
-  manager.setRemoteControl('a', viewer);
+  manager.remote.setRemoteControl('a', viewer);
+  manager.remote.setRemoteControl('a', viewer);
   await settle();
   const guards = () => drive('a').ranCode.filter(({ code }) => code.includes('kept.alert') || code.includes('alert:'));
   expect([drive('a').styles.size, guards().length, debuggers.size]).toEqual([1, 1, 1]);
@@ -92,12 +92,12 @@ test('the guard follows the service from page to page and leaves nothing behind'
   await settle();
   expect([drive('a').styles.size, guards().length]).toEqual([1, 2]);
 
-  await manager.hibernate('a');
+  await manager.sleep.hibernate('a');
   expect(debuggers.size).toBe(0);
-  manager.wake('a');
+  manager.sleep.wake('a');
   await settle();
   expect([drive('a').styles.size, debuggers.size]).toEqual([1, 1]);
-  manager.setRemoteControl('a', null);
+  manager.remote.setRemoteControl('a', null);
   await settle();
   expect([drive('a').styles.size, debuggers.size]).toEqual([0, 0]);
 });

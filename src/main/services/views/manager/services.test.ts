@@ -48,7 +48,7 @@ test('a changed zoom and unread pattern reach the page at once', async () => {
 
 test('reloading brings back whatever state the service is in', async () => {
   const { manager, drive, pageOf, status, settle, timers } = await setup();
-  await manager.hibernate('a');
+  await manager.sleep.hibernate('a');
   manager.reload('a');
   await settle();
   expect(status('a')).toBe('ready');
@@ -77,7 +77,7 @@ test('home is the start address, also for a service that sleeps somewhere else',
   expect(pageOf('a').url).toBe('https://chat.example/');
   drive('a').navigateInPage('https://chat.example/chats/7');
   drive('a').answerCode(() => storageOf('https://chat.example/'));
-  await manager.hibernate('a');
+  await manager.sleep.hibernate('a');
   manager.goHome('a');
   await settle();
   expect(pageOf('a').url).toBe('https://chat.example/');
@@ -127,8 +127,8 @@ test('when the network is back, only services that failed for want of it load ag
       loadDocument: (url) => (isBack ? {} : { error: { code: codes[new URL(url).host[0]!]!, description: 'ERR' } }),
     },
   });
-  manager.wake('b');
-  manager.wake('c');
+  manager.sleep.wake('b');
+  manager.sleep.wake('c');
   await timers.advanceAsync(0);
   isBack = true;
   manager.retryNetworkErrorsNow();
@@ -143,15 +143,15 @@ test('after a restart a service goes on where it was, unless its address has cha
   const first = await setup();
   first.drive('a').navigateInPage('https://chat.example/chats/7');
   first.drive('a').answerCode(() => storageOf('https://chat.example/', [['token', 'x']]));
-  await first.manager.hibernate('a');
-  const kept = first.manager.exportPendingSessions();
+  await first.manager.sleep.hibernate('a');
+  const kept = first.manager.pageSessions.exportPendingSessions();
 
   for (const [home, expected] of [
     ['https://chat.example/', 'https://chat.example/chats/7'],
     ['https://chat.example/new', 'https://chat.example/new'],
   ] as const) {
     const second = createTestManager(createMemoryHost(), { services: [testService('a', { url: home })] });
-    second.manager.importPendingSessions(kept);
+    second.manager.pageSessions.importPendingSessions(kept);
     await second.open('a');
     expect(second.pageOf('a').url).toBe(expected);
     expect(second.sessionEvents[0]).toMatchObject({ kind: 'wake', reason: 'restart', n: 1 });
@@ -164,6 +164,6 @@ test('the state of open pages can be read for the next run, each from its own do
   await open('b');
   drive('b').answerCode(() => storageOf('https://other.example/'));
   const states: unknown[] = [];
-  await manager.collectLiveSessions(1_000, (state) => states.push(state));
+  await manager.pageSessions.collectLiveSessions(1_000, (state) => states.push(state));
   expect(states).toEqual([expect.objectContaining({ id: 'a', chars: 6, url: 'https://chat.example/' })]);
 });

@@ -47,8 +47,8 @@ test('an unused service falls asleep and wakes where it was, with its session st
   await settle();
   const page = pageOf('a');
   expect(page.url).toBe(`${HOME}chats/7`);
-  expect(manager.takeSessionRestore(page, 'https://chat.example')).toEqual([['token', 'x']]);
-  expect(manager.takeSessionRestore(page, 'https://chat.example')).toBeNull();
+  expect(manager.pageSessions.takeSessionRestore(page, 'https://chat.example')).toEqual([['token', 'x']]);
+  expect(manager.pageSessions.takeSessionRestore(page, 'https://chat.example')).toBeNull();
   expect(sessionEvents.map(({ kind }) => kind)).toEqual(['sleep', 'wake', 'session_restored']);
   expect(taken).toHaveLength(2);
 });
@@ -76,7 +76,7 @@ test('a page that asks its user whether to leave is never tried again, but can b
   await timers.advanceAsync(600 * MINUTE);
   await leaveAlone(tested);
   expect(status('a')).toBe('ready');
-  await manager.hibernate('a');
+  await manager.sleep.hibernate('a');
   expect(status('a')).toBe('hibernated');
 });
 
@@ -97,8 +97,8 @@ const uses: Array<[string, (tested: Awaited<ReturnType<typeof setup>>) => void]>
   ['a key press', ({ drive }) => drive('a').input('keyDown')],
   ['sound', ({ drive }) => drive('a').setAudible(true)],
   ['the user coming back', ({ manager }) => manager.activate('a')],
-  ['a feature that holds it awake', ({ manager }) => manager.holdAwake('a', 'call')],
-  ['a remote viewer', ({ manager }) => manager.holdLive('a')],
+  ['a feature that holds it awake', ({ manager }) => manager.sleep.holdAwake('a', 'call')],
+  ['a remote viewer', ({ manager }) => manager.remote.holdLive('a')],
 ];
 for (const [name, use] of uses) {
   test(`${name} ends an attempt that is under way`, async () => {
@@ -174,7 +174,7 @@ test('while memory is short one more service goes, the longest unused', async ()
 test('a service that the user put to sleep stays asleep when it is shown', async () => {
   const { manager, status, changeSettings, settle } = await setup();
   manager.activate('a');
-  await Promise.all([manager.hibernate('a'), manager.hibernate('a')]);
+  await Promise.all([manager.sleep.hibernate('a'), manager.sleep.hibernate('a')]);
   expect([status('a'), manager.active()]).toEqual(['hibernated', 'a']);
   manager.activate('b');
   manager.activate('a');
@@ -187,14 +187,14 @@ test('a service that the user put to sleep stays asleep when it is shown', async
 
 test('automation that begins while a service is put to sleep by hand keeps it awake', async () => {
   const { manager, status } = await setup();
-  const sleeping = manager.hibernate('a');
-  await manager.ensureReady('a', 1_000);
+  const sleeping = manager.sleep.hibernate('a');
+  await manager.automation.ensureReady('a', 1_000);
   await sleeping;
   expect(status('a')).toBe('ready');
-  await manager.hibernate('a');
+  await manager.sleep.hibernate('a');
   expect(status('a')).toBe('ready');
-  manager.releaseLease('a');
-  await manager.hibernate('a');
+  manager.automation.releaseLease('a');
+  await manager.sleep.hibernate('a');
   expect(status('a')).toBe('hibernated');
 });
 
@@ -203,14 +203,14 @@ test('the pointer wakes only services that fell asleep by themselves, and not ag
   const { manager, status, isShown, settle } = tested;
   await leaveAlone(tested);
   manager.setLocked(true);
-  manager.prewarm('a');
+  manager.sleep.prewarm('a');
   expect(manager.pageOf('a')).toBeNull();
   manager.setLocked(false);
-  manager.prewarm('a');
+  manager.sleep.prewarm('a');
   await settle();
   expect([status('a'), isShown('a'), manager.active()]).toEqual(['ready', false, 'b']);
-  await manager.hibernate('a');
-  manager.prewarm('a');
+  await manager.sleep.hibernate('a');
+  manager.sleep.prewarm('a');
   expect(status('a')).toBe('hibernated');
 });
 

@@ -124,7 +124,7 @@ export function createViewManager(all: ViewManagerDeps) {
     onAttached: sweep.start,
   });
   const clicks = createNotificationClicks(deps);
-  const automation = createAutomation({
+  const { pageOf, ...automation } = createAutomation({
     ...deps,
     leases: leaseTable,
     sleep,
@@ -163,7 +163,6 @@ export function createViewManager(all: ViewManagerDeps) {
   return Object.freeze({
     ...activation,
     ...appLock,
-    ...automation,
     ...changes,
     ...facts,
     ...overlay,
@@ -172,6 +171,7 @@ export function createViewManager(all: ViewManagerDeps) {
     ...createPageChecks({ ...deps, overlay }),
     ...createUnloadCheck(deps),
     ...createUpkeep({ ...deps, pages, sleep }),
+    pageOf,
     find: find.find,
     stopFind: find.stopFind,
     deliverNotificationClick: clicks.deliverNotificationClick,
@@ -183,28 +183,34 @@ export function createViewManager(all: ViewManagerDeps) {
     /** As they are now, for features that show a service elsewhere. */
     gateSources: () => stage.gates,
 
-    // Sleep.
-    hibernate: sleep.hibernate,
-    wake: sleep.wake,
-    wakeBlock: sleep.wakeBlock,
-    prewarm: wakes.prewarm,
-    holdAwake: createAwakeHolds({ ...deps, holds: awakeTable }),
-
-    // What pages keep over their sleep and over a restart.
-    takeSessionRestore: pages.takeSessionRestore,
-    exportPendingSessions: pages.exportPendingSessions,
-    importPendingSessions: pages.importPendingSessions,
-    dropPendingSession: pages.drop,
-    prunePendingSessions: pages.prunePendingSessions,
-    liveSessionViews: pages.liveSessionViews,
-    collectLiveSessions: pages.collectLiveSessions,
     clearData: createDataClearing({ ...deps, pages, sleep }),
 
-    // Remote viewers.
-    holdLive: liveHolds.holdLive,
-    setRemoteControl: remoteControl.setRemoteControl,
-    injectRemote: remoteControl.injectRemote,
-    ...createViewFacts(deps),
+    /** Leases of pages, for whoever works in them in the user's place. */
+    automation: Object.freeze(automation),
+    /** For viewers on other computers. */
+    remote: Object.freeze({
+      holdLive: liveHolds.holdLive,
+      setRemoteControl: remoteControl.setRemoteControl,
+      injectRemote: remoteControl.injectRemote,
+      ...createViewFacts(deps),
+    }),
+    sleep: Object.freeze({
+      hibernate: sleep.hibernate,
+      wake: sleep.wake,
+      wakeBlock: sleep.wakeBlock,
+      prewarm: wakes.prewarm,
+      holdAwake: createAwakeHolds({ ...deps, holds: awakeTable }),
+    }),
+    /** What pages keep over their sleep and over a restart. */
+    pageSessions: Object.freeze({
+      takeSessionRestore: pages.takeSessionRestore,
+      exportPendingSessions: pages.exportPendingSessions,
+      importPendingSessions: pages.importPendingSessions,
+      dropPendingSession: pages.drop,
+      prunePendingSessions: pages.prunePendingSessions,
+      liveSessionViews: pages.liveSessionViews,
+      collectLiveSessions: pages.collectLiveSessions,
+    }),
 
     // Screen sharing.
     noteDisplayHint: views.captures.noteAudioHint,

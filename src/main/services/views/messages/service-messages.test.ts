@@ -36,7 +36,7 @@ async function setup(changes: Partial<MessageViews> = {}) {
       pageVisibilityFor: () => ({ visible: true, focused: false }),
       htmlFullscreenAllowed: () => true,
       showPageDialog: () => new Promise(() => {}),
-      takeSessionRestore: (_page, origin) => [['kept', origin]],
+      pageSessions: { takeSessionRestore: (_page, origin) => [['kept', origin]] },
       noteDisplayHint: () => {},
       ...changes,
     },

@@ -50,7 +50,7 @@ export type MessageViews = {
   pageVisibilityFor(page: Page): ToldVisibility | null;
   htmlFullscreenAllowed(page: Page, requestingUrl: string): boolean;
   showPageDialog(message: PageMessage, kind: ShownDialogKind, text: string): Promise<boolean>;
-  takeSessionRestore(page: Page, origin: string): SessionEntries | null;
+  readonly pageSessions: { takeSessionRestore(page: Page, origin: string): SessionEntries | null };
   noteDisplayHint(page: Page, wantsAudio: boolean): void;
 };
 type MediaOf<Kind extends ServiceMediaMessage['k']> = Extract<ServiceMediaMessage, { k: Kind }>;
@@ -275,7 +275,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
   }
 
   function takeSession({ page, origin, arguments: [asked] }: PageMessage): SessionEntries | null {
-    return typeof asked === 'string' && asked === origin ? views.takeSessionRestore(page, asked) : null;
+    return typeof asked === 'string' && asked === origin ? views.pageSessions.takeSessionRestore(page, asked) : null;
   }
 
   /** Questions of the top frame alone; any failure answers `no`. */
