@@ -321,6 +321,7 @@ export function createHost(options: HostOptions): Host {
     schemes: application.schemes,
     shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'app-icon.png') }),
     commonUserAgent: () => app.fallbackUserAgent,
+    browserFacts: () => browserFacts,
     askLogin: application.askLogin,
     saveFile: dialogs.saveFile,
     onSessionCreated: events.sessionCreated.emit,

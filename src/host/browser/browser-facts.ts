@@ -15,6 +15,8 @@ export function completeBrowserFacts(short: ShortFacts, browserVersion: string):
   };
   return {
     ...short,
+    fullVersion: browserVersion,
+    formFactors: ['Desktop'],
     fullVersionList: short.brands.map(fullVersion),
     platformVersion: process.platform === 'linux' ? '' : release(), // Chromium keeps Linux's to itself
     architecture: process.arch.startsWith('arm') ? 'arm' : 'x86',

@@ -26,17 +26,18 @@ import { type BrowserFacts, resolveIdentity } from './browser-facts';
 import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
+import { resolveTraceRemoval } from './host-traces';
 import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure, type PopupOpening } from './page-navigation';
 import { type PictureOptions, takePicture } from './page-picture';
+import { OWN_WORKER_TYPES, releaseWorker } from './page-workers';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
 import type { PartitionSetup, ShellPage, Target, TargetOwner } from './target';
-import { OWN_WORKER_TYPES, releaseWorker } from './workers';
 
 export type PageDeps = {
   /** Also the number of the element that embeds it. */
@@ -44,7 +45,6 @@ export type PageDeps = {
   settings: PageSettings;
   session: Session;
   setup: PartitionSetup;
-  prepareWorker: (target: ProtocolTarget) => Promise<void>;
   shell: ShellPage;
   scripts: FirstScripts;
   findScript: () => string;
@@ -254,12 +254,8 @@ export function createPage(deps: PageDeps) {
       if (OWN_WORKER_TYPES.includes(type)) {
         return releaseWorker(protocol().adopt(sessionId, targetId, 'worker'), target, identity());
       }
-      const isWorker = type === 'service_worker';
-      const child = protocol().adopt(sessionId, targetId, isWorker ? 'worker' : 'frame');
-      const prepared = isWorker
-        ? deps.prepareWorker(child)
-        : prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false);
-      prepared
+      const child = protocol().adopt(sessionId, targetId, 'frame');
+      prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false)
         .catch((error) => child.isGone || report(error))
         .finally(() => void child.send('Runtime.runIfWaitingForDebugger')); // it may be gone by now
     });
@@ -272,6 +268,10 @@ export function createPage(deps: PageDeps) {
     target.send('Page.setLifecycleEventsEnabled', { enabled: true });
     target.send('Runtime.enable');
     target.send('Runtime.addBinding', { name: binding, ...(world && { executionContextName: world }) });
+    if (world !== '') {
+      const source = resolveTraceRemoval({ isConsoleRead: deps.developerTools !== null });
+      target.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: isPopup });
+    }
     // The partition's scripts run first, and so see also what the page's own scripts ask of the browser.
     const prepared = setup.prepare(target, owner);
     for (const { source: script, worldName } of scripts.listFor(settings, { binding, receiver, secret })) {
@@ -281,7 +281,7 @@ export function createPage(deps: PageDeps) {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: ['iframe', 'service_worker', ...OWN_WORKER_TYPES].map((type) => ({ type })),
+      filter: ['iframe', ...OWN_WORKER_TYPES].map((type) => ({ type })),
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     tellColourScheme(target);

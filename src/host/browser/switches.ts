@@ -32,7 +32,12 @@ const DISABLED_FEATURES = [
   // With it, a request of a watched page loses its `Origin` when it is sent on to another site.
   'AvoidCorsURLLoaderRestartOnRedirect',
 ];
-const LISTS: ReadonlySet<string> = new Set(['enable-features', 'disable-features', 'blink-settings']);
+const LISTS: ReadonlySet<string> = new Set([
+  'enable-features',
+  'disable-features',
+  'disable-blink-features',
+  'blink-settings',
+]);
 
 export function resolveSwitches(facts: SwitchFacts): string[] {
   const switches = new Map<string, string | undefined>([
@@ -42,6 +47,8 @@ export function resolveSwitches(facts: SwitchFacts): string[] {
     ['no-default-browser-check', undefined],
     ['hide-crash-restore-bubble', undefined],
     ['remote-debugging-pipe', undefined],
+    // With the pipe, pages would be told that a robot drives the browser, and sign-in pages refuse that.
+    ['disable-blink-features', 'AutomationControlled'],
     ['enable-devtools-pwa-handler', undefined],
     ['enable-features', ENABLED_FEATURES.join()],
     ['disable-features', DISABLED_FEATURES.join()],

@@ -19,6 +19,7 @@ import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
 import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
+import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
 
@@ -74,7 +75,6 @@ export function createViews(deps: ViewsDeps) {
   const elementsOf = new Map<string, Set<number>>(); // by partition
   const liveTargets = new Map<string, Set<Target>>();
   const attached = new Set<string>();
-  const workers = new Set<string>();
   const byTarget = new Map<string, HostPage>(); // popups only
   const popupTargets = new Map<string, Set<string>>(); // of popups that scripts have opened: their ids, by the opener's
 
@@ -150,13 +150,6 @@ export function createViews(deps: ViewsDeps) {
       settings,
       session,
       setup: partitions().setup(partition),
-      async prepareWorker(target) {
-        // Several pages of one site tell of the same worker.
-        if (workers.has(target.id)) return;
-        workers.add(target.id);
-        target.onGone(() => workers.delete(target.id));
-        await takeWorker(target);
-      },
       shell,
       protocol: () => engine.protocol,
       routeFailure: (address) => partitions().loadFailure(partition, address),
@@ -264,19 +257,6 @@ export function createViews(deps: ViewsDeps) {
     for (const waiting of popupTargets.values()) waiting.delete(targetId);
   }
 
-  /** Pages attach to the workers of their address, and those may be another partition's: only the cookies tell. */
-  async function takeWorker(target: ProtocolTarget) {
-    // A worker that has no process yet does not answer; the page is told of it again.
-    const { cookies = [] } = (await target.send('Network.getAllCookies').catch(() => null)) ?? {};
-    const marker = cookies.find(({ domain }) => domain === MARKER_COOKIE.domain);
-    if (marker) {
-      const partition = decodeURIComponent(marker.value);
-      noteTarget(partition, target);
-      const owner = { page: null, frame: () => null, mayLoadDocument: () => true };
-      await partitions().setup(partition).prepare(target, owner);
-    }
-  }
-
   async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
     const opener = views.get(openerId);
     const openerTarget = opener?.host.target?.id ?? '';
@@ -347,6 +327,14 @@ export function createViews(deps: ViewsDeps) {
       const answer = page ? await partitions().askSocket(page.settings.partition, { page, url, headers }) : {};
       target.send('Page.handleJavaScriptDialog', { accept: true, promptText: JSON.stringify(answer) });
     });
+  });
+  shell.whenThere(() => {
+    watchPartitionWorkers({
+      protocol: engine.protocol,
+      setupOf: (partition) => partitions().setup(partition),
+      hasPages: (partition) => Boolean(elementsOf.get(partition)?.size),
+      report,
+    }).catch((error) => engine.isRunning && report(error));
   });
   shell.on('view', (event: ViewEvent) => {
     const host = views.get(event.view)?.host;

@@ -44,7 +44,7 @@ test('workers of every kind run, and a service worker may make the first request
   await first.end();
 
   const second = await start();
-  assert.notEqual(await second.ask('document.body.textContent'), 'home');
+  assert.equal(await second.ask('document.body.textContent'), AGENT);
   await second.end();
   assert.deepEqual(desk.errors, []);
 });

@@ -7,7 +7,7 @@ import { createDownloads } from './downloads';
 import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
 import { logInAtRouter } from './router-login';
-import { createPartition, type Partition } from './session';
+import { createPartition, type Partition, type PartitionDeps } from './session';
 import { createStorageFolders, elementPartition } from './storage-folders';
 import { createSystemProxy } from './system-proxy';
 
@@ -18,6 +18,7 @@ export type PartitionsDeps = {
   /** Those of the application's own pages. */
   schemes: ReadonlySet<string>;
   commonUserAgent: () => string;
+  browserFacts: PartitionDeps['browserFacts'];
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
   saveFile: Dialogs['saveFile'];
   /** Inside the making of a session, before anybody can use it. */
@@ -59,6 +60,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       register: router.register,
       askLogin,
       commonUserAgent,
+      browserFacts: deps.browserFacts,
       report,
     });
     partitions.set(name, made);

@@ -10,7 +10,7 @@ import type {
   PermissionQuestion,
   Session,
 } from '../api';
-import { resolveIdentity } from '../browser/browser-facts';
+import { type BrowserFacts, resolveIdentity } from '../browser/browser-facts';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { createCookieJar } from './cookies';
@@ -19,6 +19,7 @@ import { createLivePage } from './live-page';
 import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
+import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
 import { createRequestGate } from './request-gate';
 import { createSessionFetch } from './session-fetch';
 import { isLasting } from './storage-folders';
@@ -35,6 +36,7 @@ export type PartitionDeps = {
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
   /** For every partition that sets none. */
   commonUserAgent: () => string;
+  browserFacts: () => BrowserFacts | null;
   report: ReportError;
 };
 export type Partition = ReturnType<typeof createPartition>;
@@ -82,7 +84,8 @@ export function createPartition(deps: PartitionDeps) {
   /** Not waited for: a worker that is held back answers only once it runs. */
   function introduce(target: Target, owner: TargetOwner) {
     if (owner.introduce) owner.introduce(target);
-    else target.send('Network.setUserAgentOverride', resolveIdentity(session.userAgent, languages, null));
+    else
+      target.send('Network.setUserAgentOverride', resolveIdentity(session.userAgent, languages, deps.browserFacts()));
   }
 
   const session: Session = Object.freeze({
@@ -161,11 +164,11 @@ export function createPartition(deps: PartitionDeps) {
     },
     async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {
       const { page, permission, url, isMainFrame } = request;
-      if (permission === 'download') return true; // the real question comes with its name and size
+      if (GRANTED_BY_HOST.has(permission)) return true;
       const call = permission === 'media' ? await mediaKinds.take() : null;
       return permissionAsked.putSlowly({
         page,
-        permission,
+        permission: toCorePermission(permission),
         mediaKinds: call?.kinds ?? [],
         requestingUrl: call?.url || url || page?.url || 'about:blank',
         isMainFrame: call?.isMainFrame ?? isMainFrame,
