@@ -7,6 +7,7 @@ import { startApplication } from '../desk/application';
 import { until } from '../desk/private-desktop';
 import { startSite } from '../fixtures/test-sites';
 
+const ID = 'custom-00000a';
 const SIGN_IN = 'sid=only-for-this-session';
 
 for (const hasKeyring of [true, false]) {
@@ -18,7 +19,7 @@ for (const hasKeyring of [true, false]) {
       return url === '/sign-in';
     });
     const app = await startApplication({
-      services: [{ id: 'mail', type: 'custom', url: site.url }],
+      services: [{ id: ID, type: 'custom', url: site.url }],
       hasKeyring,
       isAttached: false,
     });
@@ -26,7 +27,7 @@ for (const hasKeyring of [true, false]) {
     await until(() => site.loads.includes('/inbox'), 'the sign-in', 30_000);
 
     await app.quit();
-    const file = readFileSync(join(app.userData, 'Partitions/svc-mail/Cookies'), 'latin1');
+    const file = readFileSync(join(app.userData, `Partitions/svc-${ID}/Cookies`), 'latin1');
     assert.doesNotMatch(file, /only-for-this-session/);
     site.cookies.length = 0;
     await app.start();

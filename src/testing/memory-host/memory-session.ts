@@ -21,6 +21,7 @@ export type MemorySession = Session & {
   readonly drive: {
     serveScheme(request: SchemeRequest): Promise<SchemeResponse | null>;
     request(facts: Partial<RequestFacts> & { url: string }): Promise<{ isCancelled: boolean; redirectUrl?: string }>;
+    home(): string | null;
     askPermission(question: PermissionQuestion): Promise<boolean>;
     checkPermission(question: PermissionQuestion): boolean;
     askCapture(question: CaptureQuestion): Promise<CaptureChoice | null>;
@@ -72,6 +73,7 @@ export function createMemorySession(
   let route: ProxyRoute = { mode: 'system' };
   let userAgent = '';
   let languages: readonly string[] = [];
+  let home: string | null = null;
   let siteLanguages: readonly string[] = [];
 
   const isPersistent = partition === '' || partition.startsWith('persist:');
@@ -101,7 +103,9 @@ export function createMemorySession(
     setLanguages(next) {
       siteLanguages = next;
     },
-    setHome() {},
+    setHome(address) {
+      home = address;
+    },
     clearStorage: () => call('clearStorage', () => cookies.clear()),
     clearCache: () => call('clearCache'),
     clearAuthCache: () => call('clearAuthCache'),
@@ -189,6 +193,7 @@ export function createMemorySession(
         const answer = await beforeRequest.putSlowly({ ...PLAIN_REQUEST, ...facts });
         return { isCancelled: answer?.cancel === true, redirectUrl: answer?.redirectUrl };
       },
+      home: () => home,
       askPermission: (question) => permissionAsked.putSlowly(question),
       checkPermission: (question) => permissionChecked.put(question),
       askCapture: (question) => captureAsked.putSlowly(question),

@@ -27,3 +27,12 @@ test('a service that poses as another browser holds back no requests for that, a
   await change('a', { appearance: { ...appearance, userAgent: null } });
   expect([view.page.userAgent, handlers()]).toEqual(['Chrome/156', []]);
 });
+
+test('the session knows where its service lives, so that the host can guard the local network', async () => {
+  const host = createMemoryHost();
+  const { open, change } = createTestViews(host, { services: [testService('a')] });
+  const { home } = host.drive.session((await open()).page.session);
+  expect(home()).toBe('https://chat.example/');
+  await change('a', { url: 'https://192.168.1.5/' });
+  expect(home()).toBe('https://192.168.1.5/');
+});
