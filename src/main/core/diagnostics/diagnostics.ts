@@ -73,6 +73,7 @@ export type Diagnostics = ReturnType<typeof createDiagnostics>;
 
 export function createDiagnostics(deps: DiagnosticsDeps) {
   const { host, userData, settings, services, selectors, timers, now = Date.now, log } = deps;
+  const { fetch, account, dialogGate, restart, logsFolder } = deps;
   const { app } = host;
   const run = { sessionId: randomUUID(), version: app.version, startedAt: new Date(now()).toISOString() };
   const marker = createRunMarker(join(userData, 'running.json'));
@@ -105,7 +106,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
       os_version: osVersionNumber(app.osVersion),
       channel: effectiveUpdateChannel(settings.get()),
     }),
-    upload: (events, signal) => uploadTelemetry({ ...deps, now }, events, signal),
+    upload: (events, signal) => uploadTelemetry({ fetch, account, now }, events, signal),
     intervalMs: resolveUploadInterval(deps),
     onChanged: tellChange,
     timers,
@@ -113,7 +114,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     random: deps.random ?? Math.random,
     log,
   });
-  const restartOffer = createRestartOffer({ ...deps, dialogs: host.dialogs, lang });
+  const restartOffer = createRestartOffer({ dialogGate, restart, timers, log, dialogs: host.dialogs, lang });
   const watchdog = createLoopWatchdog({
     timers,
     power: host.power,
@@ -123,7 +124,8 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     },
   });
   const reports = createProblemReports({
-    ...deps,
+    logsFolder,
+    log,
     shell: host.shell,
     documentsFolder: () => app.folder('documents'),
     crashDumpsFolder,

@@ -20,7 +20,12 @@ export type TidyUpDeps = {
 
 export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps): Unsubscribe {
   const lostLists = createLostLists({ userData, namesAtStart, log });
-  const { clearExpiredSnoozes, clearLostWorkspaces } = createListSweeps({ ...core, lostLists, log });
+  const { clearExpiredSnoozes, clearLostWorkspaces } = createListSweeps({
+    registry: core.registry,
+    workspaces: core.workspaces,
+    lostLists,
+    log,
+  });
   clearExpiredSnoozes();
   void clearLostWorkspaces();
   void createPartitionSweep({ userData, registry: core.registry, lostLists, log })();

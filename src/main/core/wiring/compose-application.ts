@@ -47,7 +47,7 @@ export function composeApplication(deps: ComposeDeps) {
   const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
     deps;
   const gate = createQuitGate(host);
-  const restart = createRestart({ ...host, environment, log: log.child('relaunch') });
+  const restart = createRestart({ app: host.app, environment, log: log.child('relaunch') });
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
 
   const diagnostics = createDiagnostics({

@@ -58,7 +58,7 @@ export type Core = ReturnType<typeof createCore>;
 
 export function createCore(deps: CoreDeps) {
   const { host, userData, settings, notices, overrides, timers, log, features, desktop } = deps;
-  const { app } = host;
+  const { app, shell, clipboard, dialogs, session, createWindow, images } = host;
   const lang = () => resolveLang(settings.get().language, app.locale);
   const store = (name: string, scope: string) => ({
     path: join(userData, name),
@@ -95,7 +95,9 @@ export function createCore(deps: CoreDeps) {
     log,
   );
   const openExternal = createExternalLinks({
-    ...host,
+    shell,
+    clipboard,
+    dialogs,
     parentWindow: window,
     gate: dialogGate,
     hasNetworkProfile: (id) => (registry.get(id)?.networkProfileId ?? settings.get().network.defaultProfileId) !== null,
@@ -104,7 +106,10 @@ export function createCore(deps: CoreDeps) {
     timers,
   });
   const signIns = createSignIns({
-    ...deps,
+    host,
+    userData,
+    overrides,
+    timers,
     registry,
     pages: () => views.pageSessions,
     isServiceLocked,
@@ -209,7 +214,7 @@ export function createCore(deps: CoreDeps) {
     downloads,
     dialogGate,
     lockedServices: createLockedServiceGuard({ isLocked: failClosed(isServiceLocked), services: registry, lang }),
-    rasterizer: createRasterizer({ ...host, timers, log: log.child('raster') }),
+    rasterizer: createRasterizer({ session, createWindow, images, timers, log: log.child('raster') }),
     openExternal,
     notices,
     lang,

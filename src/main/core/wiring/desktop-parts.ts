@@ -76,7 +76,13 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     push('ui:openActivity', { commandId });
   }
 
-  const icons = createIconService({ ...host, rasterizer, getDefinition, log: log.child('icons') });
+  const icons = createIconService({
+    app: host.app,
+    images: host.images,
+    rasterizer,
+    getDefinition,
+    log: log.child('icons'),
+  });
   const notifications = createNotificationCenter({
     host,
     log: log.child('notifications'),

@@ -1,6 +1,8 @@
 // What one part of the core does when another has changed.
+
 import type { Host } from '../../../host/api';
 import type { Settings } from '../../../shared/app/settings';
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import { resolveKeepSignedIn } from '../../../shared/services/service-options';
 import type { Logger } from '../../base/logging/log';
@@ -134,7 +136,5 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     chat.onChange(showUnread),
   ];
   showUnread();
-  return () => {
-    for (const end of ends) end();
-  };
+  return createEndings(ends).endAll;
 }

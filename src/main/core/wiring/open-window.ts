@@ -49,13 +49,19 @@ function findDevelopmentOrigin({ host, environment, log }: OpenWindowDeps): stri
 
 export function openWindow(deps: OpenWindowDeps) {
   const { host, core, features, desktop, push, gate, saving, overrides, log } = deps;
+  const { timers, launchedAtLogin, startState, splash, onWindowLost } = deps;
   const { settings, lang, views } = core;
   const { lock, privacyScreen } = features;
   const developmentOrigin = findDevelopmentOrigin(deps);
   const ownAddress = overrides.blankUi ? BLANK_PAGE_URL : APP_INDEX_URL;
 
   const mainWindow = createMainWindow({
-    ...deps,
+    host,
+    timers,
+    launchedAtLogin,
+    startState,
+    splash,
+    onWindowLost,
     settings,
     log: log.child('window'),
     lang,

@@ -19,10 +19,13 @@ export type ServicePagesDeps = {
 };
 
 /** Before the first service opens. */
-export function followServicePages({ core, features, ...deps }: ServicePagesDeps): Unsubscribe {
+export function followServicePages({ app, core, features, notifications, timers, log }: ServicePagesDeps): Unsubscribe {
   const { views, runtime, registry, mediaUsage, signIns } = core;
   const messages = createServiceMessages({
-    ...deps,
+    app,
+    log,
+    timers,
+    notifications,
     now: Date.now,
     views,
     runtime,

@@ -1,4 +1,5 @@
 // Shows in the tray and on the taskbar while others see something of this computer.
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Logger } from '../../base/logging/log';
 import type { TrayIcon } from '../../desktop/tray/tray-icon';
@@ -52,7 +53,5 @@ export function followSharing({ features, tray, mainWindow, log }: ShareMarksDep
   const ends = [screenShare.onChange(showShares), privacyScreen.onChange(showShares), liveView.onChange(showLiveView)];
   showShares();
   showLiveView();
-  return () => {
-    for (const end of ends) end();
-  };
+  return createEndings(ends).endAll;
 }

@@ -2,6 +2,7 @@
 // everything down again.
 import { join } from 'node:path';
 import type { Host } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
@@ -36,7 +37,8 @@ import { followSharing } from './share-marks';
 import { followSystemEvents } from './system-events';
 import { createUiAnswers } from './ui-answers';
 
-export type StartCoreDeps = ComposedApplication & {
+export type StartCoreDeps = {
+  composed: ComposedApplication;
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: TestOverrides;
@@ -56,8 +58,10 @@ export type StartCoreDeps = ComposedApplication & {
 export type RunningCore = ReturnType<typeof startCore>;
 
 export function startCore(deps: StartCoreDeps) {
-  const { host, userData, overrides, core, features, desktop, push, gate, restartNow, saving, timers, log } = deps;
-  const { settings, views, signIns } = core;
+  const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;
+  const { launchedAtLogin, startState, splash } = deps;
+  const { core, desktop, features, featureUiParts, gate, restart, restartNow, saving } = deps.composed;
+  const { settings, views, signIns, lang } = core;
   const { privacyScreen } = features;
   const undo: Unsubscribe[] = [];
 
@@ -71,9 +75,23 @@ export function startCore(deps: StartCoreDeps) {
   applyThemeSource(settings.get().theme, host.theme);
 
   const mainWindow = openWindow({
-    ...deps,
+    host,
+    userData,
+    core,
+    features,
+    desktop,
+    push,
+    gate,
+    saving,
+    launchedAtLogin,
+    startState,
+    splash,
+    overrides,
+    environment,
+    timers,
+    log,
     servePage: (page) => uiAnswers.serve(page),
-    onWindowLost: createLostWindowRestart(deps),
+    onWindowLost: createLostWindowRestart({ gate, restart, timers, log }),
   });
   deps.onWindow(mainWindow);
   hardenUiSession({
@@ -82,7 +100,8 @@ export function startCore(deps: StartCoreDeps) {
     mayReadDeviceNames: core.media.devicesLeaseActive,
   });
   const restore = createRestore({
-    ...core,
+    views,
+    registry: core.registry,
     target: findRestoreTarget(core, mainWindow),
     getDefinition,
     wakesOthers: !overrides.noWarmup,
@@ -91,7 +110,13 @@ export function startCore(deps: StartCoreDeps) {
     timers,
   });
   const uiAnswers = createUiAnswers({
-    ...deps,
+    core,
+    features,
+    featureUiParts,
+    desktop,
+    push,
+    timers,
+    log,
     mainWindow,
     info: describeApplication(host, userData),
     restoreTarget: restore.pendingTarget,
@@ -99,7 +124,8 @@ export function startCore(deps: StartCoreDeps) {
     relaunch: restartNow,
   });
   const gpuFallback = createGpuFallback({
-    ...core,
+    settings,
+    lang,
     mainWindow,
     dialogs: host.dialogs,
     isPrivacyActive: privacyScreen.isActive,
@@ -108,7 +134,7 @@ export function startCore(deps: StartCoreDeps) {
     restart: restartNow,
     log,
   });
-  const loginItem = createLoginItem({ ...deps, app: host.app });
+  const loginItem = createLoginItem({ environment, log, app: host.app });
 
   // Service storage opens with the first view.
   const marker = createStorageMarker({ path: join(userData, STORAGE_MARKER_FILE) });
@@ -121,19 +147,22 @@ export function startCore(deps: StartCoreDeps) {
   const window = mainWindow.create();
   undo.push(
     // After the page's own events: it hears of a change before anything else acts on it.
-    followChanges({ ...deps, mainWindow, loginItem, gpuFallback }),
-    followServicePages({ ...deps, app: host.app, notifications: desktop.notifications }),
+    followChanges({ host, userData, core, features, desktop, push, log, mainWindow, loginItem, gpuFallback }),
+    followServicePages({ core, features, timers, log, app: host.app, notifications: desktop.notifications }),
     followSharing({ features, tray: desktop.tray, mainWindow, log }),
     features.hub.onChange(desktop.tray.refreshMenu),
     followSystemEvents({
-      ...deps,
+      host,
+      gate,
+      saving,
+      log,
       mainWindow,
       onGpuCrash: gpuFallback.noteCrash,
-      onBrowserGone: createLostBrowserRestart(deps),
+      onBrowserGone: createLostBrowserRestart({ host, gate, restart, saving }),
     }),
-    retryWhenNetworkReturns(deps),
+    retryWhenNetworkReturns({ host, core, timers }),
     privacyScreen.onChange(() => {
-      if (privacyScreen.isActive()) deps.splash?.dismiss('privacy');
+      if (privacyScreen.isActive()) splash?.dismiss('privacy');
     }),
   );
   views.attach(window);
@@ -143,8 +172,8 @@ export function startCore(deps: StartCoreDeps) {
     if (gate.isEnding()) return;
     const { tray, aiNotices, globalShortcut } = desktop;
     const steps = [restore.run, desktop.installMenu, tray.start, aiNotices.start, globalShortcut.apply, applyLoginItem];
-    for (const step of steps) attempt(step);
-    undo.push(tidyUp(deps));
+    for (const step of steps) attemptStep(step);
+    undo.push(tidyUp({ userData, namesAtStart, core, timers, log }));
   }
 
   function applyLoginItem() {
@@ -155,12 +184,8 @@ export function startCore(deps: StartCoreDeps) {
   }
 
   /** None of the steps of a start or an end may keep the others from their turn. */
-  function attempt(step: () => void) {
-    try {
-      step();
-    } catch (err) {
-      log.error('langkah mulai atau keluar gagal', { err });
-    }
+  function attemptStep(step: () => void) {
+    attempt(step, (err) => log.error('langkah mulai atau keluar gagal', { err }));
   }
 
   return Object.freeze({
@@ -169,20 +194,20 @@ export function startCore(deps: StartCoreDeps) {
 
     /** For the user the application is gone when it returns. */
     beginShutdown() {
-      attempt(saving.begin);
-      attempt(() => deps.splash?.dismiss('shutdown'));
-      attempt(() => mainWindow.window()?.hide());
-      attempt(views.hidePopups);
-      attempt(desktop.tray.destroy);
+      attemptStep(saving.begin);
+      attemptStep(() => splash?.dismiss('shutdown'));
+      attemptStep(() => mainWindow.window()?.hide());
+      attemptStep(views.hidePopups);
+      attemptStep(desktop.tray.destroy);
       saving.flushStores(); // the features may take seconds to stop, and the system may not wait
     },
     async shutdown() {
       const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];
-      for (const end of [...undo.splice(0), ...ends]) attempt(end);
+      for (const end of [...undo.splice(0), ...ends]) attemptStep(end);
       await saving.all(); // the pages must still be there
       const { snapshots, keeper, forensics } = signIns;
       const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
-      for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attempt(part.dispose);
+      for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attemptStep(part.dispose);
     },
   });
 }

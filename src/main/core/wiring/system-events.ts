@@ -1,5 +1,7 @@
 // What the core does when the system, or a process of the browser, has news.
+
 import type { GoneReason, Host } from '../../../host/api';
+import { createEndings } from '../../../shared/base/endings';
 import type { Logger } from '../../base/logging/log';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import type { QuitGate } from '../quit/quit-gate';
@@ -36,7 +38,5 @@ export function followSystemEvents(deps: SystemEventsDeps) {
     power.onScreenLocked(() => mainWindow.setOsLocked(true)),
     power.onScreenUnlocked(() => mainWindow.setOsLocked(false)),
   ];
-  return () => {
-    for (const end of ends) end();
-  };
+  return createEndings(ends).endAll;
 }

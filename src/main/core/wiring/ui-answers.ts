@@ -39,15 +39,18 @@ export type UiAnswersDeps = {
 } & Pick<AppPartDeps, 'quit' | 'relaunch'>;
 
 export function createUiAnswers(deps: UiAnswersDeps) {
-  const { core, features, desktop, mainWindow, info, push, timers, log } = deps;
-  const { lang, settings, registry, workspaces, views } = core;
+  const { core, features, desktop, mainWindow, info, push, timers, log, quit, relaunch, restoreTarget } = deps;
+  const { lang, settings, registry, workspaces, views, runtime, hooks, openExternal } = core;
   const { lock, privacyScreen, network } = features;
   const isServiceLocked = failClosed(lock.isServiceLocked);
   const isLocked = () => lock.isLocked() || privacyScreen.requiresAuthNow();
 
   const { requests, notices, events } = joinUiParts({
     ...appPart({
-      ...deps,
+      info,
+      quit,
+      relaunch,
+      timers,
       lang,
       openExternal: (address) => core.openExternal(address, null),
       metrics: core.metrics,
@@ -65,8 +68,17 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       lang,
     }),
     ...servicesUiPart({
-      ...core,
-      ...deps,
+      registry,
+      runtime,
+      workspaces,
+      settings,
+      views,
+      hooks,
+      restoreTarget,
+      openExternal,
+      lang,
+      log,
+      timers,
       catalog: { publicCatalog },
       sessionKeep: core.signIns.info,
       isServiceLocked,

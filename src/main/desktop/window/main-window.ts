@@ -74,6 +74,7 @@ export type MainWindowController = ReturnType<typeof createMainWindow>;
 
 export function createMainWindow(deps: MainWindowDeps) {
   const { host, settings, timers, log, isQuitting, isShuttingDown, requestQuit } = deps;
+  const { lang, isPrivacyActive, neutralTitle, suspendViews, splash, startState } = deps;
   const { platform, isPackaged } = host.app;
   const state = openWindowState({ path: deps.statePath, log, timers });
 
@@ -124,9 +125,27 @@ export function createMainWindow(deps: MainWindowDeps) {
       timers,
       log,
     });
-    const recovery = createUiRecovery({ ...deps, window, page, dialogs: host.dialogs });
+    const recovery = createUiRecovery({
+      log,
+      lang,
+      isPrivacyActive,
+      neutralTitle,
+      address: deps.address,
+      timers,
+      isShuttingDown,
+      suspendViews,
+      requestQuit,
+      window,
+      page,
+      dialogs: host.dialogs,
+    });
     const firstShow = createFirstShow({
-      ...deps,
+      splash,
+      timers,
+      log,
+      startState,
+      isQuitting,
+      isShuttingDown,
       window,
       uptimeMs: () => host.app.uptimeMs,
       startsInTray: () => settings.get().startMinimized && deps.launchedAtLogin,

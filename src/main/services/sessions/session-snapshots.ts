@@ -58,10 +58,17 @@ export type SessionSnapshotsDeps = {
 export type SessionSnapshots = ReturnType<typeof createSessionSnapshots>;
 
 export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
-  const { serviceAllowed, serviceKnown, registryLoaded, views, record, log } = deps;
+  const { serviceAllowed, serviceKnown, registryLoaded, views, record, log, path, secrets, storeSecure } = deps;
   const { timers = systemTimers, now = Date.now } = deps;
   const noteDiscarded = (svc: string | null, reason: string) => record({ kind: 'snapshot_discarded', svc, reason });
-  const file = createSnapshotsFile({ ...deps, now, onDiscarded: (reason) => noteDiscarded(null, reason) });
+  const file = createSnapshotsFile({
+    path,
+    secrets,
+    storeSecure,
+    log,
+    now,
+    onDiscarded: (reason) => noteDiscarded(null, reason),
+  });
 
   let isLoaded = false;
   let isOn = false;

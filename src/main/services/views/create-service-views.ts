@@ -48,9 +48,12 @@ export type ServiceViewsDeps = ViewsDeps & {
 
 export function createServiceViews(all: ServiceViewsDeps) {
   const { duties, registry, getDefinition, log, now } = all;
+  const { overrides, host, runtime, screenShare, timers, lang, random, settings, askMedia, mediaUsage } = all;
+  const { downloads, sessionKeeper, openExternal, notifyUser, buildContextMenu, hooks, viewBackground } = all;
+  const { onUserInput, keys, onSessionEvent } = all;
   const { remote, sleep, leases } = duties;
   const stage = createStage();
-  const deps = { ...all, stage, remote, leases };
+  const common = { log, timers, lang, now };
   const quietLog = createQuietLog(log, now);
   const notices = createRateGate(NOTICE_INTERVAL_MS);
 
@@ -63,21 +66,33 @@ export function createServiceViews(all: ServiceViewsDeps) {
 
   const userAgentOf = (service: ServiceInstance) =>
     all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
-  const addresses = createServiceAddresses(deps);
-  const focus = createKeyboardFocus(deps);
-  const teamPanel = createTeamPanel({ ...deps, focus, update: layoutLater.update });
+  const addresses = createServiceAddresses({ registry, getDefinition, overrides, stage });
+  const focus = createKeyboardFocus({ ...common, host, runtime, stage });
+  const teamPanel = createTeamPanel({ log, stage, focus, update: layoutLater.update });
   const pageVisibility = createPageVisibilitySync({
-    ...deps,
+    ...common,
+    stage,
+    remote,
     isSynced(id) {
       const service = registry.get(id);
       const definition = service && getDefinition(service.type);
       return all.syncsAllPages === true || resolvePageVisibilityMode(definition, service) === 'browser';
     },
   });
-  const throttling = createBackgroundThrottling({ ...deps, pageVisibility });
-  const dialogs = createPageDialogs(deps);
+  const throttling = createBackgroundThrottling({
+    log,
+    screenShare,
+    registry,
+    getDefinition,
+    stage,
+    remote,
+    leases,
+    pageVisibility,
+  });
+  const dialogs = createPageDialogs({ ...common, host, stage });
   const layout: Layout = createLayout({
-    ...deps,
+    timers,
+    stage,
     focus,
     teamPanel,
     afterPass() {
@@ -85,15 +100,26 @@ export function createServiceViews(all: ServiceViewsDeps) {
       dialogs.recheck();
     },
   });
-  const switchHold = createSwitchHold({ ...deps, layout });
-  const waiters = createViewWaiters({ ...deps, sleep });
-  const watchdog = createHangWatchdog({ ...deps, focus });
+  const switchHold = createSwitchHold({ ...common, runtime, stage, layout });
+  const waiters = createViewWaiters({ lang, sleep });
+  const watchdog = createHangWatchdog({ ...common, runtime, random, stage, leases, remote, focus });
 
-  const captureFacts = createCaptureFacts({ ...deps, addresses });
-  const captures = createCaptureRequests({ ...deps, captureContext: captureFacts.captureContext });
-  const fullscreen = createHtmlFullscreen({ ...deps, layout });
+  const captureFacts = createCaptureFacts({ now, settings, registry, getDefinition, stage, remote, addresses });
+  const captures = createCaptureRequests({
+    ...common,
+    screenShare,
+    remote,
+    captureContext: captureFacts.captureContext,
+  });
+  const fullscreen = createHtmlFullscreen({ ...common, stage, remote, layout });
   const permissions = createPermissionHandlers({
-    ...deps,
+    ...common,
+    registry,
+    getDefinition,
+    askMedia,
+    mediaUsage,
+    stage,
+    remote,
     permissions: all.permissions,
     addresses,
     captures,
@@ -102,22 +128,57 @@ export function createServiceViews(all: ServiceViewsDeps) {
   });
 
   const hookRecovery: HookRecovery = createHookRecovery({
-    ...deps,
+    ...common,
+    registry,
+    runtime,
+    stage,
     life: lifeLater,
     waiters,
     updateLayout: layout.update,
   });
-  const sessions = createServiceSessions({ ...deps, permissions, captures, failClosed: hookRecovery.failClosed });
-  const spellCheck = createSpellCheck(deps);
-  const recovery = createPageRecovery({ ...deps, waiters });
-  const zoom = createPageZoom(deps);
+  const sessions = createServiceSessions({
+    ...common,
+    host,
+    downloads,
+    getDefinition,
+    sessionKeeper,
+    permissions,
+    captures,
+    failClosed: hookRecovery.failClosed,
+  });
+  const spellCheck = createSpellCheck({ log, host, settings });
+  const recovery = createPageRecovery({ ...common, runtime, random, stage, waiters });
+  const zoom = createPageZoom({ log, registry });
 
-  const navigationState = createNavigationState({ ...deps, addresses });
-  const navigations = createNavigations({ ...deps, addresses, quietLog, notices });
-  const titles = createTitleUnread({ ...deps, addresses });
-  const contextMenu = createContextMenu(deps);
+  const navigationState = createNavigationState({ log, runtime, addresses });
+  const navigations = createNavigations({
+    ...common,
+    registry,
+    runtime,
+    getDefinition,
+    overrides,
+    openExternal,
+    notifyUser,
+    remote,
+    addresses,
+    quietLog,
+    notices,
+  });
+  const titles = createTitleUnread({ now, registry, runtime, getDefinition, addresses });
+  const contextMenu = createContextMenu({ ...common, host, openExternal, notifyUser, buildContextMenu, remote });
   const popups = createPopups({
-    ...deps,
+    ...common,
+    host,
+    settings,
+    registry,
+    getDefinition,
+    hooks,
+    viewBackground,
+    openExternal,
+    notifyUser,
+    onUserInput,
+    stage,
+    remote,
     addresses,
     sessions,
     fullscreen,
@@ -128,7 +189,12 @@ export function createServiceViews(all: ServiceViewsDeps) {
     isRemotelyActivated: navigations.isRemotelyActivated,
   });
   const loading = createPageLoading({
-    ...deps,
+    ...common,
+    settings,
+    registry,
+    runtime,
+    getDefinition,
+    notifyUser,
     navigationState,
     zoom,
     layout,
@@ -140,7 +206,10 @@ export function createServiceViews(all: ServiceViewsDeps) {
     watchdog,
   });
   const processEnd = createProcessEnd({
-    ...deps,
+    ...common,
+    registry,
+    runtime,
+    stage,
     addresses,
     layout,
     fullscreen,
@@ -151,7 +220,12 @@ export function createServiceViews(all: ServiceViewsDeps) {
     sleep,
   });
   const events = createPageEvents({
-    ...deps,
+    ...common,
+    keys,
+    registry,
+    hooks,
+    onUserInput,
+    remote,
     navigations,
     loading,
     processEnd,
@@ -171,7 +245,16 @@ export function createServiceViews(all: ServiceViewsDeps) {
     sleep,
   });
   const life: ViewLife = createViewLife({
-    ...deps,
+    ...common,
+    host,
+    settings,
+    registry,
+    runtime,
+    getDefinition,
+    hooks,
+    viewBackground,
+    stage,
+    duties,
     addresses,
     userAgentOf,
     sessions,
@@ -187,7 +270,13 @@ export function createServiceViews(all: ServiceViewsDeps) {
     recheckDialogs: dialogs.recheck,
   });
   const instanceChanges = createInstanceChanges({
-    ...deps,
+    ...common,
+    registry,
+    runtime,
+    getDefinition,
+    hooks,
+    onSessionEvent,
+    stage,
     addresses,
     userAgentOf,
     sessions,

@@ -26,13 +26,17 @@ export type RememberedPagesDeps = Pick<
 > & { stage: Stage; addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'> };
 
 export function createRememberedPages(deps: RememberedPagesDeps) {
-  const { stage, registry, log, now, onSessionEvent, onSessionTaken } = deps;
+  const { stage, registry, log, now, onSessionEvent, onSessionTaken, timers, getDefinition, addresses } = deps;
   const quietLog = createQuietLog(log, now);
   const store = new SessionSnapshotStore();
   /** What they have waiting comes from the application's previous run. */
   const restarted = new Set<string>();
   const captures = createPageCaptures({
-    ...deps,
+    timers,
+    registry,
+    getDefinition,
+    stage,
+    addresses,
     wouldFit: (id, origin, chars) => store.wouldFit(id, origin, chars),
   });
   const isKept = (id: string) => {

@@ -26,7 +26,7 @@ export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEv
 };
 
 export function createSleep(deps: SleepDeps) {
-  const { stage, life, layout, pages, leases, remote, runtime, log, now } = deps;
+  const { stage, life, layout, pages, leases, remote, runtime, log, now, onSessionEvent, waiters } = deps;
   const quietLog = createQuietLog(log, now);
   /** Views that the user puts to sleep, while their state is being captured. */
   const byHand = new Map<ServiceView, Promise<void>>();
@@ -56,7 +56,14 @@ export function createSleep(deps: SleepDeps) {
   }
 
   const attempts = createSleepAttempts({
-    ...deps,
+    now,
+    log,
+    runtime,
+    onSessionEvent,
+    stage,
+    life,
+    waiters,
+    pages,
     isHeld,
     onAsleep(id, why) {
       markAsleep(id, why);

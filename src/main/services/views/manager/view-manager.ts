@@ -43,6 +43,11 @@ export type ViewManager = ReturnType<typeof createViewManager>;
 
 export function createViewManager(all: ViewManagerDeps) {
   const { settings, now, overrides } = all;
+  const { host, random, registry, runtime, getDefinition, hooks, viewBackground, resolveUserAgent } = all;
+  const { openExternal, notifyUser, onUserInput, keys, buildContextMenu, permissions, askMedia } = all;
+  const { mediaUsage, sessionKeeper, downloads, onSessionEvent, screenShare, lang, onFindResult } = all;
+  const { onSessionTaken, pageDebugger, log, timers, storage } = all;
+  const common = { log, timers, lang, now };
   const leaseTable = createLeaseTable();
   const awakeTable = createHoldTable();
   const leases = {
@@ -84,37 +89,147 @@ export function createViewManager(all: ViewManagerDeps) {
     applyGates: (view) => pageGates.apply(view),
   };
 
-  const views = createServiceViews({ ...all, duties, syncsAllPages: overrides.pageVisibility });
-  const { stage, layout, throttling, pageVisibility, dialogs, switchHold, hookRecovery, sessions } = views;
-  const deps = { ...all, ...views, remote, leases };
+  const views = createServiceViews({
+    ...common,
+    host,
+    random,
+    settings,
+    registry,
+    runtime,
+    getDefinition,
+    overrides,
+    hooks,
+    viewBackground,
+    resolveUserAgent,
+    openExternal,
+    notifyUser,
+    onUserInput,
+    keys,
+    buildContextMenu,
+    permissions,
+    askMedia,
+    mediaUsage,
+    sessionKeeper,
+    downloads,
+    onSessionEvent,
+    screenShare,
+    duties,
+    syncsAllPages: overrides.pageVisibility,
+  });
+  const { stage, layout, throttling, pageVisibility, dialogs, switchHold, hookRecovery, sessions, watchdog } = views;
+  const { focus, addresses, life, waiters, fullscreen, teamPanel, recovery, instanceChanges, zoom, titles } = views;
 
-  const find = createFindInPage(deps);
-  const pages = createRememberedPages(deps);
-  const sleep = createSleep({ ...deps, pages });
-  const liveHolds = createLiveHolds({ ...deps, sleep });
+  const find = createFindInPage({ lang, onFindResult, stage, focus });
+  const pages = createRememberedPages({
+    ...common,
+    registry,
+    getDefinition,
+    onSessionEvent,
+    onSessionTaken,
+    stage,
+    addresses,
+  });
+  const sleep = createSleep({
+    ...common,
+    runtime,
+    onSessionEvent,
+    stage,
+    life,
+    layout,
+    waiters,
+    leases,
+    remote,
+    pages,
+  });
+  const liveHolds = createLiveHolds({ ...common, registry, stage, life, layout, fullscreen, throttling, sleep });
   const remoteControl = createRemoteControl({
-    ...deps,
+    ...common,
+    settings,
+    pageDebugger,
+    stage,
+    fullscreen,
     onChange() {
       throttling.update();
     },
   });
 
-  const measureMemory = createMemorySampler({ ...deps, app: all.host.app });
+  const measureMemory = createMemorySampler({ ...common, app: all.host.app });
   let testMemory: MemorySample | null | undefined;
   const sampleMemory = () => (testMemory === undefined ? measureMemory() : testMemory);
-  const sweep = createSleepSweep({ ...deps, sleep, leases: leaseTable, sampleMemory });
-  const wakes = createBackgroundWakes({ ...deps, leases: leaseTable, sampleMemory });
+  const sweep = createSleepSweep({
+    ...common,
+    settings,
+    registry,
+    getDefinition,
+    overrides,
+    stage,
+    throttling,
+    sleep,
+    leases: leaseTable,
+    sampleMemory,
+  });
+  const wakes = createBackgroundWakes({
+    ...common,
+    registry,
+    runtime,
+    overrides,
+    stage,
+    life,
+    leases: leaseTable,
+    sampleMemory,
+  });
 
-  const pageGates = createPageGates(deps);
-  const gates = createGates({ ...deps, leases: leaseTable, sleep, find, pageGates, openLater: wakes.openLater });
-  const pictures = createPictures(deps);
-  const overlay = createOverlay({ ...deps, pictures });
-  const switchPictures = createSwitchPictures({ ...deps, pictures });
+  const pageGates = createPageGates({ ...common, stage, settings });
+  const gates = createGates({
+    ...common,
+    registry,
+    runtime,
+    getDefinition,
+    overrides,
+    stage,
+    life,
+    layout,
+    focus,
+    fullscreen,
+    hookRecovery,
+    leases: leaseTable,
+    sleep,
+    find,
+    pageGates,
+    openLater: wakes.openLater,
+  });
+  const pictures = createPictures({ ...common, stage });
+  const overlay = createOverlay({ stage, layout, focus, fullscreen, teamPanel, pictures });
+  const switchPictures = createSwitchPictures({ ...common, stage, focus, fullscreen, switchHold, pictures });
   const { forget: forgetSwitch, ...switches } = switchPictures;
-  const appLock = createAppLock({ ...deps, find, gates, pageGates, pictures, forgetSwitch });
+  const appLock = createAppLock({
+    log,
+    stage,
+    layout,
+    focus,
+    fullscreen,
+    switchHold,
+    find,
+    gates,
+    pageGates,
+    pictures,
+    forgetSwitch,
+  });
 
   const { clearActive, ...activation } = createActivation({
-    ...deps,
+    ...common,
+    settings,
+    registry,
+    runtime,
+    stage,
+    life,
+    layout,
+    focus,
+    teamPanel,
+    switchHold,
+    fullscreen,
+    recovery,
+    remote,
     find,
     forgetSwitch,
     sightChanged() {
@@ -123,15 +238,38 @@ export function createViewManager(all: ViewManagerDeps) {
     },
     onAttached: sweep.start,
   });
-  const clicks = createNotificationClicks(deps);
+  const clicks = createNotificationClicks({ ...common, stage, addresses });
   const { pageOf, ...automation } = createAutomation({
-    ...deps,
+    ...common,
+    registry,
+    runtime,
+    getDefinition,
+    stage,
+    life,
+    layout,
+    focus,
+    fullscreen,
+    throttling,
+    recovery,
+    waiters,
+    remote,
     leases: leaseTable,
     sleep,
     onReleased: clicks.deliverWaiting,
   });
   const changes = createServiceChanges({
-    ...deps,
+    registry,
+    runtime,
+    overrides,
+    stage,
+    hooks,
+    life,
+    layout,
+    hookRecovery,
+    instanceChanges,
+    zoom,
+    titles,
+    throttling,
     pages,
     sleep,
     clearActive,
@@ -146,7 +284,12 @@ export function createViewManager(all: ViewManagerDeps) {
     },
   });
   const facts = createProcessFacts({
-    ...deps,
+    stage,
+    now,
+    hooks,
+    sessions,
+    pageVisibility,
+    remote,
     leases: leaseTable,
     awakeHolds: awakeTable,
     liveHolds,
@@ -167,10 +310,38 @@ export function createViewManager(all: ViewManagerDeps) {
     ...facts,
     ...overlay,
     ...switches,
-    ...createPanel({ ...deps, find }),
-    ...createPageChecks({ ...deps, overlay }),
-    ...createUnloadCheck(deps),
-    ...createUpkeep({ ...deps, pages, sleep }),
+    ...createPanel({ log, stage, layout, teamPanel, fullscreen, find }),
+    ...createPageChecks({
+      ...common,
+      settings,
+      registry,
+      getDefinition,
+      stage,
+      addresses,
+      titles,
+      dialogs,
+      pageVisibility,
+      permissions: views.permissions,
+      remote,
+      overlay,
+    }),
+    ...createUnloadCheck({ stage, timers }),
+    ...createUpkeep({
+      ...common,
+      host,
+      keys,
+      registry,
+      runtime,
+      viewBackground,
+      stage,
+      addresses,
+      switchHold,
+      hookRecovery,
+      watchdog,
+      zoom,
+      pages,
+      sleep,
+    }),
     pageOf,
     find: find.find,
     stopFind: find.stopFind,
@@ -183,7 +354,18 @@ export function createViewManager(all: ViewManagerDeps) {
     /** As they are now, for features that show a service elsewhere. */
     gateSources: () => stage.gates,
 
-    clearData: createDataClearing({ ...deps, pages, sleep }),
+    clearData: createDataClearing({
+      ...common,
+      registry,
+      runtime,
+      storage,
+      stage,
+      life,
+      sessions,
+      hookRecovery,
+      pages,
+      sleep,
+    }),
 
     /** Leases of pages, for whoever works in them in the user's place. */
     automation: Object.freeze(automation),
@@ -192,14 +374,14 @@ export function createViewManager(all: ViewManagerDeps) {
       holdLive: liveHolds.holdLive,
       setRemoteControl: remoteControl.setRemoteControl,
       injectRemote: remoteControl.injectRemote,
-      ...createViewFacts(deps),
+      ...createViewFacts({ stage }),
     }),
     sleep: Object.freeze({
       hibernate: sleep.hibernate,
       wake: sleep.wake,
       wakeBlock: sleep.wakeBlock,
       prewarm: wakes.prewarm,
-      holdAwake: createAwakeHolds({ ...deps, holds: awakeTable }),
+      holdAwake: createAwakeHolds({ registry, throttling, holds: awakeTable }),
     }),
     /** What pages keep over their sleep and over a restart. */
     pageSessions: Object.freeze({
@@ -215,11 +397,11 @@ export function createViewManager(all: ViewManagerDeps) {
     // Screen sharing.
     noteDisplayHint: views.captures.noteAudioHint,
     displayCaptureContext: views.captureContext,
-    violation: createCaptureViolation({ ...deps, app: all.host.app }),
+    violation: createCaptureViolation({ ...common, stage, app: all.host.app }),
 
     // Recovery.
     retryNetworkErrorsNow: views.recovery.retryAllSoon,
-    retryProxyErrorsNow: createProxyRetry(deps),
+    retryProxyErrorsNow: createProxyRetry({ runtime, stage, recovery, hookRecovery }),
 
     // Page visibility.
     pageVisibility: pageVisibility.of,
@@ -232,7 +414,14 @@ export function createViewManager(all: ViewManagerDeps) {
 
     /** Null outside end-to-end tests. */
     testHooks: overrides.e2e
-      ? createTestHooks({ ...deps, sleep, sweep: sweep.sweep, setMemory: (sample) => void (testMemory = sample) })
+      ? createTestHooks({
+          now,
+          stage,
+          watchdog,
+          sleep,
+          sweep: sweep.sweep,
+          setMemory: (sample) => void (testMemory = sample),
+        })
       : null,
 
     /** The views go with their window; nothing else happens to them any more. */
