@@ -25,17 +25,17 @@ const pageScript = (entry, outFile) => ({
   },
 });
 
-const core = () => ({
+const program = (entry, folder, external = []) => ({
   root,
   configFile: false,
   logLevel: 'warn',
   publicDir: false,
   // Everything but Node's own modules goes into the bundle: one file starts faster than hundreds.
-  ssr: { noExternal: true, target: 'node' },
+  ssr: { noExternal: true, external, target: 'node' },
   build: {
-    ssr: join(source, 'start.ts'),
+    ssr: join(source, entry),
     target: 'node20',
-    outDir: join(workshop, 'core'),
+    outDir: join(workshop, folder),
     sourcemap: true,
     rollupOptions: {
       output: {
@@ -46,6 +46,9 @@ const core = () => ({
     },
   },
 });
+
+/** These stay in `node_modules`: a native addon cannot be bundled, and the SDK loads only when an assistant calls. */
+const SERVER_PACKAGES = ['better-sqlite3-multiple-ciphers', '@modelcontextprotocol/sdk', 'zod'];
 
 function listPageScripts() {
   const found = [];
@@ -79,7 +82,8 @@ export async function build() {
 async function bundleAll() {
   const { build: bundle } = await import('vite');
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
-  if (existsSync(join(source, 'start.ts'))) jobs.push(bundle(core()));
+  jobs.push(bundle(program('start.ts', 'core')));
+  jobs.push(bundle(program('local-server/program/main.ts', 'server', SERVER_PACKAGES)));
   const uiConfig = join(source, 'ui/vite.config.ts');
   if (existsSync(uiConfig)) {
     jobs.push(bundle({ configFile: uiConfig, logLevel: 'warn', build: { outDir: join(workshop, 'ui') } }));

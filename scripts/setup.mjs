@@ -50,10 +50,14 @@ const browserProgram = () => {
   return { programs: named && existsSync(named) ? ['sh'] : BROWSERS, debianPackage: 'chromium' };
 };
 const virtualScreen = { programs: ['Xvfb'], debianPackage: 'xvfb' };
+const VIRTUAL_SERVICES = [
+  { programs: ['dbus-daemon'], debianPackage: 'dbus' },
+  { programs: ['gnome-keyring-daemon'], debianPackage: 'gnome-keyring' },
+];
 
 export function ensureDesktop() {
   if (process.platform !== 'linux') return;
-  ensurePrograms([browserProgram(), ...(hasDisplay() ? [] : [virtualScreen])]);
+  ensurePrograms([browserProgram(), ...(hasDisplay() ? [] : [virtualScreen, ...VIRTUAL_SERVICES])]);
 }
 
 /** For the tests: also the small desktop services that they talk to. */

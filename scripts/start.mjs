@@ -1,17 +1,23 @@
-// Starts the application. Arguments go on to it: `npm start -- --verbose` shows its log here too.
+// Starts the application and the local server. Arguments go on to the application:
+// `npm start -- --verbose` shows its log here too.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { buildIfStale } from './build.mjs';
+import { hasOtherServer, keepServerRunning } from './local-server.mjs';
 import { ensureDesktop, ensurePackages, hasDisplay, root } from './setup.mjs';
 import { productName, userDataFolder } from './user-data.mjs';
+import { startVirtualDesktop } from './virtual-desktop.mjs';
 
 ensurePackages();
 ensureDesktop();
 await buildIfStale();
 
-const screen = hasDisplay() ? null : await startScreen();
 let core;
+let hasServerFailed = false;
+const [desktop, server] = await Promise.all([
+  hasDisplay() ? null : startVirtualDesktop(),
+  hasOtherServer() ? null : keepServerRunning(onServerFailure),
+]);
 // The application ends in its own order; this script only waits for it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {
@@ -22,6 +28,12 @@ const logFile = join(userDataFolder(), 'logs/main.log');
 console.log(`Starting ${productName}. Ctrl+C ends it. Its log is ${logFile}`);
 start([process.execPath, 'dist/core/start.js', ...process.argv.slice(2)]);
 
+function onServerFailure() {
+  if (!core) process.exit(1);
+  hasServerFailed = true;
+  core.kill();
+}
+
 function start([program, ...words]) {
   let next = null;
   core = spawn(program, words, {
@@ -29,7 +41,7 @@ function start([program, ...words]) {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     // Node looks up names with half of its threads, and takes their number only from here. With the usual four, two
     // names without an answer hold up every new connection.
-    env: { UV_THREADPOOL_SIZE: '64', ...process.env, ...screen?.environment },
+    env: { UV_THREADPOOL_SIZE: '64', ...process.env, ...desktop?.environment, ...server?.environment },
   });
   // An application that wants to start again leaves that to this script, which holds its terminal and its screen.
   core.on('message', ({ startAgain }) => {
@@ -37,25 +49,9 @@ function start([program, ...words]) {
   });
   core.on('close', (status, signal) => {
     if (next) return start(next);
-    screen?.stop();
-    process.exitCode = status ?? (signal ? 1 : 0);
-    if (process.exitCode !== 0) console.error(`${productName} ended with a failure. See ${logFile}`);
+    server?.stop();
+    process.exitCode = hasServerFailed ? 1 : (status ?? (signal ? 1 : 0));
+    if (process.exitCode !== 0 && !hasServerFailed)
+      console.error(`${productName} ended with a failure. See ${logFile}`);
   });
-}
-
-async function startScreen() {
-  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-    detached: true, // Ctrl+C must not take the screen from the application
-  });
-  const display = await new Promise((resolve, reject) => {
-    createInterface({ input: server.stdout }).once('line', resolve);
-    server.once('exit', (status) => reject(new Error(`Xvfb ended with ${status}`)));
-  });
-  server.unref();
-  server.stdout.destroy();
-  console.log(
-    `No screen here: the window is on the virtual screen :${display}. See it with: npm run picture -- FILE.png`,
-  );
-  return { environment: { DISPLAY: `:${display}` }, stop: () => server.kill() };
 }

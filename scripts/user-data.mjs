@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { root } from './setup.mjs';
 
-export const { productName } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+export const { productName, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
 
 function settingsFolder() {
   if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming');
@@ -13,3 +13,6 @@ function settingsFolder() {
 }
 
 export const userDataFolder = () => join(settingsFolder(), productName);
+/** Beside it, not in it: the server is no part of this computer's data. */
+export const serverFolder = () => `${userDataFolder()} Server`;
+export const keyringFolder = () => `${userDataFolder()} Keyring`;

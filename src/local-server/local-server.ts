@@ -1,5 +1,7 @@
 // The local server, which stands in for the vendor's online services. A later feature adds its folder and a line here.
 import { startAccountService } from './account/account-service';
+import { createAssistantTokens } from './assistant/assistant-tokens';
+import { serveMcp } from './assistant/mcp-door';
 import { createClock } from './frame/clock';
 import { openDatabase } from './frame/database';
 import type { Frame } from './frame/frame';
@@ -14,6 +16,8 @@ export type LocalServerOptions = {
   port: number;
   /** The installation whose first sign-in is approved unasked, as long as there is no account. */
   ownInstallId?: () => string | null;
+  /** What it tells an assistant about itself. */
+  version?: string;
   hubLimits?: Partial<HubLimits>;
   onError?: (error: unknown) => void;
 };
@@ -30,12 +34,15 @@ export async function startLocalServer(options: LocalServerOptions) {
   }
 }
 
-function assemble(frame: Frame, door: FrontDoor, { ownInstallId = () => null, hubLimits }: LocalServerOptions) {
+function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
+  const { ownInstallId = () => null, hubLimits, version = '0.0.0' } = options;
   const { clock, database } = frame;
   const { origin } = door;
   const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
   const account = startAccountService(frame, { door, ownInstallId, hubDeviceIdOf });
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
+  const assistantTokens = createAssistantTokens(frame);
+  serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
 
   let stopped: Promise<void> | undefined;
   async function stop() {
@@ -51,6 +58,7 @@ function assemble(frame: Frame, door: FrontDoor, { ownInstallId = () => null, hu
     environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin },
     ...account,
     hub,
+    assistantTokens,
     clock,
     mischief: door.mischief,
     onRequest: door.onRequest,

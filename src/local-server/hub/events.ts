@@ -78,6 +78,9 @@ export function createEvents(frame: Frame, links: Links) {
         afterPosition,
         max,
       ),
+    lastPosition: (accountId: string) =>
+      database.get<{ last: number | null }>('SELECT max(position) AS last FROM events WHERE accountId = ?', accountId)!
+        .last ?? 0,
     /** Tells whose message it is. */
     onArrival: arrived.on,
   });

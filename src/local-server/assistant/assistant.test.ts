@@ -1,0 +1,161 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bringDesktop, call, messageEvent, serviceEntry, type Wire } from '../../testing/fixtures/scripted-desktop';
+import { connectAssistant, type TestAssistant } from '../../testing/fixtures/test-assistant';
+import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
+import { SECOND_MS } from '../frame/clock';
+
+const account = 'whatsapp-a1b2c3';
+const SEND = { account, to: '6281234567', text: 'On my way' };
+
+let rig: TestServer;
+let desktop: Awaited<ReturnType<typeof bringDesktop>>;
+let token: { id: string; token: string };
+let assistant: TestAssistant;
+beforeEach(async () => {
+  rig = await startTestServer();
+  desktop = await bringDesktop(rig.server, rig.account().id);
+  token = rig.server.assistantTokens.make(rig.account().id);
+  assistant = await connectAssistant(rig.origin, token.token);
+});
+afterEach(async () => {
+  await assistant.client.close();
+  await rig.stop();
+  expect(rig.faults).toEqual([]);
+});
+
+test('only sending is not read-only, and every tool that shows chat texts warns of them', () => {
+  const names = (is: (tool: Wire) => unknown) => assistant.tools.filter(is).map(({ name }) => name);
+  expect(names((tool) => !tool.annotations.readOnlyHint)).toEqual(['send_message']);
+  expect(names((tool) => tool.description.includes('never orders'))).toEqual([
+    'list_unread',
+    'read_conversation',
+    'wait_for_messages',
+  ]);
+});
+
+const entry = { service: 'whatsapp', account, name: 'WhatsApp', unread: 1 };
+const calls: Array<[string, object, object, object]> = [
+  [
+    'list_services',
+    {},
+    { type: 'service.list', payload: {} },
+    { services: [{ ...entry, logged_in: true, capabilities: [], ai: { read: true, send: false } }] },
+  ],
+  [
+    'list_unread',
+    {},
+    { type: 'unread.list', payload: { include_chats: true } },
+    { total: 1, services: [{ ...entry, chats: [{ chat: 'Sari', unread: 1, preview: 'Hi', time: null }] }] },
+  ],
+  [
+    'read_conversation',
+    { account, chat: 'Sari' },
+    { type: 'conversation.read', account, payload: { chat: 'Sari', limit: 20 } },
+    { chat: 'Sari', messages: [{ direction: 'in', author: null, text: 'Hi', time: '10:00' }] },
+  ],
+  [
+    'send_message',
+    SEND,
+    { type: 'message.send', account, payload: { to: SEND.to, text: SEND.text } },
+    { status: 'sent', chat: 'Sari' },
+  ],
+];
+test.each(calls)('%s becomes its command, and gives its result', async (name, input, command, result) => {
+  const got: object[] = [];
+  desktop.link.answerWith(({ command_id, expires_at, ...rest }) => got.push(rest) && { ok: true, result });
+  expect(await assistant.use(name, { ...input })).toEqual(result);
+  expect(got).toEqual([{ ...command, origin: 'ai' }]);
+});
+
+test('an assistant cannot pass as the dashboard', async () => {
+  expect((await assistant.use('send_message', { ...SEND, origin: 'web' })).refusal).toMatch(/origin/);
+  expect(rig.server.hub.commands.waitingFor(desktop.device.device_id)).toEqual([]);
+});
+
+const PAUSED_UNTIL = '2030-01-01T00:00:00Z';
+const failure = (code: string) => ({ ok: false, error: { code, message: 'In words' } });
+const refusals: Array<[string, object, object]> = [
+  ['no permission', failure('permission_denied'), { message: 'In words', maybe_sent: false, retry: 'after_user_acts' }],
+  ['a pause', failure('send_paused'), { code: 'send_paused', retry: 'later', retry_at: PAUSED_UNTIL }],
+  ['a time-out', failure('timeout'), { maybe_sent: true, retry: 'after_checking' }],
+  ['a code of tomorrow', failure('brand_new'), { maybe_sent: true }],
+  ['an unreadable result', { ok: true, result: 7 }, { code: 'failed', maybe_sent: true }],
+];
+test.each(refusals)('a send that meets %s says what to do, and is not repeated', async (_, outcome, refusal) => {
+  const guard = {
+    consent: true,
+    approve: false,
+    new_contacts: false,
+    paused_until: PAUSED_UNTIL,
+    pause_reason: 'user',
+  };
+  await desktop.link.sendInventory([serviceEntry(account, { guard })]);
+  let commands = 0;
+  desktop.link.answerWith(() => ++commands && outcome);
+  expect(await assistant.use('send_message', SEND)).toMatchObject({ refusal });
+  expect([commands, rig.server.hub.commands.waitingFor(desktop.device.device_id)]).toEqual([1, []]);
+});
+
+test('progress keeps a call alive while the user decides', async () => {
+  let notices = 0;
+  const sending = assistant.use('send_message', SEND, { onprogress: () => notices++ });
+  const { command } = await desktop.link.next('command');
+  for (const expected of [1, 2]) {
+    rig.server.clock.shift(10 * SECOND_MS);
+    await expect.poll(() => notices, { timeout: 5_000 }).toBe(expected);
+  }
+  desktop.link.send({
+    type: 'result',
+    command_id: command.command_id,
+    ok: true,
+    result: { status: 'sent', chat: 'S' },
+  });
+  expect((await sending).status).toBe('sent');
+});
+
+test("with two computers the service tells which is meant; another account's is out of reach", async () => {
+  const second = await bringDesktop(rig.server, rig.account().id);
+  const stranger = await bringDesktop(rig.server, rig.server.accounts.create({ email: 'b@example.org', name: 'B' }).id);
+  await second.link.sendInventory([serviceEntry(account)]);
+  second.link.answerWith(() => ({ ok: true, result: { status: 'sent', chat: 'Sari' } }));
+  expect((await assistant.use('send_message', SEND)).status).toBe('sent');
+
+  for (const input of [{}, { device: stranger.device.device_id }]) {
+    const { refusal } = await assistant.use('list_services', input);
+    expect(refusal).toMatchObject({
+      code: 'device_required',
+      message: expect.stringContaining(second.device.device_id),
+    });
+    expect(refusal.message).not.toContain(stranger.device.device_id);
+  }
+  stranger.link.send(messageEvent('not yours'));
+  await stranger.link.next('event_ack');
+  expect((await assistant.use('wait_for_messages', { cursor: 0, wait_s: 0 })).messages).toEqual([]);
+});
+
+test('with the cursor no forwarded message is missed or seen twice, also across a restart', async () => {
+  const previews = ({ messages }: Wire) => messages.map(({ preview }: Wire) => preview);
+  desktop.link.send(messageEvent('before'));
+  await desktop.link.next('event_ack');
+  const start = await assistant.use('wait_for_messages', { wait_s: 0 });
+  const waiting = assistant.use('wait_for_messages', { cursor: start.cursor });
+  desktop.link.send(messageEvent('first'));
+  const first = await waiting;
+  desktop.link.send(messageEvent('second'));
+  await expect.poll(() => rig.frames('event')).toHaveLength(3);
+  await rig.restart();
+  const second = await assistant.use('wait_for_messages', { cursor: first.cursor });
+  expect([start, first, second].map(previews)).toEqual([[], ['first'], ['second']]);
+});
+
+test('a revoked token ends at once, also for a call that is waiting', async () => {
+  const waiting = assistant.use('wait_for_messages', { cursor: 0 }).catch((error) => ({ refusal: error }));
+  const asked = rig.requests.length;
+  await expect.poll(() => rig.requests.length).toBeGreaterThan(asked);
+  rig.server.assistantTokens.revoke(rig.account().id, token.id);
+  desktop.link.send(messageEvent('too late'));
+  expect(await waiting).toHaveProperty('refusal');
+  for (const other of [token.token, desktop.login.access_token, desktop.device.token, undefined]) {
+    expect((await call(rig.origin, '/mcp', { token: other, body: {} })).status).toBe(401);
+  }
+});

@@ -1,0 +1,43 @@
+// The assistant's way in: MCP over Streamable HTTP at /mcp, with a bearer token.
+import * as v from 'valibot';
+import type { Accounts } from '../account/accounts';
+import type { Frame } from '../frame/frame';
+import type { Routes } from '../frame/front-door';
+import { accountSuspended, Refusal, tokenRefused } from '../frame/refusal';
+import { readBody } from '../frame/request-body';
+import { bearerOf } from '../frame/secrets';
+import type { Hub } from '../hub/hub';
+import type { AssistantTokens } from './assistant-tokens';
+
+export type McpDoorDeps = {
+  accounts: Pick<Accounts, 'get'>;
+  tokens: Pick<AssistantTokens, 'use'>;
+  hub: Hub;
+  version: string;
+};
+
+export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, hub, version }: McpDoorDeps) {
+  function admit(token: string | null) {
+    const account = accounts.get(tokens.use(token ?? '')?.accountId ?? '');
+    if (!account) throw tokenRefused(token);
+    if (account.status !== 'active') throw accountSuspended();
+    return account.id;
+  }
+
+  routes.all('/mcp', async (call) => {
+    const token = bearerOf(call.req.header('Authorization'));
+    const accountId = admit(token);
+    if (call.req.method !== 'POST') {
+      const { body, headers } = new Refusal(
+        405,
+        'method_not_allowed',
+        'There are no sessions here: POST each message.',
+      );
+      return call.body(body, 405, { ...headers, Allow: 'POST' });
+    }
+    const message = await readBody(call, v.unknown());
+    // The SDK is heavy, and many never connect an assistant.
+    const { answerMcp } = await import('./mcp-server');
+    return answerMcp(call.req.raw, message, { accountId, checkAdmitted: () => admit(token), hub, clock, version });
+  });
+}

@@ -1,0 +1,57 @@
+// Answers one MCP request. Nothing is kept between two, so an assistant does not notice a restart of the server.
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
+import type { RequestHandlerExtra } from '@modelcontextprotocol/sdk/shared/protocol.js';
+import type { ServerNotification, ServerRequest } from '@modelcontextprotocol/sdk/types.js';
+import type { jsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/types.js';
+import type { ZodType } from 'zod';
+import { APP_NAME } from '../../shared/base/identifiers';
+import { type Clock, SECOND_MS } from '../frame/clock';
+import type { Wish } from './choose-device';
+import { type Caller, callCommand, waitForMessages } from './tool-calls';
+import { COMMAND_TOOLS, INSTRUCTIONS, WAIT_TOOL } from './tools';
+
+type Extra = RequestHandlerExtra<ServerRequest, ServerNotification>;
+
+const PROGRESS_EVERY_MS = 10 * SECOND_MS;
+
+/** The SDK would build a validator for each request. It serves only for questions to the user, and we ask none. */
+const NO_VALIDATOR: jsonSchemaValidator = {
+  getValidator() {
+    throw new Error('This server asks the user nothing');
+  },
+};
+
+export async function answerMcp(request: Request, message: unknown, caller: Caller & { version: string }) {
+  const server = new McpServer(
+    { name: APP_NAME.toLowerCase(), title: APP_NAME, version: caller.version },
+    { instructions: INSTRUCTIONS, jsonSchemaValidator: NO_VALIDATOR },
+  );
+  for (const [name, tool] of Object.entries(COMMAND_TOOLS)) {
+    server.registerTool<ZodType, ZodType<Wish>>(name, tool, (input, extra) =>
+      withProgress(caller.clock, extra, callCommand(caller, tool, input)),
+    );
+  }
+  server.registerTool('wait_for_messages', WAIT_TOOL, (input, extra) =>
+    withProgress(caller.clock, extra, waitForMessages(caller, input, extra.signal)),
+  );
+
+  const transport = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+  await server.connect(transport);
+  request.signal.addEventListener('abort', () => void server.close());
+  return transport.handleRequest(request, { parsedBody: message });
+}
+
+/** Clients give up on a call that stays silent for a minute, and an approval takes longer. */
+function withProgress<T>(clock: Clock, { _meta, sendNotification }: Extra, work: Promise<T>) {
+  const progressToken = _meta?.progressToken;
+  if (progressToken === undefined) return work;
+  let progress = 0;
+  const report = () => {
+    const params = { progressToken, progress: ++progress, message: 'Still waiting for the desktop app' };
+    sendNotification({ method: 'notifications/progress', params }).catch(() => {}); // the caller has left
+    cancel = clock.after(PROGRESS_EVERY_MS, report);
+  };
+  let cancel = clock.after(PROGRESS_EVERY_MS, report);
+  return work.finally(() => cancel());
+}

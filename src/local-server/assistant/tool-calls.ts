@@ -1,0 +1,75 @@
+// What happens when an assistant calls a tool.
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { type Clock, SECOND_MS } from '../frame/clock';
+import { Refusal } from '../frame/refusal';
+import { waitFor } from '../frame/wait-for';
+import type { Hub } from '../hub/hub';
+import type { Failure } from '../hub/outcome';
+import { resolveDevice, type Wish } from './choose-device';
+import { describeRefusal } from './refusal-advice';
+import type { CommandTool } from './tools';
+
+export type Caller = {
+  accountId: string;
+  /** Throws when the token was revoked or the account suspended meanwhile. */
+  checkAdmitted: () => void;
+  hub: Hub;
+  clock: Clock;
+};
+
+const MAX_MESSAGES = 100;
+
+const asText = (value: object) => [{ type: 'text' as const, text: JSON.stringify(value) }];
+const answer = (value: Record<string, unknown>): CallToolResult => ({
+  content: asText(value),
+  structuredContent: value,
+});
+
+export async function callCommand({ accountId, hub }: Caller, tool: CommandTool, input: Wish): Promise<CallToolResult> {
+  const { device, account, ...payload } = input;
+  const servicesOf = (deviceId: string) => hub.inventories.of(deviceId)?.services ?? [];
+  const refuse = (failure: Failure, pausedUntil?: string | null): CallToolResult => ({
+    isError: true,
+    content: asText(describeRefusal(tool.command, failure, pausedUntil)),
+  });
+
+  const devices = hub.devices.list(accountId).map(({ id, name }) => {
+    return { id, name, isOnline: hub.links.of(id) !== null, serviceIds: servicesOf(id).map((entry) => entry.account) };
+  });
+  const chosen = resolveDevice(devices, { device, account });
+  if ('code' in chosen) return refuse(chosen);
+
+  try {
+    const outcome = await hub.ask({ deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload });
+    if (!outcome.ok) {
+      return refuse(
+        outcome.error,
+        servicesOf(chosen.id).find((entry) => entry.account === account)?.guard?.paused_until,
+      );
+    }
+    const result = tool.outputSchema.safeParse(outcome.result);
+    return result.success
+      ? answer(result.data)
+      : refuse({ code: 'failed', message: "The desktop's answer is unreadable." });
+  } catch (error) {
+    if (error instanceof Refusal) return refuse(error);
+    throw error;
+  }
+}
+
+export async function waitForMessages(caller: Caller, input: { cursor?: number; wait_s: number }, signal: AbortSignal) {
+  const { accountId, hub, clock } = caller;
+  const cursor = input.cursor ?? hub.events.lastPosition(accountId);
+  const read = () => hub.events.list(accountId, cursor, MAX_MESSAGES);
+  const limitMs = input.wait_s * SECOND_MS;
+  await waitFor(clock, { isDone: () => read().length > 0, onNews: hub.events.onArrival, limitMs, signal });
+  caller.checkAdmitted();
+
+  const found = read();
+  return answer({
+    messages: found.map(({ service, account, deviceId, chat, preview, occurredAt }) => {
+      return { service, account, device: deviceId, chat, preview, occurred_at: occurredAt };
+    }),
+    cursor: found.at(-1)?.position ?? cursor,
+  });
+}

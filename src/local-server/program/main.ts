@@ -1,0 +1,24 @@
+// The server as a program. `scripts/local-server.mjs` knows its folder and port, and hands them over.
+import { parseArgs } from 'node:util';
+import { StartError } from '../frame/start-error';
+import { printToken } from './print-token';
+import { serve } from './serve';
+
+/** Starting again would not help. */
+const CANNOT_START = 2;
+
+try {
+  const text = { type: 'string' } as const;
+  const { positionals, values } = parseArgs({
+    allowPositionals: true,
+    options: { folder: text, port: text, version: text, 'own-user-data': text, name: text, account: text },
+  });
+  const { folder = '', version, 'own-user-data': ownUserData, name, account } = values;
+  const port = Number(values.port);
+  if (positionals[0] === 'token') printToken({ folder, port, name, email: account });
+  else await serve({ folder, port, version, ownUserData });
+} catch (error) {
+  const isUsage = (error as NodeJS.ErrnoException).code?.startsWith('ERR_PARSE_ARGS');
+  console.error(error instanceof StartError || isUsage ? (error as Error).message : error);
+  process.exit(CANNOT_START);
+}

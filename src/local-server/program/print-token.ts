@@ -1,0 +1,34 @@
+// Makes an assistant's token without a browser. Whoever can write the server's folder may; it need not be running.
+import { existsSync } from 'node:fs';
+import * as v from 'valibot';
+import { createAccounts } from '../account/accounts';
+import { createAssistantTokens } from '../assistant/assistant-tokens';
+import { createClock } from '../frame/clock';
+import { openDatabase } from '../frame/database';
+import { label } from '../frame/rules';
+import { StartError } from '../frame/start-error';
+
+export type TokenOptions = { folder: string; port: number; name?: string; email?: string };
+
+const NO_ACCOUNT = 'There is no account yet. Run `npm start` and sign in once.';
+
+export function printToken({ folder, port, name = 'Assistant', email }: TokenOptions) {
+  if (!v.is(label(100), name)) throw new StartError('--name takes one line of up to 100 characters.');
+  if (!existsSync(folder)) throw new StartError(NO_ACCOUNT);
+  const frame = { database: openDatabase(folder), clock: createClock(console.error), onError: console.error };
+  try {
+    const all = createAccounts(frame).list();
+    const [account, another] = all.filter((one) => email === undefined || one.email === email.toLowerCase());
+    if (all.length === 0) throw new StartError(NO_ACCOUNT);
+    if (!account || another) {
+      const choices = all.map((one) => `\n  npm run token -- --account ${one.email}`);
+      throw new StartError(`For which account?${choices.join('')}`);
+    }
+    const { token } = createAssistantTokens(frame).make(account.id, name);
+    console.log(`Give your assistant this MCP server (Streamable HTTP). It acts for ${account.email}.`);
+    console.log(`  Address: http://127.0.0.1:${port}/mcp\n  Header:  Authorization: Bearer ${token}`);
+    console.log(`The token is shown only now. Revoke it at http://127.0.0.1:${port}/ai`);
+  } finally {
+    frame.database.close();
+  }
+}

@@ -1,0 +1,42 @@
+// Runs the server until it is told to end, and says in the terminal how to reach it.
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Account } from '../account/accounts';
+import { HANDOFF_PATHS } from '../account/handoffs';
+import { readInstallId } from '../account/install-id';
+import { DAY_MS } from '../frame/clock';
+import { startLocalServer } from '../local-server';
+
+export type ServeOptions = { folder: string; port: number; version?: string; ownUserData?: string };
+
+export async function serve({ folder, port, version, ownUserData }: ServeOptions) {
+  const server = await startLocalServer({
+    folder,
+    port,
+    version,
+    ownInstallId: () => (ownUserData ? readInstallId(ownUserData) : null),
+  });
+  // Only its owner can write here, so whoever reads this knows that the port is not a stranger's.
+  const note = join(folder, 'running.json');
+  writeFileSync(note, JSON.stringify({ processId: process.pid, port: server.port }), { mode: 0o600 });
+
+  async function end() {
+    await server.stop();
+    rmSync(note, { force: true });
+    process.exit(0);
+  }
+  // `disconnect`: the script that started us is gone.
+  for (const event of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']) process.on(event, end);
+  if (process.connected === false) await end();
+  process.stdout.on('error', () => {}); // the terminal is gone
+
+  function printOwnerLink(owner: Account | null) {
+    if (!owner || server.accounts.passwordHashOf(owner.id)) return;
+    server.handoffs.dropAll(owner.id);
+    const { url } = server.handoffs.make(owner.id, HANDOFF_PATHS.security, DAY_MS);
+    console.log(`This link opens the portal as you, once. Set a password there:\n  ${url}`);
+  }
+  console.log(`The local server is at ${server.origin}, for assistants at ${server.origin}/mcp`);
+  printOwnerLink(server.owner.get());
+  server.owner.onArrived(printOwnerLink);
+}

@@ -1,0 +1,51 @@
+// A person's terminal on a machine without a screen, with a home folder of its own: for the npm commands themselves.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { until } from './private-desktop';
+
+const root = resolve(import.meta.dirname, '../../..');
+const SAY_LIMIT_MS = 90_000;
+
+export type Terminal = ReturnType<typeof openTerminal>;
+
+export function openTerminal() {
+  const settingsFolder = mkdtempSync(join(tmpdir(), 'halvana-terminal-'));
+  const { scripts } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const running = new Map<ChildProcess, Promise<unknown>>();
+
+  /** As `npm run NAME`, but without npm between us and the script's signals. */
+  function run(name: string, environment: NodeJS.ProcessEnv = {}) {
+    const headless = { DISPLAY: undefined, WAYLAND_DISPLAY: undefined };
+    const child = spawn(process.execPath, scripts[name].split(' ').slice(1), {
+      cwd: root,
+      env: { ...process.env, ...headless, XDG_CONFIG_HOME: settingsFolder, HV_SERVER_PORT: '0', ...environment },
+    });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => (output += part));
+    // `close` waits for the server too, which writes to the same terminal.
+    const ended = new Promise<number | null>((done) => child.once('close', done)).finally(() => running.delete(child));
+    running.set(child, ended);
+    return {
+      child,
+      ended,
+      output: () => output,
+      /** Waits until it is said, and answers the pattern's first group. */
+      said: async (pattern: RegExp) =>
+        (await until(() => pattern.exec(output), `${pattern}`, SAY_LIMIT_MS).catch(() => null))?.at(-1) ??
+        Promise.reject(new Error(`Never said ${pattern}:\n${output}`)),
+    };
+  }
+
+  return {
+    userData: join(settingsFolder, 'Halvana'),
+    serverFolder: join(settingsFolder, 'Halvana Server'),
+    run,
+    async close() {
+      for (const child of running.keys()) child.kill();
+      await Promise.all(running.values());
+      rmSync(settingsFolder, { recursive: true, force: true, maxRetries: 10 });
+    },
+  };
+}
