@@ -14,9 +14,10 @@ export const SIGN_IN_DETECTORS: Readonly<Record<string, SignInDetector>> = {
   },
   telegram(page) {
     const { signedIn, signedOut } = SIGN_IN_MARKS.telegram;
-    const signInPages = [...page.querySelectorAll(signedOut.join())];
-    if (signInPages.some((element) => element.getClientRects().length > 0)) return false;
-    return page.querySelector(signedIn.join()) ? true : null;
+    const shows = (marks: readonly string[]) =>
+      [...page.querySelectorAll(marks.join())].some((element) => element.getClientRects().length > 0);
+    if (shows(signedOut)) return false;
+    return shows(signedIn) ? true : null;
   },
 };
 

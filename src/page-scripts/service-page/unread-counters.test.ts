@@ -57,6 +57,13 @@ const cases: Array<[name: string, counter: string, title: string, page: string, 
   ['a label without a badge', 'gmail', '', gmail('', '8 unread'), { count: 8 }],
   ['chats of the first folder', 'telegram', '', telegram('<b class="badge">5</b>'), { count: 5, unit: 'chats' }],
   ['chats that are not muted', 'telegram', '', telegram(''), { count: 5, unit: 'messages' }],
+  [
+    'shortened thousands and a mention',
+    'telegram',
+    '',
+    telegram('').replace('>2<', '>1.2K<').replace('>3<', '>@<'),
+    { count: 1_201, unit: 'messages' },
+  ],
   ['the other Telegram: folder', 'telegram-a', '', telegramA('<b class="badge">1</b>'), { count: 1, unit: 'chats' }],
   ['the other Telegram: chats', 'telegram-a', '', telegramA(''), { count: 4, unit: 'messages' }],
 ];

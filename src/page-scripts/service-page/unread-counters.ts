@@ -42,6 +42,15 @@ export function readLabel(element: Element): number | null {
   return null;
 }
 
+/** Telegram shortens thousands to "1.2K", and shows "@" in place of the number when the person is mentioned. */
+function readTelegramBadge(element: Element | null | undefined): number | null {
+  const text = element?.textContent?.trim() ?? '';
+  if (text === '@') return 1;
+  const [, number, size] = text.match(/^(\d{1,3}(?:[.,]\d)?)([KM])$/) ?? [];
+  if (!number) return readBadge(element);
+  return Math.round(Number(number.replace(',', '.')) * (size === 'K' ? 1_000 : 1_000_000));
+}
+
 const sum = (counts: ReadonlyArray<number | null>) => counts.reduce<number>((total, count) => total + (count ?? 0), 0);
 const largest = (counts: ReadonlyArray<number | null>) => Math.max(0, ...counts.map((count) => count ?? 0));
 const sumBadges = (elements: Element[]) => sum(outermost(elements).map(readBadge));
@@ -136,12 +145,12 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     const list = first(page, '#column-left .chatlist', '.chatlist-container .chatlist', '.chatlist');
     if (!list) return null;
     const allChats = first(page, '#folders-tabs .menu-horizontal-div-item', '.folders-tabs .menu-horizontal-div-item');
-    const chats = readBadge(allChats?.querySelector('.badge'));
+    const chats = readTelegramBadge(allChats?.querySelector('.badge'));
     if (chats !== null) return { count: chats, unit: 'chats' };
     const badges = all(list, '.chatlist-chat:not(.is-muted)', 'a.row[data-peer-id]:not(.is-muted)')
       .map((row) => first(row, '.dialog-subtitle-badge-unread', '.badge-unread', '.dialog-subtitle-badge.unread'))
       .filter((badge) => !badge?.matches('.is-muted, .badge-gray'));
-    return { count: sum(badges.map(readBadge)), unit: 'messages' };
+    return { count: sum(badges.map(readTelegramBadge)), unit: 'messages' };
   },
 
   'telegram-a'(page) {

@@ -17,9 +17,9 @@ export const SIGN_IN_MARKS = {
       '.landing-window',
     ],
   },
+  /** Only what is visible counts: the page keeps its columns while signed out, and may keep its sign-in pages after. */
   telegram: {
     signedIn: ['#column-left .chatlist', '#chatlist-container', '.chatlist-container', '#main-columns'],
-    /** The page keeps them, hidden, after the sign-in. */
     signedOut: [
       '#auth-pages .tabs-tab.active',
       '.page-signQR',
@@ -28,6 +28,7 @@ export const SIGN_IN_MARKS = {
       '.page-password',
       '.page-signUp',
       '.page-signImport',
+      '#auth-pages',
     ],
   },
 } as const;
