@@ -1,7 +1,7 @@
 // Where the application keeps a person's data, as it finds that folder itself.
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { root } from './setup.mjs';
 
 export const { productName, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
@@ -12,7 +12,7 @@ function settingsFolder() {
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
 }
 
-export const userDataFolder = () => join(settingsFolder(), productName);
+export const userDataFolder = () => resolve(root, process.env.HV_USER_DATA || join(settingsFolder(), productName));
 /** Beside it, not in it: the server is no part of this computer's data. */
 export const serverFolder = () => `${userDataFolder()} Server`;
 export const keyringFolder = () => `${userDataFolder()} Keyring`;

@@ -28,29 +28,28 @@ let page: Page;
 let protocol: CDPSession;
 let site: PracticePage;
 let parts: (typeof PARTS)['whatsapp'];
-let errors: string[];
+const errors: string[] = [];
 
 beforeAll(async () => {
   pages = await startPracticePages({ delayMs: 30 });
   browser = await launchPlainBrowser();
+  page = await browser.newPage({ viewport: { width: 1_200, height: 800 } });
+  page.setDefaultTimeout(15_000);
+  page.on('pageerror', (error) => errors.push(String(error.stack)));
+  protocol = await page.context().newCDPSession(page);
 });
-afterEach(async () => {
-  await page.close();
-  assert.deepEqual(errors, []);
-});
+afterEach(() => assert.deepEqual(errors.splice(0), []));
 afterAll(async () => {
   await browser.close();
   await pages.stop();
 });
 
 async function open(kind: keyof typeof PARTS, setup: Partial<Setup> = {}) {
-  [site, parts, errors] = [pages[kind], PARTS[kind], []];
-  page = await browser.newPage({ viewport: { width: 1_200, height: 800 } });
-  page.setDefaultTimeout(15_000);
-  page.on('pageerror', (error) => errors.push(String(error.stack)));
-  protocol = await page.context().newCDPSession(page);
-  await page.goto(site.url);
-  await site.shown();
+  [site, parts] = [pages[kind], PARTS[kind]];
+  if (!page.url().startsWith(site.url)) {
+    await page.goto(site.url);
+    await site.shown();
+  }
   await site.reset(setup);
 }
 
