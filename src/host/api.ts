@@ -238,6 +238,8 @@ export type WindowOptions = {
   icon?: Image;
   /** The window's own page; a size holder has none. */
   page?: PageSettings;
+  /** In place of a page: an HTML document that only shows. It runs no script and needs no process, so it is there at once. */
+  poster?: string;
 };
 export type TitleBarColors = { background: string; symbol: string; height: number };
 

@@ -55,7 +55,6 @@ const DEFAULT_SIZES: Partial<Record<WindowKind, Size>> = {
 const OWN_PAGE_LAYER = 1;
 const FIRST_VIEW_LAYER = 10;
 const FIRST_PANEL_LAYER = 1_000;
-const SPLASH_LAYER = 800_000;
 const FOCUS_DELAY_MS = 150;
 const PANEL_BAR = 36;
 const PANEL_EDGE = 1;
@@ -111,7 +110,7 @@ export function createWindows(deps: WindowsDeps) {
   }
 
   function create(options: WindowOptions, createOwnPage = (settings: PageSettings) => deps.views().create(settings)) {
-    const { kind, parent = null } = options;
+    const { kind, parent = null, poster } = options;
     const place = PLACES[kind];
     const id = nextId();
     const source = () => createEventSource(report);
@@ -166,7 +165,7 @@ export function createWindows(deps: WindowsDeps) {
       const isFront = place !== 'system' || front === entry || !hasBeenShown;
       const isShown = place === 'behind' ? false : (isVisible || !hasBeenShown) && isFront;
       const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
-      const base = place === 'panel' ? panelLayer + 1 : kind === 'splash' ? SPLASH_LAYER : OWN_PAGE_LAYER;
+      const base = place === 'panel' ? panelLayer + 1 : OWN_PAGE_LAYER;
       ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
       const isPainting = place === 'behind';
       const corner = place === 'panel' ? PANEL_CORNER : 0;
@@ -175,6 +174,7 @@ export function createWindows(deps: WindowsDeps) {
         const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
         view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting });
       }
+      if (poster) shell.call('showPoster', id, isShown);
       if (place !== 'panel') return;
       const { x, y } = offset();
       const outside = { x: x - PANEL_EDGE, y: y - PANEL_BAR, width: bounds.width, height: bounds.height };
@@ -219,6 +219,7 @@ export function createWindows(deps: WindowsDeps) {
       for (const { view } of views.splice(0)) view.page.close();
       ownPage?.host.destroy();
       if (place === 'panel') shell.call('removePanel', id);
+      if (poster) shell.call('removePoster', id);
       entries.splice(entries.indexOf(entry), 1);
       if (place === 'system') present(false);
       else if (hadFocus) takeFocus(); // back to where it was before this one opened
@@ -409,6 +410,7 @@ export function createWindows(deps: WindowsDeps) {
     if (options.background && kind === 'main') shell.call('setWindowBackground', options.background);
     if (options.titleBar) window.setTitleBarColors(options.titleBar);
     deps.onCreated(window);
+    if (poster) shell.call('createPoster', id, poster).then(() => isDestroyed || events.readyToShow.emit(), report);
     if (options.page) {
       ownPage = createOwnPage({ background: options.background, ...options.page });
       ownPage.view.setVisible(true);

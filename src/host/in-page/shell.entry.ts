@@ -2,6 +2,7 @@
 // Only the host calls it, and only through the browser's control connection.
 import { createDesktopFunctions, type Tell } from './desktop-functions';
 import { createShellPanels } from './shell-panels';
+import { createShellPosters } from './shell-posters';
 import { createShellViews } from './shell-views';
 import { createShellWindow } from './shell-window';
 
@@ -16,6 +17,7 @@ const tell: Tell = (event, payload = null) => send(JSON.stringify([event, payloa
 const functions = {
   ...createShellViews(tell),
   ...createShellPanels(tell),
+  ...createShellPosters(),
   ...createShellWindow(tell),
   ...createDesktopFunctions(tell),
 } as Record<string, (...args: unknown[]) => unknown>;

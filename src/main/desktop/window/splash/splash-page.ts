@@ -71,8 +71,6 @@ ${label && `<p class="ver">${escapeXml(label)}</p>`}
 </html>`;
 }
 
-export const splashDataUrl = (html: string) => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
-
 function versionLabel(version: string): string {
   const text = version
     .replace(/[\0-\x1f\x7f]/g, '')

@@ -9,7 +9,6 @@ import type { CancelTimer, Timers } from '../../../base/timing/timers';
 const LONGEST_LIFE_MS = 15_000;
 const STAY_BEHIND_MAIN_WINDOW_MS = 120; // the main window is already painted on top
 const DESTROY_AFTER_MS = 2_000;
-const REPLACED_LOAD = -3;
 
 /** `now`: ends a splash at once that is already on its way out. `isFault`: something went wrong. */
 const DISMISSALS = {
@@ -21,8 +20,6 @@ const DISMISSALS = {
   error: { now: true },
   quit: { now: true },
   cap: { isFault: true },
-  crashed: { isFault: true },
-  unresponsive: { isFault: true },
   failed: { isFault: true },
 } as const satisfies Record<string, { now?: true; isFault?: true }>;
 export type SplashDismissal = keyof typeof DISMISSALS;
@@ -42,14 +39,13 @@ export type SplashDeps = {
   host: Pick<Host, 'app' | 'createWindow'>;
   timers: Timers;
   log: Logger;
-  /** A data address, so that nothing has to be served yet. */
-  address: string;
+  html: string;
   bounds: Rectangle;
   background: string;
   minimumVisibleMs: number;
 };
 
-export function createSplash({ host, timers, log, address, bounds, background, minimumVisibleMs }: SplashDeps): Splash {
+export function createSplash({ host, timers, log, html, bounds, background, minimumVisibleMs }: SplashDeps): Splash {
   const createdAt = timers.monotonicMs();
   let phase: 'loading' | 'visible' | 'leaving' | 'gone' = 'loading';
   let shownAt: number | null = null;
@@ -75,10 +71,8 @@ export function createSplash({ host, timers, log, address, bounds, background, m
     canMaximize: false,
     canFullscreen: false,
     isInTaskbar: false,
-    page: { partition: '', hasJavaScript: false, background },
+    poster: html,
   });
-  const { page } = window;
-  if (!page) throw new Error('the splash has no page');
 
   const visibleMs = () => (shownAt === null ? 0 : Math.round(timers.monotonicMs() - shownAt));
 
@@ -145,7 +139,6 @@ export function createSplash({ host, timers, log, address, bounds, background, m
     log.info('layar pembuka tampil', times);
     answerWaiters(true);
   });
-  window.mayTakePageTitle(() => false);
   window.closing(() => {
     const isPartOfQuit = quit !== null && !quit.isPrevented;
     if (!isPartOfQuit) wasClosedExternally = true; // we ourselves never ask, we destroy
@@ -165,21 +158,7 @@ export function createSplash({ host, timers, log, address, bounds, background, m
     if (wasClosedExternally) setImmediate(() => closedExternally.emit());
   });
 
-  page.fixPinchZoom();
-  page.mayNavigate(({ prevent }) => prevent());
-  page.mayRedirect(({ prevent }) => prevent());
-  page.onLoadFailed(({ code, isMainFrame }) => {
-    if (!isMainFrame || code === REPLACED_LOAD) return;
-    log.warn('layar pembuka gagal dimuat', { errorCode: code });
-    dismiss('failed');
-  });
-  page.onProcessGone(({ reason, exitCode }) => {
-    log.warn('renderer layar pembuka berhenti', { reason, exitCode });
-    dismiss('crashed');
-  });
-  page.onUnresponsive(() => dismiss('unresponsive'));
   if (host.app.platform === 'win32') window.setBounds(bounds); // Windows moves new windows between scaled displays
-  page.load(address).catch(() => {}); // reported by `onLoadFailed`
 
   return Object.freeze({
     holdMs: () =>

@@ -11,7 +11,7 @@ import { NO_OVERRIDES } from '../../../base/development/test-overrides';
 import type { Logger } from '../../../base/logging/log';
 import { nullLogger } from '../../../base/logging/logger';
 import { createEarlyEvents } from './early-events';
-import { splashDataUrl, splashHtml } from './splash-page';
+import { splashHtml } from './splash-page';
 import { placeSplash } from './splash-placement';
 import { isSplashWanted, openStartupSplash, type SplashFacts, type StartupSplashOptions } from './startup-splash';
 
@@ -106,21 +106,14 @@ test('a shutdown ends a splash that is already leaving', () => {
   assert.ok(window.isDestroyed);
 });
 
-const faults: Array<[reason: string, happen: (made: ReturnType<typeof setup>) => void]> = [
-  ['cap', ({ timers }) => timers.advance(15_000)],
-  ['crashed', ({ host, window }) => host.drive.page(window.page!).crash()],
-  ['unresponsive', ({ host, window }) => host.drive.page(window.page!).unresponsive()],
-];
-for (const [reason, happen] of faults) {
-  test(`ends by itself: ${reason}`, async () => {
-    const made = setup();
-    const shown = made.splash.whenShown(600);
-    happen(made);
-    assert.ok(made.window.isDestroyed);
-    assert.equal(made.reasons.at(-1), reason);
-    assert.equal(await shown, false);
-  });
-}
+test('ends by itself when it is never ready', async () => {
+  const { splash, timers, window, reasons } = setup();
+  const shown = splash.whenShown(600);
+  timers.advance(15_000);
+  assert.ok(window.isDestroyed);
+  assert.equal(reasons.at(-1), 'cap');
+  assert.equal(await shown, false);
+});
 
 test('tells once that the user closed it, when it is already gone', async () => {
   const { splash, drive } = setup();
@@ -186,14 +179,12 @@ for (const [name, state, x, y] of places) {
   });
 }
 
-test('the page shows the version as text and comes back whole from its address', () => {
+test('the page shows the version as text', () => {
   const options = { lang: 'id', theme: 'dark', version: '1<b>\n2', motion: 'reduce', effectsLite: false } as const;
   const page = splashHtml(options);
   assert.match(page, /v1&lt;b&gt;2</);
   assert.doesNotMatch(page, /@keyframes|<script/);
   assert.doesNotMatch(splashHtml({ ...options, version: ' ' }), /class="ver"/);
-  const address = splashDataUrl(page);
-  assert.equal(decodeURIComponent(address.slice(address.indexOf(',') + 1)), page);
 });
 
 test('early events reach only the listeners that came later, once and in order', () => {

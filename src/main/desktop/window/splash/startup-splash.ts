@@ -9,11 +9,11 @@ import type { StartState } from '../first-show';
 import { resolveTheme } from '../theme-colors';
 import { SPLASH_COLORS } from './splash-colors';
 import type { SplashMotion } from './splash-motion';
-import { splashDataUrl, splashHtml } from './splash-page';
+import { splashHtml } from './splash-page';
 import { placeSplash } from './splash-placement';
 import { createSplash, type Splash } from './splash-window';
 
-const MOTION_MS = 1_350; // the last dot has popped, plus a moment
+export const SPLASH_MOTION_MS = 1_350; // the last dot has popped, plus a moment
 const STILL_MS = 400; // against flicker only
 
 /** The longest that the start waits for the splash to appear. */
@@ -78,7 +78,7 @@ export function openStartupSplash(options: StartupSplashOptions): Splash | null 
   try {
     const theme = resolveTheme(settings.theme, host.theme.prefersDark);
     const motion = resolveSplashMotion(settings.appearance.reduceMotion, host.theme.animation);
-    const page = splashHtml({
+    const html = splashHtml({
       lang: resolveLang(settings.language, host.app.locale),
       theme,
       version: host.app.version,
@@ -89,10 +89,10 @@ export function openStartupSplash(options: StartupSplashOptions): Splash | null 
       host,
       timers,
       log,
-      address: splashDataUrl(page),
+      html,
       bounds: placeSplash(options.statePath, host.displays),
       background: SPLASH_COLORS[theme].background,
-      minimumVisibleMs: overrides.splashMinMs ?? (motion === 'reduce' ? STILL_MS : MOTION_MS),
+      minimumVisibleMs: overrides.splashMinMs ?? (motion === 'reduce' ? STILL_MS : SPLASH_MOTION_MS),
     });
   } catch (err) {
     log.warn('layar pembuka gagal dibuat; start tanpa layar pembuka', { err });
