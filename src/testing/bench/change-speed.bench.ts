@@ -10,13 +10,12 @@ import { createServiceRegistry } from '../../main/services/registry/registry';
 import { createWorkspaceService, type WorkspaceService } from '../../main/services/workspaces/workspace-service';
 import { MAX_SERVICES } from '../../shared/services/service';
 import { MAX_WORKSPACES } from '../../shared/services/workspace';
+import { type Figure, median } from './figure';
 
 const RUNS = 500;
 const LARGE_ICON = `data:image/png;base64,${'A'.repeat(87_380)}`;
 
-export type ChangeSpeed = { name: string; medianMs: number; p95Ms: number };
-
-function measure(name: string, change: (run: number) => void): ChangeSpeed {
+function time(name: string, change: (run: number) => void): Figure {
   for (let run = 0; run < RUNS; run++) change(run); // the first runs measure the compiler
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) {
@@ -24,11 +23,10 @@ function measure(name: string, change: (run: number) => void): ChangeSpeed {
     change(run);
     times.push(performance.now() - startMs);
   }
-  times.sort((a, b) => a - b);
-  return { name, medianMs: times[RUNS / 2]!, p95Ms: times[Math.floor(RUNS * 0.95)]! };
+  return { name, unit: 'ms', ours: median(times), aim: 'below 1 ms' };
 }
 
-export function measureChangeSpeed(): ChangeSpeed[] {
+export async function measure(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'change-speed-'));
   const common = { log: nullLogger, lang: () => 'en' as const, debounceMs: 3_600_000 };
   const settings = createSettingsService({ ...common, path: join(folder, 'settings.json') });
@@ -60,15 +58,15 @@ export function measureChangeSpeed(): ChangeSpeed[] {
     workspaces.onChange((list) => (heard += list.length));
 
     const figures = [
-      measure('mute a service', (run) => services.update(ids[run % ids.length]!, { muted: run % 200 < 100 })),
-      measure('rename a service', (run) => services.update(ids[run % ids.length]!, { name: `name ${run}` })),
-      measure('reorder the services', () =>
+      time('mute a service', (run) => services.update(ids[run % ids.length]!, { muted: run % 200 < 100 })),
+      time('rename a service', (run) => services.update(ids[run % ids.length]!, { name: `name ${run}` })),
+      time('reorder the services', () =>
         services.reorder([...services.list().slice(1), services.list()[0]!].map(({ id }) => id)),
       ),
-      measure('rename a workspace', (run) =>
+      time('rename a workspace', (run) =>
         workspaces.update(workspaceIds[run % workspaceIds.length]!, { name: `${run}` }),
       ),
-      measure('reorder the workspaces', () =>
+      time('reorder the workspaces', () =>
         workspaces.reorder([...workspaces.list().slice(1), workspaces.list()[0]!].map(({ id }) => id)),
       ),
     ];

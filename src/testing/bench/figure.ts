@@ -10,3 +10,5 @@ export function formatFigure({ name, unit, ours, browsers, aim }: Figure): strin
   if (aim) parts.push(`aim: ${aim}`);
   return parts.join(' ').trimEnd();
 }
+
+export const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;

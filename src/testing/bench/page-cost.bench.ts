@@ -2,10 +2,10 @@
 // document stands still for their questions.
 import type { Host, PageSettings } from '../../host/api';
 import { startSite } from '../fixtures/test-sites';
+import { type Figure, median } from './figure';
+import { withHost } from './with-host';
 
 const DOCUMENTS = 100;
-
-export type PageCost = { name: string; unit: 'ms'; median: number };
 
 /** From the first byte of the document to the first line of its code. */
 const NOTE_START = `<script>
@@ -35,10 +35,10 @@ async function openPage(host: Host, url: string, settings: Partial<PageSettings>
   };
 }
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+export const measure = () => withHost(measurePageCost);
 
-/** The host must be ready, and have a window. */
-export async function measurePageCost(host: Host): Promise<PageCost[]> {
+async function measurePageCost(host: Host): Promise<Figure[]> {
+  host.createWindow({ kind: 'main', page: { partition: '' } });
   const site = await startSite('blank', NOTE_START);
   try {
     const loadBare = await openPage(host, site.url, {});
@@ -52,8 +52,8 @@ export async function measurePageCost(host: Host): Promise<PageCost[]> {
       start.push(scripted.startMs - bare.startMs);
     }
     return [
-      { name: 'work of our scripts in a blank page', unit: 'ms', median: median(work) },
-      { name: 'later start of a blank page', unit: 'ms', median: median(start) },
+      { name: 'work of our scripts in a blank page', unit: 'ms', ours: median(work), aim: '5 ms' },
+      { name: 'later start of a blank page', unit: 'ms', ours: median(start), aim: '5 ms' },
     ];
   } finally {
     await site.stop();

@@ -30,13 +30,13 @@ export function processTree(root: number): number[] {
   return tree;
 }
 
-/** Memory that several processes share is counted once. */
-export function memoryMiB(processIds: readonly number[]): number {
+/** Without the files of the programs, which other processes use too. What several of these share is counted once. */
+export function privateMemoryMiB(processIds: readonly number[]): number {
   let totalKiB = 0;
   for (const id of processIds) {
     try {
-      const [, pss = '0'] = /^Pss:\s+(\d+) kB/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8')) ?? [];
-      totalKiB += Number(pss);
+      const text = readFileSync(`/proc/${id}/smaps_rollup`, 'utf8');
+      for (const [, kiB] of text.matchAll(/^Pss_(?:Anon|Shmem):\s+(\d+) kB/gm)) totalKiB += Number(kiB);
     } catch {
       // It has just ended.
     }

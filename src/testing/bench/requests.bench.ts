@@ -61,7 +61,7 @@ function makeCertificate(folder: string) {
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
-export async function measureRequests(): Promise<Figure[]> {
+export async function measure(): Promise<Figure[]> {
   const desktop = await startPrivateDesktop();
   await desktop.startScreen();
   const { folder, environment } = desktop;

@@ -5,14 +5,14 @@ import { systemTimers } from '../../main/base/timing/timers';
 import { openManager } from '../fixtures/test-manager';
 import { startSite, type TestSite } from '../fixtures/test-sites';
 import { testDefinition, testService } from '../fixtures/test-views';
+import { type Figure, median } from './figure';
+import { withHost } from './with-host';
 
 const SERVICES = 30;
 const SWITCHES = 60;
 const FRAME_MS = 1_000 / 60;
 /** The pause between two services that open in the background. */
 const WARM_INTERVAL_MS = 1_200;
-
-export type ViewSpeed = { name: string; unit: 'ms' | 'frames'; median: number; worst: number };
 
 /** Notes when the page is on screen: its second frame comes when the first has been drawn. */
 const NOTE_FRAMES = `<script>
@@ -39,12 +39,7 @@ const WATCH_FRAMES = `{
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const run = <T>(page: Page, code: string) => page.mainFrame?.run(code) as Promise<T>;
 
-function summarize(name: string, unit: ViewSpeed['unit'], values: number[]): ViewSpeed {
-  const sorted = values.toSorted((a, b) => a - b);
-  return { name, unit, median: sorted[Math.floor(sorted.length / 2)] ?? 0, worst: sorted.at(-1) ?? 0 };
-}
-
-async function measure(host: Host, site: TestSite): Promise<ViewSpeed[]> {
+async function measureViews(host: Host, site: TestSite): Promise<Figure[]> {
   const ids = Array.from({ length: SERVICES }, (_, index) => `service-${index}`);
   const views = openManager(
     host,
@@ -90,17 +85,16 @@ async function measure(host: Host, site: TestSite): Promise<ViewSpeed[]> {
   manager.dispose();
   window.destroy();
   return [
-    summarize('pause between two frames while 30 services open', 'ms', pauses),
-    summarize('delay of the core while 30 services open', 'ms', coreDelays),
-    summarize('switch to a loaded service until it is painted', 'frames', frames),
+    { name: 'pause between two frames while 30 services open', unit: 'ms', ours: median(pauses) },
+    { name: 'delay of the core while 30 services open', unit: 'ms', ours: median(coreDelays) },
+    { name: 'switch to a loaded service until it is painted', unit: 'frames', ours: median(frames), aim: '3 frames' },
   ];
 }
 
-/** The host must be ready, and have no window yet. */
-export async function measureViewSpeed(host: Host): Promise<ViewSpeed[]> {
+export async function measure(): Promise<Figure[]> {
   const site = await startSite('site', NOTE_FRAMES);
   try {
-    return await measure(host, site);
+    return await withHost((host) => measureViews(host, site));
   } finally {
     await site.stop();
   }

@@ -1,5 +1,4 @@
 // What people see first: the splash, and then the window in its place.
-import assert from 'node:assert/strict';
 import { PNG } from 'pngjs';
 import { onTestFinished, test } from 'vitest';
 import { SPLASH_SIZE } from '../../main/desktop/window/splash/splash-page';
