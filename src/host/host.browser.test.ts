@@ -184,6 +184,26 @@ test('a hidden page is pictured as it is now, though nothing in the window draws
   close();
 });
 
+test('what a page logs or throws is freed', async () => {
+  const { page, close } = await open('/next');
+  const code = `window.made = [console.log, (reason) => Promise.reject(reason)].map((drop) => {
+    const object = {};
+    drop(object);
+    return new WeakRef(object);
+  })`;
+  await evaluate(page, `document.head.appendChild(document.createElement('script')).text = ${JSON.stringify(code)}`);
+  await page.debugger.attach('1.3');
+  await until(
+    async () => {
+      await page.debugger.send('HeapProfiler.collectGarbage');
+      return evaluate(page, 'made.every((object) => !object.deref())');
+    },
+    'the end of the objects',
+    20_000,
+  );
+  close();
+});
+
 test('a picture of the page can be kept, and zooming one page leaves the others alone', async () => {
   const { page, close } = await open('/next');
   const other = await open('/next');

@@ -27,6 +27,7 @@ import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
 import { resolveTraceRemoval } from './host-traces';
+import { freeLoggedObjects } from './logged-objects';
 import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
@@ -250,6 +251,7 @@ export function createPage(deps: PageDeps) {
     messages.follow(target, binding);
     navigation.follow(target);
     flood.follow(target);
+    freeLoggedObjects(target, () => hasTools);
     protocol().onAttached(target, ({ sessionId, targetId, type }) => {
       if (OWN_WORKER_TYPES.includes(type)) {
         return releaseWorker(protocol().adopt(sessionId, targetId, 'worker'), target, identity());

@@ -7,7 +7,7 @@ import { Worker } from 'node:worker_threads';
 import { findBrowser } from '../../host/browser/find-browser';
 import { createHost } from '../../host/host';
 import { startPrivateDesktop } from '../desk/private-desktop';
-import type { Figure } from './figure';
+import { type Figure, median } from './figure';
 
 const REQUESTS = 300;
 const ROUNDS = 15;
@@ -58,8 +58,6 @@ function makeCertificate(folder: string) {
   execFileSync('openssl', words, { stdio: 'ignore' });
   return { key: readFileSync(key, 'utf8'), cert: readFileSync(cert, 'utf8') };
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 export async function measure(): Promise<Figure[]> {
   const desktop = await startPrivateDesktop();
