@@ -47,6 +47,21 @@ const program = (entry, folder, external = []) => ({
   },
 });
 
+const serverPages = (tailwindcss) => ({
+  root: join(source, 'local-server/web/pages'),
+  configFile: false,
+  logLevel: 'warn',
+  plugins: [tailwindcss()],
+  esbuild: { jsx: 'automatic' },
+  build: {
+    target: 'es2023',
+    outDir: join(workshop, 'server-pages'),
+    emptyOutDir: false,
+    assetsInlineLimit: 0,
+    rollupOptions: { onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning) },
+  },
+});
+
 /** These stay in `node_modules`: a native addon cannot be bundled, and the SDK loads only when an assistant calls. */
 const SERVER_PACKAGES = ['better-sqlite3-multiple-ciphers', '@modelcontextprotocol/sdk', 'zod'];
 
@@ -84,6 +99,7 @@ async function bundleAll() {
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
   jobs.push(bundle(program('start.ts', 'core')));
   jobs.push(bundle(program('local-server/program/main.ts', 'server', SERVER_PACKAGES)));
+  jobs.push(bundle(serverPages((await import('@tailwindcss/vite')).default)));
   const uiConfig = join(source, 'ui/vite.config.ts');
   if (existsSync(uiConfig)) {
     jobs.push(bundle({ configFile: uiConfig, logLevel: 'warn', build: { outDir: join(workshop, 'ui') } }));

@@ -8,12 +8,15 @@ import type { Frame } from './frame/frame';
 import { type FrontDoor, openFrontDoor } from './frame/front-door';
 import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
+import { serveWeb } from './web/web';
 
 export type LocalServerOptions = {
   /** Where it keeps what it knows. */
   folder: string;
   /** 0 takes any free one. */
   port: number;
+  /** The built portal and dashboard. */
+  pagesFolder: string;
   /** The installation whose first sign-in is approved unasked, as long as there is no account. */
   ownInstallId?: () => string | null;
   /** What it tells an assistant about itself. */
@@ -35,7 +38,7 @@ export async function startLocalServer(options: LocalServerOptions) {
 }
 
 function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
-  const { ownInstallId = () => null, hubLimits, version = '0.0.0' } = options;
+  const { ownInstallId = () => null, hubLimits, pagesFolder, version = '0.0.0' } = options;
   const { clock, database } = frame;
   const { origin } = door;
   const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
@@ -43,6 +46,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
+  serveWeb(frame, { door, account, hub, assistantTokens, pagesFolder });
 
   let stopped: Promise<void> | undefined;
   async function stop() {

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { call } from '../../testing/fixtures/scripted-desktop';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
-import { startLocalServer } from '../local-server';
 
 let rig: TestServer;
 beforeEach(async () => {
@@ -44,7 +43,7 @@ test('its files are for their owner only', () => {
 
 test('a taken port stops the start before anything is written', async () => {
   const folder = join(rig.folder, 'second');
-  await expect(startLocalServer({ folder, port: rig.server.port })).rejects.toThrow(/taken.*HV_SERVER_PORT/);
+  await expect(startTestServer({ folder, port: rig.server.port })).rejects.toThrow(/taken.*HV_SERVER_PORT/);
   expect(readdirSync(rig.folder)).not.toContain('second');
 });
 

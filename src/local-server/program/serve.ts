@@ -14,6 +14,7 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
     folder,
     port,
     version,
+    pagesFolder: join(import.meta.dirname, '../server-pages'), // as both lie in `dist`
     ownInstallId: () => (ownUserData ? readInstallId(ownUserData) : null),
   });
   // Only its owner can write here, so whoever reads this knows that the port is not a stranger's.

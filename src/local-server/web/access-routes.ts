@@ -1,0 +1,79 @@
+// The portal's routes for letting computers and assistants in, and for shutting them out.
+import * as v from 'valibot';
+import type { AccountService } from '../account/account-service';
+import type { AssistantTokens } from '../assistant/assistant-tokens';
+import { createAttemptLimit } from '../frame/attempt-limit';
+import { type Clock, MINUTE_MS } from '../frame/clock';
+import type { Routes } from '../frame/front-door';
+import { notFound, Refusal } from '../frame/refusal';
+import { readBody } from '../frame/request-body';
+import { label } from '../frame/rules';
+import type { Hub } from '../hub/hub';
+import { listComputers } from './computers';
+import type { CodeView } from './contract';
+import type { Sessions } from './sessions';
+
+export type AccessRoutesDeps = Pick<AccountService, 'deviceCodes' | 'logins' | 'owner'> & {
+  clock: Clock;
+  sessions: Sessions;
+  hub: Hub;
+  assistantTokens: AssistantTokens;
+};
+
+const Named = v.object({ name: v.pipe(v.string(), v.trim(), label(100)) });
+const unknownCode = () => new Refusal(404, 'unknown_code', 'This code is wrong, used or expired.');
+
+export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
+  const { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens } = deps;
+  // For all visitors together: a guesser could make an account for each try.
+  const guesses = createAttemptLimit(clock, { max: 10, spanMs: MINUTE_MS });
+
+  function findCode(userCode: string) {
+    const wasRight = guesses.count();
+    const code = deviceCodes.find(userCode);
+    if (!code) throw unknownCode();
+    wasRight();
+    return code;
+  }
+
+  routes.get('/web/device-codes/:code', (call) => {
+    // The application opens this page after the one click too, for an owner who cannot sign in here yet.
+    if (owner.wasApprovedUnasked(call.req.param('code'))) return call.json<CodeView>({ state: 'approved' });
+    sessions.accountOf(call);
+    const { state, name, platform, appVersion } = findCode(call.req.param('code'));
+    if (state === 'pending') return call.json<CodeView>({ state, name, platform, appVersion });
+    return call.json<CodeView>({ state: state === 'denied' ? 'denied' : 'approved' });
+  });
+
+  routes.post('/web/device-codes/:code', async (call) => {
+    const { id } = sessions.accountOf(call);
+    const { isAllowed } = await readBody(call, v.object({ isAllowed: v.boolean() }));
+    const { userCode } = findCode(call.req.param('code'));
+    if (!(isAllowed ? deviceCodes.approve(userCode, id) : deviceCodes.deny(userCode))) throw unknownCode();
+    return call.json<CodeView>({ state: isAllowed ? 'approved' : 'denied' });
+  });
+
+  routes.post('/web/pairing-codes', async (call) =>
+    call.json(hub.pairing.makeCode(sessions.accountOf(call).id, await readBody(call, Named))),
+  );
+
+  routes.post('/web/computers/:id/remove', (call) => {
+    const computers = listComputers({ logins, hub }, sessions.accountOf(call).id);
+    const computer = computers.find(({ id }) => id === call.req.param('id'));
+    if (!computer) throw notFound();
+    if (computer.deviceId) hub.devices.remove(computer.deviceId);
+    else logins.end(computer.id);
+    return call.json({});
+  });
+
+  routes.get('/web/assistant-tokens', (call) => call.json(assistantTokens.list(sessions.accountOf(call).id)));
+
+  routes.post('/web/assistant-tokens', async (call) =>
+    call.json(assistantTokens.make(sessions.accountOf(call).id, (await readBody(call, Named)).name)),
+  );
+
+  routes.post('/web/assistant-tokens/:id/revoke', (call) => {
+    if (!assistantTokens.revoke(sessions.accountOf(call).id, call.req.param('id'))) throw notFound();
+    return call.json({});
+  });
+}

@@ -1,0 +1,241 @@
+// The portal and the dashboard in a real browser, with a desktop that the test plays.
+import { randomUUID } from 'node:crypto';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { findAccessProblems } from '../../testing/desk/accessibility';
+import { launchPlainBrowser } from '../../testing/desk/plain-browser';
+import {
+  beginSignIn,
+  bringDesktop,
+  call,
+  claimCode,
+  serviceEntry,
+  type Wire,
+} from '../../testing/fixtures/scripted-desktop';
+import { connectAssistant } from '../../testing/fixtures/test-assistant';
+import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
+
+const OWN_INSTALL = randomUUID();
+const PASSWORD = 'correct horse battery';
+
+let browser: Browser;
+let page: Page;
+let rig: TestServer;
+beforeAll(async () => {
+  browser = await launchPlainBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  rig = await startTestServer({ ownInstallId: () => OWN_INSTALL });
+  page = await browser.newPage({ viewport: { width: 1_280, height: 760 }, locale: 'en-US' });
+  page.on('pageerror', (error) => rig.faults.push(error));
+  page.on('console', (line) => line.text().includes('Content Security') && rig.faults.push(line.text()));
+});
+afterEach(async () => {
+  await page.close();
+  await rig.stop();
+  expect(rig.faults).toEqual([]);
+});
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const fill = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
+const sees = (text: string) => page.getByText(text).first().waitFor();
+const open = (path: string, accountId = rig.account().id) => page.goto(rig.server.handoffs.make(accountId, path).url);
+
+/** Readable in both themes. `HV_PICTURES` names a folder that gets a picture of each. */
+async function check(name: string) {
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await expect.poll(() => findAccessProblems(page, ['body']), { message: name }).toEqual([]);
+    const folder = process.env['HV_PICTURES'];
+    if (folder) await page.screenshot({ path: `${folder}/${name}-${colorScheme}.png`, animations: 'disabled' });
+  }
+}
+
+test('a newcomer follows the code, signs up and allows it; later they sign in and deny another', async () => {
+  const first = await beginSignIn(rig.origin);
+  await page.goto(first.verification_uri_complete);
+  await page.getByRole('link', { name: 'Create an account' }).click();
+  await fill('Name', 'Sari');
+  await fill('Email address', 'sari@example.org');
+  await fill('Password', PASSWORD);
+  await check('sign-up');
+  await press('Create account');
+  await sees(first.user_code);
+  await check('device-code');
+  await press('Allow');
+  await sees('is allowed');
+  expect((await first.poll()).json.account.email).toBe('sari@example.org');
+
+  await page.goto(rig.origin);
+  await press('Sign out');
+  await sees('No password yet?');
+  const second = await beginSignIn(rig.origin);
+  await page.goto(second.verification_uri);
+  await fill('Email address', 'sari@example.org');
+  await fill('Password', 'not this one');
+  await press('Sign in');
+  await sees('password is wrong');
+  await check('sign-in');
+  await fill('Password', PASSWORD);
+  await press('Sign in');
+  await fill('The code that the app shows', second.user_code.toLowerCase().replace('-', ' '));
+  await press('Continue');
+  await press('Deny');
+  await sees('is denied');
+  expect((await second.poll()).code).toBe('access_denied');
+});
+
+test('the owner is asked nothing for the first sign-in, sets a password by a link, and deletes the account', async () => {
+  const begun = await beginSignIn(rig.origin, OWN_INSTALL);
+  await page.goto(begun.verification_uri_complete);
+  await sees('is allowed');
+  const { json: login } = await begun.poll();
+
+  const body = { target: 'security' };
+  const { url } = (await call(rig.origin, '/v1/desktop/web-handoff', { token: login.access_token, body })).json;
+  await page.goto(url);
+  await fill('New password', PASSWORD);
+  await press('Save password');
+  await sees('The password is saved');
+  await press('Delete the account');
+  await fill('Password', PASSWORD);
+  await check('security');
+  await press('Delete for good');
+  await sees('No password yet?');
+  expect(rig.server.accounts.list()).toEqual([]);
+  await page.goto(url);
+  await sees('used already');
+});
+
+test('a token and a pairing code are made and work; the token is revoked and a computer removed', async () => {
+  const { link } = await bringDesktop(rig.server, rig.account().id);
+  await open('/ai');
+  await press('Make a token');
+  const token = await page.getByLabel('Bearer token').innerText();
+  await press('Add device');
+  expect((await claimCode(rig.origin, await page.getByLabel('Pairing code').innerText())).status).toBe(201);
+  await check('assistant');
+  await connectAssistant(rig.origin, token);
+  await press('Revoke');
+  await press('Revoke for good');
+  await sees('A name for the token');
+  await expect(connectAssistant(rig.origin, token)).rejects.toThrow('invalid_token');
+
+  await page.getByRole('link', { name: 'Account' }).click();
+  await page.getByLabel('Language').selectOption('id');
+  await check('account');
+  await press('Save');
+  await page.getByRole('link', { name: 'Perangkat' }).click();
+  await page.getByRole('button', { name: 'Hapus' }).first().click();
+  await check('devices');
+  await press('Hapus dan keluarkan');
+  expect((await link.closed)[0]).toBe(4003);
+  await expect.poll(() => page.getByRole('listitem').allInnerTexts()).toEqual([expect.stringContaining('dengan kode')]);
+});
+
+test('the dashboard follows the inbox, reads, sends, commands the application, and words each refusal', async () => {
+  const { link } = await bringDesktop(rig.server, rig.account().id);
+  const mail = serviceEntry('mail', { name: 'Mail', unread: 12, capabilities: ['unread.list'] });
+  const services = [mail, serviceEntry('wa', { unread: 2 })];
+  const messages = [{ direction: 'in', author: 'Sari', text: 'Is <b>lunch</b> at one?', time: '12:01' }];
+  const commands: Wire[] = [];
+  let refusal: string | null = null;
+  link.answerWith(({ type, account, payload }) => {
+    commands.push({ type, account, payload });
+    if (refusal) return { ok: false, error: { code: refusal, message: "The desktop's own words" } };
+    if (type === 'message.send') messages.push({ direction: 'out', author: '', text: payload.text, time: '12:02' });
+    const results: Wire = {
+      'conversation.read': { chat: 'Sari', messages },
+      'app.status': { version: '0.1.0', uptime_s: 600, locked: false, ai_paused: false },
+      'ai.set_paused': { ai_paused: true },
+      'app.update': { state: 'up_to_date' },
+    };
+    return { ok: true, result: results[type] ?? { status: 'sent' } };
+  });
+  const epoch = randomUUID();
+  const row = (chat: string, preview: string, unread: number) => ({
+    id: chat.padEnd(8, '_'),
+    chat,
+    unread,
+    preview,
+    time: '12:01',
+  });
+  function report(seq: number, chats: Wire[]) {
+    const head = {
+      type: 'inbox',
+      account: 'wa',
+      epoch,
+      seq,
+      at: new Date().toISOString(),
+      kind: 'snapshot',
+      state: 'ok',
+    };
+    const order = chats.map(({ id }) => id);
+    link.send({ ...head, reason: null, unread: 2, unread_unit: 'chats', complete: true, chats, removed: [], order });
+  }
+
+  await link.sendInventory(services, ['inbox'], { web_control: false });
+  await open('/');
+  await sees('Control from the web is off');
+  await link.sendInventory(services, ['inbox']);
+  await page.getByRole('button', { name: 'Mail 12 unread' }).waitFor();
+  expect((await link.next('inbox_watch')).watch).toEqual([{ account: 'wa', snapshot: true }]);
+  report(1, [row('Sari', 'Is lunch at one?', 1), row('Budi', 'The invoice is attached, have a look when you can', 3)]);
+  await page.getByRole('button', { name: /Sari/ }).click();
+  await sees('Is <b>lunch</b> at one?');
+  await fill('Message', 'Yes, see you there');
+  await press('Send');
+  await page.getByRole('log').getByText('Yes, see you there').waitFor();
+  messages.push({ direction: 'in', author: 'Sari', text: 'Great!', time: '12:03' });
+  report(2, [row('Sari', 'Great!', 1), row('Budi', 'The invoice is attached, have a look when you can', 3)]);
+  await page.getByRole('log').getByText('Great!').waitFor();
+  await check('dashboard');
+
+  await press('Reload the service');
+  const actions = {
+    'Lock the app': 'is locked',
+    'Pause the assistant': 'is paused',
+    Update: 'up to date',
+    Status: '10 min',
+  };
+  for (const [button, answer] of Object.entries(actions)) {
+    await press(button);
+    await sees(answer);
+  }
+  expect(commands.filter(({ type }) => type !== 'conversation.read')).toEqual([
+    { type: 'message.send', account: 'wa', payload: { to: 'Sari', text: 'Yes, see you there' } },
+    { type: 'service.reload', account: 'wa', payload: {} },
+    { type: 'app.lock', payload: {} },
+    { type: 'ai.set_paused', payload: { paused: true } },
+    { type: 'app.update', payload: { install: 'ask' } },
+    { type: 'app.status', payload: {} },
+  ]);
+
+  await fill('Message', 'One more');
+  for (const [code, words] of Object.entries({
+    consent_required: 'needs your consent',
+    timeout: 'may have been sent',
+  })) {
+    refusal = code;
+    await press('Send');
+    await page.getByRole('alert').filter({ hasText: words }).getByText("The desktop's own words").waitFor();
+  }
+  await check('refusal');
+  await page.setViewportSize({ width: 420, height: 900 });
+  await check('narrow');
+
+  // The draft outlasts the server.
+  await rig.restart(() => sees('cannot be reached'));
+  await sees('Start the desktop app');
+  expect(await page.getByLabel('Message', { exact: true }).inputValue()).toBe('One more');
+});
+
+test('the lease on an inbox ends with the page', async () => {
+  const { link } = await bringDesktop(rig.server, rig.account().id);
+  await link.sendInventory([serviceEntry('wa')], ['inbox']);
+  await open('/');
+  await link.next('inbox_watch');
+  await page.getByRole('link', { name: 'Notifications' }).click();
+  expect((await link.next('inbox_watch')).watch).toEqual([]);
+});

@@ -1,0 +1,80 @@
+// One chat's latest messages. They are read again when its row in the inbox shows a new one.
+import { useEffect, useRef, useState } from 'react';
+import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
+import { Button } from '../../../../ui/kit/controls/button';
+import { cn } from '../../../../ui/kit/controls/class-names';
+import type { InboxCopy } from '../../contract';
+import { RefusalNote } from '../parts/refusal-note';
+import { texts } from '../texts/texts';
+import { useAction } from '../use-action';
+import { command, type Target } from './command';
+import { Composer } from './composer';
+import { PANE_HEAD } from './list-row';
+
+type Message = { direction: 'in' | 'out'; author: string | null; text: string; time: string | null };
+export type ConversationProps = { target: Target; chat: string; row?: InboxCopy['chats'][number] };
+
+export function Conversation({ target, chat, row }: ConversationProps) {
+  const [messages, setMessages] = useState<Message[] | null>(null);
+  const [isStale, setIsStale] = useState(true);
+  const { run, isBusy, refused } = useAction();
+  const words = texts.dashboard;
+
+  const newest = row && `${row.time} ${row.preview}`;
+  const seen = useRef(newest);
+  useEffect(() => {
+    if (newest && newest !== seen.current) setIsStale(true);
+    seen.current = newest ?? seen.current;
+  }, [newest]);
+
+  // One reading at a time: each takes over the service's page on the desktop.
+  useEffect(() => {
+    if (!isStale || isBusy) return;
+    setIsStale(false);
+    const payload = { chat, limit: WEB_CONVERSATION_READ_MAX };
+    void run(async () =>
+      setMessages((await command<{ messages: Message[] }>(target, 'conversation.read', payload)).messages),
+    );
+  });
+
+  return (
+    <section className="flex min-h-0 min-w-0 flex-col">
+      <div className={`${PANE_HEAD} pr-2`}>
+        <h2 className="flex-1 truncate font-semibold">{chat}</h2>
+        <Button variant="ghost" size="sm" aria-disabled={isBusy} onClick={() => setIsStale(true)}>
+          {isBusy ? words.reading : words.readAgain}
+        </Button>
+      </div>
+      {/* Reversed, it stays scrolled to the newest. */}
+      <div
+        role="log"
+        aria-label={chat}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+        tabIndex={0}
+        className="flex flex-1 flex-col-reverse gap-3 overflow-auto p-4 -outline-offset-2"
+      >
+        <RefusalNote refused={refused} />
+        {messages?.length === 0 && <p className="text-center text-muted">{words.noMessages}</p>}
+        <ol className="flex flex-col gap-2">
+          {messages?.map((message, place) => (
+            <Bubble key={place} {...message} />
+          ))}
+        </ol>
+      </div>
+      <Composer target={target} chat={chat} onSent={() => setIsStale(true)} />
+    </section>
+  );
+}
+
+const Bubble = ({ direction, author, text, time }: Message) => (
+  <li
+    className={cn(
+      'max-w-[min(80%,34rem)] rounded-xl px-3 py-2',
+      direction === 'out' ? 'self-end bg-selected' : 'self-start bg-hover',
+    )}
+  >
+    {author && direction === 'in' && <p className="font-semibold text-accent-text text-caption">{author}</p>}
+    <p className="wrap-anywhere whitespace-pre-wrap text-body">{text}</p>
+    {time && <p className="text-right text-micro text-muted">{time}</p>}
+  </li>
+);

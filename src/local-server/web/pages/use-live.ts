@@ -1,0 +1,51 @@
+// The account's computers as they stand now, and one service's inbox. Nothing is watched while the tab is hidden.
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import type { LiveState } from '../contract';
+import { Refused, request } from './server';
+
+const RETRY_MS = 1_500;
+
+function onVisibility(listener: () => void) {
+  document.addEventListener('visibilitychange', listener);
+  return () => document.removeEventListener('visibilitychange', listener);
+}
+
+export function useLive(device = '', account = '') {
+  const query = String(new URLSearchParams({ device, account }));
+  const isHidden = useSyncExternalStore(onVisibility, () => document.hidden);
+  const [live, setLive] = useState<LiveState & { query: string }>();
+  const [isLost, setIsLost] = useState(false);
+
+  useEffect(() => {
+    if (isHidden) return;
+    const leaving = new AbortController();
+    const show = (state: LiveState) => {
+      setLive({ ...state, query });
+      setIsLost(false);
+    };
+    void (async () => {
+      while (!leaving.signal.aborted) {
+        const error = await follow(query, leaving.signal, show).catch((error) => error);
+        if (leaving.signal.aborted) return;
+        if (error instanceof Refused && error.code === 'not_signed_in') return location.reload();
+        setIsLost(true);
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      }
+    })();
+    return () => leaving.abort();
+  }, [query, isHidden]);
+
+  return { computers: live?.computers, inbox: live?.query === query ? live.inbox : null, isLost };
+}
+
+async function follow(query: string, signal: AbortSignal, show: (state: LiveState) => void) {
+  const reader = (await request(`live?${query}`, undefined, signal))
+    .body!.pipeThrough(new TextDecoderStream())
+    .getReader();
+  let unfinished = '';
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    const lines = (unfinished + part.value).split('\n');
+    unfinished = lines.pop()!;
+    if (lines.length > 0) show(JSON.parse(lines.at(-1)!));
+  }
+}

@@ -1,0 +1,97 @@
+// The portal's routes for a person and their account: getting in, getting out, the password, and the end.
+import * as v from 'valibot';
+import type { AccountService } from '../account/account-service';
+import { hashPassword, isPasswordRight } from '../account/passwords';
+import { createAttemptLimit } from '../frame/attempt-limit';
+import { type Clock, MINUTE_MS } from '../frame/clock';
+import type { Routes } from '../frame/front-door';
+import { Refusal } from '../frame/refusal';
+import { readBody } from '../frame/request-body';
+import { Locale, label, matching, text } from '../frame/rules';
+import type { SignedIn, Visitor } from './contract';
+import type { Sessions } from './sessions';
+
+export type VisitorRoutesDeps = Pick<AccountService, 'accounts' | 'handoffs'> & { clock: Clock; sessions: Sessions };
+
+const Email = v.pipe(v.string(), v.trim(), label(254), matching(/^[^\s@]+@[^\s@]+$/), v.toLowerCase());
+const Profile = v.object({
+  name: v.pipe(v.string(), v.trim(), label(100), v.maxLength(100)),
+  email: Email,
+  locale: Locale,
+});
+const NewPassword = text(10, 256);
+const GivenPassword = v.optional(text(0, 256), '');
+
+export function serveVisitors(routes: Routes, { clock, sessions, accounts, handoffs }: VisitorRoutesDeps) {
+  const guesses = createAttemptLimit(clock, { max: 5, spanMs: 5 * MINUTE_MS });
+  /** Each takes much memory and time, whoever asks. */
+  const hashings = createAttemptLimit(clock, { max: 30, spanMs: MINUTE_MS });
+
+  async function checkPassword(email: string, password: string) {
+    hashings.count();
+    const wasRight = guesses.count(email);
+    const account = accounts.findByEmail(email);
+    const isRight = await isPasswordRight(password, account && accounts.passwordHashOf(account.id));
+    if (!account || !isRight) throw new Refusal(403, 'wrong_password', 'The address or the password is wrong.');
+    wasRight();
+    return account;
+  }
+
+  /** The local owner begins without a password. */
+  async function confirm({ id, email }: Visitor['account'], password: string) {
+    if (accounts.passwordHashOf(id)) await checkPassword(email, password);
+  }
+
+  routes.get('/web/visitor', (call) => {
+    const account = sessions.find(call);
+    const hasPassword = account !== null && accounts.passwordHashOf(account.id) !== null;
+    return call.json<Visitor | null>(account && { account, hasPassword, notices: accounts.noticesOf(account.id) });
+  });
+
+  routes.post('/web/sign-up', async (call) => {
+    const { password, ...profile } = await readBody(call, v.object({ ...Profile.entries, password: NewPassword }));
+    hashings.count();
+    const { id } = accounts.create({ ...profile, passwordHash: await hashPassword(password) });
+    return call.json<SignedIn>({ key: sessions.begin(call, id) });
+  });
+
+  routes.post('/web/sign-in', async (call) => {
+    const { email, password } = await readBody(call, v.object({ email: Email, password: GivenPassword }));
+    return call.json<SignedIn>({ key: sessions.begin(call, (await checkPassword(email, password)).id) });
+  });
+
+  routes.post('/web/handoff', async (call) => {
+    const handoff = handoffs.redeem((await readBody(call, v.object({ secret: text(0, 128) }))).secret);
+    if (!handoff) throw new Refusal(400, 'link_used', 'This link was used or has expired.');
+    return call.json<SignedIn>({ key: sessions.begin(call, handoff.accountId), path: handoff.path });
+  });
+
+  routes.post('/web/sign-out', (call) => {
+    sessions.end(call);
+    return call.json({});
+  });
+
+  routes.post('/web/account', async (call) => {
+    accounts.change(sessions.accountOf(call).id, await readBody(call, Profile));
+    return call.json({});
+  });
+
+  routes.post('/web/account/password', async (call) => {
+    const account = sessions.accountOf(call);
+    const { current, password } = await readBody(call, v.object({ current: GivenPassword, password: NewPassword }));
+    await confirm(account, current);
+    hashings.count();
+    accounts.setPasswordHash(account.id, await hashPassword(password));
+    sessions.endOthers(call, account.id);
+    handoffs.dropAll(account.id);
+    return call.json({});
+  });
+
+  routes.post('/web/account/delete', async (call) => {
+    const account = sessions.accountOf(call);
+    await confirm(account, (await readBody(call, v.object({ current: GivenPassword }))).current);
+    sessions.end(call);
+    accounts.remove(account.id);
+    return call.json({});
+  });
+}

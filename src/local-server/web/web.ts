@@ -1,0 +1,31 @@
+// Puts the portal and the dashboard together.
+import type { AccountService } from '../account/account-service';
+import type { AssistantTokens } from '../assistant/assistant-tokens';
+import type { Frame } from '../frame/frame';
+import type { FrontDoor } from '../frame/front-door';
+import type { Hub } from '../hub/hub';
+import { serveAccess } from './access-routes';
+import { serveDashboard } from './dashboard-routes';
+import { servePages } from './page-files';
+import { createSessions } from './sessions';
+import { serveVisitors } from './visitor-routes';
+
+export type WebDeps = {
+  door: FrontDoor;
+  account: AccountService;
+  hub: Hub;
+  assistantTokens: AssistantTokens;
+  pagesFolder: string;
+};
+
+export function serveWeb(frame: Frame, { door, account, hub, assistantTokens, pagesFolder }: WebDeps) {
+  const { clock } = frame;
+  const { routes } = door;
+  const { accounts, handoffs, deviceCodes, logins, owner } = account;
+  const sessions = createSessions(frame, accounts, door.port);
+
+  serveVisitors(routes, { clock, sessions, accounts, handoffs });
+  serveAccess(routes, { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens });
+  serveDashboard(routes, { sessions, logins, hub });
+  servePages(routes, pagesFolder);
+}
