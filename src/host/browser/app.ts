@@ -155,7 +155,11 @@ export function createApp(deps: AppDeps) {
         },
       });
       if (isPrevented || isEnding) return;
-      for (const window of deps.windows()) window.close();
+      for (const window of deps.windows()) {
+        if (window.kind === 'popup')
+          window.destroy(); // no site has a say in this
+        else window.close();
+      }
       if (deps.windows().length === 0) void endInOrder();
     },
     onQuitting: events.quitting.listen,

@@ -9,6 +9,7 @@ import { createShellConnection } from './shell-page';
 
 /** Long enough for cookies and storage to reach the disk. */
 const CRASH_CLOSE_LIMIT_MS = 3_000;
+const PRINT_DIALOG = 'chrome://print/';
 
 export type EngineDeps = {
   profileFolder: string;
@@ -32,6 +33,7 @@ export function createEngine(deps: EngineDeps) {
   const gone = createEventSource<{ targetId: string }>(report);
   let running: BrowserProcess | null = null;
   let isEnding = false;
+  let shellOrigin = '';
 
   /**
    * Each view is attached to by hand. The browser could do that by itself and even hold new targets back, but then a
@@ -43,7 +45,8 @@ export function createEngine(deps: EngineDeps) {
     root.on('Target.targetDestroyed', gone.emit);
     // Some keys open the browser's own pages in a window of their own, where a page has not kept them from the browser.
     told.listen(({ targetId, type, url }) => {
-      if (type === 'page' && url.startsWith('chrome:')) root.send('Target.closeTarget', { targetId });
+      const isUnwanted = type === 'page' && url.startsWith('chrome:') && !url.startsWith(PRINT_DIALOG);
+      if (isUnwanted) root.send('Target.closeTarget', { targetId });
     });
     const filter = ['webview', 'other', 'app', 'page'].map((type) => ({ type }));
     root.send('Target.setDiscoverTargets', { discover: true, filter });
@@ -73,6 +76,7 @@ export function createEngine(deps: EngineDeps) {
     try {
       const installed = known ?? (await waitForInstall(profileFolder, () => hasEnded));
       onInstalled(installed);
+      shellOrigin = installed.origin;
       const target = await launchShell(protocol, installed.origin);
       await shell.connect(target, readScript(scriptsFolder, 'shell'));
       return true;
@@ -96,6 +100,11 @@ export function createEngine(deps: EngineDeps) {
     /** Nothing more is told of it. */
     onTargetGone: gone.listen,
     onEnded: ended.listen,
+    /** No view can have a right that the shell app lacks. */
+    async setShellRight(name: string, isGranted: boolean) {
+      const right = { permission: { name }, setting: isGranted ? 'granted' : 'denied', origin: shellOrigin } as const;
+      await running?.protocol.root.send('Browser.setPermission', right);
+    },
     get protocol(): Protocol {
       if (!running) throw new Error('the browser is not running');
       return running.protocol;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { FirstScriptName, PageSettings } from '../api';
 import type { PageHostOptions } from '../in-page/page-wire';
 import { readScript } from './engine';
+import { askAfterOpening } from './window-verdict';
 
 export type PageScript = { source: string; worldName?: string };
 export type FirstScripts = {
@@ -45,8 +46,9 @@ ${readScript(join(distFolder, 'host'), 'page-host')}
 ;__script.start(${start}).runFirstScript((pageHost) => {
 ${own}
 });})()`;
+      if (worldName === undefined) return [{ source }];
       const guards = firstScript ? read(`${firstScript}-guards`, true) : '';
-      return guards ? [{ source, worldName }, { source: `(() => {\n${guards}\n})()` }] : [{ source, worldName }];
+      return [{ source, worldName }, { source: `(() => {\n${askAfterOpening(options.receiver)}\n${guards}\n})()` }];
     },
   });
 }

@@ -1,6 +1,6 @@
 // The one window that the operating system knows. It holds everything the application shows; which of the host's own
 // windows it stands for at the moment is decided in windows.ts.
-import type { Rectangle } from '../api';
+import type { Rectangle, Size } from '../api';
 import { createEventSource, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
 import type { Engine } from './engine';
@@ -33,6 +33,7 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
   let state = FIRST_STATE;
   let isMapped = true; // as the browser opens it
   let isWanted = true; // what the latest command asked for
+  let minimumSize: Size = { width: 0, height: 0 };
   let windowId = 0;
   let xWindow: XWindow | null = null;
 
@@ -44,10 +45,30 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
     );
   const setBounds = (bounds: object) => engine.protocol.root.send('Browser.setWindowBounds', { windowId, bounds });
 
+  function tellMinimumSize() {
+    command(async () => {
+      const [width = 0, height = 0] = [minimumSize.width, minimumSize.height].map((side) =>
+        Math.ceil(side * state.scale),
+      );
+      if (xWindow !== null) await x11?.setMinimumSize(xWindow, { width, height });
+    });
+  }
+  /** For desktops that cannot be told the least size. */
+  function growToMinimum() {
+    command(async () => {
+      const width = Math.max(state.width, minimumSize.width);
+      const height = Math.max(state.height, minimumSize.height);
+      const isTooSmall = width > state.width || height > state.height;
+      if (xWindow === null && state.state === 'normal' && isTooSmall) await setBounds({ width, height });
+    });
+  }
+
   shell.on('windowState', (now: WindowState) => {
     const before = state;
     state = Object.freeze(now);
     changed.emit({ now: state, before });
+    if (now.scale !== before.scale) tellMinimumSize();
+    if (now.width !== before.width || now.height !== before.height) growToMinimum();
   });
   shell.whenThere(() => {
     const { target } = shell;
@@ -92,6 +113,11 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
         if (state.state !== 'normal') await setBounds({ windowState: 'normal' });
         await setBounds({ left: x, top: y, width, height });
       });
+    },
+    setMinimumSize(size: Size) {
+      if (size.width === minimumSize.width && size.height === minimumSize.height) return;
+      minimumSize = size;
+      tellMinimumSize();
     },
     setState(next: WindowState['state']) {
       command(async () => {

@@ -117,7 +117,12 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       const first = FIRST_DOCUMENT.test(entries[0]?.url ?? '') ? 1 : 0;
       canGoBack = currentIndex > first;
       canGoForward = currentIndex < entries.length - 1;
-      if (entries[currentIndex]?.url === address) return;
+      if (entries[currentIndex]?.url === address) {
+        // Only everything but the present entry can be forgotten: so not when the page has made entries of its own.
+        const isAlone = first === 1 && currentIndex === 1 && entries.length === 2;
+        if (isAlone) await target.send('Page.resetNavigationHistory').catch(() => {});
+        return;
+      }
       await new Promise((resolve) => setTimeout(resolve, HISTORY_PAUSE_MS));
     }
   }
@@ -216,6 +221,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       });
       target.on('Page.frameNavigated', ({ frame }) => {
         if (!FIRST_DOCUMENT.test(frame.url + (frame.urlFragment ?? ''))) queue.push(() => commit(frame, target));
+        // The page went back further than its own history: it was too quick for the empty document to be forgotten.
+        else if (!isFirstDocument) target.send('Runtime.evaluate', { expression: 'history.forward()' });
       });
       target.on('Page.navigatedWithinDocument', ({ frameId, url: address }) =>
         queue.push(async () => {

@@ -21,7 +21,7 @@ import type {
 } from '../api';
 import { waitAtMost } from '../desktop/wait-at-most';
 import { createEventSource, createQuestion, type ReportError } from '../events';
-import type { Observation } from '../in-page/page-wire';
+import { type Observation, WINDOW_QUESTION } from '../in-page/page-wire';
 import { type BrowserFacts, resolveIdentity } from './browser-facts';
 import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
@@ -39,6 +39,7 @@ import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createSerialQueue } from './serial-queue';
 import type { PartitionSetup, ShellPage, Target, TargetOwner } from './target';
+import { createWindowVerdict } from './window-verdict';
 
 export type PageDeps = {
   /** Also the number of the element that embeds it. */
@@ -213,6 +214,8 @@ export function createPage(deps: PageDeps) {
       endProcess(target).catch(() => {}); // it has just ended by itself
     },
   });
+  const windowVerdict = createWindowVerdict();
+  messages.handleQuestion(WINDOW_QUESTION, windowVerdict.isRefused);
   const input = createPageInput({ target: () => main });
   const debug = createPageDebugger({
     protocol,
@@ -252,6 +255,7 @@ export function createPage(deps: PageDeps) {
     navigation.follow(target);
     flood.follow(target);
     freeLoggedObjects(target, () => hasTools);
+    windowVerdict.follow(target);
     protocol().onAttached(target, ({ sessionId, targetId, type }) => {
       if (OWN_WORKER_TYPES.includes(type)) {
         return releaseWorker(protocol().adopt(sessionId, targetId, 'worker'), target, identity());
@@ -744,6 +748,7 @@ export function createPage(deps: PageDeps) {
       });
     },
     noteAbort: navigation.noteAbort,
+    noteWindowAnswer: windowVerdict.note,
     /** The browser's own word for where a popup is, whose first document may come unheard. */
     noteAddress(address: string) {
       if (main && isOpen && navigation.url === '' && /^https?:/.test(address)) navigation.catchUp(main);

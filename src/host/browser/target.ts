@@ -1,5 +1,6 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
 import type { App, Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
+import type { MediaKind } from './media-rights';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
 
 export type ProtocolEvent = { method: string; params: Record<string, unknown> };
@@ -60,11 +61,14 @@ export type Partitions = {
   placeStorage(shell: { origin: string; profileFolder: string }): void;
   /** Why an address really failed, since the browser only saw its proxy close a connection. */
   loadFailure(partition: string, address: string): { code: number; description: string } | null;
-  /** From the embedding element's `permissionrequest`; may take minutes. "download" is always yes: it is asked when it begins. */
+  /**
+   * From the embedding element's `permissionrequest`; may take minutes. "download" is always yes: it is asked when it begins.
+   * A yes to "media" is the kinds that the page may use.
+   */
   askPermission(
     partition: string,
     request: { page: Page | null; permission: string; url: string; isMainFrame: boolean },
-  ): Promise<boolean>;
+  ): Promise<boolean | readonly MediaKind[]>;
   /** How names are looked up for connections that no proxy makes. */
   setHostResolver: App['setHostResolver'];
   /** The core's questions about requests, for a WebSocket. Always answers. */

@@ -17,6 +17,7 @@ import type { SocketAsked } from '../in-page/socket-questions';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
+import { createMediaRights } from './media-rights';
 import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
 import { watchPartitionWorkers } from './partition-workers';
@@ -70,6 +71,7 @@ const ADDRESS_MARK = /^about:blank#view-(\d+)$/;
 export function createViews(deps: ViewsDeps) {
   const { engine, partitions, nextId, report } = deps;
   const { shell } = engine;
+  const mediaRights = createMediaRights({ setShellRight: engine.setShellRight, report });
   const views = new Map<number, HostView>();
   const keepers = new Map<number, (target: ProtocolTarget) => void>();
   const elementsOf = new Map<string, Set<number>>(); // by partition
@@ -261,6 +263,7 @@ export function createViews(deps: ViewsDeps) {
     const opener = views.get(openerId);
     const openerTarget = opener?.host.target?.id ?? '';
     const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
+    opener?.host.noteWindowAnswer(address, answer.isAllowed);
     // The browser tells of a popup's target before it asks. A link that a person opens with the middle button, or with a
     // key held down, brings none that could be told from others: it gets a page that has nothing to do with the opener.
     const waiting = popupTargets.get(openerTarget);
@@ -309,14 +312,15 @@ export function createViews(deps: ViewsDeps) {
   shell.on('popup', (asked: PopupAsked) => void answerPopup(asked).catch(report));
   shell.on('permission', ({ view, ask, permission, url }: PermissionAsked) => {
     const page = views.get(view)?.view.page;
-    if (!page) return void shell.call('answerPermission', ask, false); // it has gone meanwhile
+    const answer = (isAllowed: boolean) => shell.call('answerPermission', ask, isAllowed).catch(() => {});
+    if (!page) return void answer(false); // it has gone meanwhile
     partitions()
       .askPermission(page.settings.partition, { page, permission, url, isMainFrame: true })
       .catch((error) => {
         report(error);
         return false;
       })
-      .then((isAllowed) => shell.call('answerPermission', ask, isAllowed));
+      .then((verdict) => (typeof verdict === 'boolean' ? answer(verdict) : mediaRights.allow(verdict, answer)));
   });
   shell.whenThere(() => {
     const { target } = shell;

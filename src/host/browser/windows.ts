@@ -92,6 +92,7 @@ export function createWindows(deps: WindowsDeps) {
       front = next;
       shownBox = alone;
       const bounds = next?.window.bounds ?? alone;
+      if (bounds) os.setMinimumSize(next?.window.minimumSize ?? { width: 0, height: 0 });
       if (bounds) os.setBounds(bounds);
       if (bounds) os.show();
       else os.hide();
@@ -223,6 +224,8 @@ export function createWindows(deps: WindowsDeps) {
       entries.splice(entries.indexOf(entry), 1);
       if (place === 'system') present(false);
       else if (hadFocus) takeFocus(); // back to where it was before this one opened
+      // Its close button has left the keyboard with the page around the views.
+      if (place === 'panel' && deps.focus.isInWindow && !deps.focus.page) deps.focus.lastPage?.focus();
       events.closed.emit();
       deps.onClosed(window);
     }
@@ -281,6 +284,7 @@ export function createWindows(deps: WindowsDeps) {
       },
       setMinimumSize(size: Size) {
         minimumSize = size;
+        if (front === entry) os.setMinimumSize(size);
         const isTooSmall = bounds.width < size.width || bounds.height < size.height;
         if (isTooSmall) window.setBounds({});
       },
@@ -430,6 +434,7 @@ export function createWindows(deps: WindowsDeps) {
   function updateFocus(hasFocus: boolean) {
     const { page } = deps.focus;
     const panel = entries.find(({ place, window }) => place === 'panel' && page !== null && window.page === page);
+    if (page) shell.call('noteFocusedView', page.id);
     const next = hasFocus ? (panel ?? front) : null;
     for (const entry of [...entries]) if (entry !== next) entry.setFocused(false);
     next?.setFocused(true);

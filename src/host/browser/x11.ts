@@ -9,6 +9,7 @@ export type XWindow = number;
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
 
 const INTERN_ATOM = 16;
+const CHANGE_PROPERTY = 18;
 const GET_PROPERTY = 20;
 const QUERY_TREE = 15;
 const CHANGE_ATTRIBUTES = 2;
@@ -29,6 +30,8 @@ const Z_PIXMAP = 2;
 const VIEWABLE = 2;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
+const SIZE_HINT_WORDS = 18;
+const HAS_MINIMUM_SIZE = 0x10;
 const REPLY = 1;
 const ERROR = 0;
 
@@ -78,6 +81,19 @@ export class X11 {
       const attributes = await this.#ask(request(GET_ATTRIBUTES, 0, [window]));
       if (attributes.readUInt8(26) === VIEWABLE) return;
     }
+  }
+
+  /** The window manager then lets nobody drag it smaller. In pixels of the screen; the browser's other hints stay. */
+  async setMinimumSize(window: XWindow, { width, height }: Size): Promise<void> {
+    const hints = Buffer.alloc(SIZE_HINT_WORDS * 4);
+    (await this.#readProperty(window, 'WM_NORMAL_HINTS')).copy(hints);
+    hints.writeUInt32LE((hints.readUInt32LE(0) | HAS_MINIMUM_SIZE) >>> 0, 0);
+    hints.writeUInt32LE(width, 20);
+    hints.writeUInt32LE(height, 24);
+    const [name, type] = await Promise.all([this.#readAtom('WM_NORMAL_HINTS'), this.#readAtom('WM_SIZE_HINTS')]);
+    const head = request(CHANGE_PROPERTY, 0, [window, name, type, 32, SIZE_HINT_WORDS]);
+    head.writeUInt16LE(6 + SIZE_HINT_WORDS, 2);
+    await this.#send(Buffer.concat([head, hints]));
   }
 
   /** Raises it and gives it the keyboard, which only the window manager may do where there is one. */

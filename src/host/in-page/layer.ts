@@ -25,8 +25,10 @@ export type Layer = {
 };
 
 export function openLayer(theme: LayerTheme, style: string): Layer {
-  const focusedBefore = document.activeElement;
+  const active = document.activeElement;
+  const focusedBefore = active?.closest('[data-layer]') ?? document.querySelector('[data-had-keyboard]') ?? active;
   const host = document.createElement('div');
+  host.toggleAttribute('data-layer');
   host.dataset['theme'] = theme;
   const root = host.attachShadow({ mode: 'open' });
   const sheet = new CSSStyleSheet();

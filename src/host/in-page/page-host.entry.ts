@@ -4,7 +4,7 @@ import { tellCaptionPlace } from './caption-overlay';
 import { observeDragRegions } from './drag-regions';
 import { createPageChannel } from './page-channel';
 import { observePage } from './page-observer';
-import type { PageHostOptions } from './page-wire';
+import { type PageHostOptions, WINDOW_QUESTION } from './page-wire';
 
 // The application's own pages, also from a development server. Should one of them ever be led elsewhere, the site there
 // gets no way to the core.
@@ -15,6 +15,9 @@ export function start(options: PageHostOptions) {
   const { pageHost, post, onKeyRules } = createPageChannel(options);
   const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), isTopFrame });
   onKeyRules(observer.setKeyRules);
+  performance.addEventListener(options.receiver, (opened) => {
+    if (pageHost.ask(WINDOW_QUESTION, []) === true) opened.preventDefault();
+  });
   if (options.isOwnPage && isTopFrame) {
     tellCaptionPlace();
     observeDragRegions(({ type, facts }) => post(['seen', type, facts]));

@@ -12,6 +12,9 @@ export type HostToPage =
   | ['answer', id: number, isFine: boolean, value: unknown]
   | ['keyRules', rules: readonly WireKeyRule[]];
 
+/** The host's own question after a call of `window.open`. */
+export const WINDOW_QUESTION = 'host:isWindowRefused';
+
 export type WireKeyRule = {
   key?: string;
   code?: string;

@@ -149,7 +149,16 @@ export function createShellViews(tell: Tell): ShellFunctions {
       openDialogs.delete(view);
     },
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
-    focusView: (view: number) => find(view).focus(),
+    /** The document's `activeElement` does not follow a click from one view into another. */
+    noteFocusedView(view: number) {
+      for (const [id, element] of views) element.toggleAttribute('data-had-keyboard', id === view);
+    },
+    focusView(view: number) {
+      // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
+      const element = find(view);
+      if (document.activeElement === element) element.blur();
+      element.focus();
+    },
     /** The popup lives in the same document as its opener: elsewhere the opener would lose its hold on it. */
     attachPopup(ask: number, view: number, partition: string, place: ViewPlace) {
       const asked = popups.get(ask);

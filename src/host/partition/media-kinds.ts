@@ -1,46 +1,93 @@
-// The browser asks for "media" without saying whether it means camera or microphone. So a page's call is watched,
-// and its kinds arrive just before the question.
+// The browser asks for "media" without saying whether it means camera or microphone, so a page's calls are watched.
+// What they say only words the question: who asks is the browser's word, and media-rights.ts holds the page to the answer.
 import { randomBytes } from 'node:crypto';
+import type { Page } from '../api';
 import { ISOLATED_WORLD } from '../browser/first-scripts';
-import type { Target } from '../browser/target';
+import { MEDIA_KINDS, type MediaKind } from '../browser/media-rights';
+import type { Target, TargetOwner } from '../browser/target';
 
-export type MediaKind = 'video' | 'audio';
 export type MediaCall = { kinds: readonly MediaKind[]; url: string; isMainFrame: boolean };
+/** Without kinds: the call has ended. */
+type Told = { id: string; kinds: string[]; origin: string; url: string; isMainFrame: boolean };
+type OpenCall = Told & { target: Target; contextId: number; page: Page | null };
 
 const BINDING = 'tellMediaCall';
-const WAIT_MS = 150;
-const VALID_MS = 5_000;
-const UNKNOWN: Pick<MediaCall, 'kinds'> = { kinds: ['video', 'audio'] };
+const WAIT_MS = 150; // a call and its question come by different ways
+const MOST_CALLS = 100;
+
+const originOf = (address: string) => URL.parse(address)?.origin;
 
 export function createMediaKinds() {
   const eventName = randomBytes(12).toString('hex'); // no page can guess it, and it lives in this run only
-  let last: { call: MediaCall; at: number } | null = null;
-  let wake: (() => void) | null = null;
+  let calls: OpenCall[] = []; // the oldest first, as the browser asks
+  const waiting = new Set<() => void>();
 
-  // The page's own world: a proxy of the native function still looks and behaves like it.
+  // The page's own world. The browser gets the very values that were read: a getter could answer differently twice.
+  // To the browser null is a wish without details.
   const inPage = `{
     const { apply } = Reflect, { dispatchEvent } = EventTarget.prototype, target = performance, Event = CustomEvent;
-    const native = globalThis.MediaDevices?.prototype.getUserMedia;
+    const { then } = Promise.prototype, native = globalThis.MediaDevices?.prototype.getUserMedia;
+    const tell = (detail) => apply(dispatchEvent, target, [new Event('${eventName}', { __proto__: null, detail })]);
+    const read = (wish) => wish === null ? true : wish || false;
+    let lastId = 0;
     if (native) MediaDevices.prototype.getUserMedia = new Proxy(native, {
+      __proto__: null,
       apply(call, self, words) {
+        let copy;
         try {
-          const { video, audio } = words[0] ?? {};
-          apply(dispatchEvent, target, [new Event('${eventName}', { detail: (video ? 'video ' : '') + (audio ? 'audio' : '') })]);
-        } catch {}
-        return apply(call, self, words);
+          copy = { __proto__: null, audio: read(words[0]?.audio), video: read(words[0]?.video) };
+        } catch {
+          return apply(call, self, words);
+        }
+        const id = '' + ++lastId;
+        tell(id + (copy.video ? ' video' : '') + (copy.audio ? ' audio' : ''));
+        return apply(then, apply(call, self, [copy]), [
+          (stream) => (tell(id), stream),
+          (error) => { tell(id); throw error; },
+        ]);
       },
     });
   }`;
-  const isolated = `performance.addEventListener('${eventName}', ({ detail }) =>
-    ${BINDING}(JSON.stringify({ kinds: detail.split(' ').filter(Boolean), url: location.href, isMainFrame: top === self })));`;
+  const isolated = `performance.addEventListener('${eventName}', ({ detail }) => {
+    const [id, ...kinds] = detail.split(' ');
+    ${BINDING}(JSON.stringify({ id, kinds, origin, url: location.href, isMainFrame: top === self }));
+  });`;
+
+  function follow(target: Target, owner: TargetOwner) {
+    const forget = (isOver: (call: OpenCall) => boolean) => {
+      calls = calls.filter((call) => call.target !== target || !isOver(call));
+    };
+    target.on('Runtime.bindingCalled', (called) => {
+      if (called.name !== BINDING) return;
+      const told = JSON.parse(called.payload) as Told;
+      const contextId = called.executionContextId;
+      if (told.kinds.length === 0) return forget((call) => call.contextId === contextId && call.id === told.id);
+      calls = [...calls.slice(-MOST_CALLS), { ...told, target, contextId, page: owner.page }];
+      for (const wake of waiting) wake();
+    });
+    target.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      forget(({ contextId }) => contextId === executionContextId),
+    );
+    target.on('Runtime.executionContextsCleared', () => forget(() => true));
+    target.onGone(() => forget(() => true));
+  }
+
+  function waitFor(isThere: () => unknown) {
+    return new Promise<void>((resolve) => {
+      const end = () => {
+        waiting.delete(look);
+        resolve();
+      };
+      const look = () => void (isThere() && end());
+      waiting.add(look);
+      setTimeout(end, WAIT_MS).unref();
+      look();
+    });
+  }
 
   return Object.freeze({
-    async prepare(target: Target) {
-      target.on('Runtime.bindingCalled', ({ name, payload }) => {
-        if (name !== BINDING) return;
-        last = { call: JSON.parse(payload), at: Date.now() };
-        wake?.();
-      });
+    async prepare(target: Target, owner: TargetOwner) {
+      follow(target, owner);
       await Promise.all([
         target.send('Runtime.enable'),
         target.send('Runtime.addBinding', { name: BINDING, executionContextName: ISOLATED_WORLD }),
@@ -48,18 +95,16 @@ export function createMediaKinds() {
         target.send('Page.addScriptToEvaluateOnNewDocument', { source: inPage }),
       ]);
     },
-    /** The call that led to a question; without one both kinds are asked for. */
-    async take(): Promise<Partial<MediaCall> & Pick<MediaCall, 'kinds'>> {
-      if (!last) {
-        await new Promise<void>((resolve) => {
-          wake = resolve;
-          setTimeout(resolve, WAIT_MS).unref();
-        });
-        wake = null;
-      }
-      const taken = last;
-      last = null;
-      return taken && Date.now() - taken.at < VALID_MS ? taken.call : UNKNOWN;
+    /** The call behind the browser's question about this address; without one both kinds are asked for, never none. */
+    async take(page: Page | null, address: string): Promise<MediaCall> {
+      const origin = originOf(address);
+      const find = () => calls.find((call) => call.page === page && call.origin === origin);
+      await waitFor(find);
+      const call = find();
+      if (!call) return { kinds: MEDIA_KINDS, url: address, isMainFrame: originOf(page?.url ?? '') === origin };
+      calls = calls.filter((other) => other !== call);
+      const kinds = MEDIA_KINDS.filter((kind) => call.kinds.includes(kind));
+      return { kinds, url: originOf(call.url) === origin ? call.url : address, isMainFrame: call.isMainFrame };
     },
   });
 }

@@ -11,6 +11,7 @@ import type {
   Session,
 } from '../api';
 import { type BrowserFacts, resolveIdentity } from '../browser/browser-facts';
+import { MEDIA_KINDS } from '../browser/media-rights';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { createCookieJar } from './cookies';
@@ -147,6 +148,16 @@ export function createPartition(deps: PartitionDeps) {
     downloadStarted: downloadStarted.ask,
   } satisfies Session);
 
+  /** A yes names all kinds that the page may use: also one that it was allowed earlier and has not asked for now. */
+  async function askForMedia(page: Page | null, address: string) {
+    const { kinds, url, isMainFrame } = await mediaKinds.take(page, address);
+    const question = { page, permission: 'media', requestingUrl: url || 'about:blank', isMainFrame };
+    if (!(await permissionAsked.putSlowly({ ...question, mediaKinds: kinds }))) return false;
+    return MEDIA_KINDS.filter(
+      (kind) => kinds.includes(kind) || permissionChecked.put({ ...question, mediaKinds: [kind] }),
+    );
+  }
+
   return Object.freeze({
     session,
     loadFailure: (address: string) => lane.failureOf(address),
@@ -158,20 +169,21 @@ export function createPartition(deps: PartitionDeps) {
       if (target.kind === 'page' && owner.page) target.onGone(followPage(lane.guard, owner.page));
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
-      if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target));
+      if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target, owner));
       if (ownUserAgent !== null || languages.length > 0) introduce(target, owner);
       await Promise.all(steps);
     },
     async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {
       const { page, permission, url, isMainFrame } = request;
       if (GRANTED_BY_HOST.has(permission)) return true;
-      const call = permission === 'media' ? await mediaKinds.take() : null;
+      if (permission === 'media') return askForMedia(page, url);
+      const requestingUrl = url || page?.url || 'about:blank';
       return permissionAsked.putSlowly({
         page,
         permission: toCorePermission(permission),
-        mediaKinds: call?.kinds ?? [],
-        requestingUrl: call?.url || url || page?.url || 'about:blank',
-        isMainFrame: call?.isMainFrame ?? isMainFrame,
+        mediaKinds: [],
+        requestingUrl,
+        isMainFrame,
       });
     },
     /** Null when the frame is none of this partition's. */

@@ -301,7 +301,10 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
         },
       });
       if (isPrevented || exitStatus !== null) return;
-      for (const window of [...windows]) window.close();
+      for (const window of [...windows]) {
+        if (window.kind === 'popup') window.destroy();
+        else window.close();
+      }
       if (windows.length === 0) exit(0);
     },
     onQuitting: events.quitting.listen,

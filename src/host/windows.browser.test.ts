@@ -1,0 +1,128 @@
+// What pages expect of the window around them: their history, windows of their own, devices.
+import assert from 'node:assert/strict';
+import { afterAll, afterEach, beforeAll, test } from 'vitest';
+import { type ContractDesk, openView, until } from '../testing/host-contract/desk';
+import { click, createContractDesk, type RealDesk, startRealDesk } from '../testing/host-contract/real-desk';
+import type { PermissionQuestion } from './api';
+
+let desk: RealDesk;
+let run: Awaited<ReturnType<RealDesk['start']>>;
+let contract: ContractDesk;
+
+const PAGES: Record<string, string> = {
+  '/hasty': `<script>history.pushState({}, '', '/pushed')</script>`,
+  '/framed': '<iframe allow="camera *; microphone *" src="SECOND/inner"></iframe>',
+};
+
+beforeAll(async () => {
+  desk = await startRealDesk((request, response) => {
+    const page = PAGES[request.url ?? '']?.replace('SECOND', desk.sites.second);
+    if (page) response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html>${page}`);
+    return page !== undefined;
+  });
+  run = await desk.start(undefined, { 'use-fake-device-for-media-stream': undefined });
+  contract = createContractDesk(desk, run.host);
+});
+afterAll(async () => {
+  await run?.end();
+  await desk?.stop();
+});
+afterEach(() => {
+  for (const window of run.host.app.windows()) window.destroy();
+});
+
+async function open(path: string) {
+  const made = openView(contract, 'persist:tests');
+  await made.page.load(desk.sites.first + path);
+  return { ...made, evaluate: (code: string) => made.page.mainFrame!.run(code) };
+}
+
+test('the first page has nothing behind it in its history', async () => {
+  const { evaluate } = await open('/next');
+  await until(async () => (await evaluate('history.length')) === 1, 'a history of one entry');
+});
+
+test('a page that adds to its history at once does not end on an empty one', async () => {
+  const { evaluate } = await open('/hasty');
+  const isAtHome = (question: string) => evaluate(`location.protocol === 'http:' && ${question}`).catch(() => false);
+  if ((await evaluate('history.length')) !== 3) return; // this time the host was quicker
+  await evaluate(`sessionStorage.left = performance.timeOrigin; history.go(-2); 0`);
+  await until(() => isAtHome('sessionStorage.left != performance.timeOrigin'), 'the page again');
+});
+
+test('window.open answers null exactly for a window that is refused', async () => {
+  const { page, evaluate } = await open('/framed');
+  const asked: string[] = [];
+  page.mayOpenWindow(({ address }) => {
+    asked.push(address);
+    return address.endsWith('/next') ? { isAllowed: true, window: {} } : { isAllowed: false };
+  });
+  await evaluate(`window.name = 'mine'; 0`);
+  const cases: Array<[words: string, isNull: boolean]> = [
+    [`'/other'`, true],
+    [``, true],
+    [`'/other', 'sign-in', 'width=400,height=400'`, true],
+    [`'', 'mine'`, false],
+    [`'/next'`, false],
+  ];
+  for (const [words, isNull] of cases) {
+    await evaluate(
+      `window.isNull = undefined; document.onmousedown = () => { isNull = window.open(${words}) === null }; 0`,
+    );
+    const answer = () => evaluate('window.isNull');
+    await until(async () => (await answer()) !== undefined || void (await click(page, 500, 400)), 'the click');
+    assert.equal(await answer(), isNull, words);
+  }
+  assert.equal(asked.length, 4);
+  await until(() => run.host.app.windows().some((window) => window.page?.title === 'next'), 'the allowed window');
+});
+
+const KINDS_GOT = `.then((stream) => stream.getTracks().map(({ kind }) => kind).join(), ({ name }) => name)`;
+const LEGACY = `new Promise((got, failed) => navigator.webkitGetUserMedia({ audio: true, video: true }, got, failed))`;
+
+/** The microphone is allowed to the first site; the camera to nobody. */
+async function openWithMicrophone() {
+  const made = await open('/framed');
+  const questions: PermissionQuestion[] = [];
+  made.page.session.permissionAsked((question) => {
+    questions.push(question);
+    return question.requestingUrl.startsWith(desk.sites.first) && !question.mediaKinds.includes('video');
+  });
+  return { ...made, questions };
+}
+
+test.each([
+  ['a getter that changes its mind', `{ audio: true, n: 0, get video() { return this.n++ >= 1 } }`, 'audio'],
+  ['null, which the browser takes for yes', `{ audio: true, video: null }`, 'NotAllowedError'],
+])('no camera by %s', async (_name, wishes, expected) => {
+  const { evaluate } = await openWithMicrophone();
+  assert.equal(await evaluate(`navigator.mediaDevices.getUserMedia(${wishes})${KINDS_GOT}`), expected);
+});
+
+test('the browser refuses the camera to a call that passes for one for the microphone', async () => {
+  const { evaluate, questions } = await openWithMicrophone();
+  const disguised = `{ const both = ${LEGACY}; navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => {}); both${KINDS_GOT} }`;
+  assert.equal(await evaluate(disguised), 'NotAllowedError');
+  assert.deepEqual(questions[0]?.mediaKinds, ['audio']);
+});
+
+test('a frame of another site asks in its own name, and no question is without kinds', async () => {
+  const { page, evaluate, questions } = await openWithMicrophone();
+  await until(() => page.mainFrame?.framesBelow[0]?.url.endsWith('/inner'), 'the frame');
+  for (const failing of ['{ audio: { deviceId: { exact: "none" } } }', '{}']) {
+    await evaluate(`navigator.mediaDevices.getUserMedia(${failing})${KINDS_GOT}`);
+    assert.equal(await page.mainFrame!.framesBelow[0]!.run(LEGACY + KINDS_GOT), 'NotAllowedError');
+    const { requestingUrl, mediaKinds, isMainFrame } = questions.at(-1)!;
+    assert.deepEqual([requestingUrl, mediaKinds, isMainFrame], [`${desk.sites.second}/`, ['video', 'audio'], false]);
+  }
+});
+
+test('a camera that was allowed goes on while another page gets the microphone, and can be had again', async () => {
+  const { page, evaluate } = await open('/next');
+  page.session.permissionAsked(() => true);
+  await evaluate(`navigator.mediaDevices.getUserMedia({ video: true }).then((got) => void (window.stream = got))`);
+  for (const kind of ['audio', 'video']) {
+    assert.equal(await evaluate(`navigator.mediaDevices.getUserMedia({ ${kind}: true })${KINDS_GOT}`), kind);
+  }
+  assert.equal(await evaluate('stream.active'), true);
+});
