@@ -45,6 +45,7 @@ export const SEND_ARG_SCHEMAS = {
   /** The picture on the taskbar button, and the unread total that it shows. */
   'badge:overlay': v.strictTuple([v.nullable(pictureUrl), wholeNumber(0, 1_000_000)]),
   'view:prefetchSnapshot': v.strictTuple([]),
+  'view:typeThrough': v.strictTuple([v.pipe(v.string(), v.length(1))]),
   'ui:logError': v.strictTuple([uiErrorReport]),
 } satisfies Record<SendChannel, ArgumentsSchema>;
 

@@ -218,7 +218,13 @@ export type InvokeChannel = RequestOf<RequestFeature>;
 export const INVOKE_CHANNELS: readonly InvokeChannel[] = /* @__PURE__ */ Object.values(REQUESTS_BY_FEATURE).flat();
 
 /** One-way notices of the page to the core. */
-export const SEND_CHANNELS = ['view:bounds', 'badge:overlay', 'view:prefetchSnapshot', 'ui:logError'] as const;
+export const SEND_CHANNELS = [
+  'view:bounds',
+  'badge:overlay',
+  'view:prefetchSnapshot',
+  'view:typeThrough',
+  'ui:logError',
+] as const;
 export type SendChannel = (typeof SEND_CHANNELS)[number];
 
 /** What the core pushes to the page; each event carries exactly one value. */

@@ -41,6 +41,14 @@ export const serviceTexts = {
     en: 'A service feature could not be prepared, so the page is not loaded yet ({code}). The app will retry automatically.',
   },
 
+  'popup.closeQuestion': { id: 'Tutup jendela ini?', en: 'Close this window?' },
+  'popup.closeDetail': {
+    id: 'Perubahan yang Anda buat mungkin belum tersimpan.',
+    en: 'Changes you made may not be saved.',
+  },
+  'popup.close': { id: 'Tutup', en: 'Close' },
+  'popup.keepOpen': { id: 'Biarkan terbuka', en: 'Keep open' },
+
   'perm.allow': { id: 'Izinkan', en: 'Allow' },
   'perm.deny': { id: 'Tolak', en: 'Deny' },
   'perm.title': { id: 'Permintaan izin', en: 'Permission request' },

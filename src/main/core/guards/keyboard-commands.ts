@@ -7,10 +7,12 @@ import type { Push } from '../../base/ui-parts/event-pusher';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import type { Features } from '../features/feature-list';
 
-/** They open something in the page, which then needs the keyboard. */
+/**
+ * They open something in the page, which then needs the keyboard. The downloads panel gets it when it covers the
+ * service: only so is it known whose it was before.
+ */
 const OPENS_PANEL: ReadonlySet<ShortcutCommand['kind']> = new Set([
   'find',
-  'downloads',
   'task-manager',
   'shortcuts-help',
   'palette',

@@ -26,4 +26,5 @@ export function isAllowedWhileLocked(channel: InvokeChannel, args: readonly unkn
   return ALLOWED.has(channel) || ALLOWED_FAMILIES.test(channel) || READS_STATE.test(channel);
 }
 
-export const isNoticeAllowedWhileLocked = (channel: SendChannel): boolean => channel !== 'view:prefetchSnapshot';
+export const isNoticeAllowedWhileLocked = (channel: SendChannel): boolean =>
+  channel !== 'view:prefetchSnapshot' && channel !== 'view:typeThrough';

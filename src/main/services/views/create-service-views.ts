@@ -97,6 +97,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     teamPanel,
     afterPass() {
       throttling.update();
+      for (const view of stage.views.values()) if (!view.isClosing && view.popups.size > 0) duties.applyGates(view);
       dialogs.recheck();
     },
   });

@@ -14,7 +14,7 @@ export type ManagerDuties = {
   /** The view is about to close: whatever waits for it or works in it ends. */
   viewClosing: (view: ServiceView) => void;
   findResult: (view: ServiceView, result: FindResult) => void;
-  /** Mutes a new page and hides a new popup while the gates want it so. */
+  /** Mutes the pages and hides the popups while the gates want it so, or another service is chosen. */
   applyGates: (view: ServiceView) => void;
 };
 

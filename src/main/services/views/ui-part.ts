@@ -8,6 +8,7 @@ export type ViewsUiPartDeps = {
     ViewManager,
     | 'setOverlay'
     | 'prefetchSnapshot'
+    | 'typeThrough'
     | 'switchSnapshot'
     | 'switchTargetSnapshot'
     | 'switchDone'
@@ -32,6 +33,7 @@ export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf
     notices: {
       'view:bounds': views.setBounds,
       'view:prefetchSnapshot': views.prefetchSnapshot,
+      'view:typeThrough': views.typeThrough,
     },
   },
   find: {

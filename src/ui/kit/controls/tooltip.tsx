@@ -18,6 +18,7 @@ import {
   useOverlayState,
 } from '../../logic/view-host/overlay';
 import { isFocusedQuietly } from '../../logic/view-host/quiet-focus';
+import { beginTypeThrough, MODIFIER_KEYS } from '../../logic/view-host/type-through';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceViewShowing, useServiceViewShowing } from '../../state/store/selectors';
 import { cn } from './class-names';
@@ -27,7 +28,6 @@ import { type Align, resolveTooltipPlace, type Side } from './tooltip-place';
 const OPENS_AFTER_MS = 420;
 /** From one control to the next there is no wait. */
 const STAYS_QUICK_MS = 250;
-const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'Meta'];
 
 let lastClosedAt = Number.NEGATIVE_INFINITY;
 let closeCurrent = () => {};
@@ -147,6 +147,7 @@ function Bubble({
   const mustCover = useServiceViewShowing() && occludesView;
   const isOverlayReady = useOverlayState((overlay) => overlay.ready);
 
+  useEffect(() => (mustCover ? beginTypeThrough() : undefined), [mustCover]); // before the lease takes the keyboard
   // After a key press the page of the service must be back at once: the next keys may be meant for it.
   useOverlayLease(mustCover, 'plain', MENU_LINGER_MS, () => isClosedByKey.current);
 

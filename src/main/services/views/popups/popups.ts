@@ -25,6 +25,7 @@ import {
   resolvePopupTitle,
   resolveWindowTarget,
 } from './popup-decisions';
+import { guardUnsavedWork } from './unsaved-work';
 
 const POPUP_SIZE = { width: 1_024, height: 768 };
 const POPUP_MINIMUM_SIZE = { width: 360, height: 300 };
@@ -40,6 +41,7 @@ export type PopupsDeps = Pick<
   | 'lang'
   | 'log'
   | 'now'
+  | 'timers'
   | 'viewBackground'
   | 'openExternal'
   | 'notifyUser'
@@ -253,6 +255,7 @@ export function createPopups(deps: PopupsDeps) {
       deps.onUserInput();
     });
     followNavigation(view, popup);
+    guardUnsavedWork(popup, { dialogs: deps.host.dialogs, timers: deps.timers, lang: deps.lang, log });
     page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup));
     page.onFullscreenLeft(() => deps.fullscreen.popupLeft(popup));
     followOpener({ view, page, popup });

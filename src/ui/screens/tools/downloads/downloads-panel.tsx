@@ -47,6 +47,7 @@ function Panel({ mustCover }: { mustCover: boolean }) {
   const titleId = useId();
   const style = useMenuPanelStyle(mustCover);
   const opener = useRef<Element | null>(null);
+  const hadKeyboard = useRef(document.hasFocus());
 
   // What ends while one looks has been seen too.
   useEffect(() => {
@@ -70,6 +71,7 @@ function Panel({ mustCover }: { mustCover: boolean }) {
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
+        if (mustCover && !hadKeyboard.current) return; // the service gets it back, and focusing here would take it again
         // A form that stayed open below goes on. A dialog that took the panel's place gives the focus back itself.
         if (opener.current?.closest('[role=dialog]')) returnFocus(opener.current);
         else if (!anyDialogOpen(useDialogStore.getState())) returnFocus(findButton());

@@ -1,0 +1,163 @@
+// A person's own mouse and keyboard, with nothing attached to the browser: the pages tell their site what they see.
+import assert from 'node:assert/strict';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { PNG } from 'pngjs';
+import { onTestFinished, test } from 'vitest';
+import { startApplication } from '../desk/application';
+import { until } from '../desk/private-desktop';
+
+const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
+<textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
+  let beats = 0, printed = 0;
+  const read = () => ({
+    text: field.value, hasKeyboard: field.matches(':focus'), isVisible: document.visibilityState === 'visible',
+    beats: ++beats, printed,
+  });
+  setInterval(() => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify(read()))), 50);
+  onbeforeunload = (event) => field.value && opener && event.preventDefault();
+  onafterprint = () => printed++;
+  onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => print() })[key]?.();
+</script>`;
+type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: number; printed: number };
+const WAIT_MS = 15_000;
+// Places in a window of the first size.
+const TILE = { x: 40, y: 171 };
+const POPUP_CLOSE = { x: 1_135, y: 63 };
+const CLOSE_ANYWAY = { x: 695, y: 445 };
+const PRINT_SAVE = { x: 1_058, y: 619 };
+/** Less red than this has a white page only behind a question. */
+const DIMMED = 200;
+
+async function setup() {
+  const told = new Map<string, Told>();
+  const server = createServer((request, response) => {
+    const { pathname, search } = new URL(request.url ?? '/', 'http://localhost');
+    if (search) told.set(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end(search ? '' : PAGE);
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  onTestFinished(() => void server.close().closeAllConnections());
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const app = await startApplication({
+    isAttached: false,
+    services: ['chat', 'mail'].map((name, at) => ({
+      id: `custom-00000${at}`,
+      type: 'custom',
+      name,
+      url: `${site}/${name}`,
+    })),
+  });
+  onTestFinished(app.stop);
+
+  const sees = (page: string, wanted: Partial<Told>) => {
+    const isSo = () => Object.entries(wanted).every(([name, value]) => told.get(page)?.[name as keyof Told] === value);
+    return until(isSo, '', WAIT_MS).catch(() =>
+      assert.fail(`${page}: ${JSON.stringify(told.get(page))}, not ${JSON.stringify(wanted)}`),
+    );
+  };
+  await sees('chat', { isVisible: true });
+  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
+  const point = (x: number, y: number) => app.xdotool('mousemove', '--window', window, x, y);
+  const click = (x: number, y: number) => point(x, y).then(() => app.xdotool('click', 1));
+  const press = (key: string) => app.xdotool('key', key);
+  const type = (text: string) => app.xdotool('type', '--delay', 80, text);
+  const redAt = async (x: number, y: number) => {
+    const { data, width } = PNG.sync.read(await app.picture());
+    return data[4 * (y * width + x)]!;
+  };
+  /** One that comes before the page's first frame hits nothing. */
+  const enter = async (page: string, text: string) => {
+    await until(() => click(700, 500).then(() => told.get(page)?.hasKeyboard), 'the keyboard', WAIT_MS);
+    await type(text);
+    await sees(page, { text });
+  };
+  await enter('chat', 'a');
+  return { app, window, told, sees, point, click, press, type, enter, redAt };
+}
+
+test('keys go where the person means them to go', async () => {
+  const { sees, point, click, press, type } = await setup();
+
+  // The find bar had the keyboard last that was given by a command; then a click took it.
+  await press('ctrl+f');
+  await sees('chat', { hasKeyboard: false });
+  await click(700, 500);
+  await sees('chat', { hasKeyboard: true });
+  await press('ctrl+shift+k');
+  await sees('chat', { hasKeyboard: false, isVisible: false });
+  await type('mai');
+  await press('Escape');
+  await sees('chat', { text: 'a', hasKeyboard: true });
+
+  await point(TILE.x, TILE.y);
+  await point(TILE.x + 1, TILE.y);
+  await sees('chat', { hasKeyboard: false, isVisible: false });
+  await type('b c');
+  await sees('chat', { text: 'ab c', hasKeyboard: true });
+
+  await point(700, 500);
+  await press('ctrl+j');
+  await sees('chat', { hasKeyboard: false, isVisible: false });
+  await press('Escape');
+  await sees('chat', { hasKeyboard: true });
+  await type('d');
+  await sees('chat', { text: 'ab cd' });
+});
+
+test('a popup stays with its service, and is not closed over unsaved work without a question', async () => {
+  const { told, sees, click, press, enter, redAt } = await setup();
+  const goesOn = async () => {
+    const { beats = 0 } = told.get('popup') ?? {};
+    await until(() => told.get('popup')!.beats > beats + 10, 'the popup to go on', WAIT_MS);
+  };
+  await press('F8');
+  await sees('popup', { isVisible: true });
+  await enter('popup', 'draft');
+
+  await click(TILE.x, TILE.y + 54);
+  await sees('mail', { isVisible: true, hasKeyboard: true });
+  await sees('popup', { isVisible: false });
+  await goesOn();
+  await click(TILE.x, TILE.y);
+  await sees('popup', { isVisible: true, text: 'draft' });
+
+  await click(700, 500);
+  await sees('popup', { hasKeyboard: true });
+  const askToClose = async () => {
+    await click(POPUP_CLOSE.x, POPUP_CLOSE.y);
+    await until(async () => (await redAt(700, 600)) < DIMMED, 'the question', WAIT_MS);
+  };
+  await askToClose();
+  await press('Escape');
+  await until(async () => (await redAt(700, 600)) > DIMMED, 'the end of the question', WAIT_MS);
+  await goesOn();
+  await askToClose();
+  await click(CLOSE_ANYWAY.x, CLOSE_ANYWAY.y);
+  await sees('chat', { hasKeyboard: true });
+
+  // Without unsaved work there is no question.
+  told.delete('popup');
+  await press('F8');
+  await sees('popup', { text: '', hasKeyboard: true });
+  await click(POPUP_CLOSE.x, POPUP_CLOSE.y);
+  await sees('chat', { hasKeyboard: true });
+});
+
+test('a page that prints gets the dialog, and goes on after it', async () => {
+  const { sees, press, redAt } = await setup();
+  await press('F9');
+  const isSaveButtonThere = async () => (await redAt(PRINT_SAVE.x, PRINT_SAVE.y)) < 30;
+  await until(isSaveButtonThere, 'the dialog', 2 * WAIT_MS);
+  await press('Escape');
+  await sees('chat', { printed: 1 });
+});
+
+test('the window cannot be made smaller than its least size', async () => {
+  const { app, window } = await setup();
+  const size = async () => /Geometry: (\S+)/.exec(await app.xdotool('getwindowgeometry', window))?.[1];
+  const before = await size();
+  await app.xdotool('windowsize', window, 300, 200);
+  await until(async () => (await size()) !== before, 'another size', WAIT_MS);
+  assert.equal(await size(), '720x540');
+});
