@@ -30,6 +30,8 @@ const program = (entry, folder, external = []) => ({
   configFile: false,
   logLevel: 'warn',
   publicDir: false,
+  // `ws` would take the bundler's empty stand-ins for its optional addons, and fail at the first longer frame.
+  define: { 'process.env.WS_NO_BUFFER_UTIL': 'true', 'process.env.WS_NO_UTF_8_VALIDATE': 'true' },
   // Everything but Node's own modules goes into the bundle: one file starts faster than hundreds.
   ssr: { noExternal: true, external, target: 'node' },
   build: {

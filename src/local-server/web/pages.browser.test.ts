@@ -46,6 +46,8 @@ const open = (path: string, accountId = rig.account().id) => page.goto(rig.serve
 async function check(name: string) {
   for (const colorScheme of ['dark', 'light'] as const) {
     await page.emulateMedia({ colorScheme });
+    const background = await page.evaluate('getComputedStyle(document.documentElement).backgroundColor');
+    expect(Number(/\d+/.exec(String(background))) > 128).toBe(colorScheme === 'light');
     await expect.poll(() => findAccessProblems(page, ['body']), { message: name }).toEqual([]);
     const folder = process.env['HV_PICTURES'];
     if (folder) await page.screenshot({ path: `${folder}/${name}-${colorScheme}.png`, animations: 'disabled' });

@@ -1,17 +1,21 @@
 // A person's terminal on a machine without a screen, with a home folder of its own: for the npm commands themselves.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { beginSignIn } from '../fixtures/scripted-desktop';
 import { until } from './private-desktop';
 
 const root = resolve(import.meta.dirname, '../../..');
 const SAY_LIMIT_MS = 90_000;
+export const SERVER_ADDRESS = /local server is at (\S+),/;
 
 export type Terminal = ReturnType<typeof openTerminal>;
 
 export function openTerminal() {
   const settingsFolder = mkdtempSync(join(tmpdir(), 'halvana-terminal-'));
+  const [userData, serverFolder] = [join(settingsFolder, 'Halvana'), join(settingsFolder, 'Halvana Server')];
   const { scripts } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const running = new Map<ChildProcess, Promise<unknown>>();
 
@@ -20,7 +24,14 @@ export function openTerminal() {
     const headless = { DISPLAY: undefined, WAYLAND_DISPLAY: undefined };
     const child = spawn(process.execPath, scripts[name].split(' ').slice(1), {
       cwd: root,
-      env: { ...process.env, ...headless, XDG_CONFIG_HOME: settingsFolder, HV_SERVER_PORT: '0', ...environment },
+      env: {
+        ...process.env,
+        ...headless,
+        XDG_CONFIG_HOME: settingsFolder,
+        HV_USER_DATA: undefined,
+        HV_SERVER_PORT: '0',
+        ...environment,
+      },
     });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => (output += part));
@@ -38,10 +49,23 @@ export function openTerminal() {
     };
   }
 
+  /** Runs a command that brings the server, signs in as its own installation, and makes an assistant's token. */
+  async function runAsOwner(name: 'start' | 'server') {
+    const installId = randomUUID();
+    mkdirSync(join(userData, 'account'), { recursive: true });
+    writeFileSync(join(userData, 'account/install.json'), JSON.stringify({ v: 1, installId }));
+    const command = run(name);
+    const origin = await command.said(SERVER_ADDRESS);
+    const { json: login } = await (await beginSignIn(origin, installId)).poll();
+    return { ...command, origin, login, token: await run('token').said(/Bearer (\S+)\n/) };
+  }
+
   return {
-    userData: join(settingsFolder, 'Halvana'),
-    serverFolder: join(settingsFolder, 'Halvana Server'),
+    userData,
+    serverFolder,
+    serverProcessId: (): number => JSON.parse(readFileSync(join(serverFolder, 'running.json'), 'utf8')).processId,
     run,
+    runAsOwner,
     async close() {
       for (const child of running.keys()) child.kill();
       await Promise.all(running.values());

@@ -1,14 +1,11 @@
 // The commands that people type: `npm start`, `npm run server` and `npm run token`.
-import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { openTerminal, type Terminal } from '../desk/terminal';
-import { beginSignIn, call } from '../fixtures/scripted-desktop';
+import { openTerminal, SERVER_ADDRESS, type Terminal } from '../desk/terminal';
+import { call, connect, pairThroughAccount, serviceEntry } from '../fixtures/scripted-desktop';
 import { connectAssistant } from '../fixtures/test-assistant';
 import { startTestServer } from '../fixtures/test-server';
-
-const ADDRESS = /local server is at (\S+),/;
 
 let terminal: Terminal;
 beforeEach(() => {
@@ -17,35 +14,33 @@ beforeEach(() => {
 afterEach(() => terminal.close());
 
 const readIfThere = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : '');
-const serverProcessId = () => JSON.parse(readIfThere(join(terminal.serverFolder, 'running.json'))).processId;
 
 test('`npm start` brings screen, keyring and server, brings the server back after a kill, and takes it along', async () => {
-  const installId = randomUUID();
-  mkdirSync(join(terminal.userData, 'account'), { recursive: true });
-  writeFileSync(join(terminal.userData, 'account/install.json'), JSON.stringify({ v: 1, installId }));
-  const start = terminal.run('start');
-  const origin = await start.said(ADDRESS);
+  const start = await terminal.runAsOwner('start');
+  const { origin, login, token } = start;
   await start.said(/keyring is locked with the password in/);
-
-  const { json: login } = await (await beginSignIn(origin, installId)).poll();
   await start.said(/auth\/handoff#c=/);
-  const token = await terminal.run('token').said(/Bearer (\S+)\n/);
+  expect(await (await fetch(origin)).text()).toContain('<title>Halvana');
 
-  process.kill(serverProcessId(), 'SIGKILL');
+  process.kill(terminal.serverProcessId(), 'SIGKILL');
   await start.said(/Starting it again[\s\S]*local server is at/);
   expect((await call(origin, '/v1/desktop/me', { token: login.access_token })).json.account).toEqual(login.account);
   const assistant = await connectAssistant(origin, token);
   expect((await assistant.use('list_services')).refusal.code).toBe('no_device');
+  const link = await connect(origin, (await pairThroughAccount(origin, login.access_token)).token);
+  link.answerWith(() => ({ ok: true, result: { services: [serviceEntry('wa')] } }));
+  expect((await assistant.use('list_services')).services).toMatchObject([{ account: 'wa' }]);
 
   const log = () => readIfThere(join(terminal.userData, 'logs/main.log'));
   await expect.poll(log, { timeout: 90_000 }).toContain('jendela tampil');
   start.child.kill();
   expect(await start.ended).toBe(0);
+  expect((await link.closed)[0]).toBe(1001);
   await expect(call(origin, '/')).rejects.toThrow();
 });
 
 test('a server that runs alone is found by the next command', async () => {
-  const origin = await terminal.run('server').said(ADDRESS);
+  const origin = await terminal.run('server').said(SERVER_ADDRESS);
   expect(await terminal.run('server').said(/runs already, at (\S+)\n/)).toBe(origin);
   await terminal.run('token').said(/no account yet/);
 });

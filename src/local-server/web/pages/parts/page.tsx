@@ -31,7 +31,7 @@ export function Portal({ visitor: { account }, children }: { visitor: Visitor; c
     <div className="flex h-full flex-col">
       <header className="flex flex-wrap items-center gap-x-6 gap-y-2 border-line border-b bg-frame px-5 py-2.5">
         <Brand />
-        <nav className="flex flex-1 flex-wrap gap-1">
+        <nav className="flex flex-1 flex-wrap gap-1 max-lg:order-last max-lg:basis-full">
           {Object.entries(LINKS).map(([path, name]) => (
             <Button
               key={path}
@@ -46,7 +46,7 @@ export function Portal({ visitor: { account }, children }: { visitor: Visitor; c
             </Button>
           ))}
         </nav>
-        <span className="text-muted">{account.email}</span>
+        <span className="min-w-0 truncate text-right text-muted max-lg:flex-1">{account.email}</span>
         <Button size="sm" onClick={() => ask('sign-out', {}).finally(() => location.assign('/'))}>
           {texts.nav.signOut}
         </Button>
