@@ -14,6 +14,8 @@ export type AppInfo = {
   readonly locale: string;
   /** Shown to somebody who has forgotten the PIN. */
   readonly lockFilePath?: string;
+  /** Where the account's portal and the web dashboard are, such as "app.example.org". */
+  readonly portalHost?: string;
   /** Whether the system can keep secrets. */
   readonly secureStorage?: boolean;
   /** True while hardware acceleration is off: the page then leaves out costly effects. */

@@ -4,23 +4,17 @@
 export const ACCOUNT_DELETED_REASON = 'account_deleted';
 
 /** Pages of the portal that open already signed in. */
-export const WEB_HANDOFF_TARGETS = [
-  'home',
-  'billing',
-  'upgrade',
-  'devices',
-  'security',
-  'account',
-  'notifications',
-  'ai',
-] as const;
+export const WEB_HANDOFF_TARGETS = ['home', 'devices', 'security', 'account', 'notifications', 'ai'] as const;
 export type WebHandoffTarget = (typeof WEB_HANDOFF_TARGETS)[number];
+
+/** The page for signing up is open to everybody, so it needs no hand-over of the sign-in. */
+export type PortalTarget = WebHandoffTarget | 'signup';
 
 export const isWebHandoffTarget = (target: string): target is WebHandoffTarget =>
   WEB_HANDOFF_TARGETS.some((known) => known === target);
 
 /** Hashed in front of an account's id to mark whose data this is; a new text would disown all existing data. */
-export const OWNER_DIGEST_DOMAIN = 'halvana-owner/1';
+export const OWNER_DIGEST_DOMAIN = 'hv-owner-v1';
 
 const HIDDEN = '•••';
 

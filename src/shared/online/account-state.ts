@@ -19,6 +19,25 @@ export type AccountNotice = {
   readonly expires_at: string | null;
 };
 
+/** What the person needs to finish a sign-in in the browser. */
+export type DeviceLogin = {
+  readonly userCode: string;
+  readonly verificationUri: string;
+  /** With the code filled in. */
+  readonly verificationUriComplete: string;
+  readonly expiresAt: string;
+  readonly intervalS: number;
+  readonly browserOpened: boolean;
+};
+
+export type WebControlState = {
+  readonly enabled: boolean;
+  /** It was switched on at least once. */
+  readonly initialized: boolean;
+  /** Null unless the hub is connected as a device of the account. */
+  readonly hubSupported: boolean | null;
+};
+
 export type AccountState = {
   readonly phase: AccountPhase;
   /** The application may only be used signed in. */
@@ -26,7 +45,7 @@ export type AccountState = {
   readonly account: AccountSummary | null;
   readonly notices: readonly AccountNotice[];
   /** The running sign-in: its code and where to enter it. */
-  readonly login: unknown;
+  readonly login: DeviceLogin | null;
   /** The code "secure_storage" means that the sign-in is kept in memory only. */
   readonly error: { readonly code: string; readonly message?: string } | null;
   readonly offline: boolean;
@@ -36,5 +55,5 @@ export type AccountState = {
   readonly desktopClientId: string | null;
   readonly hubDeviceId: string | null;
   readonly hubSuspended: boolean;
-  readonly webControl: { readonly enabled: boolean; readonly initialized: boolean; readonly hubSupported: boolean };
+  readonly webControl: WebControlState;
 };

@@ -118,7 +118,7 @@ export function startCore(deps: StartCoreDeps) {
     timers,
     log,
     mainWindow,
-    info: describeApplication(host, userData),
+    info: describeApplication(host, userData, environment),
     restoreTarget: restore.pendingTarget,
     quit: gate.quitThrough,
     relaunch: restartNow,

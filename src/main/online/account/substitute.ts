@@ -19,8 +19,14 @@ const signedOut = (): AccountState => ({
   desktopClientId: null,
   hubDeviceId: null,
   hubSuspended: false,
-  webControl: { enabled: false, initialized: false, hubSupported: false },
+  webControl: { enabled: false, initialized: false, hubSupported: null },
 });
 
 export const createAccountSubstitute = ({ lang }: { lang: () => Lang }): AccountService =>
-  markSubstitute({ ...refusalsOf('account', refuseWith(lang)), status: signedOut, onChange: neverCalls });
+  markSubstitute({
+    ...refusalsOf('account', refuseWith(lang)),
+    status: signedOut,
+    onChange: neverCalls,
+    accessToken: async () => null,
+    versionUnsupported: () => false,
+  });

@@ -7,6 +7,6 @@ export const createOwnerSubstitute = (): OwnerGate =>
     state: () => 'ok' as const,
     hint: () => null,
     awaitingEvaluation: () => false,
-    resolve() {},
+    async resolve() {},
     onChange: neverCalls,
   });

@@ -2,12 +2,12 @@
 import * as v from 'valibot';
 import type { ActivityEntry } from '../../assistant/activity-entry';
 import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
-import type { AccountState } from '../../online/account-state';
+import type { AccountState, DeviceLogin, WebControlState } from '../../online/account-state';
 import type { HubStatus, PairResult } from '../../online/hub-status';
+import type { OwnerStatus } from '../../online/owner-status';
 import type { SyncStatus } from '../../online/sync-status';
 import { LockSecretSchema, noArguments, oneBoolean, type RequestArguments, text, trimmedText } from './argument-rules';
 
-/** The page for signing up is open to everybody, so it needs no hand-over of the sign-in. */
 export const PortalTargetSchema = v.picklist([...WEB_HANDOFF_TARGETS, 'signup']);
 export const AccountLogoutOptionsSchema = v.strictObject({ clearLocalData: v.boolean() });
 
@@ -66,15 +66,15 @@ export const accountArguments = {
 
 export type AccountAnswers = {
   'account:status': AccountState;
-  'account:loginStart': unknown;
-  'account:loginCancel': unknown;
-  'account:refresh': unknown;
-  'account:logout': unknown;
-  'account:openPortal': unknown;
-  'account:setWebControl': unknown;
+  'account:loginStart': DeviceLogin;
+  'account:loginCancel': void;
+  'account:refresh': AccountState;
+  'account:logout': void;
+  'account:openPortal': void;
+  'account:setWebControl': WebControlState;
 
-  'owner:status': unknown;
-  'owner:resolve': unknown;
+  'owner:status': OwnerStatus;
+  'owner:resolve': OwnerStatus;
 
   'hub:status': HubStatus;
   'hub:unpair': void;
@@ -99,7 +99,7 @@ export type AccountAnswers = {
 
 export type AccountEvents = {
   'account:changed': AccountState;
-  'owner:changed': unknown;
+  'owner:changed': OwnerStatus;
   'hub:statusChanged': HubStatus;
   'activity:entry': ActivityEntry;
   /** The command to show in the activity panel. */
