@@ -33,7 +33,8 @@ async function connect(userData: string) {
   const portFile = portFileOf(userData);
   await until(() => existsSync(portFile), "the browser's port");
   const [port, path] = readFileSync(portFile, 'utf8').split('\n');
-  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { perMessageDeflate: false, maxPayload: 0 });
+  // One message a turn: Playwright misses events that come in the same turn as the answer before them.
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { allowSynchronousEvents: false, maxPayload: 0 });
   await once(socket, 'open');
   const transport = {
     send: (message: object) => socket.send(JSON.stringify(message)),
@@ -59,7 +60,7 @@ async function askStartOfView(partition: string): Promise<number | undefined> {
 
 /** A page that loads, or that waits for an answer of the core, may not answer at all. */
 const orNothing = <T>(answer: Promise<T> | undefined) =>
-  Promise.race([answer?.catch(() => undefined), new Promise<undefined>((giveUp) => setTimeout(giveUp, 2_000))]);
+  Promise.race([answer?.catch(() => undefined), new Promise<undefined>((giveUp) => setTimeout(giveUp, 5_000))]);
 
 export async function attachInspector(userData: string) {
   const browser = await connect(userData);
