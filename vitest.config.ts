@@ -1,12 +1,14 @@
 // Three sets of tests: `unit` needs only Node, `browser` drives the installed Chromium, `soak` holds the long trials.
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { pageFunctions } from './scripts/page-functions.mjs';
 
 const BROWSER_TESTS = 'src/**/*.browser.test.{ts,tsx}';
 const LONG_TRIALS = 'src/**/*.soak.test.{ts,tsx}';
 const withBuiltApplication = { globalSetup: ['scripts/build-once.mjs'], expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
+  plugins: [pageFunctions()],
   esbuild: { jsx: 'automatic' },
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],

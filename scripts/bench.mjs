@@ -6,7 +6,8 @@ import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 ensurePackages();
 ensureTestDesktop();
 await buildIfStale();
-const words = ['node_modules/vite-node/vite-node.mjs', 'src/testing/bench/bench.ts', ...process.argv.slice(2)];
+const runner = ['node_modules/vite-node/vite-node.mjs', '--config', 'vitest.config.ts'];
+const words = [...runner, 'src/testing/bench/bench.ts', ...process.argv.slice(2)];
 process.exitCode =
   spawnSync(process.execPath, words, { cwd: root, stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } })
     .status ?? 1;

@@ -1,0 +1,81 @@
+// All that the command executor knows of a chat service: one record of operations, the same for each.
+import type {
+  ConversationReadResult,
+  MessageSendResult,
+  SentBy,
+  UnreadChat,
+} from '../../../shared/assistant/command-results';
+import type { CommandType } from '../../../shared/assistant/command-types';
+import type { ChatIdentity, ChatListReading } from '../../../shared/assistant/page-operations';
+import type { Logger } from '../../base/logging/log';
+import type { SendChatEvidence, SendGuardExec } from '../send-guard/send-ticket';
+import type { DiagRecorder } from './diag-recorder';
+import type { PageDriver } from './page-driver';
+import { sameName } from './text-rules';
+import type { PageClock } from './whatsapp/time-stamps';
+
+export type ChatTarget =
+  { kind: 'phone'; digits: string } | { kind: 'username'; username: string } | { kind: 'name'; name: string };
+
+export type VerifiedSend = { rawId: string; chatKey: string | null; chat: string };
+
+export type AutomationContext = {
+  signal: AbortSignal;
+  /** On the clock `now`. */
+  deadline: number;
+  now: () => number;
+  homeUrl: string;
+  instanceId: string;
+  log: Logger;
+  diag?: DiagRecorder;
+  /** The user's chat is not worth a load of the whole page. */
+  noReload?: boolean;
+  /** The service shows a sign that the account is restricted. */
+  onRestricted?: (reason: 'banner') => void;
+  onSentVerified?: (sent: VerifiedSend) => void;
+  sentByOf?: (rawId: string, chat: string) => SentBy | null | undefined;
+  onPageClock?: (clock: PageClock) => void;
+};
+
+/** Filled by the adapter as it goes. With `fired` or `risky` the message may be out, however the command ends. */
+export type SendProgress = { fired: boolean; risky: boolean; chat: SendChatEvidence | null; newContact: boolean };
+export type SendRequest = { target: ChatTarget; text: string; guard?: SendGuardExec; progress?: SendProgress };
+export type ReadRequest = { target: ChatTarget; limit: number };
+
+export type ServiceAdapter = {
+  readonly type: string;
+  readonly commands: readonly CommandType[];
+  readonly selectorVersion?: string;
+  /** It runs the send guard's checks itself, inside the page. */
+  readonly guarded?: boolean;
+  /** For sends of the assistant, which may not name a chat by its title. */
+  parseSendTarget(to: string): ChatTarget;
+  parseReadTarget(chat: string): ChatTarget;
+  sendMessage(driver: PageDriver, request: SendRequest, context: AutomationContext): Promise<MessageSendResult>;
+  readConversation(
+    driver: PageDriver,
+    request: ReadRequest,
+    context: AutomationContext,
+  ): Promise<ConversationReadResult>;
+  currentChat?(driver: PageDriver, context: AutomationContext): Promise<ChatIdentity | null>;
+  restoreChat?(driver: PageDriver, chat: ChatIdentity, context: AutomationContext): Promise<void>;
+  listUnreadChats?(driver: PageDriver, limit: number, context: AutomationContext): Promise<UnreadChat[]>;
+  /** Only looks: the user may be working in the page. */
+  readChatList?(driver: PageDriver, context: AutomationContext): Promise<ChatListReading | null>;
+  closeChat?(driver: PageDriver, context: AutomationContext): Promise<void>;
+  /** Only looks; null unless the open chat is certainly the target. */
+  readIfOpen?(
+    driver: PageDriver,
+    request: ReadRequest,
+    context: AutomationContext,
+  ): Promise<ConversationReadResult | null>;
+};
+
+export function isUnderHome(url: string, homeUrl: string): boolean {
+  if (!URL.canParse(url) || !URL.canParse(homeUrl)) return false;
+  const [page, home] = [new URL(url), new URL(homeUrl)];
+  return page.origin === home.origin && page.pathname.startsWith(home.pathname);
+}
+
+export const isSameChat = (a: ChatIdentity, b: ChatIdentity) =>
+  a.key && b.key ? a.key === b.key : sameName(a.title, b.title);

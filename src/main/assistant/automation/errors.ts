@@ -1,0 +1,63 @@
+// How page automation fails. Only an `AutomationError` reaches the hub, with its code and its text.
+import { cutText, shortenText } from '../../../shared/base/cut-text';
+
+export const MAX_ERROR_MESSAGE = 512;
+
+export class AutomationError extends Error {
+  override readonly name = 'AutomationError';
+  readonly code: string;
+
+  constructor(code: string, message: string) {
+    super(shortenText(message, MAX_ERROR_MESSAGE));
+    this.code = code;
+  }
+}
+
+export class PageScriptError extends Error {
+  override readonly name = 'PageScriptError';
+}
+
+export class EvalTimeoutError extends Error {
+  override readonly name = 'EvalTimeoutError';
+
+  constructor(message = 'evaluasi halaman melewati batas waktu') {
+    super(message);
+  }
+}
+
+export class ChatChangedError extends Error {
+  override readonly name = 'ChatChangedError';
+
+  constructor() {
+    super('chat yang terbuka berubah');
+  }
+}
+
+export const isAutomationError = (value: unknown): value is AutomationError => value instanceof AutomationError;
+export const hasCode = (value: unknown, code: string) => isAutomationError(value) && value.code === code;
+
+export function isAbortLike(value: unknown): boolean {
+  const name = (value as { name?: unknown } | null | undefined)?.name;
+  return name === 'AbortError' || name === 'TimeoutError';
+}
+
+export function abortReason({ reason }: AbortSignal): Error {
+  if (reason instanceof Error) return reason;
+  return Object.assign(new Error(typeof reason === 'string' ? reason : 'dibatalkan'), { name: 'AbortError' });
+}
+
+export function throwIfAborted(signal?: AbortSignal) {
+  if (signal?.aborted) throw abortReason(signal);
+}
+
+/** For the details of a log line. */
+export function errorName(error: unknown): string {
+  if (isAutomationError(error)) return `${error.code}: ${error.message}`;
+  return error instanceof Error ? `${error.name}: ${cutText(error.message, 200)}` : 'unknown';
+}
+
+export const guardRejected = (rejection: { code: string; message: string }) =>
+  new AutomationError(rejection.code, rejection.message);
+
+export const ambiguousChatError = () =>
+  new AutomationError('ambiguous_chat', 'ada beberapa chat bernama sama; pakai nomor telepon atau @username');

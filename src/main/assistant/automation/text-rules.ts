@@ -1,0 +1,45 @@
+// The rules for texts that go into a service's page, or come out of it. Lengths count UTF-16 units.
+import { shortenText } from '../../../shared/base/cut-text';
+
+const INVISIBLE = /[\u200B-\u200D\u2060\uFEFF]/g;
+const CONTROLS = /\p{Cc}+/gu;
+const CONTROLS_BUT_TAB_AND_LINE_FEED = /[^\P{Cc}\t\n]/gu;
+
+/** The message as it is typed; null when nothing is left to send. */
+export function normalizeMessageText(text: string): string | null {
+  const lines = text.replace(/\r\n?/g, '\n').replace(CONTROLS_BUT_TAB_AND_LINE_FEED, '');
+  return lines.replace(/(?<![ \t\u00A0])[ \t\u00A0]+(?=\n)/g, '').trim() || null;
+}
+
+export function cleanString(value: unknown, max: number, isMultiline = false): string {
+  if (typeof value !== 'string') return '';
+  const visible = value.replace(INVISIBLE, '');
+  const plain = isMultiline ? visible.replace(CONTROLS_BUT_TAB_AND_LINE_FEED, '') : visible.replace(CONTROLS, ' ');
+  return shortenText(plain.trim(), max);
+}
+
+export const cleanOptional = (value: unknown, max: number) => cleanString(value, max) || null;
+
+export const collapseWs = (text: string) => text.normalize('NFC').replace(INVISIBLE, '').replace(/\s+/g, ' ').trim();
+
+/** An empty title is nobody's name. */
+export function sameName(title: string | null | undefined, name: string | null | undefined): boolean {
+  const shown = collapseWs(title ?? '').toLowerCase();
+  return shown !== '' && shown === collapseWs(name ?? '').toLowerCase();
+}
+
+/** Without all that a service changes when it shows a message: spacing, and the marks of its formatting. */
+export const looseText = (text: string) =>
+  collapseWs(text)
+    .replace(/[*_~` ]/g, '')
+    .toLowerCase();
+
+/** Whether a bubble shows the message, also when the page has cut it short behind a "Read more". */
+export function displayedMatches(displayed: string, sent: string): boolean {
+  const shown = looseText(displayed);
+  const message = looseText(sent);
+  if (shown === '' || message === '') return false;
+  if (shown === message) return true;
+  const start = shown.replace(/(?:readmore|bacaselengkapnya|selengkapnya|showmore)…?$/, '').replace(/…$/, '');
+  return start.length >= Math.min(60, message.length) && message.startsWith(start);
+}

@@ -1,0 +1,32 @@
+// Scrolls the open chat, so that the page loads more of it.
+import type { HistoryOperations } from '../../../shared/assistant/page-operations';
+
+export function scrollTo(scroller: HTMLElement, top: number) {
+  scroller.scrollTop = top;
+  scroller.dispatchEvent(new Event('scroll', { bubbles: true })); // the browser's own comes only with a frame
+}
+
+export function historyOperations(findScroller: () => HTMLElement | null, isLoading: () => boolean): HistoryOperations {
+  return {
+    scrollUp() {
+      const scroller = findScroller();
+      if (scroller === null) return { ok: false, atTop: true };
+      const atTop = scroller.scrollTop <= 0;
+      scrollTo(scroller, 0);
+      return { ok: true, atTop };
+    },
+
+    scrollInfo() {
+      const scroller = findScroller();
+      if (scroller === null) return { ok: false, atTop: true, loading: false };
+      const { scrollTop, scrollHeight, clientHeight } = scroller;
+      return {
+        ok: true,
+        atTop: scrollTop <= 0,
+        loading: isLoading(),
+        fits: clientHeight > 0 && scrollHeight <= clientHeight + 1,
+        atBottom: clientHeight > 0 && scrollHeight - scrollTop - clientHeight <= 2,
+      };
+    },
+  };
+}

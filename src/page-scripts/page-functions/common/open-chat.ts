@@ -1,0 +1,86 @@
+// Types into the open chat and watches what leaves it. Nothing is touched in another chat than the expected one.
+import type {
+  ChatIdentity,
+  ComposerOperations,
+  ComposerReading,
+  ComposerRequest,
+  OutgoingBubble,
+} from '../../../shared/assistant/page-operations';
+import { announceInput, caretToEnd, click, exec, pasteInto, pressKey, selectAll } from './input';
+import { norm, sameName, textOf } from './text';
+
+const FRAME_LIMIT_MS = 1_000;
+
+/** Where a service keeps the things of its open chat. */
+export type OpenChat = {
+  identity(): ChatIdentity;
+  editor(): HTMLElement | null;
+  sendButton(): HTMLElement | null;
+  /** Oldest first. */
+  outgoingBubbles(): HTMLElement[];
+  readBubble(bubble: HTMLElement): OutgoingBubble;
+};
+
+export function sameChat(expected: ChatIdentity | undefined, open: ChatIdentity): boolean {
+  if (expected?.key && open.key) return expected.key === open.key;
+  return expected?.title ? sameName(expected.title, open.title) : true;
+}
+
+export function composerOperations(chat: OpenChat): ComposerOperations {
+  function read(ok: boolean, handled: boolean): ComposerReading {
+    const editor = chat.editor();
+    return { ok, handled, text: textOf(editor), sig: editor?.querySelectorAll('br, p, div').length ?? 0 };
+  }
+
+  return {
+    composer(request) {
+      if (!sameChat(request.expectChat, chat.identity())) {
+        return { ok: false, text: '', sig: 0, handled: false, reason: 'chat_changed' };
+      }
+      const editor = chat.editor();
+      if (editor === null) return read(false, false);
+      if (request.action === 'frame') return nextFrame().then((hasCome) => read(true, hasCome));
+      if (request.action !== 'clickSend') return read(true, edit(editor, request) ?? false);
+      const button = chat.sendButton();
+      if (button) click(button);
+      return read(button !== null, false);
+    },
+
+    outgoing({ knownId, knownCount, expectChat }) {
+      if (!sameChat(expectChat, chat.identity())) return { count: 0, isNew: false, last: null, chatChanged: true };
+      const bubbles = chat.outgoingBubbles();
+      const newest = bubbles.at(-1);
+      if (!newest) return { count: 0, isNew: false, last: null };
+      const last = chat.readBubble(newest);
+      const isNew = last.id && knownId ? last.id !== knownId : bubbles.length > knownCount;
+      return { count: bubbles.length, isNew, last };
+    },
+  };
+}
+
+/** Answers whether the page took it, where the page tells. */
+function edit(editor: HTMLElement, { action, text = '', method }: ComposerRequest): boolean | null {
+  if (action === 'read' || action === 'signature') return null;
+  if (action === 'paste') return pasteInto(editor, text);
+  if (action === 'clear') {
+    selectAll(editor);
+    exec('delete');
+    if (norm(textOf(editor)) !== '') announceInput(editor, 'deleteContentBackward');
+    return null;
+  }
+  caretToEnd(editor);
+  if (action === 'execInsert') return exec('insertText', text);
+  if (action === 'enterKey') pressKey(editor, 'Enter');
+  if (action !== 'lineBreak') return null;
+  if (method === 'key') pressKey(editor, 'Enter', true);
+  else if (method === 'beforeinput') announceInput(editor, 'insertLineBreak');
+  else return exec('insertLineBreak');
+  return null;
+}
+
+/** Two frames: what the page itself has put off until the next one is then done. */
+const nextFrame = () =>
+  new Promise<boolean>((resolve) => {
+    setTimeout(resolve, FRAME_LIMIT_MS, false);
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve(true)));
+  });

@@ -1,0 +1,100 @@
+// What the core may ask of the page function of every chat service, and what it answers.
+
+/** Selectors in the order in which they are tried. */
+export type Candidates = string | readonly string[];
+/** For each key of a selector table, the position of the candidate that found it; -1 when none did. */
+export type CandidateIndex = Record<string, number>;
+
+export type LoginState = 'logged_in' | 'logged_out' | 'loading';
+/** `key` is the service's own lasting name of the chat. */
+export type ChatIdentity = { title?: string | null; key?: string | null };
+
+export type ComposerAction =
+  | 'read'
+  | 'signature'
+  | 'focus'
+  | 'clear'
+  | 'execInsert'
+  | 'lineBreak'
+  | 'paste'
+  | 'clickSend'
+  | 'enterKey'
+  /** Answers once the page has drawn a frame, or with `handled` false when none comes. */
+  | 'frame';
+export type LineBreakMethod = 'key' | 'beforeinput' | 'execCommand';
+export type ComposerRequest = {
+  action: ComposerAction;
+  text?: string;
+  method?: LineBreakMethod;
+  expectChat?: ChatIdentity;
+};
+export type ComposerReading = {
+  ok: boolean;
+  text: string;
+  /** Line breaks and paragraphs in the editor: a new line raises it. */
+  sig: number;
+  handled: boolean;
+  reason?: 'chat_changed';
+};
+
+export type SendStatus = 'sent' | 'pending' | 'error' | 'unknown';
+export type OutgoingBubble = { id: string | null; text: string; status: SendStatus };
+export type OutgoingRequest = { knownId: string | null; knownCount: number; expectChat?: ChatIdentity };
+export type OutgoingReading = { count: number; isNew: boolean; last: OutgoingBubble | null; chatChanged?: true };
+
+export type PageMessage = {
+  direction: 'in' | 'out';
+  author: string | null;
+  text: string;
+  time: string | null;
+  id: string | null;
+};
+/** `messages` are the newest, oldest first; `total` counts all that the page shows. */
+export type MessagesReading = { chat: string | null; messages: PageMessage[]; total: number };
+export type ScrollInfo = { ok: boolean; atTop: boolean; loading: boolean; fits?: boolean; atBottom?: boolean };
+
+export type UnreadRow = { chat: string; unread: number; preview: string | null; time: string | null };
+export type ChatListRow = UnreadRow & { mine: boolean; muted: boolean; key?: string | null };
+export type ChatListReading = {
+  login: LoginState;
+  searching: boolean;
+  title: string;
+  folderUnread: number | null;
+  rows: ChatListRow[];
+  rowsSeen: number;
+  /** Rises with every change of the list; -1 while nobody has ever watched it. */
+  gen: number;
+  at: number;
+  mono: number;
+  /** Another token means another document. */
+  doc: string;
+  listShown: boolean;
+  painted: boolean;
+  idx: CandidateIndex;
+};
+/** Asks to answer only when the list is newer than `gen`, at the latest after `ms`. */
+export type ChatListWait = { ms: number; gen: number; settleMs?: number; token?: string };
+export type ChatListRequest = { limit: number; wait?: ChatListWait };
+export type ChatListAnswer = ChatListReading | { stopped: true };
+export type FoundChat = { status: 'found' | 'not_found'; matches: number };
+
+/** Each operation is written as the function from the fields of its request to its answer. */
+export type ComposerOperations = {
+  composer(fields: ComposerRequest): ComposerReading | Promise<ComposerReading>;
+  outgoing(fields: OutgoingRequest): OutgoingReading;
+};
+export type HistoryOperations = {
+  scrollUp(): { ok: boolean; atTop: boolean };
+  scrollInfo(): ScrollInfo;
+};
+export type ChatListOperations = {
+  chatList(fields: ChatListRequest): ChatListAnswer | Promise<ChatListAnswer>;
+  chatListStop(fields: { token?: string }): { ok: true };
+};
+export type CommonOperations = ComposerOperations &
+  HistoryOperations &
+  ChatListOperations & {
+    unreadChats(fields: { limit: number }): UnreadRow[];
+    search(fields: { text: string }): { ok: boolean };
+    clearSearch(): { ok: boolean };
+  };
