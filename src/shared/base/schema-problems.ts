@@ -7,15 +7,22 @@ type FailedValidation = { readonly issues: readonly Issue[] };
 
 const MAX_PROBLEMS = 3;
 
-const joinProblems = (issues: readonly Issue[], write: (issue: Issue, path: string | null) => string) =>
+const joinProblems = (
+  issues: readonly Issue[],
+  write: (issue: Issue, path: string | null) => string,
+  max = MAX_PROBLEMS,
+) =>
   issues
-    .slice(0, MAX_PROBLEMS)
+    .slice(0, max)
     .map((issue) => write(issue, issue.path ? issue.path.map((step) => String(step.key)).join('.') : null))
     .join('; ');
 
 /** For logs: where each problem is and of which kind. */
-export const issuePaths = ({ issues }: FailedValidation): string =>
-  joinProblems(issues, (issue, path) => `${path ?? '(akar)'}: ${issue.type}`);
+export const issuePaths = ({ issues }: FailedValidation, max = MAX_PROBLEMS): string =>
+  joinProblems(issues, (issue, path) => `${path ?? '(akar)'}: ${issue.type}`, max);
+
+/** The same for a refused frame of the hub, which names more of its problems. */
+export const describeIssues = (failed: FailedValidation): string => issuePaths(failed, 5);
 
 /** For people: where each problem is and what it says. */
 export const describeProblems = ({ issues }: FailedValidation): string =>

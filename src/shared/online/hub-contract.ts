@@ -25,6 +25,8 @@ export const UNCLEAR_AUTH_LIMIT = 3;
 export const WEB_CONVERSATION_READ_MAX = 30;
 
 // What the hub says it can do; an ability is used only while it is announced.
+export const HUB_FEATURE_INVENTORY = 'inventory';
+export const HUB_FEATURE_EVENTS = 'events';
 export const HUB_FEATURE_WEB_CONTROL = 'web_control';
 export const HUB_FEATURE_LIVE_VIEW = 'live_view';
 export const HUB_FEATURE_AUTOMATION_POLICY = 'automation_policy';
@@ -93,11 +95,23 @@ export function fullJitter(attempt: number, baseMs: number, maxMs: number, rando
   return Math.round(floorMs + random() * (ceilingMs - floorMs));
 }
 
+/** A number from 0 to 1, whatever was given. */
+export const clampToUnit = (value: number, instead: number) =>
+  Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : instead;
+
+/** Anywhere between `ms` less and `ms` plus its share `ratio`. */
+export function withJitter(ms: number, ratio: number, random: () => number): number {
+  if (!Number.isFinite(ms) || ms <= 0) return 0;
+  const share = clampToUnit(ratio, 0);
+  return Math.round(ms * (1 - share + 2 * share * clampToUnit(random(), 0.5)));
+}
+
 /** A Retry-After header holds seconds or a date. */
 export function parseRetryAfter(header: string | null | undefined, nowMs: number): number | null {
   const text = header?.trim();
   if (!text) return null;
   if (/^[0-9]+$/.test(text)) return Number(text) * 1_000;
-  const atMs = Date.parse(text);
+  // The parser would also take "1.5" and "-5" for dates.
+  const atMs = /[A-Za-z]{3}.*\d{2}:\d{2}|^\d{4}-\d{2}-\d{2}T/.test(text) ? Date.parse(text) : Number.NaN;
   return Number.isNaN(atMs) ? null : Math.max(0, atMs - nowMs);
 }

@@ -1,0 +1,14 @@
+// The texts of the link to the hub and of the commands that come through it.
+import { createLookup, type TextParams } from '../../../base/texts/text-lookup';
+import { activityTexts } from './activity-texts';
+import { linkTexts } from './link-texts';
+import { pairingTexts } from './pairing-texts';
+import { resultTexts } from './result-texts';
+
+const HUB_TEXTS = { ...linkTexts, ...pairingTexts, ...activityTexts, ...resultTexts };
+
+export type HubTextKey = keyof typeof HUB_TEXTS;
+/** Kept as a key, so that a change of the language shows at once. */
+export type LinkError = { readonly key: keyof typeof linkTexts; readonly params?: TextParams };
+
+export const hubText = createLookup(HUB_TEXTS);
