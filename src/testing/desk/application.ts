@@ -175,7 +175,12 @@ function install(appFolder: string): string {
 function writeUserData(userData: string, { services = [], settings }: ApplicationSetup) {
   mkdirSync(userData, { recursive: true });
   const write = (name: string, value: object) => writeFileSync(join(userData, name), JSON.stringify(value));
-  write('settings.json', { language: 'en', session: { lastServiceId: services[0]?.id ?? null }, ...settings });
+  write('settings.json', {
+    language: 'en',
+    session: { lastServiceId: services[0]?.id ?? null },
+    diagnostics: { telemetryNoticeSeen: true },
+    ...settings,
+  });
   if (services.length > 0)
     write('services.json', { version: 1, services: services.map((one) => testService(one.id, one)) });
 }

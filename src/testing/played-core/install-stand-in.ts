@@ -12,6 +12,7 @@ const scene: Scene = name in SCENES ? SCENES[name as keyof typeof SCENES] : SCEN
 const core = createStandInCore({
   ...scene,
   settings: {
+    diagnostics: { telemetryNoticeSeen: true },
     ...scene.settings,
     language: (wanted.get('lang') ?? 'id') as Settings['language'],
     theme: (wanted.get('theme') ?? 'dark') as Settings['theme'],

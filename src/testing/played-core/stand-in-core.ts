@@ -13,6 +13,7 @@ import type { LockStatus } from '../../shared/privacy/lock-status';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/services/service';
 import { applyServicePatch } from '../../shared/services/service-options';
 import { DEFAULT_WORKSPACE_ICON, type Workspace } from '../../shared/services/workspace';
+import { CONNECTED_HUB, SIGNED_IN } from './online-records';
 import { CATALOG, runtime, type Scene, service } from './scenes';
 import { mediaPermissionsOf, sessionInfo, systemMetrics } from './service-reports';
 import { createStandInViews } from './stand-in-views';
@@ -134,6 +135,7 @@ export function createStandInCore(scene: Scene) {
       chrome: '150',
       isPackaged: false,
       locale: navigator.language,
+      portalHost: 'app.halvana.example',
     }),
     'settings:get': () => settings,
     'settings:update': changeSettings,
@@ -222,14 +224,7 @@ export function createStandInCore(scene: Scene) {
       changeLock({ locked: false });
       return { ok: true };
     },
-    'hub:status': () => ({
-      connection: 'connected',
-      device: null,
-      lastConnectedAt: null,
-      lastError: null,
-      nextRetryAt: null,
-      hubUrl: 'https://hub.example',
-    }),
+    'hub:status': () => CONNECTED_HUB,
     'activity:list': () => [],
     'diagnostics:status': () => reports,
     'diagnostics:setEnabled': (enabled: boolean) => {
@@ -258,22 +253,8 @@ export function createStandInCore(scene: Scene) {
       error: null,
     }),
     'window:isMaximized': () => false,
-    'account:status': () => ({
-      phase: 'signed_in',
-      required: false,
-      account: null,
-      notices: [],
-      login: null,
-      error: null,
-      offline: false,
-      lastSyncedAt: null,
-      minSupportedVersion: null,
-      updateRequired: false,
-      desktopClientId: null,
-      hubDeviceId: null,
-      hubSuspended: false,
-      webControl: { enabled: false, initialized: false, hubSupported: false },
-    }),
+    'account:status': () => SIGNED_IN,
+    'owner:status': () => ({ state: 'ok', hint: null }),
     'team:status': () => ({ available: false }),
   };
 

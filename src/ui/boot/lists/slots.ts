@@ -2,6 +2,10 @@
 // never changes for it.
 import type { ComponentType, ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { AccountBanner } from '../../features/online/account/account-banner';
+import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
+import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
+import { TelemetryNotice } from '../../features/online/telemetry-notice';
 
 export type FullScreenSlot = {
   id: string;
@@ -19,9 +23,12 @@ export type FullScreenSlot = {
 export type Slot = { id: string; Component: ComponentType };
 
 /** Screens in place of the whole frame below the title bar. */
-export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [];
+export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [ownerMismatchSlot, accountGateSlot];
 /** Lines below the top bar. */
-export const BANNER_SLOTS: readonly Slot[] = [];
+export const BANNER_SLOTS: readonly Slot[] = [
+  { id: 'account-banner', Component: AccountBanner },
+  { id: 'telemetry-notice', Component: TelemetryNotice },
+];
 /** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
 export const HOST_SLOTS: readonly Slot[] = [];
 /** In the sidebar, before the services and after the button that adds one. */

@@ -1,12 +1,9 @@
 // Copies a text and shows for a moment that it did.
 import { Check, Copy } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useTranslator } from '../../texts/ui-translator';
 import { Button, type ButtonProps } from '../controls/button';
-import { copyToClipboard } from '../controls/clipboard';
-
-const COPIED_MS = 1_800;
+import { useCopyMark } from '../controls/use-copy-mark';
 
 export type CopyButtonProps = Pick<ButtonProps, 'variant' | 'size'> & {
   text: string;
@@ -26,19 +23,12 @@ export function CopyButton({
   size = 'sm',
 }: CopyButtonProps) {
   const { t } = useTranslator();
-  const [isCopied, setIsCopied] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const [copied, copyText] = useCopyMark();
+  const isCopied = copied !== null;
 
   async function copy() {
-    if (!(await copyToClipboard(text))) {
-      toast.error(t('toast.copyFailed'));
-      return;
-    }
-    setIsCopied(true);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setIsCopied(false), COPIED_MS);
-    onCopied?.();
+    if (await copyText(text)) onCopied?.();
+    else toast.error(t('toast.copyFailed'));
   }
 
   return (

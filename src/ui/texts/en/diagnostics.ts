@@ -2,6 +2,11 @@ import type { diagnostics as twin } from '../id/diagnostics';
 
 export const diagnostics: typeof twin = {
   telemetry: {
+    notice: 'Halvana sends technical reports without content',
+    noticeBody:
+      'Only crashes, freezes, and versions, without messages or screen content. You can turn this off in Settings › Privacy.',
+    noticeAction: 'Privacy settings',
+    noticeDismiss: 'Got it',
     title: 'Technical reports',
     label: 'Send technical reports without content',
     body: 'Only crashes, freezes, and versions. No messages, numbers, or screen content.',

@@ -1,6 +1,10 @@
 // Technical reports, and the problem reports that users hand over themselves.
 export const diagnostics = {
   telemetry: {
+    notice: 'Halvana mengirim laporan teknis tanpa isi',
+    noticeBody: 'Hanya crash, macet, dan versi, tanpa pesan atau isi layar. Bisa dimatikan di Pengaturan › Privasi.',
+    noticeAction: 'Pengaturan privasi',
+    noticeDismiss: 'Mengerti',
     title: 'Laporan teknis',
     label: 'Kirim laporan teknis tanpa isi',
     body: 'Hanya crash, macet, dan versi. Tanpa pesan, nomor, atau isi layar.',

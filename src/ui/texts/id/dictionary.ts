@@ -11,6 +11,7 @@ import { downloads } from './downloads';
 import { home } from './home';
 import { hub } from './hub';
 import { lock } from './lock';
+import { owner } from './owner';
 import { palette } from './palette';
 import { privacy } from './privacy';
 import { sendguard } from './sendguard';
@@ -59,6 +60,7 @@ export const id = {
   privacy,
   diagnostics,
   account,
+  owner,
   sendguard,
 };
 

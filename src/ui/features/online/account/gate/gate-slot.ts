@@ -1,0 +1,18 @@
+// When the sign-in gate covers the window.
+import { lazy } from 'react';
+import type { FullScreenSlot } from '../../../../boot/lists/slots';
+import { accountStatusResource, useAccountStatusPending } from '../../../../state/live-resources/account-status';
+
+export function useAccountGateActive(): boolean {
+  const isPending = useAccountStatusPending();
+  const isShut = accountStatusResource.use(({ data }) => data?.required && data.phase !== 'signed_in');
+  return isShut ?? isPending;
+}
+
+export const accountGateSlot: FullScreenSlot = {
+  id: 'account-gate',
+  order: 200,
+  chrome: 'brand',
+  useActive: useAccountGateActive,
+  Screen: lazy(async () => ({ default: (await import('./account-gate')).AccountGate })),
+};

@@ -1,0 +1,100 @@
+// Signs out, after telling what would be lost.
+import { ExternalLink, LogOut } from 'lucide-react';
+import { useId, useState } from 'react';
+import { Button } from '../../../../kit/controls/button';
+import { Callout } from '../../../../kit/controls/callout';
+import { Checkbox } from '../../../../kit/controls/checkbox';
+import { ConfirmDialog } from '../../../../kit/dialogs/confirm-dialog';
+import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
+import {
+  selectHvChatAccounts,
+  selectHvChatSlotStates,
+  useHvChatShellStore,
+} from '../../../../state/chat/hv-chat-shell-store';
+import { signedOutCascadeText } from '../../../../texts/dictionaries';
+import { useAccountTranslator } from '../../../../texts/ui-translator';
+import { openAccountPortal, signOut } from '../account-actions';
+
+export function SignOutSection() {
+  const { t } = useAccountTranslator();
+  const [isAsking, setIsAsking] = useState(false);
+  const [clearsData, setClearsData] = useState(false);
+  const id = useId();
+
+  function ask() {
+    setClearsData(false);
+    setIsAsking(true);
+  }
+
+  return (
+    <SettingsSection>
+      <div className="flex flex-wrap items-center gap-2 px-4 py-3">
+        <p className="min-w-0 flex-1 basis-52 text-body-sm text-muted">{t('settings.signOutCard')}</p>
+        <div className="flex gap-2">
+          <Button size="sm" onClick={() => void openAccountPortal('home')}>
+            <ExternalLink aria-hidden />
+            {t('settings.dashboard')}
+          </Button>
+          <Button size="sm" variant="danger-soft" onClick={ask}>
+            <LogOut aria-hidden />
+            {t('settings.signOut')}
+          </Button>
+        </div>
+      </div>
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        size="md"
+        title={t('settings.signOutTitle')}
+        description={t('settings.signOutBody')}
+        confirmLabel={t(clearsData ? 'settings.signOutClearConfirm' : 'settings.signOutConfirm')}
+        onConfirm={() => signOut(clearsData)}
+      >
+        <ChatWarnings />
+        <div className="flex gap-3 rounded-lg border border-line px-3.5 py-3">
+          <Checkbox
+            id={id}
+            aria-describedby={`${id}-hint`}
+            className="mt-0.5"
+            checked={clearsData}
+            onCheckedChange={(isChecked) => setClearsData(isChecked === true)}
+          />
+          <div>
+            <label htmlFor={id} className="block font-medium text-body-sm">
+              {t('settings.clearLocal')}
+            </label>
+            <p id={`${id}-hint`} className="text-caption text-muted">
+              {t('settings.clearLocalHint')}
+            </p>
+          </div>
+        </div>
+      </ConfirmDialog>
+    </SettingsSection>
+  );
+}
+
+const UNSENT_WARNINGS = [
+  ['confirming', 'settings.signOutUnconfirmed'],
+  ['held', 'settings.signOutHeld'],
+  ['failed', 'settings.signOutFailed'],
+] as const;
+
+function ChatWarnings() {
+  const { tp, lang } = useAccountTranslator();
+  const chat = useHvChatShellStore();
+  const extraAccounts = selectHvChatAccounts(chat).filter(({ role }) => role === 'extra').length;
+  const lines = UNSENT_WARNINGS.flatMap(([kind, key]) => {
+    const count = selectHvChatSlotStates(chat).reduce((sum, { unsent }) => sum + unsent[kind], 0);
+    return count > 0 ? <p key={kind}>{tp(key, count)}</p> : [];
+  });
+  return (
+    <>
+      {lines.length > 0 && (
+        <Callout tone="warning" className="mb-3">
+          {lines}
+        </Callout>
+      )}
+      {extraAccounts > 0 && <Callout className="mb-3">{signedOutCascadeText(lang, extraAccounts)}</Callout>}
+    </>
+  );
+}

@@ -1,0 +1,49 @@
+// The look of a screen that stands between the user and all services: one column under the brand's mark.
+import type { LucideIcon } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { cn } from '../../kit/controls/class-names';
+import { TONE_TEXT, type Tone } from '../../kit/controls/tone';
+import { LogoMark } from '../../kit/icons/brand-mark';
+import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overlay';
+
+export type EntryScreenProps = {
+  /** On the badge of the mark. */
+  Icon: LucideIcon;
+  tone?: Tone;
+  title?: string;
+  body?: string;
+  /** At the top right. */
+  corner?: ReactNode;
+  testId: string;
+  children: ReactNode;
+};
+
+export function EntryScreen({ Icon, tone = 'accent', title, body, corner, testId, children }: EntryScreenProps) {
+  const titleId = useId();
+  useOverlayLease(true, 'blur', OVERLAY_LINGER_MS);
+  return (
+    <main aria-labelledby={title && titleId} data-testid={testId} className="relative h-full">
+      <div aria-hidden className="absolute inset-0 bg-radial-[60%_45%_at_50%_0%] from-accent-soft to-transparent" />
+      <div className="relative flex h-full flex-col overflow-y-auto px-6 py-6">
+        <div className="m-auto flex w-full max-w-[440px] flex-col gap-4">
+          <header className="flex flex-col items-center text-center">
+            <span className="relative mb-4">
+              <LogoMark size={60} animation="intro" />
+              <span className="absolute -right-2 -bottom-2 flex size-6.5 items-center justify-center rounded-full border border-line bg-raised shadow-low">
+                <Icon aria-hidden className={cn('size-3.5', TONE_TEXT[tone])} />
+              </span>
+            </span>
+            {title && (
+              <h1 id={titleId} className="text-balance font-semibold text-headline wrap-anywhere">
+                {title}
+              </h1>
+            )}
+            {body && <p className="mt-1.5 text-balance text-body text-muted">{body}</p>}
+          </header>
+          {children}
+        </div>
+      </div>
+      {corner && <div className="absolute top-3 right-4">{corner}</div>}
+    </main>
+  );
+}
