@@ -29,7 +29,7 @@ export type JsonStoreOptions<T> = StateFileRules<T> & {
   sleepSync?: (ms: number) => void;
 };
 
-const blockThread = (ms: number) => {
+export const blockThread = (ms: number) => {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 };
 

@@ -1,10 +1,10 @@
 // Gives the activity log a place in the application.
-import type { ActivityLog } from '../../assistant/activity/contract';
-import { createActivitySubstitute } from '../../assistant/activity/substitute';
+import { join } from 'node:path';
+import { type ActivityStore, createActivityStore } from '../../assistant/activity/activity-store';
 import { activityUiPart } from '../../assistant/activity/ui-part';
-import type { Feature } from './feature';
+import type { Feature, FeatureDeps } from './feature';
 
-export function wireActivity(): Feature<ActivityLog, 'activity'> {
-  const activity = createActivitySubstitute();
-  return { service: activity, ui: activityUiPart(activity) };
+export function wireActivity({ userData, timers, log }: FeatureDeps): Feature<ActivityStore, 'activity'> {
+  const activity = createActivityStore({ path: join(userData, 'activity.json'), timers, log: log.child('activity') });
+  return { service: activity, ui: activityUiPart(activity), stop: activity.flush, clearLocalData: activity.clear };
 }

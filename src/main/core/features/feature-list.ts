@@ -7,6 +7,7 @@ import { wireBlocker } from './blocker';
 import { wireCalls } from './calls';
 import { wireChat } from './chat';
 import { wireChatDrafts } from './chat-drafts';
+import { wireCommands } from './commands';
 import { wireDiagnostics } from './diagnostics';
 import { wireHub } from './hub';
 import { wireLiveView } from './live-view';
@@ -45,6 +46,7 @@ export const FEATURES = {
   sendGuard: wireSendGuard,
   liveView: wireLiveView,
   screenShare: wireScreenShare,
+  commands: wireCommands,
   hub: wireHub,
 
   sync: wireSync,

@@ -1,9 +1,14 @@
 // What the rest of the application may ask of team access.
+import type { TeamCommands } from '../../assistant/commands/dispatcher/dispatcher-deps';
+import type { SentByPort } from '../../assistant/commands/executor/executor-deps';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 
-export type TeamService = Answering<'team'> & {
-  readonly onChange: EventSource<'team:changed'>;
-  start(): void;
-  stop(): Promise<void>;
-};
+export type TeamService = Answering<'team'> &
+  TeamCommands & {
+    /** Absent while nothing remembers who has sent a message. */
+    readonly sentBy?: SentByPort;
+    readonly onChange: EventSource<'team:changed'>;
+    start(): void;
+    stop(): Promise<void>;
+  };

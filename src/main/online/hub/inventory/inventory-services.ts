@@ -29,7 +29,7 @@ export type InventorySources = {
  * no more is told than that it exists.
  */
 export function inventoryServices(
-  { registry, runtime, executor, log, aiBlockedFor }: InventorySources,
+  { registry, runtime, executor, log, aiBlockedFor }: Omit<InventorySources, 'appInfo'>,
   max: number,
   web: boolean,
   aiOnly = !web,

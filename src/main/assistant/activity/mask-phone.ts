@@ -1,0 +1,28 @@
+// Hides the middle of phone numbers: enough is left to know a chat again, too little to call it.
+
+const MASK = '••••';
+const TWO_DIGIT_COUNTRY = /^(?:2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58])/;
+const PHONE_LIKE_RUN = /\+?\d[\d ().-]{5,22}\d/g;
+
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+const maskNational = (digits: string) =>
+  digits.length >= 7 ? `${digits.slice(0, 3)}-${MASK}-${digits.slice(-3)}` : `${MASK}${digits.slice(-2)}`;
+
+/** Null when the text is not a phone number as a whole. */
+export function maskPhone(text: string): string | null {
+  const number = text.trim();
+  if (!/^\+?[\d ().-]+$/.test(number)) return null;
+  const hasPlus = number.startsWith('+');
+  const hasZeros = !hasPlus && digitsOf(number).startsWith('00');
+  const digits = digitsOf(number).slice(hasZeros ? 2 : 0);
+  if (digits.length < 5 || digits.length > 15) return null;
+
+  const hasCountry = hasPlus || hasZeros || (!digits.startsWith('0') && digits.length >= 10);
+  if (!hasCountry) return maskNational(digits);
+  const countryLength = /^[17]/.test(digits) ? 1 : TWO_DIGIT_COUNTRY.test(digits) ? 2 : 3;
+  return `+${digits.slice(0, countryLength)} ${maskNational(digits.slice(countryLength))}`;
+}
+
+export const maskPhonesInText = (text: string) =>
+  text.replace(PHONE_LIKE_RUN, (run) => (digitsOf(run).length >= 7 ? (maskPhone(run) ?? run) : run));

@@ -1,0 +1,40 @@
+// One accepted command, from its acceptance until its answer.
+import type { CommandActor, CommandOrigin, HubCommand } from '../../../../shared/assistant/hub-command';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import type { CancelTimer, Timers } from '../../../base/timing/timers';
+import type { ScheduleHandle } from './keyed-scheduler';
+
+export type CommandJob = {
+  readonly command: HubCommand;
+  readonly receivedAt: string;
+  /** Null until the scheduler has answered; the job may have run by then. */
+  handle: ScheduleHandle | null;
+  cancelExpiry: CancelTimer;
+  /** Aborts the step that is under way. */
+  controller: AbortController | null;
+  /** Answered or dropped: whatever resumes after a wait does nothing more. */
+  isFinished: boolean;
+};
+
+export type FinalStatus = 'succeeded' | 'failed' | 'rejected';
+
+export const memberOf = ({ actor }: HubCommand): CommandActor | null => (actor.ok ? actor.actor : null);
+export const originOf = ({ origin }: HubCommand): CommandOrigin => (origin === 'web' ? 'web' : 'ai');
+
+export type Settled<T> = { state: 'answered'; value: T } | { state: 'threw'; error: unknown };
+
+/** Begins a step of the job that can be aborted, and waited for more than once. */
+export function beginStep<T>(job: CommandJob, timers: Timers, work: (signal: AbortSignal) => Promise<T>) {
+  const controller = new AbortController();
+  job.controller = controller;
+  const settled = (async () => work(controller.signal))().then(
+    (value): Settled<T> => ({ state: 'answered', value }),
+    (error): Settled<T> => ({ state: 'threw', error }),
+  );
+  return {
+    settled,
+    waitFor: (limitMs: number) =>
+      withTimeLimit<Settled<T> | { state: 'late' }>(timers, limitMs, settled, () => ({ state: 'late' })),
+    timeOut: (reason: string) => controller.abort(new DOMException(reason, 'TimeoutError')),
+  };
+}

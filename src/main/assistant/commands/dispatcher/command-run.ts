@@ -1,0 +1,96 @@
+// The run of one command, from the scheduler's start to its outcome.
+import { isWebOnlyCommandTypeV040 } from '../../../../shared/assistant/command-types';
+import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
+import { attempt } from '../../../../shared/base/attempt';
+import type { SendGuardTicket } from '../../send-guard/send-ticket';
+import type { ActivityNotes } from './activity-notes';
+import type { CommandJob, FinalStatus } from './command-job';
+import { createDashboardCommands } from './dashboard-commands';
+import type { DispatcherDeps } from './dispatcher-deps';
+import { createExecution } from './execution';
+import { detailOf, type Failure, failuresIn } from './failures';
+import type { OriginChecks, Permission } from './origin-checks';
+import { createPreflight } from './preflight';
+import { trackTicket } from './tracked-ticket';
+
+export type RunEnd = { outcome: CommandOutcome; status: FinalStatus };
+
+export type CommandRunParts = {
+  checks: OriginChecks;
+  notes: ActivityNotes;
+  /** False when the record did not reach the disk. */
+  journalRunning: (job: CommandJob) => boolean;
+  isShuttingDown: () => boolean;
+};
+
+const rejected = (outcome: Failure): RunEnd => ({ outcome, status: 'rejected' });
+const ended = (outcome: CommandOutcome): RunEnd => ({ outcome, status: outcome.ok ? 'succeeded' : 'failed' });
+
+export function createCommandRun(
+  deps: DispatcherDeps,
+  { checks, notes, journalRunning, isShuttingDown }: CommandRunParts,
+) {
+  const { ports, lang, log } = deps;
+  const fail = failuresIn(lang);
+  const runWebOnly = createDashboardCommands(deps);
+  const preflight = createPreflight(deps);
+  const execute = createExecution(deps);
+
+  function unexpected(err: unknown): Failure {
+    log.error('perintah gagal tak terduga', { err });
+    return fail('failed', 'res.failed', detailOf(err));
+  }
+
+  /** Nothing touches a page without its record on the disk: after a crash it must be known not to run it again. */
+  async function runInPage(job: CommandJob, check: Permission, ticket?: SendGuardTicket): Promise<CommandOutcome> {
+    if (journalRunning(job)) return execute(job, check, ticket).catch(unexpected);
+    ticket?.release();
+    return fail('failed', 'res.storage');
+  }
+
+  async function send(job: CommandJob, check: Permission): Promise<RunEnd> {
+    const { commandId } = job.command;
+    const granted = await preflight(job, check);
+    if (!granted.ok) return rejected(granted);
+    const tracked = granted.ticket && trackTicket(granted.ticket);
+    const settle = <T>(work: () => T) =>
+      attempt(work, (err) => log.error('tiket pagar kirim gagal diselesaikan', { commandId, err }));
+
+    try {
+      if (job.isFinished || isShuttingDown()) return rejected(fail('interrupted', 'res.interrupted'));
+      // The guard may have waited for minutes, and the user may have switched something off meanwhile.
+      const recheck = checks.preCheck(job.command);
+      if (!recheck.ok) return rejected(recheck);
+
+      const outcome = await runInPage(job, recheck, tracked?.ticket);
+      const settledBy = settle(() => tracked?.finalize(outcome, recheck.payload));
+      if (settledBy && settledBy !== 'executor')
+        log.warn('tiket dibiarkan terbuka eksekutor', { commandId, settledBy });
+      return ended(outcome);
+    } finally {
+      settle(() => tracked?.release()); // only counts on the roads that never reached the executor
+    }
+  }
+
+  async function run(job: CommandJob): Promise<RunEnd> {
+    const { command } = job;
+    const { type, service, account } = command;
+    const isWeb = command.origin === 'web';
+    if (ports.clock.hubNow() >= command.expiresAtMs) return rejected(fail('expired', 'res.expired'));
+    const check = checks.preCheck(command);
+    if (!check.ok) return rejected(check);
+    const overLimit = type === 'message.send' && checks.takeSendPermit(command);
+    if (overLimit) return rejected(overLimit);
+
+    // The note speaks of the assistant's permission.
+    notes.start(command.commandId, !isWeb && check.chatsWithheld === true);
+    if (type === 'service.list') {
+      return ended({ ok: true, result: { services: ports.serviceList({ service, account }, isWeb) } });
+    }
+    if (isWebOnlyCommandTypeV040(type)) return ended(await runWebOnly(job, type, check));
+    return type === 'message.send' ? send(job, check) : ended(await runInPage(job, check));
+  }
+
+  /** Never fails. */
+  return (job: CommandJob): Promise<RunEnd> => run(job).catch((err) => ended(unexpected(err)));
+}

@@ -1,0 +1,204 @@
+// The one way in for the hub's commands. Each runs at most once and gets one answer, however often it is delivered.
+import { ackFrame, type HubCommand } from '../../../../shared/assistant/hub-command';
+import { attempt } from '../../../../shared/base/attempt';
+import type { CommandDispatcher } from '../contract';
+import { checkAcceptance } from './acceptance';
+import { createActivityNotes } from './activity-notes';
+import { type CommandJob, memberOf } from './command-job';
+import { awaitsRedelivery, isGivenUp } from './command-journal';
+import { createCommandRun, type RunEnd } from './command-run';
+import type { DispatcherDeps } from './dispatcher-deps';
+import { type Failure, failuresIn } from './failures';
+import type { CommandJournalRecord } from './journal-record';
+import { KeyedScheduler } from './keyed-scheduler';
+import { createOriginChecks } from './origin-checks';
+import { createResults } from './results';
+
+const MAX_CONCURRENT = 3;
+const IDLE_CHECK_MS = 5;
+
+export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
+  const { ports, journal, activity, sessionId, lang, now, timers, log } = deps;
+  const jobs = new Map<string, CommandJob>();
+  let isShuttingDown = false;
+
+  const fail = failuresIn(lang);
+  const interrupted = () => fail('interrupted', 'res.interrupted');
+  const nowIso = () => new Date(now()).toISOString();
+  const logFailure = (err: unknown) => log.error('gagal menangani perintah', { err });
+  const acknowledge = ({ commandId }: HubCommand) => void ports.send(ackFrame(commandId));
+
+  const scheduler = new KeyedScheduler(MAX_CONCURRENT, logFailure);
+  const checks = createOriginChecks(deps);
+  const notes = createActivityNotes(deps);
+  const results = createResults(deps);
+  const run = createCommandRun(deps, {
+    checks,
+    notes,
+    journalRunning: (job) => results.record(job.command, job.receivedAt, 'running'),
+    isShuttingDown: () => isShuttingDown,
+  });
+
+  function onCommand(command: HubCommand) {
+    const { commandId } = command;
+    if (journal.isReadOnly()) {
+      log.warn('jurnal tidak terbaca; perintah ditolak', { commandId });
+      results.send(commandId, fail('failed', 'res.journalUnreadable'));
+      return notes.add(command, nowIso(), 'rejected', 'failed');
+    }
+    if (jobs.has(commandId)) return acknowledge(command);
+    const record = journal.get(commandId);
+    if (record) return onKnownCommand(command, record);
+    if (command.deliveredAt === null) return acceptNew(command, nowIso());
+
+    log.warn('perintah pernah dikirim tetapi tidak ada di jurnal; tidak dijalankan', { commandId });
+    finishEarly(command, nowIso(), fail('interrupted', 'res.deliveredElsewhere'), 'rejected');
+  }
+
+  function onKnownCommand(command: HubCommand, record: CommandJournalRecord) {
+    const isOfThisRun = record.sessionId === sessionId;
+    if (record.state === 'done') results.resend(record);
+    else if (isOfThisRun && (record.state === 'running' || isShuttingDown)) acknowledge(command);
+    else if (record.state === 'queued') acceptNew(command, record.receivedAt);
+    else finishEarly(command, record.receivedAt, interrupted(), 'failed');
+  }
+
+  /** The journal keeps the refusal, so that another delivery gets the same answer. */
+  function finishEarly(command: HubCommand, receivedAt: string, refusal: Failure, status: 'rejected' | 'failed') {
+    results.answer(command, receivedAt, refusal);
+    notes.add(command, receivedAt, status, refusal.error.code);
+  }
+
+  function acceptNew(command: HubCommand, receivedAt: string) {
+    const { commandId, type, account, origin } = command;
+    const refusal = checkAcceptance(command, ports.clock.hubNow(), lang());
+    if (refusal) return finishEarly(command, receivedAt, refusal, 'rejected');
+    if (!results.record(command, receivedAt, 'queued')) {
+      return finishEarly(command, receivedAt, fail('failed', 'res.storage'), 'failed');
+    }
+    acknowledge(command);
+    notes.add(command, receivedAt, 'received');
+    log.info('perintah diterima', { commandId, type, account, origin, memberId: memberOf(command)?.id });
+
+    const keys = checks.lockKeys(command);
+    const cancelExpiry = timers.after(command.expiresAtMs - ports.clock.hubNow(), () =>
+      attempt(expireQueued, logFailure),
+    );
+    const job: CommandJob = { command, receivedAt, handle: null, cancelExpiry, controller: null, isFinished: false };
+    jobs.set(commandId, job);
+    job.handle = scheduler.submit(keys, () => runJob(job));
+
+    function expireQueued() {
+      if (job.handle?.cancel()) complete(job, { outcome: fail('expired', 'res.expired'), status: 'rejected' });
+    }
+  }
+
+  async function runJob(job: CommandJob) {
+    job.cancelExpiry();
+    if (job.isFinished) return;
+    // Its record stays queued: the next run of the application takes it when the hub delivers it again.
+    if (isShuttingDown) return drop(job);
+    complete(job, await run(job));
+  }
+
+  function drop(job: CommandJob) {
+    job.isFinished = true;
+    job.cancelExpiry();
+    jobs.delete(job.command.commandId);
+  }
+
+  function complete(job: CommandJob, end: RunEnd) {
+    if (job.isFinished) return;
+    drop(job);
+    const { commandId, type } = job.command;
+    let outcome = results.fit(commandId, end.outcome);
+    let status = end.status === 'succeeded' && !outcome.ok ? 'failed' : end.status;
+    if (isShuttingDown && !outcome.ok && outcome.error.code !== 'interrupted') {
+      outcome = interrupted();
+      status = 'failed';
+    }
+    const errorCode = outcome.ok ? null : outcome.error.code;
+    const isSent = results.answer(job.command, job.receivedAt, outcome);
+    notes.end(commandId, status, errorCode);
+    log.info('perintah selesai', { commandId, type, status, errorCode, isSent });
+  }
+
+  const abort = (job: CommandJob, reason: string) => job.controller?.abort(new DOMException(reason, 'AbortError'));
+
+  return Object.freeze<CommandDispatcher>({
+    handleCommand: (command) => attempt(() => onCommand(command), logFailure),
+    handleResultAck(commandId, applied) {
+      journal.markAcked(commandId);
+      log.debug('hasil diterima hub', { commandId, applied });
+    },
+    resendUnacked() {
+      let count = 0;
+      for (const record of journal.unacked()) {
+        if (!results.resend(record)) break;
+        count++;
+      }
+      if (count > 0) log.info('hasil dikirim ulang', { count });
+      return count;
+    },
+
+    recoverStale() {
+      // These may have touched a page, so they are never repeated. Their answers go out after the hello.
+      const ended = journal.convertStaleRunning(sessionId, interrupted());
+      for (const { commandId } of ended) notes.endIfInFlight(commandId, 'failed', 'interrupted');
+      const waiting = journal.all().filter((record) => awaitsRedelivery(record, sessionId));
+      activity.sweepStale(nowIso(), new Set(waiting.map(({ commandId }) => commandId)));
+      if (ended.length > 0) log.warn('perintah yang terputus tidak diulang', { count: ended.length });
+      if (waiting.length > 0) log.info('perintah menunggu dikirim ulang oleh hub', { count: waiting.length });
+      return ended.length;
+    },
+    prune() {
+      const hubNow = ports.clock.hubNow();
+      const givenUp = journal.all().filter((record) => isGivenUp(record, sessionId, hubNow));
+      const removed = journal.prune(hubNow, sessionId);
+      for (const { commandId } of givenUp) notes.endIfInFlight(commandId, 'rejected', 'expired');
+      return removed;
+    },
+
+    cancelAll() {
+      scheduler.clearQueued();
+      const cancelled = [...jobs.values()];
+      for (const job of cancelled) {
+        drop(job);
+        abort(job, 'perangkat dilepas dari hub');
+        notes.end(job.command.commandId, 'failed', 'interrupted');
+      }
+      return cancelled.length;
+    },
+    clearJournal: () => journal.clear(),
+
+    shutdown() {
+      isShuttingDown = true;
+      const waiting = [...jobs.values()].filter(({ handle }) => !handle?.isStarted());
+      scheduler.clearQueued();
+      for (const job of waiting) drop(job);
+      if (waiting.length > 0) log.info('perintah antre dilepas untuk run berikutnya', { count: waiting.length });
+      return waiting.length;
+    },
+    pending: () => jobs.size,
+    async idle(timeoutMs = 30_000) {
+      const endMs = timers.monotonicMs() + timeoutMs;
+      while (jobs.size > 0 || scheduler.running() > 0) {
+        if (timers.monotonicMs() >= endMs) return false;
+        await new Promise<void>((resume) => timers.after(IDLE_CHECK_MS, resume));
+      }
+      return true;
+    },
+    interruptRunning() {
+      const running = [...jobs.values()].filter(({ handle }) => handle?.isStarted());
+      for (const job of running) {
+        abort(job, 'aplikasi ditutup');
+        complete(job, { outcome: interrupted(), status: 'failed' });
+      }
+      return running.length;
+    },
+    flush() {
+      journal.flush();
+      activity.flush();
+    },
+  });
+}

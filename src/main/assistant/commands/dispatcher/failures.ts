@@ -1,0 +1,29 @@
+// Builds the failures that go back to the hub: a valid code, and one short line.
+import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
+import { clipChars, singleLine } from '../../../../shared/base/clean-text';
+import type { Lang } from '../../../../shared/base/language';
+import type { TextParams } from '../../../base/texts/text-lookup';
+import { type HubTextKey, hubText } from '../../../online/hub/texts/hub-texts';
+
+const CODE_PATTERN = /^[A-Za-z0-9][A-Za-z0-9_.:-]{0,63}$/;
+const MESSAGE_MAX = 512;
+const DETAIL_MAX = 300;
+
+export type Failure = Extract<CommandOutcome, { ok: false }>;
+
+export const failure = (code: string, message: string): Failure => ({
+  ok: false,
+  error: {
+    code: CODE_PATTERN.test(code.trim()) ? code.trim() : 'failed',
+    message: clipChars(singleLine(message), MESSAGE_MAX),
+  },
+});
+
+/** Failures in the language of the moment. */
+export const failuresIn = (lang: () => Lang) => (code: string, key: HubTextKey, params?: TextParams) =>
+  failure(code, hubText(lang(), key, params));
+
+export function detailOf(thrown: unknown): { detail: string } {
+  const text = thrown instanceof Error ? `${thrown.name}: ${thrown.message}` : String(thrown);
+  return { detail: clipChars(singleLine(text), DETAIL_MAX) || 'error' };
+}

@@ -1,0 +1,156 @@
+// Decides whether a command may run under the rules of its origin, and in what form.
+
+import { DEFAULT_READ_LIMIT } from '../../../../shared/assistant/command-payloads';
+import type { CommandType, HubCommandType } from '../../../../shared/assistant/command-types';
+import type { HubCommand } from '../../../../shared/assistant/hub-command';
+import { attempt } from '../../../../shared/base/attempt';
+import { isRecord } from '../../../../shared/base/identifiers';
+import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
+import type { ServiceInstance } from '../../../../shared/services/service';
+import { isSubstitute } from '../../../base/substitutes/substitute';
+import { hubText } from '../../../online/hub/texts/hub-texts';
+import { isNamedBy, permissionsOf } from '../executor/exec-request';
+import { memberOf, originOf } from './command-job';
+import type { DispatcherDeps } from './dispatcher-deps';
+import { type Failure, failuresIn } from './failures';
+import { type Payload, parsePayload } from './payload-rules';
+import { createSendLimiter } from './send-limiter';
+
+/** An outdated application can still be locked, asked how it is, and updated. */
+const UPDATE_EXEMPT_TYPES: readonly string[] = ['app.lock', 'app.status', 'app.update'];
+
+export type Permission = {
+  ok: true;
+  instance?: ServiceInstance;
+  /** Checked, with defaults and limits applied. */
+  payload: Payload;
+  /** For an unread list: whose chats may be shown, whether some were held back, and who must stay out altogether. */
+  chatsAllowed?: ReadonlySet<string>;
+  chatsWithheld?: boolean;
+  excludeAccounts?: readonly string[];
+};
+export type CommandCheck = Permission | Failure;
+
+export type OriginChecks = ReturnType<typeof createOriginChecks>;
+
+export function createOriginChecks({ ports, registry, executor, sendGuard, team, lang, now, log }: DispatcherDeps) {
+  const fail = failuresIn(lang);
+  const limiters = { ai: createSendLimiter(now), web: createSendLimiter(now) };
+
+  const ask = <T>(gate: string, read: () => T, whenUnreadable: T) =>
+    attempt(read, (err) => {
+      log.warn('gerbang perintah tidak terbaca', { gate, err });
+      return whenUnreadable;
+    });
+  const isWeb = (command: HubCommand) => command.origin === 'web';
+  const isLockedFor = (command: HubCommand, { id }: ServiceInstance) =>
+    !isWeb(command) && ask('lock', () => ports.settings.aiBlockedService?.(id) ?? false, true);
+  const readsAllowed = ({ id }: ServiceInstance) => ask('reads', () => sendGuard()?.readsAllowed(id) ?? true, false);
+  const supports = (service: ServiceInstance, type: string) =>
+    executor.capabilities(service.type).includes(type as CommandType);
+  const targetsOf = (command: HubCommand) => registry.list().filter((service) => isNamedBy(command, service));
+
+  function checkOrigin(command: HubCommand): Failure | null {
+    const isExempt = isWeb(command) && UPDATE_EXEMPT_TYPES.includes(command.type);
+    if (!isExempt && ask('version', () => ports.updateRequired(), false)) {
+      return fail('update_required', 'res.updateRequired');
+    }
+    if (!isWeb(command)) return ports.settings.get().ai.enabled ? null : fail('paused', 'res.paused');
+
+    if (!ask('web', () => ports.web()?.webControlEnabled() ?? false, false)) {
+      return fail('web_control_disabled', 'res.webControlDisabled');
+    }
+    const member = memberOf(command);
+    if (member && !ask('team', () => team()?.commandGate(member) === null, false)) {
+      log.info('perintah anggota tim ditolak', { commandId: command.commandId });
+      return fail('team_disabled', 'res.teamDisabled');
+    }
+    return null;
+  }
+
+  /** Sending, reading or reloading in one service. */
+  function checkOneService(command: HubCommand, payload: Payload): CommandCheck {
+    const { type } = command;
+    const instance = command.account === null ? undefined : registry.get(command.account);
+    if (!instance || !isNamedBy(command, instance)) return fail('service_not_found', 'res.serviceNotFound');
+    if (!instance.enabled) return fail('service_not_found', 'res.serviceDisabled');
+    if (isLockedFor(command, instance)) return fail('permission_denied', 'res.serviceLocked');
+    if (type !== 'service.reload' && !supports(instance, type)) return fail('unsupported', 'res.unsupported', { type });
+
+    const isSend = type === 'message.send';
+    if (!permissionsOf(instance, originOf(command))[isSend ? 'send' : 'read']) {
+      const action = hubText(lang(), isSend ? 'res.permSend' : 'res.permRead');
+      return fail('permission_denied', isWeb(command) ? 'res.webPermissionDenied' : 'res.permissionDenied', { action });
+    }
+    if (type !== 'conversation.read') return { ok: true, instance, payload };
+
+    if (!readsAllowed(instance)) return fail('automation_disabled', 'res.automationDisabled');
+    const asked = Number(payload['limit'] ?? DEFAULT_READ_LIMIT);
+    const limit = isWeb(command) ? Math.min(asked, WEB_CONVERSATION_READ_MAX) : asked;
+    return { ok: true, instance, payload: { ...payload, limit } };
+  }
+
+  function checkUnreadList(command: HubCommand, payload: Payload): CommandCheck {
+    const { type } = command;
+    const all = targetsOf(command);
+    const instance = command.account === null ? undefined : all[0];
+    if (instance) {
+      if (!supports(instance, type)) return fail('unsupported', 'res.unsupported', { type });
+      if (isLockedFor(command, instance)) return fail('permission_denied', 'res.serviceLocked');
+      if (!readsAllowed(instance)) return fail('automation_disabled', 'res.automationDisabled');
+    }
+
+    const locked = all.filter((service) => isLockedFor(command, service));
+    const targets = all.filter((service) => !locked.includes(service));
+    const readable = targets.filter(
+      (service) => permissionsOf(service, originOf(command)).read && supports(service, type) && readsAllowed(service),
+    );
+    const asksForChats = payload['include_chats'] === true;
+    return {
+      ok: true,
+      instance,
+      payload: { ...payload, include_chats: asksForChats && readable.length > 0 },
+      chatsAllowed: new Set(asksForChats ? readable.map(({ id }) => id) : []),
+      chatsWithheld: asksForChats && readable.length < targets.length,
+      ...(locked.length > 0 && { excludeAccounts: locked.map(({ id }) => id) }),
+    };
+  }
+
+  return Object.freeze({
+    /** Changes nothing, so it may be asked again after a wait. The command's type is a known one. */
+    preCheck(command: HubCommand): CommandCheck {
+      const type = command.type as HubCommandType;
+      const refusal = checkOrigin(command);
+      if (refusal) return refusal;
+      const read = parsePayload(type, command.payload);
+      if ('problems' in read) return fail('invalid_payload', 'res.invalidPayload', { type, detail: read.problems });
+
+      if (type === 'unread.list') return checkUnreadList(command, read.payload);
+      const needsService = type === 'message.send' || type === 'conversation.read' || type === 'service.reload';
+      return needsService ? checkOneService(command, read.payload) : { ok: true, payload: read.payload };
+    },
+
+    /** Counts a send against our own limits. A real send guard has its ledger instead. */
+    takeSendPermit(command: HubCommand): Failure | null {
+      const guard = sendGuard();
+      if (guard && !isSubstitute(guard)) return null;
+      const { sendPerMinute, sendPerHour } = ports.settings.get().ai;
+      const hit = limiters[originOf(command)].tryAcquire(sendPerMinute, sendPerHour);
+      if (!hit) return null;
+      const limit = hubText(lang(), hit.window === 'minute' ? 'res.perMinute' : 'res.perHour', { limit: hit.limit });
+      return fail('rate_limited', 'res.rateLimited', { limit });
+    },
+
+    /** Names the services whose pages the command will work in. */
+    lockKeys(command: HubCommand): string[] {
+      const { type, account, payload } = command;
+      const readsChatLists = type === 'unread.list' && isRecord(payload) && payload['include_chats'] === true;
+      if (!readsChatLists && !['message.send', 'conversation.read', 'service.reload'].includes(type)) return [];
+      if (account !== null) return [`acct:${account}`];
+      if (!readsChatLists) return [];
+      return targetsOf(command)
+        .filter((service) => permissionsOf(service, originOf(command)).read && !isLockedFor(command, service))
+        .map(({ id }) => `acct:${id}`);
+    },
+  });
+}

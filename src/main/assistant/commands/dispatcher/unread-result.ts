@@ -1,0 +1,16 @@
+// Cuts an unread list down to what its origin may see, whatever the executor has put into it.
+import type { UnreadListResult } from '../../../../shared/assistant/command-results';
+
+export const filterUnreadChats = (list: UnreadListResult, allowed: ReadonlySet<string>): UnreadListResult => ({
+  ...list,
+  services: list.services.map((entry) => {
+    const { chats: _chats, ...withoutChats } = entry;
+    return allowed.has(entry.account) ? entry : withoutChats;
+  }),
+});
+
+export function dropUnreadAccounts(list: UnreadListResult, excluded: readonly string[]): UnreadListResult {
+  const services = list.services.filter(({ account }) => !excluded.includes(account));
+  if (services.length === list.services.length) return list;
+  return { total: services.reduce((sum, { unread }) => sum + unread, 0), services };
+}

@@ -1,0 +1,35 @@
+// What the executor is asked, and what it answers.
+import type { AutomationDiag } from '../../../../shared/assistant/automation-diag';
+import type { CommandOrigin } from '../../../../shared/assistant/hub-command';
+import type { AiPermissions, ServiceInstance } from '../../../../shared/services/service';
+import { resolveWebPermissions } from '../../../../shared/services/service-options';
+import type { SendGuardTicket } from '../../send-guard/send-ticket';
+
+export type ExecRequest = {
+  readonly commandId: string;
+  readonly type: string;
+  /** The type of the service. */
+  readonly service: string | null;
+  /** The id of the service. */
+  readonly account: string | null;
+  readonly payload: unknown;
+  /** By this computer's clock. */
+  readonly deadline: number;
+  readonly origin: CommandOrigin;
+  /** Services that a lock closes to the assistant. */
+  readonly excludeAccounts?: readonly string[];
+  readonly sendGuard?: SendGuardTicket;
+};
+
+export type ExecOutcome = ({ ok: true; result: unknown } | { ok: false; code: string; message: string }) & {
+  diag?: AutomationDiag;
+};
+
+/** A command that names neither a type nor an id means every service. */
+export const isNamedBy = (
+  { service, account }: Pick<ExecRequest, 'service' | 'account'>,
+  { id, type }: ServiceInstance,
+) => (service === null || service === type) && (account === null || account === id);
+
+export const permissionsOf = (service: ServiceInstance, origin: CommandOrigin): AiPermissions =>
+  origin === 'web' ? resolveWebPermissions(service) : service.ai;

@@ -1,0 +1,55 @@
+// All that the executor stands on, and what its commands share while one of them runs.
+import type { Page } from '../../../../host/api';
+import type { SentBy } from '../../../../shared/assistant/command-results';
+import type { ServiceInstance } from '../../../../shared/services/service';
+import type { Logger } from '../../../base/logging/log';
+import type { Timers } from '../../../base/timing/timers';
+import type { ServiceRegistry } from '../../../services/registry/registry';
+import type { ServiceRuntime } from '../../../services/registry/runtime';
+import type { Automation } from '../../../services/views/manager/automation';
+import type { ServiceAdapter } from '../../automation/adapter';
+import type { DiagRecorder } from '../../automation/diag-recorder';
+import type { PageDriver } from '../../automation/page-driver';
+import type { SendGuard } from '../../send-guard/contract';
+import type { ExecRequest } from './exec-request';
+
+/** By the exact type of a service. An adapter's code is loaded when it is first needed. */
+export type AdapterTable = ReadonlyMap<string, () => Promise<ServiceAdapter>>;
+
+/** Team access remembers who has sent which bubble. */
+export type SentByPort = {
+  lookup(serviceId: string, rawId: string, scope: string): SentBy | null;
+  record(commandId: string, serviceId: string, rawId: string, scope: string): void;
+};
+
+export type ExecutorDeps = {
+  registry: Pick<ServiceRegistry, 'get' | 'list'>;
+  runtime: Pick<ServiceRuntime, 'get'>;
+  views: {
+    automation: Pick<Automation, 'withLease' | 'acquireAutomation'>;
+    pageOf(id: string): Page | null;
+    active(): string | null;
+    isInUse(id: string): boolean;
+  };
+  homeUrl: (service: ServiceInstance) => string;
+  adapters: AdapterTable;
+  createDriver: (page: Page, serviceId: string) => PageDriver;
+  sendGuard: () => Pick<
+    SendGuard,
+    'readsAllowed' | 'execFor' | 'observeIncoming' | 'reportRestriction' | 'recordAutomation'
+  > | null;
+  sentBy: () => SentByPort | null;
+  now: () => number;
+  timers: Timers;
+  log: Logger;
+};
+
+export type CommandRun = {
+  readonly request: ExecRequest;
+  readonly signal: AbortSignal;
+  readonly deadline: number;
+  /** Goes into the outcome. */
+  diag: DiagRecorder | null;
+  /** Set once the command has reached this service's page: its outcome then tells how healthy the automation is. */
+  automated: ServiceInstance | null;
+};

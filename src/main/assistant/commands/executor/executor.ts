@@ -1,0 +1,92 @@
+// The only place where a remote command touches the page of a service. It answers every failure, and never throws.
+import { ServiceListPayloadSchema } from '../../../../shared/assistant/command-payloads';
+import { ServiceListResultSchema } from '../../../../shared/assistant/command-results';
+import { attempt } from '../../../../shared/base/attempt';
+import { LIMITS } from '../../../../shared/base/identifiers';
+import { inventoryServices } from '../../../online/hub/inventory/inventory-services';
+import { AutomationError, abortReason, errorName } from '../../automation/errors';
+import { capabilitiesOf } from './adapters';
+import { createAutomationFrame } from './automation-frame';
+import { checkPayload, createCommandSteps } from './command-steps';
+import { createConversationRead } from './conversation-read';
+import type { ExecOutcome, ExecRequest } from './exec-request';
+import type { CommandRun, ExecutorDeps } from './executor-deps';
+import { resolveFailure } from './failure-rules';
+import { createMessageSend } from './message-send';
+import { createUnreadList } from './unread-list';
+
+export function createCommandExecutor(deps: ExecutorDeps) {
+  const { registry, runtime, adapters, now, timers, log } = deps;
+  const steps = createCommandSteps(deps);
+  const frame = createAutomationFrame(deps);
+  const capabilities = (serviceType: string) => capabilitiesOf(serviceType, adapters);
+
+  async function serviceList({ request }: CommandRun) {
+    checkPayload(ServiceListPayloadSchema, request.payload);
+    const sources = { registry, runtime, executor: { capabilities }, log, aiBlockedFor: () => false };
+    return steps.checkResult(ServiceListResultSchema, { services: inventoryServices(sources, Infinity, false) });
+  }
+
+  const commands = new Map<string, (run: CommandRun) => Promise<unknown>>([
+    ['service.list', serviceList],
+    ['unread.list', createUnreadList(deps, steps, frame)],
+    ['conversation.read', createConversationRead(deps, steps, frame)],
+    ['message.send', createMessageSend(deps, steps, frame)],
+  ]);
+
+  async function carryOut(run: CommandRun): Promise<unknown> {
+    const { request, signal } = run;
+    const command = commands.get(request.type);
+    if (command && !signal.aborted && run.deadline > now()) return command(run);
+
+    attempt(
+      () => request.sendGuard?.release(),
+      (err) => log.error('tiket pagar kirim gagal dilepas', { err }),
+    );
+    if (signal.aborted) throw abortReason(signal);
+    throw command
+      ? new AutomationError('expired', 'perintah sudah kedaluwarsa')
+      : new AutomationError('unsupported', 'tipe perintah tidak dikenal');
+  }
+
+  function failureOf(error: unknown, signal: AbortSignal): ExecOutcome {
+    const known = resolveFailure(error, signal);
+    if (known) return { ok: false, code: known.code, message: known.message };
+    log.error('kesalahan tak terduga saat eksekusi', { error: errorName(error) });
+    return { ok: false, code: 'failed', message: 'kesalahan internal otomasi' };
+  }
+
+  async function execute(request: ExecRequest, outer: AbortSignal): Promise<ExecOutcome> {
+    const startedAt = now();
+    const deadline = Math.min(request.deadline, startedAt + LIMITS.commandTimeoutMs);
+    const timeLimit = new AbortController();
+    const cancelTimer = timers.after(deadline - startedAt, () =>
+      timeLimit.abort(new AutomationError('timeout', 'perintah melewati batas waktu')),
+    );
+    const signal = AbortSignal.any([outer, timeLimit.signal]);
+    const run: CommandRun = { request, signal, deadline, diag: null, automated: null };
+
+    const outcome = await carryOut(run).then(
+      (result): ExecOutcome => ({ ok: true, result }),
+      (error) => failureOf(error, signal),
+    );
+    cancelTimer();
+
+    const diag = run.diag?.toDiag() ?? null;
+    const errorCode = outcome.ok ? null : outcome.code;
+    if (run.automated) steps.recordHealth(run.automated, errorCode, diag);
+    const { commandId, type, account } = request;
+    log.info('perintah dieksekusi', {
+      commandId,
+      type,
+      account,
+      ok: outcome.ok,
+      errorCode,
+      ms: now() - startedAt,
+      step: diag?.step,
+    });
+    return diag ? { ...outcome, diag } : outcome;
+  }
+
+  return Object.freeze({ capabilities, execute });
+}

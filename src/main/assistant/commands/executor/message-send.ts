@@ -1,0 +1,122 @@
+// Sends one message, and settles its ticket by whether the message may have left.
+import { isSendGuardExecTicket, sendGuardFamily } from '../../../../shared/assistant/automation-policy';
+import { MAX_CHAT_CHARS, MessageSendPayloadSchema } from '../../../../shared/assistant/command-payloads';
+import { type MessageSendResult, MessageSendResultSchema } from '../../../../shared/assistant/command-results';
+import { attempt } from '../../../../shared/base/attempt';
+import type { ServiceInstance } from '../../../../shared/services/service';
+import type { ChatTarget, SendProgress, ServiceAdapter, VerifiedSend } from '../../automation/adapter';
+import { DiagRecorder } from '../../automation/diag-recorder';
+import { AutomationError, guardRejected } from '../../automation/errors';
+import { sessionInboxKeys } from '../../automation/inbox/inbox-keys';
+import { inboxText } from '../../automation/inbox/inbox-text';
+import { normalizeMessageText } from '../../automation/text-rules';
+import type { SendGuardExec, SentMessage } from '../../send-guard/send-ticket';
+import type { AutomationFrame } from './automation-frame';
+import { type CommandSteps, checkPayload, isWhatsApp, sentScope } from './command-steps';
+import type { ExecRequest } from './exec-request';
+import type { CommandRun, ExecutorDeps } from './executor-deps';
+
+/** The id under which the dashboard's inbox lists the chat, where it can be known. */
+function inboxIdOf({ id, type }: ServiceInstance, target: ChatTarget, { chat, chatKey }: VerifiedSend): string | null {
+  if (type === 'telegram')
+    return chatKey && chatKey.length <= MAX_CHAT_CHARS ? sessionInboxKeys().rowKey(id, chatKey) : null;
+  const name = isWhatsApp(type) && target.kind === 'name' ? inboxText(chat, MAX_CHAT_CHARS) : '';
+  return name === '' ? null : sessionInboxKeys().rowId(id, name, 0);
+}
+
+const notSent = (reason: string) => new AutomationError('failed', `${reason}; pesan tidak dikirim`);
+
+export function createMessageSend(
+  { sendGuard, sentBy, log }: ExecutorDeps,
+  steps: CommandSteps,
+  frame: AutomationFrame,
+) {
+  function guardFor({ commandId, sendGuard: ticket }: ExecRequest, service: ServiceInstance, adapter: ServiceAdapter) {
+    if (!ticket) return undefined;
+    if (ticket.instanceId !== service.id) throw notSent('tiket pagar kirim tidak cocok dengan layanan tujuan');
+    const hasOwnHooks: boolean = isSendGuardExecTicket(ticket);
+    const hooks: SendGuardExec | undefined = hasOwnHooks
+      ? ticket.exec
+      : attempt(
+          () => sendGuard()?.execFor(commandId) ?? undefined,
+          (err) => void log.warn('exec guard pagar kirim tidak terbaca', { err }),
+        );
+    if (sendGuardFamily(service.type) !== 'whatsapp') return hooks;
+    if (hooks && !adapter.guarded) throw notSent('adapter layanan ini belum mendukung pagar kirim');
+    if (!hooks && ticket.policy) throw notSent('pagar kirim tidak lengkap di aplikasi ini');
+    return hooks;
+  }
+
+  async function send(run: CommandRun, onMaybeSent: (message: SentMessage) => void): Promise<MessageSendResult> {
+    const { request } = run;
+    const { to, text: asGiven } = checkPayload(MessageSendPayloadSchema, request.payload);
+    const { service, adapter } = await steps.resolveTarget(request, 'message.send');
+    const text = normalizeMessageText(asGiven);
+    if (text === null) throw new AutomationError('invalid_payload', 'teks pesan kosong');
+    // A person at the dashboard may name a chat by its title; the assistant must be exact.
+    const target = request.origin === 'web' ? adapter.parseReadTarget(to) : adapter.parseSendTarget(to);
+    const hooks = guardFor(request, service, adapter);
+    // WhatsApp's adapter claims the send itself, once it sees the chat.
+    const guard = sendGuardFamily(service.type) === 'whatsapp' ? hooks : undefined;
+    const diag = new DiagRecorder(adapter.selectorVersion ?? '');
+    const progress: SendProgress = { fired: false, risky: false, chat: null, newContact: false };
+    let verified: VerifiedSend | undefined;
+    let isDelivered = false;
+
+    function claim() {
+      if (!hooks) return request.sendGuard?.reserve();
+      diag.step('guard');
+      const rejection = hooks.claim({ refs: [to], domLastIn: null }, text!, false);
+      if (rejection) throw guardRejected(rejection);
+    }
+
+    try {
+      const sent = await frame.withDriver(run, {
+        service,
+        extras: {
+          diag,
+          onRestricted: steps.restrictionSink(service.id, hooks),
+          ...(guard && { noReload: true }),
+          onSentVerified(bubble) {
+            verified = bubble;
+          },
+        },
+        exclusive: { type: 'message.send', adapter },
+        work(driver, context) {
+          Object.assign(run, { diag, automated: service });
+          if (!guard) claim();
+          return adapter.sendMessage(driver, { target, text, guard, progress }, context);
+        },
+      });
+      isDelivered = true;
+      const result = steps.checkResult(MessageSendResultSchema, sent);
+      if (!verified) return result;
+
+      const { rawId, chat } = verified;
+      steps.tell('jurnal "dikirim oleh" gagal dicatat', () =>
+        sentBy()?.record(request.commandId, service.id, rawId, sentScope(service.type, chat)),
+      );
+      const chatId = request.origin === 'web' ? inboxIdOf(service, target, verified) : null;
+      return chatId === null ? result : { ...result, chat_id: chatId };
+    } finally {
+      if (isDelivered || progress.fired || progress.risky) {
+        onMaybeSent({ chatRef: progress.chat?.refs[0] ?? to, text, newContact: progress.newContact });
+      }
+    }
+  }
+
+  return async function messageSend(run: CommandRun): Promise<MessageSendResult> {
+    const ticket = run.request.sendGuard;
+    let maybeSent: SentMessage | undefined;
+    try {
+      return await send(run, (message) => {
+        maybeSent = message;
+      });
+    } finally {
+      attempt(
+        () => (maybeSent ? ticket?.commit(maybeSent) : ticket?.release()),
+        (err) => log.error('tiket pagar kirim gagal diselesaikan', { err }),
+      );
+    }
+  };
+}

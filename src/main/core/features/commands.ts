@@ -1,0 +1,54 @@
+// Gives the hub's commands their road to the services' pages. The link to the hub starts and stops their dispatcher.
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { createPageDriver } from '../../assistant/automation/page-driver';
+import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
+import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
+import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
+import { DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
+import { createCommandExecutor } from '../../assistant/commands/executor/executor';
+import type { Feature, FeatureDeps } from './feature';
+
+export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
+  const { host, overrides, userData, core, features, mainWindow, lang, now, timers, log } = deps;
+  const { registry, runtime, views } = core;
+  const sendGuard = () => features.sendGuard;
+
+  const executor = createCommandExecutor({
+    registry,
+    runtime,
+    views,
+    homeUrl: (service) => overrides.serviceUrls.get(service.type) ?? service.url,
+    adapters: DEFAULT_ADAPTERS,
+    createDriver: (page, id) =>
+      createPageDriver(page, {
+        // The keyboard is never taken from somebody who is working in the window.
+        canStealFocus: () => mainWindow()?.window()?.isFocused === false && registry.get(id) !== undefined,
+        focusedPage: host.app.focusedPage,
+        restoreFocus: views.restoreFocus,
+      }),
+    sendGuard,
+    sentBy: () => features.team.sentBy ?? null,
+    now,
+    timers,
+    log: log.child('automation'),
+  });
+
+  const openDispatcher = (ports: DispatcherPorts) =>
+    createDispatcher({
+      ports,
+      journal: new CommandJournal({ path: join(userData, 'hub/journal.json'), now, log: log.child('journal') }),
+      activity: features.activity,
+      executor,
+      registry,
+      sendGuard,
+      team: () => features.team,
+      sessionId: randomUUID(),
+      lang,
+      now,
+      timers,
+      log: log.child('dispatcher'),
+    });
+
+  return { service: { capabilities: executor.capabilities, createDispatcher: openDispatcher } };
+}
