@@ -1,12 +1,43 @@
 // What the rest of the application may ask of the send guard.
+import type { InventoryExtras, SendGuardStatus } from '../../../shared/assistant/send-guard-status';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
+import type { AutomationRunReport } from './health-tracker';
+import type {
+  GuardCommand,
+  RestrictionReason,
+  SendGuardExec,
+  SendGuardRejection,
+  SendGuardTicket,
+  SendOrigin,
+} from './send-ticket';
 
-export type SendGuard = Answering<'sendGuard'> & {
-  /** The status is to be read again. */
+export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
+  status(): SendGuardStatus;
+  /** May wait for the user's approval and for a pause between sends. Fails only when the signal aborts. */
+  preflight(
+    command: GuardCommand,
+    origin: SendOrigin,
+    signal: AbortSignal,
+  ): Promise<SendGuardTicket | SendGuardRejection>;
+  /** The hooks of a command's open ticket. */
+  execFor(commandId: string): SendGuardExec | null;
+  readsAllowed(id: string): boolean;
+  eventsAllowed(id: string): boolean;
+
+  /** An "automation_policy" frame; it is checked here again. */
+  applyPolicy(frame: unknown): void;
+  /** Somebody wrote in this chat at this time. */
+  observeIncoming(id: string, chatRef: string, at: number): void;
+  reportRestriction(id: string, reason: RestrictionReason): void;
+  recordAutomation(id: string, report: AutomationRunReport): void;
+  inventoryExtras(id: string): InventoryExtras;
+
+  /** The status and the inventory's extras are to be read again. */
   onChange(listener: () => void): Unsubscribe;
   readonly onApprovalRequest: EventSource<'sendGuard:approvalRequest'>;
+  clearLocalData(): Promise<void>;
   start(): void;
   stop(): Promise<void>;
 };

@@ -1,10 +1,9 @@
-// Without the send guard nothing holds back what the assistant sends; the hub's own limits still do.
+// Without the send guard nothing is sent automatically.
+import { WHATSAPP_POLICY_DEFAULTS } from '../../../shared/assistant/automation-policy';
 import type { Lang } from '../../../shared/base/language';
-import type { Logger } from '../../base/logging/log';
 import { markSubstitute, neverCalls } from '../../base/substitutes/substitute';
 import { refuseWith } from '../../base/substitutes/unavailable';
-
-type Command = { readonly account?: string; readonly service?: string };
+import type { SendGuard } from './contract';
 
 const UNAVAILABLE = {
   id: 'Pagar kirim belum tersedia di versi aplikasi ini.',
@@ -12,38 +11,30 @@ const UNAVAILABLE = {
 };
 
 const ignore = () => {};
-const unsupported = async () => ({ ok: false, reason: 'unsupported' });
+const unsupported = async () => ({ ok: false, reason: 'unsupported' }) as const;
 
-export function createSendGuardSubstitute({ lang, log }: { lang: () => Lang; log: Logger }) {
+export function createSendGuardSubstitute({ lang }: { lang: () => Lang }): SendGuard {
   const refuse = refuseWith(lang, UNAVAILABLE);
 
   return markSubstitute({
-    /** Lets every message through. */
-    preflight: async ({ account, service }: Command, origin: 'ai' | 'web') => ({
-      kind: 'ticket',
-      instanceId: account ?? '',
-      family: service === 'whatsapp' ? 'whatsapp' : 'other',
-      origin,
-      policy: null,
-      reserve: ignore,
-      commit: ignore,
-      release: ignore,
-    }),
-    applyPolicy({ version }: { readonly version: unknown }) {
-      log.debug('kebijakan otomasi diabaikan stub', { version });
-    },
+    preflight: refuse,
+    execFor: () => null,
+    applyPolicy: ignore,
     inventoryExtras: () => ({}),
     observeIncoming: ignore,
+    reportRestriction: ignore,
+    recordAutomation: ignore,
     eventsAllowed: () => true,
     readsAllowed: () => true,
-
     status: () => ({
       available: false,
-      policySource: 'default',
+      policySource: 'default' as const,
       policyVersion: null,
       policyReceivedAt: null,
       ledgerLockedUntil: null,
       instances: [],
+      policy: WHATSAPP_POLICY_DEFAULTS,
+      pendingApprovals: [],
     }),
     onChange: neverCalls,
     onApprovalRequest: neverCalls,
@@ -52,7 +43,6 @@ export function createSendGuardSubstitute({ lang, log }: { lang: () => Lang; log
     pause: refuse,
     resume: refuse,
     decide: ignore,
-
     clearLocalData: async () => {},
     start() {},
     stop: async () => {},

@@ -7,6 +7,12 @@ import {
   CONSENT_TEXT_VERSIONS,
   SHA256_HEX_PATTERN,
 } from '../../assistant/automation-policy';
+import type {
+  ApprovalRequest,
+  ConsentResult,
+  GuardOptionsResult,
+  SendGuardStatus,
+} from '../../assistant/send-guard-status';
 import { HUB_NAME_PATTERN } from '../../base/identifiers';
 import { matching } from '../../base/schema-rules';
 import { InstanceIdSchema, LIVE_VIEW_PERMISSIONS } from '../../services/service';
@@ -126,17 +132,17 @@ export type RemoteAccessAnswers = {
   'team:clearMemberPin': unknown;
   'team:open': void;
 
-  'sendGuard:status': unknown;
-  'sendGuard:pause': unknown;
-  'sendGuard:resume': unknown;
-  'sendGuard:setOptions': unknown;
+  'sendGuard:status': SendGuardStatus;
+  'sendGuard:pause': void;
+  'sendGuard:resume': void;
+  'sendGuard:setOptions': GuardOptionsResult;
   'sendGuard:decide': void;
-  'sendGuard:consent': unknown;
+  'sendGuard:consent': ConsentResult;
 };
 
 export type RemoteAccessEvents = {
   'liveView:changed': unknown;
   'team:changed': unknown;
-  'sendGuard:changed': unknown;
-  'sendGuard:approvalRequest': unknown;
+  'sendGuard:changed': SendGuardStatus;
+  'sendGuard:approvalRequest': ApprovalRequest;
 };

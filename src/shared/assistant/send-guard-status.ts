@@ -1,0 +1,85 @@
+// What the send guard tells of itself: to the main window, and to the hub in the inventory.
+import type { Lang } from '../base/language';
+import type { AutomationScope, KILL_SWITCH_REASONS, SendGuardFamily, WhatsAppPolicy } from './automation-policy';
+
+export const PAUSE_REASONS = ['restricted', 'user'] as const;
+export type PauseReason = (typeof PAUSE_REASONS)[number];
+export type PolicySource = 'hub' | 'stored' | 'default';
+
+/** Null where a window is not counted, or has no limit. */
+export type WindowFigures = Readonly<Record<'minute' | 'hour' | 'day', number | null>>;
+export type SendFigures = { readonly ai: WindowFigures; readonly total: WindowFigures };
+
+export type SendGuardInstanceStatus = {
+  readonly instanceId: string;
+  readonly serviceType: string;
+  readonly family: SendGuardFamily;
+  readonly consent: { readonly sendRisk: boolean; readonly newContacts: boolean };
+  readonly approve: boolean;
+  readonly newContacts: boolean;
+  readonly pausedUntil: string | null;
+  readonly pauseReason: PauseReason | null;
+  readonly usage: SendFigures;
+  readonly limits: SendFigures;
+  readonly kill: {
+    readonly id: string;
+    readonly scope: AutomationScope;
+    readonly reason: (typeof KILL_SWITCH_REASONS)[number];
+  } | null;
+  /** Sending is permitted, but every message is refused for want of the consent. */
+  readonly legacyPermissionWithoutConsent: boolean;
+  readonly maturity: 'stable' | 'beta' | null;
+};
+
+/** A message of the assistant that waits for the user's word. */
+export type ApprovalRequest = {
+  readonly requestId: string;
+  readonly instanceId: string;
+  readonly instanceName: string;
+  readonly to: string;
+  readonly textPreview: string;
+  readonly expiresAt: string;
+  readonly origin: 'ai';
+};
+export type ApprovalDecision = 'send' | 'decline';
+
+export type SendGuardStatus = {
+  readonly available: boolean;
+  readonly policySource: PolicySource;
+  readonly policyVersion: number | null;
+  readonly policyReceivedAt: string | null;
+  readonly ledgerLockedUntil: string | null;
+  /** The services whose pages can be automated. */
+  readonly instances: readonly SendGuardInstanceStatus[];
+  readonly policy: WhatsAppPolicy;
+  readonly pendingApprovals: readonly ApprovalRequest[];
+};
+
+/** Proves which text the user has accepted. */
+export type ConsentInput = { readonly locale: Lang; readonly textVersion: string; readonly textSha256: string };
+export type ConsentResult =
+  | { readonly ok: true }
+  | { readonly ok: false; readonly reason: 'service_not_found' | 'unsupported' | 'not_signed_in' | 'offline' };
+
+export type GuardOptions = { readonly approve?: boolean; readonly newContacts?: boolean };
+export type GuardOptionsResult =
+  | { readonly ok: true }
+  | { readonly ok: false; readonly reason: 'unsupported' | 'new_contacts_disabled' | 'consent_required' };
+
+export type AutomationHealth = 'ok' | 'degraded' | 'failing' | 'disabled';
+
+/** Joins a service's entry in the inventory, so it speaks the hub's field names. */
+export type InventoryExtras = {
+  readonly automation?: {
+    readonly selectors: string;
+    readonly maturity: 'stable' | 'beta';
+    readonly health: AutomationHealth;
+  };
+  readonly guard?: {
+    readonly consent: boolean;
+    readonly approve: boolean;
+    readonly new_contacts: boolean;
+    readonly paused_until: string | null;
+    readonly pause_reason: PauseReason | null;
+  };
+};
