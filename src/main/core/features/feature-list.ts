@@ -10,6 +10,7 @@ import { wireChatDrafts } from './chat-drafts';
 import { wireCommands } from './commands';
 import { wireDiagnostics } from './diagnostics';
 import { wireHub } from './hub';
+import { wireInboxObserver } from './inbox-observer';
 import { wireLiveView } from './live-view';
 import { wireLock } from './lock';
 import { wireNetwork } from './network';
@@ -37,6 +38,7 @@ export const FEATURES = {
   owner: wireOwner,
   activity: wireActivity,
   backup: wireBackup,
+  inboxObserver: wireInboxObserver,
 
   updates: wireUpdates,
   diagnostics: wireDiagnostics,
