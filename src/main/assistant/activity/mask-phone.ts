@@ -2,7 +2,7 @@
 
 const MASK = '••••';
 const TWO_DIGIT_COUNTRY = /^(?:2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58])/;
-const PHONE_LIKE_RUN = /\+?\d[\d ().-]{5,22}\d/g;
+const PHONE_LIKE_RUN = /\+?\d[\d ().-]{5,}\d/g;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
@@ -24,5 +24,9 @@ export function maskPhone(text: string): string | null {
   return `+${digits.slice(0, countryLength)} ${maskNational(digits.slice(countryLength))}`;
 }
 
+/** A run too long for one number may be two of them, so it is masked too. */
 export const maskPhonesInText = (text: string) =>
-  text.replace(PHONE_LIKE_RUN, (run) => (digitsOf(run).length >= 7 ? (maskPhone(run) ?? run) : run));
+  text.replace(PHONE_LIKE_RUN, (run) => {
+    const digits = digitsOf(run);
+    return digits.length < 7 ? run : (maskPhone(run) ?? maskNational(digits));
+  });

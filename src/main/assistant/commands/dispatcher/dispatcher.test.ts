@@ -1,0 +1,352 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { HubCommand } from '../../../../shared/assistant/hub-command';
+import { createTestDispatcher, type TestDispatcher } from '../../../../testing/fixtures/test-dispatcher';
+import type { SendGuardExec, SendGuardRejection, SendGuardTicket } from '../../send-guard/send-ticket';
+import type { ExecOutcome } from '../executor/exec-request';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'hv-commands-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+const setup = () => createTestDispatcher(folder);
+
+const failed = (code: string): ExecOutcome => ({ ok: false, code, message: 'no' });
+const web = { origin: 'web' } as const;
+const member = { ok: true, actor: { kind: 'member', id: '00000000-0000-4000-8000-000000000001' } } as const;
+const read = (payload: object = {}) => ({ type: 'conversation.read', payload: { chat: 'Sari', ...payload } });
+const unreadChats = { type: 'unread.list', account: null, payload: { include_chats: true } };
+
+describe('once', () => {
+  test('a command delivered again is acknowledged, then answered from the journal, then ignored', async () => {
+    const rig = setup();
+    const command = await rig.deliver();
+    await rig.deliverAgain(command);
+    await rig.finish(0);
+    await rig.deliverAgain(command);
+    rig.dispatcher.handleResultAck(command.commandId, true);
+    await rig.deliverAgain(command);
+    expect(rig.told(command)).toEqual(['ack', 'ack', 'ok', 'ok']);
+    expect(rig.runs).toHaveLength(1);
+    expect(rig.activity.list()).toMatchObject([{ status: 'succeeded', target: '+62 812-••••-234' }]);
+    expect(readFileSync(join(folder, 'activity.json'), 'utf8')).not.toMatch(/private|0000-1234/);
+  });
+
+  test('after a crash the running command is interrupted, and the queued one runs when it comes again', async () => {
+    const before = setup();
+    const [running, queued] = [await before.deliver(), await before.deliver()];
+    const rig = setup();
+    expect(rig.activity.list().map(({ status }) => status)).toEqual(['received', 'failed']);
+    rig.dispatcher.resendUnacked();
+    await rig.deliverAgain(running);
+    await rig.deliverAgain(queued);
+    expect([rig.told(running), rig.told(queued)]).toEqual([['interrupted', 'interrupted'], ['ack']]);
+    expect(rig.runs.map(({ request }) => request.commandId)).toEqual([queued.commandId]);
+  });
+
+  test('a quit answers what runs, and leaves what waits or comes late to the next run', async () => {
+    const before = setup();
+    const [running, queued] = [await before.deliver(), await before.deliver()];
+    before.dispatcher.shutdown();
+    const late = await before.deliver({ account: 'b' });
+    before.dispatcher.interruptRunning();
+    expect(before.runs[0]!.signal.aborted).toBe(true);
+    await before.finish(0);
+    expect([running, queued, late].map(before.told)).toEqual([['ack', 'interrupted'], ['ack'], ['ack']]);
+    expect(before.runs).toHaveLength(1);
+
+    const rig = setup();
+    for (const command of [running, queued, late]) await rig.deliverAgain(command);
+    expect(rig.runs.map(({ request }) => request.commandId)).toEqual([queued.commandId, late.commandId]);
+  });
+
+  test('after an unpairing nothing is answered or started any more', async () => {
+    const rig = setup();
+    const commands = [await rig.deliver(), await rig.deliver()];
+    rig.dispatcher.cancelAll();
+    rig.dispatcher.clearJournal();
+    await rig.finish(0);
+    expect(commands.map(rig.told)).toEqual([['ack'], ['ack']]);
+    expect([rig.runs.length, rig.runs[0]!.signal.aborted, rig.journal.all()]).toEqual([1, true, []]);
+    expect(rig.activity.list().map(({ errorCode }) => errorCode)).toEqual(['interrupted', 'interrupted']);
+  });
+
+  test('results made offline follow the hello in order, fitted to the frames of that hub', async () => {
+    const rig = setup();
+    const commands = [await rig.deliver(), await rig.deliver({ account: 'b' })];
+    rig.world.isOnline = false;
+    await rig.finish(1, { ok: true, result: 'é'.repeat(3_000) });
+    await rig.finish(0);
+    expect(rig.dispatcher.resendUnacked()).toBe(0);
+    Object.assign(rig.world, { isOnline: true, maxFrameBytes: 4_096 });
+    rig.dispatcher.resendUnacked();
+    expect(rig.frames.slice(2)).toMatchObject([
+      { command_id: commands[0]!.commandId, ok: true },
+      { command_id: commands[1]!.commandId, error: { message: expect.stringContaining('too large') } },
+    ]);
+  });
+});
+
+describe('a journal that fails', () => {
+  test('nothing runs whose record cannot be written, as queued or as running', async () => {
+    const rig = setup();
+    await rig.deliver();
+    const waiting = await rig.deliver();
+    rig.world.isDiskFull = true;
+    const fresh = await rig.deliver({ account: 'b' });
+    await rig.finish(0);
+    await rig.deliverAgain(fresh);
+    expect([rig.told(waiting), rig.told(fresh), rig.runs.length]).toEqual([['ack', 'failed'], ['failed', 'failed'], 1]);
+  });
+
+  test('an unreadable one refuses everything', async () => {
+    mkdirSync(join(folder, 'journal.json'));
+    const rig = setup();
+    expect([rig.told(await rig.deliver()), rig.runs]).toEqual([['failed'], []]);
+  });
+
+  test.each<[string, (text: string) => string]>([
+    ['torn', (text) => text.slice(0, -60)],
+    ['of another version', (text) => text.replace('"v": 1', '"v": 2')],
+    ['with an unknown state', (text) => text.replace('"queued"', '"later"')],
+  ])('one that is %s never runs a command that it names', async (_name, damage) => {
+    const before = setup();
+    await before.deliver();
+    const queued = await before.deliver();
+    writeFileSync(before.journalPath, damage(readFileSync(before.journalPath, 'utf8')));
+    const rig = setup();
+    await rig.deliver(queued);
+    expect([rig.told(queued), rig.runs]).toEqual([['interrupted'], []]);
+    expect(readdirSync(folder)).toContain('journal.json');
+  });
+});
+
+describe('checks', () => {
+  type World = TestDispatcher['world'];
+  const changeA = (changes: object) => (world: World) => Object.assign(world.services[0]!, changes);
+  const aiOff = (world: World) => Object.assign(world.ai, { enabled: false });
+  const outdated = (world: World) => Object.assign(world, { isOutdated: true });
+  const lockA = (world: World) => world.locked.add('a');
+  const readOnly = { read: true, send: false };
+
+  test.each<[string, Partial<HubCommand>, string, ((world: World) => unknown)?]>([
+    ['delivered before, unknown here', { deliveredAt: 'invalid' }, 'interrupted'],
+    ['expired by the hub clock only', { expiresAtMs: Date.parse('2030-01-01T00:30:00Z') }, 'expired'],
+    ['unknown origin', { origin: 'unknown' }, 'permission_denied'],
+    ['invalid actor', { ...web, actor: { ok: false } }, 'permission_denied'],
+    ['a member through the assistant', { actor: member }, 'permission_denied'],
+    ['unknown type', { type: 'constructor' }, 'unsupported'],
+    [
+      "the dashboard's command from the assistant",
+      { type: 'ai.set_paused', payload: { paused: false } },
+      'permission_denied',
+    ],
+    ['a member without team access', { ...web, actor: member }, 'ack team_disabled'],
+    ['assistant off', {}, 'ack paused', aiOff],
+    ['assistant off, dashboard', web, 'ack', aiOff],
+    [
+      'web control off',
+      web,
+      'ack web_control_disabled',
+      (world) => Object.assign(world.web, { webControlEnabled: () => false }),
+    ],
+    ['outdated', web, 'ack update_required', outdated],
+    ['outdated, status', { ...web, type: 'app.status' }, 'ack ok', outdated],
+    ['text too long', { payload: { to: '1', text: 'x'.repeat(4_097) } }, 'ack invalid_payload'],
+    ['long in units only', { payload: { to: '1', text: '😀'.repeat(4_096) } }, 'ack'],
+    ['a list as payload', { type: 'service.list', payload: [] }, 'ack invalid_payload'],
+    ['another type of service', { service: 'telegram' }, 'ack service_not_found'],
+    ['no account', { account: null }, 'ack service_not_found'],
+    ['disabled', {}, 'ack service_not_found', changeA({ enabled: false })],
+    ['locked service', {}, 'ack permission_denied', lockA],
+    ['locked service, its unread list', { ...unreadChats, account: 'a' }, 'ack permission_denied', lockA],
+    ['locked service, dashboard', web, 'ack', lockA],
+    ['no adapter', {}, 'ack unsupported', changeA({ type: 'slack' })],
+    ['assistant may only read', {}, 'ack permission_denied', changeA({ ai: readOnly })],
+    ['dashboard may only read', web, 'ack permission_denied', changeA({ web: readOnly })],
+    [
+      'reading is enough to reload',
+      { ...web, type: 'service.reload' },
+      'ack ok',
+      changeA({ type: 'slack', web: readOnly }),
+    ],
+    ['no app lock', { ...web, type: 'app.lock' }, 'ack lock_not_configured'],
+    ['no updater', { ...web, type: 'app.update', payload: {} }, 'ack unsupported'],
+    ['update with more fields', { ...web, type: 'app.update', payload: { url: 'x' } }, 'ack invalid_payload'],
+  ])('%s', async (_name, command, told, prepare) => {
+    const rig = setup();
+    prepare?.(rig.world);
+    expect(rig.told(await rig.deliver(command)).join(' ')).toBe(told);
+    expect(rig.runs).toHaveLength(told === 'ack' ? 1 : 0);
+  });
+
+  test('the dashboard reads at most 30 messages', async () => {
+    const rig = setup();
+    await rig.deliver(read({ limit: 100 }));
+    await rig.deliver({ ...read({ limit: 100 }), ...web, account: 'b' });
+    await rig.deliver({ ...read(), account: 'c' });
+    expect(rig.runs.map(({ request }) => request.payload)).toMatchObject([
+      { limit: 100 },
+      { limit: 30 },
+      { limit: 20 },
+    ]);
+  });
+
+  test('an unread list loses locked services, and the chats of those that may not be read', async () => {
+    const rig = setup();
+    lockA(rig.world);
+    Object.assign(rig.world.services[1]!, { ai: { read: false, send: false } });
+    await rig.deliver(unreadChats);
+    const chats = [{ chat: 'Sari', unread: 2 }];
+    await rig.finish(0, {
+      ok: true,
+      result: { total: 6, services: ['a', 'b', 'c'].map((account) => ({ account, unread: 2, chats })) },
+    });
+    expect(rig.frames[1].result).toEqual({
+      total: 4,
+      services: [
+        { account: 'b', unread: 2 },
+        { account: 'c', unread: 2, chats },
+      ],
+    });
+    expect(rig.activity.list()[0]!.summary).toMatch(/chat list not shared/);
+  });
+
+  test('without a send guard each origin has a limit of its own', async () => {
+    const rig = setup();
+    rig.world.ai.sendPerMinute = 1;
+    await rig.deliver();
+    const [second, fromWeb] = [await rig.deliver({ account: 'b' }), await rig.deliver({ ...web, account: 'b' })];
+    await rig.timers.advanceAsync(60_000);
+    const later = await rig.deliver({ account: 'c' });
+    expect([second, fromWeb, later].map(rig.told)).toEqual([['ack', 'rate_limited'], ['ack'], ['ack']]);
+  });
+});
+
+describe('time', () => {
+  test('three run at once, one in each service, and nobody overtakes in a service', async () => {
+    const rig = setup();
+    rig.world.services.length = 2;
+    const started = () => rig.runs.map(({ request }) => request.account);
+    await rig.deliver();
+    await rig.deliver(unreadChats);
+    await rig.deliver({ account: 'b' });
+    expect(started()).toEqual(['a']);
+    for (let more = 0; more < 3; more++) await rig.deliver({ ...unreadChats, payload: {} });
+    expect(started()).toEqual(['a', null, null]);
+  });
+
+  test('a command expires in the queue; an executor that hangs frees its service after the grace', async () => {
+    const rig = setup();
+    const [hanging, short] = [await rig.deliver(), await rig.deliver({}, 10_000)];
+    await rig.deliver();
+    await rig.timers.advanceAsync(94_999);
+    expect([rig.told(hanging), rig.told(short), rig.runs[0]!.signal.aborted]).toEqual([
+      ['ack'],
+      ['ack', 'expired'],
+      true,
+    ]);
+    await rig.timers.advanceAsync(1);
+    expect([rig.told(hanging), rig.runs.length]).toEqual([['ack', 'timeout'], 2]);
+  });
+
+  test('within the grace a success counts, and a failure is a time-out', async () => {
+    const rig = setup();
+    const commands = [await rig.deliver(), await rig.deliver({ account: 'b' })];
+    await rig.timers.advanceAsync(91_000);
+    await rig.finish(0);
+    await rig.finish(1, failed('chat_not_found'));
+    expect(commands.map(rig.told)).toEqual([
+      ['ack', 'ok'],
+      ['ack', 'timeout'],
+    ]);
+  });
+});
+
+describe('the send guard', () => {
+  function guarded() {
+    const settled: string[] = [];
+    const exec = {} as SendGuardExec;
+    const ticket: SendGuardTicket = {
+      kind: 'ticket',
+      instanceId: 'a',
+      family: 'whatsapp',
+      origin: 'ai',
+      policy: null,
+      exec,
+      reserve() {},
+      commit: () => settled.push('commit'),
+      release: () => settled.push('release'),
+    };
+    let give: (answer: SendGuardTicket | SendGuardRejection | Promise<never>) => void;
+    const preflight = () =>
+      new Promise<SendGuardTicket | SendGuardRejection>((resolve) => {
+        give = resolve;
+      });
+    const rig = createTestDispatcher(folder, {
+      sendGuard: () => ({ preflight, readsAllowed: () => false, observeIncoming() {} }),
+    });
+    async function answer(given: Parameters<typeof give>[0] = ticket) {
+      give(given);
+      await rig.timers.advanceAsync(0);
+    }
+    return { ...rig, settled, exec, answer };
+  }
+
+  test.each<[string, string, (rig: ReturnType<typeof guarded>) => unknown]>([
+    ['the assistant is switched off', 'ack paused', (rig) => Object.assign(rig.world.ai, { enabled: false })],
+    ['the service is locked', 'ack permission_denied', (rig) => rig.world.locked.add('a')],
+    ['the disk fills', 'ack failed', (rig) => Object.assign(rig.world, { isDiskFull: true })],
+    ['the settings break', 'ack failed', (rig) => Object.assign(rig.world, { ai: null })],
+    ['the command expires', 'ack expired', (rig) => rig.timers.advanceAsync(300_000)],
+    ['a quit begins', 'ack interrupted', (rig) => rig.dispatcher.shutdown()],
+    ['the computer is unpaired', 'ack', (rig) => rig.dispatcher.cancelAll()],
+  ])('nothing is sent and the ticket is released when %s while it waits', async (_name, told, happen) => {
+    const rig = guarded();
+    const command = await rig.deliver();
+    await happen(rig);
+    await rig.answer();
+    expect([rig.told(command).join(' '), rig.settled, rig.runs]).toEqual([told, ['release'], []]);
+  });
+
+  test.each([
+    ['chat_not_found', 'release'],
+    ['timeout', 'commit'],
+    ['failed', 'commit'],
+    ['not a code', 'commit'],
+  ])('a ticket left open after "%s" ends with %s', async (code, end) => {
+    const rig = guarded();
+    await rig.deliver();
+    await rig.answer();
+    expect(rig.runs[0]!.request.sendGuard?.exec).toBe(rig.exec);
+    await rig.finish(0, failed(code));
+    expect(rig.settled).toEqual([end]);
+  });
+
+  test('what the executor has settled stays so', async () => {
+    const rig = guarded();
+    await rig.deliver();
+    await rig.answer();
+    rig.runs[0]!.request.sendGuard?.release();
+    await rig.finish(0, failed('failed'));
+    expect(rig.settled).toEqual(['release']);
+  });
+
+  test('its refusal, its failure and its stop of reads let nothing through', async () => {
+    const rig = guarded();
+    const refused = await rig.deliver();
+    await rig.answer({ kind: 'rejected', code: 'consent_required', check: 'G2', message: 'Not\nyet', retryAt: null });
+    const broken = await rig.deliver();
+    await rig.answer(Promise.reject(new Error('ledger')));
+    const stopped = await rig.deliver(read());
+    expect([refused, broken, stopped].map((one) => rig.told(one)[1])).toEqual([
+      'consent_required',
+      'failed',
+      'automation_disabled',
+    ]);
+    expect([rig.frames[1].error.message, rig.runs]).toEqual(['Not yet', []]);
+  });
+});
