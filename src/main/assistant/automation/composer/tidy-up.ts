@@ -1,0 +1,59 @@
+// Leaves the message box as the user had it, however the send has ended.
+import type { ComposerReading } from '../../../../shared/assistant/page-operations';
+import type { AutomationContext } from '../adapter';
+import { errorName } from '../errors';
+import { collapseWs, looseText } from '../text-rules';
+import { type ComposerPlace, createComposerPort, holds, isEmpty } from './port';
+import { clearComposer, composerMissing, typeText } from './typing';
+
+const TIDY_MS = 8_000;
+
+/** Opens the target again, and answers whether it is the same chat. The command's own context may be cancelled. */
+export type Reopen = (context: AutomationContext) => Promise<boolean>;
+export type Leftovers = { draft: string; text: string; isSubmitted: boolean; reopen?: Reopen };
+
+/** For work that must be done after a cancellation too. */
+export const withOwnTime = (context: AutomationContext, limitMs: number): AutomationContext => ({
+  ...context,
+  signal: AbortSignal.timeout(limitMs),
+  deadline: context.now() + limitMs,
+});
+
+export async function tidyUp(place: ComposerPlace, context: AutomationContext, leftovers: Leftovers) {
+  const { draft, text, isSubmitted, reopen } = leftovers;
+  const { log } = context;
+  const hasDraft = collapseWs(draft) !== '';
+  if (isSubmitted && !hasDraft) return;
+
+  /** Answers whether the draft had to be typed again. */
+  async function restore(isOurs: (reading: ComposerReading) => boolean) {
+    const port = createComposerPort(place, withOwnTime(context, TIDY_MS));
+    const reading = await port.run('read');
+    if (!reading.ok) throw composerMissing();
+    if (holds(reading, draft)) return false;
+    if (isOurs(reading)) await clearComposer(port);
+    // The page may empty the box only a moment after it has shown the bubble.
+    if (!hasDraft || !(await port.readUntil(isEmpty, 1_000))) return false;
+    await typeText(port, draft, { isDraft: true });
+    return true;
+  }
+
+  try {
+    if (await restore(() => !isSubmitted)) log.debug('draf pengguna dipulihkan');
+    return;
+  } catch (error) {
+    log.warn('gagal merapikan kotak pesan setelah mengirim', { error: errorName(error) });
+  }
+
+  // Another chat is open, or the page has loaded anew. The user may have written since, so only our own text goes.
+  const isOpen = await reopen?.(withOwnTime(context, TIDY_MS)).catch((error) => {
+    log.warn('chat tujuan gagal dibuka ulang', { error: errorName(error) });
+  });
+  if (!isOpen) return;
+  try {
+    const isStartOfMessage = (reading: ComposerReading) => looseText(text).startsWith(looseText(reading.text));
+    if (await restore(isStartOfMessage)) log.debug('draf pengguna dipulihkan setelah chat berpindah');
+  } catch (error) {
+    log.warn('gagal merapikan chat tujuan setelah chat berpindah', { error: errorName(error) });
+  }
+}
