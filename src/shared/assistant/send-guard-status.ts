@@ -67,19 +67,3 @@ export type GuardOptionsResult =
   | { readonly ok: false; readonly reason: 'unsupported' | 'new_contacts_disabled' | 'consent_required' };
 
 export type AutomationHealth = 'ok' | 'degraded' | 'failing' | 'disabled';
-
-/** Joins a service's entry in the inventory, so it speaks the hub's field names. */
-export type InventoryExtras = {
-  readonly automation?: {
-    readonly selectors: string;
-    readonly maturity: 'stable' | 'beta';
-    readonly health: AutomationHealth;
-  };
-  readonly guard?: {
-    readonly consent: boolean;
-    readonly approve: boolean;
-    readonly new_contacts: boolean;
-    readonly paused_until: string | null;
-    readonly pause_reason: PauseReason | null;
-  };
-};

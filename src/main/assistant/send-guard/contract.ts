@@ -1,6 +1,7 @@
 // What the rest of the application may ask of the send guard.
-import type { InventoryExtras, SendGuardStatus } from '../../../shared/assistant/send-guard-status';
+import type { SendGuardStatus } from '../../../shared/assistant/send-guard-status';
 import type { Unsubscribe } from '../../../shared/base/event';
+import type { InventoryExtras } from '../../../shared/online/inventory';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 import type { AutomationRunReport } from './health-tracker';

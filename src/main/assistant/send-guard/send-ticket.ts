@@ -13,7 +13,7 @@ export type GuardCommand = {
   /** The service's id. */
   readonly account?: string;
   readonly payload: unknown;
-  /** By the hub's clock. */
+  /** Converted from the hub's clock to ours. */
   readonly expires_at: string;
   readonly delivered_at?: string;
   readonly actor?: { readonly kind: 'member'; readonly id: string };

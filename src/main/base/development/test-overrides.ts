@@ -23,6 +23,8 @@ export type TestOverrides = Readonly<{
   splashMinMs: number | null;
   /** The cookie store counts as encrypted. */
   cookieStoreSecure: boolean;
+  /** Automated sends pause and type a hundred times faster. */
+  fastSends: boolean;
 }>;
 
 export const NO_OVERRIDES: TestOverrides = Object.freeze({
@@ -37,6 +39,7 @@ export const NO_OVERRIDES: TestOverrides = Object.freeze({
   splash: true,
   splashMinMs: null,
   cookieStoreSecure: false,
+  fastSends: false,
 });
 
 export type TestOverrideInput = {
@@ -61,6 +64,7 @@ export function parseTestOverrides({ env, isPackaged, warn = () => {} }: TestOve
     splash: !e2e || isOn('HV_E2E_SPLASH'),
     splashMinMs: e2e ? parseWhole(env, 'HV_E2E_SPLASH_MIN_MS', { min: 0, max: 10_000 }, warn) : null,
     cookieStoreSecure: e2e && isOn('HV_TEST_COOKIE_STORE_SECURE'),
+    fastSends: e2e && isOn('HV_TEST_SENDGUARD_FAST'),
   });
 }
 

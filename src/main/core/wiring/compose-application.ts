@@ -1,6 +1,8 @@
 // Puts the parts of the application together: the core, the desktop around it, and the features on both. Nothing acts
 // yet, so all of it is there before the browser is.
+
 import type { Host } from '../../../host/api';
+import { SELECTOR_VERSIONS } from '../../../shared/assistant/selector-versions';
 import { PRODUCTION_API_URL } from '../../../shared/base/identifiers';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
@@ -64,7 +66,7 @@ export function composeApplication(deps: ComposeDeps) {
     services: () => core.registry.list(),
     ownerState: () => features.owner.state(),
     signIns: () => core.signIns.info.summaryByType(),
-    selectors: () => ({}),
+    selectors: () => SELECTOR_VERSIONS,
     wasChatUsed: () => false,
     dialogGate: {
       closed: () => features.privacyScreen.isActive(),

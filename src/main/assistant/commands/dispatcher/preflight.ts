@@ -6,7 +6,7 @@ import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failure, failuresIn } from './failures';
 import type { Permission } from './origin-checks';
 
-function guardCommandOf({ command }: CommandJob, { instance, payload }: Permission): GuardCommand {
+function guardCommandOf({ command }: CommandJob, { instance, payload }: Permission, endsAt: number): GuardCommand {
   const actor = memberOf(command);
   return {
     command_id: command.commandId,
@@ -14,7 +14,7 @@ function guardCommandOf({ command }: CommandJob, { instance, payload }: Permissi
     origin: originOf(command),
     ...(instance && { service: instance.type, account: instance.id }),
     payload,
-    expires_at: command.expiresAt,
+    expires_at: new Date(endsAt).toISOString(),
     ...(command.deliveredAt !== null && { delivered_at: command.deliveredAt }),
     ...(actor && { actor }),
   };
@@ -32,7 +32,7 @@ export function createPreflight({ ports, sendGuard, lang, now, timers, log }: Di
     if (!guard) return { ok: true, ticket: null };
 
     const { commandId, expiresAtMs } = job.command;
-    const asked = guardCommandOf(job, check);
+    const asked = guardCommandOf(job, check, ports.clock.toLocal(job.command.expiresAtMs));
     const step = beginStep(job, timers, (signal) => guard.preflight(asked, asked.origin, signal));
     const end = await step.waitFor(ports.clock.toLocal(expiresAtMs) - now());
 

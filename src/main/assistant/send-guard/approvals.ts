@@ -1,0 +1,90 @@
+// G5, "approve first": a message of the assistant waits until the user sends or declines it.
+import { randomUUID } from 'node:crypto';
+import { SEND_GUARD_LIMITS } from '../../../shared/assistant/automation-policy';
+import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistant/send-guard-status';
+import { singleLine } from '../../../shared/base/clean-text';
+import { cutText, shortenToCharacters } from '../../../shared/base/cut-text';
+import { createEndings } from '../../../shared/base/endings';
+import { errName } from '../../../shared/base/error-name';
+import { createEvent } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
+
+const RECIPIENT_MAX_UNITS = 256;
+
+export type ApprovalOutcome = ApprovalDecision | 'timeout';
+export type MessageToApprove = {
+  readonly service: { readonly id: string; readonly name: string };
+  readonly to: string;
+  readonly text: string;
+  /** When its command expires, by our clock; NaN when that is not known. */
+  readonly commandEndsAt: number;
+};
+
+export type ApprovalsDeps = {
+  showNotice: (request: ApprovalRequest) => void;
+  announceChange: () => void;
+  timers: Timers;
+  now: () => number;
+  log: Logger;
+};
+
+/** The send itself needs time too, so the wait ends before the command does. */
+function resolveWaitMs(commandEndsAt: number, now: number): number {
+  const { approvalMaxMs, approvalMarginMs } = SEND_GUARD_LIMITS;
+  return Number.isNaN(commandEndsAt) ? approvalMaxMs : Math.min(approvalMaxMs, commandEndsAt - approvalMarginMs - now);
+}
+
+export function createApprovals({ showNotice, announceChange, timers, now, log }: ApprovalsDeps) {
+  const waiting = new Map<string, { request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void }>();
+  const asked = createEvent<ApprovalRequest>((error) =>
+    log.warn('pendengar persetujuan gagal', { name: errName(error) }),
+  );
+
+  async function ask({ service, to, text, commandEndsAt }: MessageToApprove, signal: AbortSignal) {
+    const waitMs = resolveWaitMs(commandEndsAt, now());
+    if (waitMs <= 0) return 'timeout';
+    signal.throwIfAborted();
+
+    const request: ApprovalRequest = Object.freeze({
+      requestId: randomUUID(),
+      instanceId: service.id,
+      instanceName: service.name,
+      // What the user approves must not be able to turn itself around or hide a part.
+      to: cutText(singleLine(to), RECIPIENT_MAX_UNITS),
+      textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
+      expiresAt: new Date(now() + waitMs).toISOString(),
+      origin: 'ai',
+    });
+
+    const outcome = await new Promise<ApprovalOutcome>((resolve) => {
+      const giveUp = () => finish('timeout');
+      const endings = createEndings([timers.after(waitMs, giveUp), () => signal.removeEventListener('abort', giveUp)]);
+      function finish(outcome: ApprovalOutcome) {
+        endings.endAll();
+        waiting.delete(request.requestId);
+        announceChange();
+        resolve(outcome);
+      }
+      signal.addEventListener('abort', giveUp);
+      waiting.set(request.requestId, { request, finish });
+      announceChange();
+      asked.emit(request);
+      showNotice(request);
+    });
+    signal.throwIfAborted();
+    return outcome;
+  }
+
+  return Object.freeze({
+    ask,
+    onAsked: asked.on,
+    /** A decision that comes too late changes nothing. */
+    decide: (requestId: string, decision: ApprovalDecision) => waiting.get(requestId)?.finish(decision),
+    pending: () =>
+      [...waiting.values()].map(({ request }) => request).filter(({ expiresAt }) => Date.parse(expiresAt) > now()),
+    timeOutAll() {
+      for (const { finish } of [...waiting.values()]) finish('timeout');
+    },
+  });
+}

@@ -1,0 +1,192 @@
+// The open tickets. One that is pending counts in the limits from memory; once claimed, its slot on the disk does.
+// So the limits hold while several commands are under way, and across a crash.
+import {
+  sendGuardFamily,
+  WHATSAPP_POLICY_DEFAULTS,
+  type WhatsAppPolicy,
+} from '../../../../shared/assistant/automation-policy';
+import { INSTANCE_ID_PATTERN } from '../../../../shared/base/identifiers';
+import type { Lang } from '../../../../shared/base/language';
+import type { Logger } from '../../../base/logging/log';
+import { checkChat, checkNewContact } from '../checks/page-checks';
+import type { Send } from '../checks/pre-checks';
+import { reject } from '../checks/rejections';
+import { chatDigest, textDigest } from '../ledger/digests';
+import { pruneLedger } from '../ledger/ledger';
+import type { LedgerStore } from '../ledger/ledger-store';
+import type { Pauses } from '../pauses';
+import type { SendGuardExec, SendGuardRejection, SendGuardTicket, SentMessage } from '../send-ticket';
+import { addSlot, countSlot, removeSlot, type Slot, type SlotContent } from './slots';
+
+const PENDING_TTL_MS = 3 * 60_000;
+const CLAIMED_TTL_MS = 10 * 60_000;
+
+const contentOf = ({ chatRef, text, newContact }: SentMessage): SlotContent => ({
+  chat: { refs: [chatRef], domLastIn: null },
+  text,
+  newContact,
+});
+const PLACEHOLDER = contentOf({ chatRef: '', text: '', newContact: false });
+
+type TicketRecord = {
+  readonly send: Send;
+  /** The checks in the page keep to the policy under which the ticket was issued. */
+  readonly policy: WhatsAppPolicy;
+  readonly pendingAt: number;
+  readonly exec: SendGuardExec;
+  slot: Slot | null;
+  isPlaceholder: boolean;
+  isDone: boolean;
+};
+
+export type TicketsDeps = {
+  store: Pick<LedgerStore, 'get' | 'save'>;
+  checkPre: (send: Send) => SendGuardRejection | null;
+  allowsNewContacts: (id: string) => boolean;
+  pauses: Pick<Pauses, 'restrict' | 'noteInvalidNumber' | 'noteValidNumber'>;
+  onCommitted: (id: string) => void;
+  announceChange: () => void;
+  delayScale: number;
+  lang: () => Lang;
+  now: () => number;
+  log: Logger;
+};
+
+export function createTickets(deps: TicketsDeps) {
+  const { store, checkPre, allowsNewContacts, pauses, onCommitted, announceChange, delayScale, lang, now, log } = deps;
+  const open = new Map<string, TicketRecord>();
+
+  function close(ticket: TicketRecord) {
+    ticket.isDone = true;
+    if (open.get(ticket.send.commandId) === ticket) open.delete(ticket.send.commandId);
+    announceChange();
+  }
+
+  function persistSlot(ticket: TicketRecord, content: SlotContent): boolean {
+    if (!INSTANCE_ID_PATTERN.test(ticket.send.instanceId)) return false; // the ledger would no longer load
+    const ledger = store.get();
+    const slot = addSlot(ledger, ticket.send, content, now());
+    pruneLedger(ledger, now());
+    if (!store.save()) {
+      removeSlot(ledger, slot, now());
+      log.error('slot kirim tidak tersimpan', { commandId: ticket.send.commandId });
+      return false;
+    }
+    ticket.slot = slot;
+    ticket.isPlaceholder = content === PLACEHOLDER;
+    announceChange();
+    return true;
+  }
+
+  function commit(ticket: TicketRecord, sent: SentMessage) {
+    if (ticket.isDone) return;
+    const { commandId, instanceId } = ticket.send;
+    if (ticket.slot) {
+      const { entry } = ticket.slot;
+      const { key } = store.get();
+      entry.at = Math.max(entry.at, now());
+      if (ticket.isPlaceholder) {
+        entry.chat = chatDigest(key, sent.chatRef) ?? entry.chat;
+        entry.text = textDigest(key, sent.text);
+      }
+      if (!store.save()) log.warn('waktu selesai kirim tidak tersimpan; slot tetap dihitung', { commandId });
+    } else persistSlot(ticket, contentOf(sent));
+
+    if (ticket.slot?.entry.newContact || sent.newContact) pauses.noteValidNumber(instanceId);
+    onCommitted(instanceId);
+    close(ticket);
+  }
+
+  function release(ticket: TicketRecord) {
+    if (ticket.isDone) return;
+    if (ticket.slot) {
+      removeSlot(store.get(), ticket.slot, now());
+      if (!store.save()) {
+        countSlot(store.get(), ticket.slot);
+        log.warn('pelepasan slot tidak tersimpan; slot tetap dihitung', { commandId: ticket.send.commandId });
+      }
+    }
+    close(ticket);
+  }
+
+  function createExec(ticketOf: () => TicketRecord, send: Send, policy: WhatsAppPolicy): SendGuardExec {
+    const isWhatsApp = sendGuardFamily(send.serviceType) === 'whatsapp';
+    const facts = () => ({ ledger: store.get(), send, policy, now: now(), lang: lang() });
+    const alreadyDone = () => reject(lang(), 'rate_limited', 'G11', 'rej.ticket_done');
+    const pace = isWhatsApp ? policy : WHATSAPP_POLICY_DEFAULTS;
+
+    const exec: SendGuardExec = {
+      newContact: () => (isWhatsApp ? checkNewContact(facts(), allowsNewContacts(send.instanceId)) : null),
+      checkChat(chat, text) {
+        if (ticketOf().isDone) return alreadyDone();
+        return isWhatsApp ? checkChat(facts(), chat, text) : null;
+      },
+      claim(chat, text, newContact) {
+        const ticket = ticketOf();
+        if (ticket.isDone) return alreadyDone();
+        if (ticket.slot) return null;
+        const rejection = checkPre(send) ?? (newContact ? exec.newContact() : null) ?? exec.checkChat(chat, text);
+        if (rejection || persistSlot(ticket, { chat, text, newContact })) return rejection;
+        return reject(lang(), 'rate_limited', 'G11', 'rej.ledger_write');
+      },
+      typing: () => ({
+        cpsMin: pace.typing_cps_min,
+        cpsMax: pace.typing_cps_max,
+        maxMs: pace.typing_max_s * 1_000 * delayScale,
+        scale: delayScale,
+      }),
+      restricted: (reason) => pauses.restrict(send.instanceId, reason),
+      newContactMissing: () => pauses.noteInvalidNumber(send.instanceId),
+    };
+    return Object.freeze(exec);
+  }
+
+  return Object.freeze({
+    issue(send: Send, policy: WhatsAppPolicy): SendGuardTicket {
+      const earlier = open.get(send.commandId);
+      if (earlier && !earlier.slot) close(earlier);
+
+      const exec = createExec(() => ticket, send, policy);
+      const ticket: TicketRecord = {
+        send,
+        policy,
+        exec,
+        pendingAt: now(),
+        slot: null,
+        isPlaceholder: false,
+        isDone: false,
+      };
+      open.set(send.commandId, ticket);
+
+      const family = sendGuardFamily(send.serviceType);
+      return Object.freeze({
+        kind: 'ticket',
+        instanceId: send.instanceId,
+        family,
+        origin: send.origin,
+        policy: family === 'whatsapp' ? policy : null,
+        exec,
+        reserve() {
+          if (!ticket.isDone && !ticket.slot) persistSlot(ticket, PLACEHOLDER);
+        },
+        commit: (sent: SentMessage) => commit(ticket, sent),
+        release: () => release(ticket),
+      });
+    },
+
+    execFor: (commandId: string) => open.get(commandId)?.exec ?? null,
+
+    /** The sends that have a ticket, and no slot yet. */
+    pending: () =>
+      [...open.values()].filter(({ slot }) => !slot).map(({ send, pendingAt }) => ({ ...send, at: pendingAt })),
+
+    /** Ends the tickets that nobody has settled. Their slots stay. */
+    expire() {
+      for (const ticket of open.values()) {
+        const endsAt = ticket.slot ? ticket.slot.entry.at + CLAIMED_TTL_MS : ticket.pendingAt + PENDING_TTL_MS;
+        if (now() > endsAt) close(ticket);
+      }
+    },
+    closeAll: () => open.forEach(close),
+  });
+}
