@@ -97,6 +97,7 @@ export async function measure(): Promise<Figure[]> {
 
   try {
     await host.app.ready();
+    host.createWindow({ kind: 'main', page: { partition: '' } }); // views load only in a window
     return [
       { name: `${REQUESTS} small requests, TLS`, ...(await measure('https')), aim: '1.2 times' },
       { name: `${REQUESTS} small requests, plain`, ...(await measure('http')), aim: '1.3 times' },

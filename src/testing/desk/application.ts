@@ -142,11 +142,13 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     xdotool: async (...words: Array<string | number>) =>
       (await promisify(execFile)('xdotool', words.map(String), { env: environment })).stdout.trim(),
     /** The window with its services, as a PNG file. */
-    picture() {
-      const socket = connect(readJson('instance.json').socket);
-      socket.write('picture\n');
-      return buffer(socket);
-    },
+    picture: () =>
+      until(async () => {
+        const socket = connect(readJson('instance.json').socket);
+        socket.write('picture\n');
+        const picture = await buffer(socket);
+        return picture.length > 0 ? picture : null; // there is none before the window's first frame
+      }, 'a picture of the window'),
     launch,
     start,
     /** In order, as when the person signs out of their desktop. Answers the status. */

@@ -77,7 +77,7 @@ async function setup() {
 }
 
 test('keys go where the person means them to go', async () => {
-  const { sees, point, click, press, type } = await setup();
+  const { told, sees, point, click, press, type } = await setup();
 
   // The find bar had the keyboard last that was given by a command; then a click took it.
   await press('ctrl+f');
@@ -90,8 +90,13 @@ test('keys go where the person means them to go', async () => {
   await press('Escape');
   await sees('chat', { text: 'a', hasKeyboard: true });
 
-  await point(TILE.x, TILE.y);
-  await point(TILE.x + 1, TILE.y);
+  // While the palette fades, the pointer finds nothing under it.
+  const hover = async () => {
+    await point(TILE.x, TILE.y);
+    await point(TILE.x + 1, TILE.y);
+    return !told.get('chat')?.isVisible;
+  };
+  await until(hover, 'the tooltip', WAIT_MS);
   await sees('chat', { hasKeyboard: false, isVisible: false });
   await type('b c');
   await sees('chat', { text: 'ab c', hasKeyboard: true });

@@ -274,7 +274,7 @@ test('automation works in a hidden page and gives it back', async () => {
       deadline: Date.now() + 60_000,
     });
     assert.equal(isShown('b'), false);
-    assert.equal(await page.mainFrame?.run('document.visibilityState'), 'visible');
+    await soon(async () => (await page.mainFrame?.run('document.visibilityState')) === 'visible', 'its frames');
     release();
   });
   assert.ok(isShown('b'));
