@@ -26,7 +26,6 @@ export type Layer = {
 
 export function openLayer(theme: LayerTheme, style: string): Layer {
   const active = document.activeElement;
-  const focusedBefore = active?.closest('[data-layer]') ?? document.querySelector('[data-had-keyboard]') ?? active;
   const host = document.createElement('div');
   host.toggleAttribute('data-layer');
   host.dataset['theme'] = theme;
@@ -39,6 +38,7 @@ export function openLayer(theme: LayerTheme, style: string): Layer {
     root,
     close() {
       host.remove();
+      const focusedBefore = active?.closest('[data-layer]') ?? document.querySelector('[data-had-keyboard]') ?? active;
       if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
     },
   };

@@ -79,6 +79,11 @@ export function createShellViews(tell: Tell): ShellFunctions {
     return element;
   };
 
+  /** The document's `activeElement` does not follow a click from one view into another. */
+  function noteFocusedView(view: number) {
+    for (const [id, element] of views) element.toggleAttribute('data-had-keyboard', id === view);
+  }
+
   function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
     const element = document.createElement('controlledframe') as unknown as ControlledFrame;
     element.setAttribute('partition', partition);
@@ -149,13 +154,11 @@ export function createShellViews(tell: Tell): ShellFunctions {
       openDialogs.delete(view);
     },
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
-    /** The document's `activeElement` does not follow a click from one view into another. */
-    noteFocusedView(view: number) {
-      for (const [id, element] of views) element.toggleAttribute('data-had-keyboard', id === view);
-    },
+    noteFocusedView,
     focusView(view: number) {
       // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
       const element = find(view);
+      if (document.querySelector('[data-layer]')) return noteFocusedView(view); // it gets the keyboard when that closes
       if (document.activeElement === element) element.blur();
       element.focus();
     },

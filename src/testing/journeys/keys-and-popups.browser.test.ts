@@ -84,6 +84,7 @@ test('keys go where the person means them to go', async () => {
   await sees('chat', { hasKeyboard: false });
   await click(700, 500);
   await sees('chat', { hasKeyboard: true });
+  await press('End'); // on a quick computer the two clicks were a double click
   await press('ctrl+shift+k');
   await sees('chat', { hasKeyboard: false, isVisible: false });
   await type('mai');
