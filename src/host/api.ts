@@ -621,6 +621,8 @@ export type Session = {
   fetch(address: string, options?: FetchOptions): Promise<FetchResponse>;
   /** Development builds under test only: one more authority for the ordinary checks. */
   trustAuthority(pem: string): void;
+  /** As PEM, for connections that the core makes itself: Node's own authorities, and on Linux the system's. */
+  trustedCaCertificates(): readonly string[];
   readonly cookies: Cookies;
   /** Serves addresses of a registered scheme, for all its hosts. */
   handleScheme(scheme: string, handler: (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse): void;

@@ -11,14 +11,18 @@ const SYSTEM_FILES = [
 ];
 const contexts = new Map<string, SecureContext>();
 
+/** One text may hold many certificates. */
+export function trustedCaCertificates(added: readonly string[] = []): string[] {
+  const file = SYSTEM_FILES.find(existsSync);
+  return [...rootCertificates, ...(file ? [readFileSync(file, 'utf8')] : []), ...added];
+}
+
 /** Reading hundreds of certificates takes a while, so each set is read once. */
 export function trustedAuthorities(added: readonly string[] = []): SecureContext {
   const key = added.join();
   const known = contexts.get(key);
   if (known) return known;
-  const file = SYSTEM_FILES.find(existsSync);
-  const system = file ? [readFileSync(file, 'utf8')] : [];
-  const context = createSecureContext({ ca: [...rootCertificates, ...system, ...added] });
+  const context = createSecureContext({ ca: trustedCaCertificates(added) });
   contexts.set(key, context);
   return context;
 }

@@ -1,4 +1,5 @@
 // One storage partition as the core sees it. The parts behind it each keep one side of it.
+
 import type {
   Answer,
   CaptureChoice,
@@ -14,6 +15,7 @@ import { type BrowserFacts, resolveIdentity } from '../browser/browser-facts';
 import { MEDIA_KINDS } from '../browser/media-rights';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
+import { trustedCaCertificates } from './authorities';
 import { createCookieJar } from './cookies';
 import { createLane } from './lane';
 import { createLivePage } from './live-page';
@@ -136,6 +138,7 @@ export function createPartition(deps: PartitionDeps) {
       authorities: () => authorities,
     }),
     trustAuthority: (pem: string) => void authorities.push(pem),
+    trustedCaCertificates: () => trustedCaCertificates(authorities),
     cookies: jar.cookies,
     ...gate.questions,
     async setProxy(route) {

@@ -1,6 +1,8 @@
 // Limits of live view that the core, the encoder page and the viewer in the dashboard all keep to.
 export const LIVE_VIEW_LIMITS = {
   dataChannelMessageMaxBytes: 65_536,
+  /** Of a frame to or from the hub. */
+  frameMaxBytes: 65_536,
   /** Of a screen or a viewer. */
   dprMin: 0.5,
   dprMax: 5,

@@ -59,3 +59,16 @@ export const LIVE_VIEW_CAND_TYPES = ['host', 'srflx', 'prflx', 'relay'] as const
 
 /** Whether pictures are encoded by the graphics card. */
 export const LIVE_VIEW_GPU_STATES = ['on', 'off', 'unknown'] as const;
+
+/** What this PC tells the hub of a session. */
+export const LIVE_VIEW_DESKTOP_STATES = [
+  'ready',
+  'connected',
+  'authorized',
+  'disconnected',
+  'service_switched',
+  'rejected',
+  'ended',
+] as const;
+export const LIVE_VIEW_RESTART_REASONS = ['authorized', 'failed', 'network_change', 'policy'] as const;
+export const LIVE_VIEW_HUB_OPS = ['start', 'offer', 'candidates', 'lease', 'end'] as const;

@@ -127,6 +127,7 @@ export function createMemorySession(
       throw new Error(`ERR_INTERNET_DISCONNECTED: ${new URL(address).host}`);
     },
     trustAuthority() {},
+    trustedCaCertificates: () => [],
     cookies: {
       async list(filter = {}) {
         const host = filter.url ? new URL(filter.url).hostname : null;

@@ -4,10 +4,10 @@ import { createLiveViewSubstitute } from '../../sharing/live-view/substitute';
 import { liveViewUiPart } from '../../sharing/live-view/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireLiveView({ core, lang, log }: FeatureDeps): Feature<LiveViewService, 'liveView'> {
+export function wireLiveView({ core, features, lang, log }: FeatureDeps): Feature<LiveViewService, 'liveView'> {
   const liveView = createLiveViewSubstitute({
     settings: core.settings,
-    sendToHub() {},
+    sendToHub: (frame) => features.hub.sendLiveViewFrame(frame),
     lang,
     log: log.child('live-view'),
   });

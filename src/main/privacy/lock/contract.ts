@@ -6,7 +6,7 @@ import type { Answering } from '../../base/ui-parts/requests-from';
 export type LockService = Omit<Answering<'lock'>, 'status' | 'lockNow'> & {
   status(): LockStatus;
   /** Without a reason: the person at the computer wants it. */
-  lockNow(reason?: 'shortcut' | 'tray' | 'system'): void;
+  lockNow(reason?: 'shortcut' | 'tray' | 'system' | 'remote'): void;
   isLocked(): boolean;
   isServiceLocked(id: string): boolean;
   /** Notifications must not tell what they are about. */

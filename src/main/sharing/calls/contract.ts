@@ -1,4 +1,6 @@
 // What the rest of the application may ask of call detection.
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { CallWire } from '../../../shared/sharing/call-frame';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 import type { ServiceMessagesDeps } from '../../services/views/messages/service-messages';
@@ -6,6 +8,9 @@ import type { ServiceMessagesDeps } from '../../services/views/messages/service-
 export type CallService = Answering<'calls'> &
   NonNullable<ReturnType<ServiceMessagesDeps['calls']>> & {
     readonly onChange: EventSource<'calls:state'>;
+    /** The calls that the hub may hear of. */
+    hubSnapshot(): readonly CallWire[];
+    onHubSnapshot(listener: () => void): Unsubscribe;
     start(): void;
     stop(): Promise<void>;
   };

@@ -1,4 +1,8 @@
 // What the rest of the application may ask of live view.
+import type { AppStatusLiveView } from '../../../shared/online/hub-frames';
+import type { InventoryLiveView } from '../../../shared/online/inventory';
+import type { LiveViewHubFrame } from '../../../shared/sharing/live-view-frames';
+import type { LiveViewMode } from '../../../shared/sharing/live-view-vocabulary';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 
@@ -8,6 +12,10 @@ export type LiveViewService = Omit<Answering<'liveView'>, 'stop'> & {
   /** Somebody watches a service. */
   isActive(): boolean;
   readonly onChange: EventSource<'liveView:changed'>;
+  handleHubFrame(frame: LiveViewHubFrame): void;
+  /** What the hub is told: its own record, and from a service's id to its mode. */
+  inventory(): { liveView: InventoryLiveView | null; permissions: Readonly<Record<string, LiveViewMode>> };
+  appStatus(): AppStatusLiveView;
   start(): void;
   stop(): Promise<void>;
 };

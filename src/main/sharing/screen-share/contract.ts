@@ -20,6 +20,8 @@ export type ScreenShareService = Omit<Answering<'screenShare'>, 'status' | 'stop
     /** One share by its id, or "all". Answers the page's "screenShare:stop": `stop` ends the feature itself. */
     stopSharing(target: string, options?: Parameters<Answering<'screenShare'>['stop']>[1]): unknown;
     readonly onChange: EventSource<'screenShare:state'>;
+    /** The vendor has switched sharing off, until the next start. */
+    setServerOff(): void;
     start(): void;
     stop(): Promise<void>;
   };

@@ -1,4 +1,7 @@
 // What the rest of the application may ask of team access.
+
+import type { Unsubscribe } from '../../../shared/base/event';
+import type { InventoryTeam } from '../../../shared/online/inventory';
 import type { TeamCommands } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import type { SentByPort } from '../../assistant/commands/executor/executor-deps';
 import type { EventSource } from '../../base/ui-parts/event-sources';
@@ -9,6 +12,9 @@ export type TeamService = Answering<'team'> &
     /** Absent while nothing remembers who has sent a message. */
     readonly sentBy?: SentByPort;
     readonly onChange: EventSource<'team:changed'>;
+    /** What the hub is told. */
+    inventoryTeam(): InventoryTeam | null;
+    onInventoryChange(listener: () => void): Unsubscribe;
     start(): void;
     stop(): Promise<void>;
   };

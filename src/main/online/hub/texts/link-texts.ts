@@ -85,4 +85,8 @@ export const linkTexts = {
     id: 'Komputer akan tidur, jadi sambungan ke server Halvana ditutup. Tersambung lagi saat bangun.',
     en: 'The computer is going to sleep, so the connection to the Halvana server was closed. It reconnects on wake.',
   },
+  'err.unpairFailed': {
+    id: 'Kredensial perangkat tidak bisa dihapus, jadi perangkat ini masih dipasangkan. Coba lagi, atau cabut perangkat ini dari dasbor web.',
+    en: "The device credentials couldn't be deleted, so this device is still paired. Try again, or revoke it from the web dashboard.",
+  },
 } satisfies TextTable;
