@@ -1,21 +1,15 @@
 // Reads unread counts from the pages of services whose title does not tell them. The selectors follow those pages as
 // they are; when a service changes its page, its counter finds nothing and the title alone counts.
 import type { UnreadUnit } from '../../shared/services/catalog';
-import { clampUnread, MAX_UNREAD } from '../../shared/services/title-unread';
+import { clampUnread } from '../../shared/services/title-unread';
+import { parseCount, readBadge, readTelegramBadge } from './badges';
 
 export type UnreadReading = { count: number; unit?: UnreadUnit };
 /** Null: the page does not show what the counter needs. */
 type Counter = (page: ParentNode) => number | UnreadReading | null;
 
-const MAX_BADGE_CHARS = 8;
 const LABEL_COUNT =
   /(\d[\d.,]*)\+?\s*(?:unread|new|mention|notification|message|belum dibaca|baru|sebutan|notifikasi|pesan)/i;
-
-/** "1.234" and "1,234" are thousands, "99+" is 99. */
-export function parseCount(text: string): number {
-  const digits = text.replace(/\D/g, '');
-  return digits.length > 7 ? MAX_UNREAD : clampUnread(Number(digits));
-}
 
 /** The first match of the first selector that finds any. */
 function first(root: ParentNode, ...selectors: string[]): Element | null {
@@ -30,25 +24,12 @@ const all = (root: ParentNode, ...selectors: string[]) => [...root.querySelector
 const outermost = (elements: Element[]) =>
   elements.filter((element) => !elements.some((other) => other !== element && other.contains(element)));
 
-export function readBadge(element: Element | null | undefined): number | null {
-  const text = element?.textContent?.trim() ?? '';
-  return text.length <= MAX_BADGE_CHARS && /^\d[\d.,]*\+?$/.test(text) ? parseCount(text) : null;
-}
 export function readLabel(element: Element): number | null {
   for (const name of ['aria-label', 'title', 'data-tooltip']) {
     const [, number] = element.getAttribute(name)?.match(LABEL_COUNT) ?? [];
     if (number) return parseCount(number);
   }
   return null;
-}
-
-/** Telegram shortens thousands to "1.2K", and shows "@" in place of the number when the person is mentioned. */
-function readTelegramBadge(element: Element | null | undefined): number | null {
-  const text = element?.textContent?.trim() ?? '';
-  if (text === '@') return 1;
-  const [, number, size] = text.match(/^(\d{1,3}(?:[.,]\d)?)([KM])$/) ?? [];
-  if (!number) return readBadge(element);
-  return Math.round(Number(number.replace(',', '.')) * (size === 'K' ? 1_000 : 1_000_000));
 }
 
 const sum = (counts: ReadonlyArray<number | null>) => counts.reduce<number>((total, count) => total + (count ?? 0), 0);

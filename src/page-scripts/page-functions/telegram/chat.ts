@@ -1,0 +1,82 @@
+// The open chat. Closed and covered chats stay in the document, so everything is looked for inside the open one.
+import type { Candidates } from '../../../shared/assistant/page-operations';
+import type { TelegramPageState, TelegramSelectors } from '../../../shared/assistant/telegram-page';
+import { cutText } from '../../../shared/base/cut-text';
+import { all, oneVisible } from '../common/find';
+import { historyOperations, scrollTo } from '../common/history';
+import { click } from '../common/input';
+import { composerOperations } from '../common/open-chat';
+import { lineOf } from '../common/text';
+import { readMessage, readOutgoing } from './bubbles';
+import { loginNow } from './login';
+
+export function chatOperations(sel: TelegramSelectors) {
+  function openChat() {
+    const chat = oneVisible(sel.chat);
+    return chat && oneVisible(sel.chatTitle, chat) && !oneVisible(sel.chatOpening, chat) ? chat : null;
+  }
+  function inChat(candidates: Candidates) {
+    const chat = openChat();
+    return chat && oneVisible(candidates, chat);
+  }
+  function bubbles() {
+    const chat = openChat();
+    return chat ? all(sel.bubble, chat).filter((bubble) => !bubble.classList.contains(sel.bubbleService)) : [];
+  }
+  function goDownButton() {
+    const button = inChat(sel.goDown);
+    return button?.checkVisibility({ visibilityProperty: true, opacityProperty: true }) ? button : null;
+  }
+  const identity = () => ({
+    title: lineOf(inChat(sel.chatTitle)),
+    key: inChat(sel.chatPeer)?.getAttribute('data-peer-id') ?? null,
+  });
+  const history = historyOperations(
+    () => inChat(sel.scroller),
+    () => inChat(sel.historyLoading) !== null,
+  );
+  const isAtEnd = () => goDownButton() === null && history.scrollInfo().atBottom !== false;
+
+  return {
+    ...history,
+    ...composerOperations({
+      identity,
+      editor: () => inChat(sel.composer),
+      sendButton: () => [inChat(sel.sendButton)].find((button) => button?.classList.contains(sel.sendReady)) ?? null,
+      outgoingBubbles: () => bubbles().filter((bubble) => bubble.classList.contains(sel.bubbleOut)),
+      readBubble: (bubble) => readOutgoing(sel, bubble),
+    }),
+
+    state(): TelegramPageState {
+      const { title, key } = identity();
+      const composer = inChat(sel.composer) !== null;
+      return {
+        login: loginNow(sel),
+        chatOpen: title !== null,
+        chatTitle: title,
+        peerId: key,
+        composer,
+        inputBlocked: !composer && inChat(sel.inputBlocked) !== null,
+        atEnd: isAtEnd(),
+        toast: cutText(lineOf(oneVisible(sel.toast)) ?? '', 200) || null,
+        hash: location.hash,
+      };
+    },
+
+    messages({ limit }: { limit: number }) {
+      const chat = identity().title;
+      const shown = bubbles();
+      const messages = shown.slice(-Math.max(1, limit)).map((bubble) => readMessage(sel, bubble, chat));
+      return { chat, messages, total: shown.length };
+    },
+
+    scrollDown() {
+      if (isAtEnd()) return true;
+      const button = goDownButton();
+      if (button) click(button);
+      const scroller = inChat(sel.scroller);
+      if (scroller) scrollTo(scroller, scroller.scrollHeight);
+      return false;
+    },
+  };
+}

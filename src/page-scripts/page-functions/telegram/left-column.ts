@@ -1,0 +1,109 @@
+// The chat list with its search.
+import type { ChatListReading, ChatListRow } from '../../../shared/assistant/page-operations';
+import type { TelegramOperations, TelegramSelectors } from '../../../shared/assistant/telegram-page';
+import { readTelegramBadge } from '../../service-page/badges';
+import { chatListHead, readRows, visualOrder } from '../common/chat-list';
+import { chatListOperations } from '../common/chat-list-watch';
+import { all, closest, firstIndex, one, oneVisible } from '../common/find';
+import { click, pressKey } from '../common/input';
+import { lineOf, sameName } from '../common/text';
+import { loginNow } from './login';
+
+export function leftColumnOperations(sel: TelegramSelectors) {
+  const titleOf = (row: HTMLElement) => lineOf(one(sel.rowTitle, row));
+  const chatRows = () => all(sel.chatRow).filter((row) => !closest(row, sel.searchArea));
+  const ownResults = () =>
+    all(sel.searchRow, all(sel.searchOwnGroup)[0]).filter((row) => !closest(row, sel.searchGlobalGroup));
+
+  /** `bareBadge` is what a badge without a number counts. */
+  function readRow(row: HTMLElement, bareBadge: number): ChatListRow | null {
+    const chat = titleOf(row);
+    if (chat === null) return null;
+    const badge = one(sel.rowBadge, row);
+    return {
+      chat,
+      unread: badge ? (readTelegramBadge(badge) ?? bareBadge) : 0,
+      preview: lineOf(one(sel.rowPreview, row), [...sel.rowBadge, '.dialog-subtitle-badge']),
+      time: lineOf(one(sel.rowTime, row)),
+      mine: one(sel.rowStatus, row)?.matches(':not(:empty), [class*="tgico-"]') ?? false, // every row has an empty one
+      muted: Boolean(row.matches('.is-muted') || badge?.matches('.is-muted, .badge-gray') || one(sel.rowMuted, row)),
+      key: row.getAttribute('data-peer-id'),
+    };
+  }
+
+  function readList(limit: number, gen: number): ChatListReading {
+    const head = chatListHead(loginNow(sel), gen);
+    if (head.login !== 'logged_in') return head;
+    const tab = one(sel.folderTab);
+    const seen = chatRows();
+    const rows = readRows(seen, limit, (row) => readRow(row, 1));
+    return {
+      ...head,
+      listShown: one(sel.chatListRoot) !== null,
+      folderUnread: readTelegramBadge(tab && one(sel.folderBadge, tab)),
+      rows,
+      rowsSeen: seen.length,
+      idx: {
+        app: firstIndex(sel.app),
+        chatRow: firstIndex(sel.chatRow),
+        rowTitle: rows.length > 0 ? firstIndex(sel.rowTitle) : -1,
+        rowBadge: firstIndex(sel.rowBadge),
+      },
+    };
+  }
+
+  function fillSearch(text: string) {
+    const box = one(sel.search);
+    if (!(box instanceof HTMLInputElement)) return { ok: false };
+    if (text !== '') {
+      box.focus();
+      box.dispatchEvent(new FocusEvent('focus')); // it sets the search up, and a page without the focus gets none
+    }
+    box.value = text;
+    box.dispatchEvent(new Event('input', { bubbles: true }));
+    return { ok: box.value === text };
+  }
+
+  /** An empty box leaves the pane open. */
+  function closeSearchPane() {
+    const back = oneVisible(sel.searchArea) && oneVisible(sel.searchBack);
+    if (back) click(back);
+  }
+
+  return {
+    ...chatListOperations({
+      root: () => one(sel.chatListRoot),
+      attributes: ['class', 'title', 'aria-label', 'data-peer-id'],
+      read: readList,
+    }),
+
+    unreadChats: ({ limit }) =>
+      visualOrder(chatRows())
+        .flatMap((row) => readRow(row, 0) ?? [])
+        .filter(({ unread }) => unread > 0)
+        .slice(0, limit)
+        .map(({ chat, unread, preview, time }) => ({ chat, unread, preview, time })),
+
+    findChat({ name, click: shouldClick, inSearch }) {
+      const hits = (inSearch ? ownResults() : chatRows()).filter((row) => sameName(titleOf(row), name));
+      const only = hits.length === 1 ? hits[0] : undefined;
+      if (only && shouldClick) click(only);
+      const key = only?.getAttribute('data-peer-id') ?? null;
+      return { status: hits.length > 0 ? 'found' : 'not_found', matches: hits.length, key };
+    },
+
+    search: ({ text }) => fillSearch(text),
+
+    clearSearch() {
+      const answer = fillSearch('');
+      closeSearchPane();
+      return answer;
+    },
+
+    closeChat() {
+      closeSearchPane(); // or the key would close only that
+      pressKey(document.activeElement ?? document.body, 'Escape');
+      return { ok: true };
+    },
+  } satisfies Partial<TelegramOperations>;
+}
