@@ -1,12 +1,13 @@
 // Where things are in the page of Telegram Web K, and what its page function can be asked.
 import { SIGN_IN_MARKS } from '../services/sign-in-marks';
 import type { CommonOperations, FoundChat, LoginState, MessagesReading } from './page-operations';
+import { SELECTOR_VERSIONS } from './selector-versions';
 
 const CHAT = '#column-center .chat.active';
 const EDITABLE = '[contenteditable="true"]:not(.input-field-input-fake)'; // the other one only measures the text
 
 export const TG_SELECTORS = {
-  version: '2026-10-23',
+  version: SELECTOR_VERSIONS.telegram,
   auth: SIGN_IN_MARKS.telegram.signedOut,
   app: SIGN_IN_MARKS.telegram.signedIn,
   toast: ['.toast', '.toast-container .toast'],
