@@ -1,7 +1,9 @@
 // How a desktop becomes a device: it trades a ten-character code, which works once, for its token.
+
 import { createHmac, randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { TOKEN_PREFIXES } from '../../shared/base/token-prefixes';
+import { CODE_ALPHABET, CODE_LEN } from '../../shared/online/hub-contract';
 import type { Accounts } from '../account/accounts';
 import type { Logins } from '../account/logins';
 import { createAttemptLimit } from '../frame/attempt-limit';
@@ -22,7 +24,6 @@ export type PairingDeps = {
 export type Pairing = ReturnType<typeof createPairing>;
 type CodeRow = { accountId: string; loginId: string | null; name: string; salt: string; isUsed: number };
 
-const ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 const LIFE_MS = 10 * MINUTE_MS;
 const NONCE = /^[\w-]{43}$/;
 
@@ -36,7 +37,7 @@ export function createPairing({ database, clock }: Frame, { accounts, logins, de
 
   /** With a login, the device belongs to it and ends with it. */
   function makeCode(accountId: string, { name = 'Desktop', loginId = null as string | null } = {}) {
-    const [code, expiresAt] = [newCode(ALPHABET, 5), clock.now() + LIFE_MS];
+    const [code, expiresAt] = [newCode(CODE_ALPHABET, CODE_LEN / 2), clock.now() + LIFE_MS];
     database.run('DELETE FROM pairing_codes WHERE expiresAt <= ?', clock.now());
     database.insert('pairing_codes', {
       digest: digestOf(code),

@@ -115,3 +115,7 @@ export function parseRetryAfter(header: string | null | undefined, nowMs: number
   const atMs = /[A-Za-z]{3}.*\d{2}:\d{2}|^\d{4}-\d{2}-\d{2}T/.test(text) ? Date.parse(text) : Number.NaN;
   return Number.isNaN(atMs) ? null : Math.max(0, atMs - nowMs);
 }
+
+/** A pairing code has no characters that look like others. */
+export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+export const CODE_LEN = 10;

@@ -15,6 +15,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   workspaces: async () => (await import('../../screens/settings/workspaces/workspaces-section')).workspacesSection,
   privacy: async () =>
     (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
+  ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
   about: async () => (await import('../../screens/settings/about/about-section')).aboutSection,
 };
 

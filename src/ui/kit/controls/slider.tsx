@@ -6,6 +6,7 @@ export type SliderProps = {
   /** What the value means, for screen readers. */
   valueText: string;
   value: number;
+  min?: number;
   max: number;
   disabled?: boolean;
   /** While the thumb moves. */
@@ -14,9 +15,10 @@ export type SliderProps = {
   onCommit: (value: number) => void;
 };
 
-export const Slider = ({ label, valueText, value, max, disabled, onChange, onCommit }: SliderProps) => (
+export const Slider = ({ label, valueText, value, min = 0, max, disabled, onChange, onCommit }: SliderProps) => (
   <Kit.Root
     value={[value]}
+    min={min}
     max={max}
     disabled={disabled}
     onValueChange={([next = 0]) => onChange(next)}

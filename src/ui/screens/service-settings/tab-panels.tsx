@@ -2,6 +2,7 @@
 import { Bell, LogOut, type LucideIcon, Palette, ShieldCheck, SlidersHorizontal } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { FEATURE_TAB_PANELS } from '../../boot/lists/service-tabs';
 import { AppearanceTab } from './appearance-tab';
 import { DangerTab } from './danger-tab';
 import { GeneralTab } from './general-tab';
@@ -14,6 +15,7 @@ export const TAB_PANELS: Record<ServiceSettingsTab, { Icon: LucideIcon; Panel: C
   notifications: { Icon: Bell, Panel: NotificationsTab },
   privacy: { Icon: ShieldCheck, Panel: PrivacyTab },
   appearance: { Icon: Palette, Panel: AppearanceTab },
+  ...FEATURE_TAB_PANELS,
   danger: { Icon: LogOut, Panel: DangerTab },
 };
 

@@ -4,7 +4,7 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
-import { SIGNED_IN } from '../../../testing/played-core/online-records';
+import { CONNECTED_HUB, SIGNED_IN } from '../../../testing/played-core/online-records';
 import { CATALOG, service } from '../../../testing/played-core/scenes';
 import { loadDialog } from '../../boot/lists/dialog-loaders';
 import { closeSettings } from '../../logic/dialogs/dialog-store';
@@ -22,7 +22,7 @@ let core: ReturnType<typeof installManualBridge>;
 let root: Root;
 beforeEach(async () => {
   core = installManualBridge();
-  useAppStore.setState({ catalog: CATALOG });
+  useAppStore.setState({ catalog: CATALOG, hub: CONNECTED_HUB });
   setAccountStatus(SIGNED_IN);
   setServicesBase([service('telegram', 1)]);
   setWorkspacesBase([{ id: 'w', name: 'Toko', icon: 'store', color: '#10b981', muted: false, createdAt: '' }]);

@@ -179,11 +179,11 @@ export const account: typeof twin = {
     privacyNote: "While the Privacy Screen is on and AI isn't kept running, control from the web is paused.",
   },
   service: {
-    title: 'Control from the web',
+    title: 'Web dashboard',
     description: 'What may the web dashboard ({host}) do in this service?',
     read: 'Read',
     readHint: 'See the service, unread counts, and read conversations.',
-    send: 'Send',
+    send: 'Send messages',
     sendHint: 'Send messages from the web dashboard on your behalf.',
     masterOff: 'Control from the web is turned off.',
     masterOffAction: 'Set it in Settings → Account',

@@ -9,6 +9,7 @@ export const serviceSettings: typeof twin = {
     notifications: 'Notifications',
     privacy: 'Privacy',
     appearance: 'Appearance',
+    ai: 'AI & web',
     danger: 'Sign out & remove',
   },
 
@@ -16,6 +17,23 @@ export const serviceSettings: typeof twin = {
   nameEmpty: 'The name can’t be empty.',
   url: 'Address (URL)',
   urlLocked: 'This service’s address is set by the catalog.',
+  aiTitle: 'AI permissions',
+  aiIntro: 'Choose what your AI server may do in this service. Changes apply immediately.',
+  aiMasterOff: 'AI control is currently paused for all services.',
+  aiRead: 'Read',
+  aiReadBodyFull:
+    'The AI may open and read chat content. Chats the AI opens are marked as read, and senders can see read receipts.',
+  aiReadBodyBasic: 'The AI only sees the unread count (and incoming messages, if forwarded).',
+  aiReadUnsupported: 'This service doesn’t support reading conversations by AI yet.',
+  aiSend: 'Send',
+  aiSendBody:
+    'The AI may send messages on your behalf, limited to {perMinute}/minute and {perHour}/hour. The chat is opened, so messages in it are marked as read.',
+  aiSendBodyGuarded:
+    'The AI may send messages on your behalf, limited to {perMinute}/minute, {perHour}/hour, and {perDay} per 24 hours (WhatsApp automated sending limits). The chat is opened, so messages in it are marked as read.',
+  aiSendBodyWhatsApp:
+    'The AI may send messages on your behalf within the Automated sending limits below. The chat is opened, so messages in it are marked as read.',
+  aiSendUnsupported: 'This service doesn’t support sending messages by AI yet.',
+  notSupported: 'Not supported yet',
   enabled: 'Service enabled',
   enabledBody: 'Turn off to stop loading this service without removing it.',
   workspace: 'Workspace',

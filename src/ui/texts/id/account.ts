@@ -177,11 +177,11 @@ export const account = {
     privacyNote: 'Saat Layar Privasi aktif dan AI tidak dibiarkan berjalan, kontrol dari web dijeda.',
   },
   service: {
-    title: 'Kendali dari web',
+    title: 'Dasbor web',
     description: 'Apa yang boleh dilakukan dasbor web ({host}) di layanan ini?',
     read: 'Baca',
     readHint: 'Melihat layanan, jumlah belum dibaca, dan membaca percakapan.',
-    send: 'Kirim',
+    send: 'Kirim pesan',
     sendHint: 'Mengirim pesan dari dasbor web atas nama Anda.',
     masterOff: 'Kendali dari web sedang dimatikan.',
     masterOffAction: 'Atur di Pengaturan → Akun',

@@ -8,6 +8,7 @@ export const serviceSettings = {
     notifications: 'Notifikasi',
     privacy: 'Privasi',
     appearance: 'Tampilan',
+    ai: 'AI & web',
     danger: 'Keluar & hapus',
   },
 
@@ -15,6 +16,23 @@ export const serviceSettings = {
   nameEmpty: 'Nama tidak boleh kosong.',
   url: 'Alamat (URL)',
   urlLocked: 'Alamat layanan ini ditentukan oleh katalog.',
+  aiTitle: 'Izin AI',
+  aiIntro: 'Pilih apa yang boleh dilakukan server AI Anda di layanan ini. Perubahan langsung berlaku.',
+  aiMasterOff: 'Kendali AI sedang dijeda untuk semua layanan.',
+  aiRead: 'Baca',
+  aiReadBodyFull:
+    'AI boleh membuka dan membaca isi chat. Chat yang dibuka AI ditandai terbaca, dan pengirim bisa melihat tanda dibaca.',
+  aiReadBodyBasic: 'AI hanya melihat jumlah belum dibaca (dan pesan masuk, bila diteruskan).',
+  aiReadUnsupported: 'Layanan ini belum mendukung pembacaan percakapan oleh AI.',
+  aiSend: 'Kirim',
+  aiSendBody:
+    'AI boleh mengirim pesan atas nama Anda, dibatasi {perMinute}/menit dan {perHour}/jam. Chat-nya dibuka, jadi pesan di dalamnya ditandai terbaca.',
+  aiSendBodyGuarded:
+    'AI boleh mengirim pesan atas nama Anda, dibatasi {perMinute}/menit, {perHour}/jam, dan {perDay} per 24 jam (batas kirim otomatis WhatsApp). Chat-nya dibuka, jadi pesan di dalamnya ditandai terbaca.',
+  aiSendBodyWhatsApp:
+    'AI boleh mengirim pesan atas nama Anda dalam batas Kirim otomatis di bawah. Chat-nya dibuka, jadi pesan di dalamnya ditandai terbaca.',
+  aiSendUnsupported: 'Layanan ini belum mendukung pengiriman pesan oleh AI.',
+  notSupported: 'Belum didukung',
   enabled: 'Layanan aktif',
   enabledBody: 'Matikan agar layanan ini tidak dimuat, tanpa menghapusnya.',
   workspace: 'Workspace',
