@@ -181,9 +181,9 @@ describe('writing', () => {
   test('a refused value never reaches the disk, while older changes still do', () => {
     const { disk, refuse } = brokenDisk();
     const written: string[] = [];
-    const writeAtomic = (_: string, text: string) => {
+    const writeAtomic = (_: string, data: unknown) => {
       refuse();
-      written.push(JSON.parse(text).text);
+      written.push(JSON.parse(String(data)).text);
     };
     const { open, timers } = setup({ fs: { writeAtomic } });
     const store = open();

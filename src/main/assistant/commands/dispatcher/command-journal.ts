@@ -20,6 +20,8 @@ const PRUNE_AFTER_EXPIRY_MS = 300_000;
 const HUB_GRACE_MS = 120_000;
 const WRITE_RETRIES = 2;
 const RETRY_DELAY_MS = 15;
+const FILE_START: Buffer = Buffer.from('{\n  "v": 1,\n  "records": [');
+const FILE_END: Buffer = Buffer.from('\n  ]\n}');
 
 export type CommandJournalOptions = {
   path: string;
@@ -48,8 +50,8 @@ export class CommandJournal {
   readonly #files: StoreFiles;
   readonly #sleepSync: (ms: number) => void;
   readonly #records = new Map<string, CommandJournalRecord>();
-  /** The file is written whole several times for each command, so each record is put into words only once. */
-  readonly #texts = new WeakMap<CommandJournalRecord, string>();
+  /** The file is written whole several times for each command, so each record is encoded only once. */
+  readonly #encoded = new WeakMap<CommandJournalRecord, Buffer>();
   #isReadOnly = false;
   #isDirty = false;
 
@@ -186,12 +188,12 @@ export class CommandJournal {
   #persist(): boolean {
     if (this.#isReadOnly) return false;
     const { path, log } = this.#options;
-    const text = `{\n  "v": 1,\n  "records": [${this.all().map(this.#textOf, this).join(',')}\n  ]\n}`;
+    const bytes = this.#encode();
     this.#isDirty = true;
     for (let retry = 0; retry <= WRITE_RETRIES && this.#isDirty; retry++) {
       if (retry > 0) this.#sleepSync(RETRY_DELAY_MS * retry);
       try {
-        this.#files.writeAtomic(path, text);
+        this.#files.writeAtomic(path, bytes);
         this.#isDirty = false;
       } catch (err) {
         log.error('jurnal perintah gagal ditulis', { err });
@@ -200,12 +202,17 @@ export class CommandJournal {
     return !this.#isDirty;
   }
 
-  #textOf(record: CommandJournalRecord): string {
-    let text = this.#texts.get(record);
-    if (text === undefined) {
-      text = `\n${JSON.stringify(record, null, 2)}`.replaceAll('\n', '\n    ');
-      this.#texts.set(record, text);
-    }
-    return text;
+  /** JSON with an indentation of two blanks. */
+  #encode(): Buffer {
+    const parts = this.all().map((record) => {
+      let bytes = this.#encoded.get(record);
+      if (!bytes) {
+        bytes = Buffer.from(`,\n${JSON.stringify(record, null, 2)}`.replaceAll('\n', '\n    '));
+        this.#encoded.set(record, bytes);
+      }
+      return bytes;
+    });
+    if (parts[0]) parts[0] = parts[0].subarray(1); // no comma before the first
+    return Buffer.concat([FILE_START].concat(parts, FILE_END));
   }
 }
