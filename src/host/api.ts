@@ -909,6 +909,8 @@ export type Image = {
 export type Secrets = {
   /** Asked anew each time, after `ready`. Throwing means no. */
   isAvailable(): boolean;
+  /** Looks for a keyring that has come or was opened since. `mayAsk`: it may ask the user for its password. */
+  tryAgain(options: { mayAsk: boolean }): Promise<void>;
   encrypt(text: string): Uint8Array;
   /** Throws on foreign bytes. */
   decrypt(bytes: Uint8Array): string;

@@ -8,12 +8,23 @@ const NOTHING = '/'; // the service's word for "no object"
 /** The user may have to type the keyring's password first. */
 const PROMPT_TIMEOUT_MS = 10 * 60_000;
 
-export type KeyringDeps = { bus: Bus; appName: string; attributes: Readonly<Record<string, string>> };
+export type KeyringDeps = {
+  bus: Bus;
+  appName: string;
+  attributes: Readonly<Record<string, string>>;
+  /** Whether the keyring may show its own window. */
+  mayAsk: boolean;
+};
 
 export const hasKeyring = (bus: Bus) => bus.hasService(SERVICE);
+export const onKeyringStarted = (bus: Bus, listener: () => void) =>
+  bus.followService(SERVICE, (isRunning) => isRunning && listener());
 
 /** The kept key; a new one from `makeKey` when there is none yet. Fails when the user refuses to open the keyring. */
-export async function fetchKey({ bus, appName, attributes }: KeyringDeps, makeKey: () => Buffer): Promise<Buffer> {
+export async function fetchKey(
+  { bus, appName, attributes, mayAsk }: KeyringDeps,
+  makeKey: () => Buffer,
+): Promise<Buffer> {
   const call = async (path: string, name: string, rest: Partial<BusCall> = {}) => {
     const dot = name.lastIndexOf('.');
     const method = { interface: INTERFACE + name.slice(0, dot), member: name.slice(dot + 1) };
@@ -23,6 +34,7 @@ export async function fetchKey({ bus, appName, attributes }: KeyringDeps, makeKe
   /** Some steps need the user: the keyring shows its own window and tells the result at the end. */
   async function finish(result: unknown, prompt: unknown): Promise<unknown> {
     if (prompt === NOTHING) return result;
+    if (!mayAsk) throw new Error('The keyring is locked');
     const source = { service: SERVICE, path: String(prompt), interface: `${INTERFACE}.Prompt`, member: 'Completed' };
     let stop = () => {};
     let timer: NodeJS.Timeout | undefined;

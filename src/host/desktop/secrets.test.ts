@@ -39,6 +39,14 @@ test('the test key lasts for its folder, is private, and opens nothing that was 
 });
 
 describe.skipIf(!hasProgram('gnome-keyring-daemon'))('with the keyring of GNOME', () => {
+  test('a keyring that comes later is noticed, and the browser keeps the store that it began with', async () => {
+    const { secrets, start } = await open();
+    await start();
+    await desktop.startKeyring();
+    await expect.poll(secrets.isAvailable, { timeout: 10_000 }).toBe(true);
+    expect([desktop.errors, secrets.backend]).toEqual([[], 'basic_text']);
+  });
+
   test('two starts of the application share one key', async () => {
     await desktop.startKeyring();
     const [first, second] = [await open(), await open()];

@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Secrets } from '../api';
 import type { Bus } from './bus';
-import { fetchKey, hasKeyring } from './keyring';
+import { fetchKey, hasKeyring, onKeyringStarted } from './keyring';
 import { waitAtMost } from './wait-at-most';
 
 export type SecretsDeps = {
@@ -29,19 +29,34 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
   // also when the user opens the keyring late.
   let hasKeyringService = false;
 
+  let asking: Promise<void> | null = null;
+
   const requireKey = () => {
     if (!key) throw new Error('This desktop has no open keyring');
     return key;
   };
 
-  async function loadKey() {
-    const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES }, () => randomBytes(KEY_BYTES));
+  async function loadKey(mayAsk: boolean) {
+    const kept = await fetchKey({ bus, appName, attributes: ATTRIBUTES, mayAsk }, () => randomBytes(KEY_BYTES));
     if (kept.length !== KEY_BYTES) throw new Error('The keyring holds another kind of key');
     if (!isTestKey) key = kept;
   }
 
+  async function tryAgain({ mayAsk }: { mayAsk: boolean }) {
+    if (key || !hasKeyring(bus)) return;
+    if (!mayAsk) return asking ? undefined : loadKey(false).catch(() => {}); // still locked
+    // One question at a time.
+    asking ??= loadKey(true)
+      .catch(onError)
+      .finally(() => {
+        asking = null;
+      });
+    await waitAtMost(START_WAITS_MS, asking);
+  }
+
   const secrets: Secrets = Object.freeze({
     isAvailable: () => key !== null,
+    tryAgain,
     encrypt: (text: string) => seal(requireKey(), text),
     decrypt: (bytes: Uint8Array) => unseal(requireKey(), bytes),
     get backend() {
@@ -59,8 +74,8 @@ export function createSecrets({ bus, appName, userDataFolder, onError }: Secrets
     /** Ends before the browser starts, which must know its own store. */
     async start() {
       hasKeyringService = hasKeyring(bus);
-      if (isTestKey || !hasKeyringService) return;
-      await waitAtMost(START_WAITS_MS, loadKey().catch(onError));
+      await tryAgain({ mayAsk: true });
+      onKeyringStarted(bus, () => void tryAgain({ mayAsk: false }));
     },
     /** The browser's start switch "password-store": its cookies are sealed in the way that `backend` names. */
     browserPasswordStore: () => (secrets.backend === 'basic_text' ? 'basic' : 'gnome-libsecret'),

@@ -65,7 +65,7 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     HV_E2E: '1',
     ...(isAttached && { HV_BROWSER: writeOpenBrowser(desktop.folder) }),
     ...(setup.serviceUrls && { HV_TEST_SERVICE_URLS: JSON.stringify(setup.serviceUrls) }),
-    ...server?.environment,
+    ...(server && { ...server.environment, PATH: `${writeOpener(desktop.folder)}:${desktop.environment['PATH']}` }),
     ...setup.environment,
   };
   const running = new Map<ChildProcess, Promise<number | null>>();
@@ -135,6 +135,8 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
     pageOf: (serviceId: string) => attached().pageOf(serviceId),
     /** Popups and the like, too. */
     pages: () => attached().pages(),
+    /** With a server: the addresses that were handed to the person's browser. */
+    opened: () => readFileSync(join(desktop.folder, 'opener/opened'), 'utf8').split('\n').slice(0, -1),
     /** All runs so far. */
     log,
     readJson,
@@ -172,6 +174,15 @@ function install(appFolder: string): string {
   for (const part of ['package.json', 'dist']) cpSync(join(root, part), join(appFolder, part), { recursive: true });
   symlinkSync(join(root, 'resources'), join(appFolder, 'resources'));
   return appFolder;
+}
+
+/** A sign-in opens the person's browser; this only writes down where. Answers its folder. */
+function writeOpener(home: string): string {
+  const folder = join(home, 'opener');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'opened'), '');
+  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\necho "$1" >> "$(dirname "$0")/opened"\n', { mode: 0o755 });
+  return folder;
 }
 
 function writeUserData(userData: string, { services = [], settings }: ApplicationSetup) {

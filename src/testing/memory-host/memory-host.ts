@@ -457,6 +457,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
         return Buffer.from(text.slice(7), 'base64').toString();
       },
       backend: 'gnome_libsecret',
+      async tryAgain() {},
       useTestKey() {},
       touchId: null,
     },

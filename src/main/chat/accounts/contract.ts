@@ -4,6 +4,11 @@ import type { RequestsOf } from '../../base/ui-parts/request-handlers';
 
 /** It has so many operations that they are called like the requests themselves. */
 export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
+  /** Chats or keys lie on the disk. Must answer before `start`. */
+  hasLocalData(): boolean;
+  applyConfigChatBeta(limits: { accountsMax: number; quotaOpen: boolean }): void;
+  /** Asks the account API whether the logins of the further chat accounts still hold. */
+  validateLogins(reason: 'config'): Promise<void>;
   badgeCount(): number;
   /** Something waits for the user that is not an unread message. */
   noticePending(): boolean;

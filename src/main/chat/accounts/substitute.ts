@@ -57,6 +57,8 @@ export function createChatSubstitute() {
     onEvent: neverCalls,
     onOpenRequest: neverCalls,
     onAccounts: neverCalls,
+    applyConfigChatBeta() {},
+    async validateLogins() {},
     badgeCount: () => 0,
     noticePending: () => false,
     hasLocalData: () => false,

@@ -2,6 +2,7 @@
 import type { Session } from '../../../host/api';
 import type { DesktopTelemetryEvent } from '../../../shared/app/telemetry-contract';
 import { isRecord } from '../../../shared/base/identifiers';
+import { readLimitedText } from '../../base/limits/limited-body';
 
 const MAX_ANSWER_BYTES = 8_192;
 
@@ -44,7 +45,8 @@ export async function uploadTelemetry(
       signal,
     });
     const { status } = response;
-    const answer = await readSmallText(response.body);
+    // The status has told the main thing already.
+    const answer = await readLimitedText(response.body, MAX_ANSWER_BYTES).catch(() => null);
     const retryAfterMs = parseRetryAfter(response.header('retry-after'), now());
     if (status >= 200 && status < 300) return { kind: 'accepted', dropped: parseDropped(answer) };
     if (status === 401) return { kind: 'unauthorized' };
@@ -54,22 +56,6 @@ export async function uploadTelemetry(
   } catch {
     return { kind: 'unavailable', retryAfterMs: null };
   }
-}
-
-/** Null when it breaks off, or is longer than an honest answer. The status has told the main thing already. */
-async function readSmallText(body: AsyncIterable<Uint8Array>): Promise<string | null> {
-  const parts: Uint8Array[] = [];
-  let size = 0;
-  try {
-    for await (const part of body) {
-      size += part.length;
-      if (size > MAX_ANSWER_BYTES) return null;
-      parts.push(part);
-    }
-  } catch {
-    return null;
-  }
-  return Buffer.concat(parts).toString();
 }
 
 function parseDropped(answer: string | null): number {

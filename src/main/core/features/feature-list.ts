@@ -17,6 +17,7 @@ import { wireNetwork } from './network';
 import { wireOwner } from './owner';
 import { wireAppearance, wireSiteIcons, wireSiteNames } from './page-integration';
 import { wirePrivacyScreen } from './privacy-screen';
+import { wireRemoteConfig } from './remote-config';
 import { wireScreenShare } from './screen-share';
 import { wireSendGuard } from './send-guard';
 import { wireSync } from './sync';
@@ -58,6 +59,7 @@ export const FEATURES = {
   calls: wireCalls,
   chatDrafts: wireChatDrafts,
   chat: wireChat,
+  remoteConfig: wireRemoteConfig,
 };
 
 export type FeatureName = keyof typeof FEATURES;

@@ -204,10 +204,11 @@ test('a wipe goes through every store and then tells the first failure', async (
     signIns: { info: { clearLocalData: step('sign-ins') } },
   };
   const features = {
+    owner: { clearLocalData: step('owner') },
     diagnostics: { clearLocalData: fail },
     sync: { stopSharing: step('sync') },
     chat: { clearLocalData: step('chat') },
   };
   await assert.rejects(wipeLocalData({ core: core as never, features, log: nullLogger }), /first/);
-  assert.deepEqual(wiped, ['sync', 'b', 'ws', 'sign-ins', 'chat']);
+  assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'owner']);
 });

@@ -16,6 +16,18 @@ export type WipeDeps = {
   log: Pick<Logger, 'error'>;
 };
 
+/** Features that are not named come after these; the owner gate is last, as it looks at what is left. */
+const AFTER_SERVICES = [
+  'network',
+  'activity',
+  'transfer',
+  'privacyScreen',
+  'liveView',
+  'diagnostics',
+  'sendGuard',
+  'team',
+];
+
 export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<void> {
   const { registry, workspaces, signIns } = core;
   const failures: unknown[] = [];
@@ -26,11 +38,15 @@ export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<
       failures.push(err);
     });
 
+  const clear = (name: string) => wipe(name, () => features[name]?.clearLocalData?.());
+
   const all = Object.entries(features);
   for (const [name, feature] of all) await wipe(name, () => feature.stopSharing?.());
+  await clear('chat');
   for (const { id } of registry.list()) await wipe(id, () => registry.remove(id, { clearData: true }));
-  for (const { id } of workspaces.list()) await wipe(id, () => workspaces.remove(id, { moveServicesTo: null }));
   await wipe('sessions', signIns.info.clearLocalData);
-  for (const [name, feature] of all) await wipe(name, () => feature.clearLocalData?.());
+  for (const { id } of workspaces.list()) await wipe(id, () => workspaces.remove(id, { moveServicesTo: null }));
+  const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
+  for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);
   if (failures.length > 0) throw failures[0];
 }

@@ -1,7 +1,9 @@
 // Deletes what removed services have left on the disk. Each folder holds a sign-in, so one that merely seems to belong
 // to nobody goes only while the list of services can be trusted.
-import { readdir, rm } from 'node:fs/promises';
+import { readdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { attempt } from '../../../shared/base/attempt';
 import { INSTANCE_ID_PATTERN } from '../../../shared/base/identifiers';
 import type { Logger } from '../../base/logging/log';
 import type { ServiceRegistry } from '../../services/registry/registry';
@@ -10,6 +12,15 @@ import type { LostLists } from './lost-lists';
 const PREFIX = 'svc-';
 
 export const partitionsFolder = (userData: string) => join(userData, 'Partitions');
+
+/** The ids of the services that have storage on the disk. */
+export const listPartitions = (userData: string): string[] =>
+  attempt(
+    () => readdirSync(partitionsFolder(userData)),
+    (): string[] => [],
+  )
+    .flatMap((name) => (name.startsWith(PREFIX) ? name.slice(PREFIX.length) : []))
+    .filter((id) => INSTANCE_ID_PATTERN.test(id));
 
 /** Deletes the storage of a service that no page uses. */
 export async function deletePartition(userData: string, serviceId: string): Promise<void> {
@@ -48,9 +59,7 @@ export function createPartitionSweep({ userData, registry, lostLists, log }: Par
   }
 
   async function deleteOrphans() {
-    const folders = await readdir(partitionsFolder(userData)).catch(() => []);
-    const ids = folders.filter((name) => name.startsWith(PREFIX)).map((name) => name.slice(PREFIX.length));
-    const orphans = ids.filter((id) => INSTANCE_ID_PATTERN.test(id) && !registry.get(id));
+    const orphans = listPartitions(userData).filter((id) => !registry.get(id));
     if (orphans.length === 0) return;
     if (!(await lostLists.isTrusted('services.json', registry.loadedCleanly()))) return;
     const { length: count } = await deleteAll(orphans);

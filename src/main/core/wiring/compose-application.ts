@@ -3,13 +3,13 @@
 
 import type { Host } from '../../../host/api';
 import { SELECTOR_VERSIONS } from '../../../shared/assistant/selector-versions';
-import { PRODUCTION_API_URL } from '../../../shared/base/identifiers';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
+import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import { createDiagnostics } from '../diagnostics/diagnostics';
 import type { FaultSource } from '../diagnostics/faults';
@@ -62,7 +62,10 @@ export function composeApplication(deps: ComposeDeps) {
     timers,
     fetch: (address, options) => host.session('').fetch(address, options),
     isTest: overrides.e2e,
-    account: { apiOrigin: PRODUCTION_API_URL, accessToken: async () => null },
+    account: {
+      apiOrigin: resolveAccountUrls(host.app.isPackaged, environment).api,
+      accessToken: () => features.account.accessToken(),
+    },
     services: () => core.registry.list(),
     ownerState: () => features.owner.state(),
     signIns: () => core.signIns.info.summaryByType(),

@@ -10,6 +10,7 @@ import { t } from '../../base/texts/texts';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme-colors';
+import { ownerBlocks } from '../../online/owner/contract';
 import { gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
 import { createUnreadTotal } from '../guards/unread-total';
@@ -36,7 +37,7 @@ export type FollowChangesDeps = {
 export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback, log } = deps;
   const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
-  const { lock, privacyScreen, owner, chat } = features;
+  const { lock, privacyScreen, owner, account, chat } = features;
   const { keeper, forensics, snapshots } = signIns;
   const showUnread = createUnreadTotal({ registry, runtime, chat, desktop });
 
@@ -101,7 +102,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
       privacyScreen,
       lock,
       runtime,
-      ownerBlocked: () => owner.state() === 'mismatch' || owner.awaitingEvaluation(),
+      ownerBlocked: () => ownerBlocks(owner) || account.isGateUp(),
     }),
   );
   const ends = [
@@ -133,6 +134,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     privacyScreen.onChange(views.refreshGates),
     privacyScreen.onChange(dialogGate.changed),
     owner.onChange(views.refreshGates),
+    account.onChange(views.refreshGates),
     chat.onChange(showUnread),
   ];
   showUnread();

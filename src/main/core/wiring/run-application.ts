@@ -149,6 +149,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     await splash?.whenShown(SPLASH_SHOW_WAIT_MS);
     noteStep('splash');
 
+    for (const feature of Object.values(lives)) feature.load?.();
     const running = startCore({
       composed,
       host,

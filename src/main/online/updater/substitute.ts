@@ -18,6 +18,8 @@ export const createUpdatesSubstitute = (): UpdateService =>
     install: noUpdates,
     markSeen: noUpdates,
     remoteRespond: noUpdates,
+    requireVersion() {},
+    noteLatestVersion() {},
     onChange: neverCalls,
     onOpenWanted: neverCalls,
   });

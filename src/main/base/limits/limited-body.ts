@@ -1,0 +1,13 @@
+// Reads an answer whose length somebody else decides.
+
+/** Null when it is longer than that; the rest is not read. Fails when it breaks off. */
+export async function readLimitedText(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<string | null> {
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  for await (const part of body) {
+    size += part.length;
+    if (size > maxBytes) return null;
+    parts.push(part);
+  }
+  return Buffer.concat(parts).toString();
+}

@@ -1,0 +1,64 @@
+// One request to the account API and its answer, bounded in time and in size.
+import type { Session } from '../../../../host/api';
+import { attempt } from '../../../../shared/base/attempt';
+import { parseRetryAfter } from '../../../../shared/online/hub-contract';
+import { readLimitedText } from '../../../base/limits/limited-body';
+import type { Timers } from '../../../base/timing/timers';
+
+export type ApiAccess = { fetch: Session['fetch']; apiUrl: string; timers: Pick<Timers, 'after'>; now: () => number };
+export type ApiRequest = {
+  method: 'GET' | 'POST';
+  path: string;
+  token?: string;
+  headers?: Readonly<Record<string, string>>;
+  body?: object;
+  limitMs: number;
+  maxBytes: number;
+  signal?: AbortSignal;
+};
+export type ApiAnswer = {
+  status: number;
+  header(name: string): string | null;
+  retryAfterMs: number | null;
+  /** Undefined when the body is too long, or no JSON. */
+  json: unknown;
+};
+
+/** Fails when there is no answer: no connection, a redirect, silence, a body that breaks off. */
+export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, request: ApiRequest): Promise<ApiAnswer> {
+  const { method, path, token, body, signal } = request;
+  signal?.throwIfAborted();
+  const own = new AbortController();
+  const endTimer = timers.after(request.limitMs, () => own.abort(new Error('batas waktu api')));
+  try {
+    const response = await fetch(new URL(path, apiUrl).href, {
+      method,
+      headers: {
+        Accept: 'application/json',
+        ...(token && { Authorization: `Bearer ${token}` }),
+        ...(body && { 'Content-Type': 'application/json' }),
+        ...request.headers,
+      },
+      body: body && JSON.stringify(body),
+      credentials: 'omit',
+      redirect: 'error', // tokens are for this server only
+      cache: 'no-store',
+      signal: signal ? AbortSignal.any([signal, own.signal]) : own.signal,
+    });
+    const text = await readLimitedText(response.body, request.maxBytes);
+    if (text === null) own.abort(); // it may never end
+    return {
+      status: response.status,
+      header: (name) => response.header(name),
+      retryAfterMs: parseRetryAfter(response.header('retry-after'), now()),
+      json: attempt(
+        () => JSON.parse(text ?? ''),
+        () => undefined,
+      ),
+    };
+  } finally {
+    endTimer();
+  }
+}
+
+export const isSuccess = (status: number) => status >= 200 && status < 300;

@@ -1,0 +1,29 @@
+// The portal's pages, and which addresses from the account API may be opened in the person's browser.
+import type { PortalTarget } from '../../../../shared/online/account-contract';
+import { USER_CODE_RE } from '../api/wire-formats';
+
+export const PORTAL_PATHS: Readonly<Record<PortalTarget, string>> = {
+  home: '/',
+  devices: '/perangkat',
+  security: '/akun/keamanan',
+  account: '/akun',
+  notifications: '/notifikasi',
+  ai: '/ai',
+  signup: '/daftar',
+};
+
+export const portalUrl = (origin: string, target: PortalTarget) => origin + PORTAL_PATHS[target];
+
+/** All that follows the origin; null on another origin, and with a user name or password. */
+function restOf(address: string, origin: string): string | null {
+  const whole = address.length <= 400 ? URL.parse(address)?.href : undefined;
+  return whole?.startsWith(`${origin}/`) ? whole.slice(origin.length) : null;
+}
+
+export const isDeviceUrl = (address: string, origin: string) => restOf(address, origin) === '/device';
+
+export const isDeviceVerificationUrl = (address: string, origin: string, userCode: string) =>
+  USER_CODE_RE.test(userCode) && restOf(address, origin) === `/device?code=${userCode}`;
+
+export const isHandoffUrl = (address: string, origin: string) =>
+  /^\/auth\/handoff#c=[\w-]{43}$/.test(restOf(address, origin) ?? '');
