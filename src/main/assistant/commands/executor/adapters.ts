@@ -6,7 +6,9 @@ import type { AdapterTable } from './executor-deps';
 /** These are answered from what the application knows anyway. */
 const BASIC: readonly CommandType[] = ['unread.list', 'service.list'];
 
-export const DEFAULT_ADAPTERS: AdapterTable = new Map([]);
+export const DEFAULT_ADAPTERS: AdapterTable = new Map([
+  ['telegram', async () => (await import('../../automation/telegram/adapter')).telegramAdapter],
+]);
 
 export function capabilitiesOf(serviceType: string, adapters: AdapterTable): CommandType[] {
   const listed: readonly string[] = getDefinition(serviceType)?.capabilities ?? [];
