@@ -226,6 +226,7 @@ export function createStandInCore(scene: Scene) {
     },
     'hub:status': () => CONNECTED_HUB,
     'activity:list': () => [],
+    'activity:clear': () => {},
     'diagnostics:status': () => reports,
     'diagnostics:setEnabled': (enabled: boolean) => {
       reports = { ...reports, enabled, queued: enabled ? reports.queued : 0 };

@@ -13,6 +13,7 @@ export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentT
   serviceSettings: async () =>
     (await import('../../screens/service-settings/service-settings-dialog')).ServiceSettingsDialog,
   settings: async () => (await import('../../screens/settings/load-settings-sheet')).loadSettingsSheet(),
+  activity: async () => (await import('../../features/assistant/activity/activity-panel')).ActivityPanel,
   tasks: async () => (await import('../../screens/tools/task-manager/task-manager')).TaskManager,
   downloads: async () => (await import('../../screens/tools/downloads/downloads-panel')).DownloadsPanel,
   shortcuts: async () => (await import('../../screens/tools/shortcuts-help/shortcuts-help')).ShortcutsHelp,

@@ -1,15 +1,9 @@
 // What the assistant did last.
 import { Sparkles } from 'lucide-react';
-import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import { ActivityRow } from '../../kit/activity/activity-row';
 import { Button } from '../../kit/controls/button';
-import { activityTypeIcon } from '../../kit/icons/activity-type-icons';
-import { ACTIVITY_STATUS_TONES, StatusBadge } from '../../kit/icons/status-badge';
 import { openActivity } from '../../logic/dialogs/dialog-store';
-import { serviceNameOfActivity } from '../../logic/formatters/activity-summary';
-import { activityStatusLabel, activityTypeLabel } from '../../logic/model/activity-labels';
 import { useAppStore } from '../../state/store/app-store';
-import { useNow } from '../../texts/clocks';
-import { formatRelative } from '../../texts/time-format';
 import { useTranslator } from '../../texts/ui-translator';
 import { HomeSection } from './home-blocks';
 
@@ -37,36 +31,13 @@ export function RecentActivity() {
         ) : (
           <ul className="divide-y divide-line">
             {activity.slice(0, SHOWN_ENTRIES).map((entry) => (
-              <ActivityLine key={entry.commandId} entry={entry} />
+              <li key={entry.commandId}>
+                <ActivityRow entry={entry} dense />
+              </li>
             ))}
           </ul>
         )}
       </div>
     </HomeSection>
-  );
-}
-
-function ActivityLine({ entry }: { entry: ActivityEntry }) {
-  const translator = useTranslator();
-  const { t, lang } = translator;
-  const now = useNow(60_000);
-  const serviceName = useAppStore(({ services, catalog }) =>
-    serviceNameOfActivity(translator, entry, services, catalog),
-  );
-  const Icon = activityTypeIcon(entry.type);
-  return (
-    <li className="flex items-center gap-3 px-4 py-2 text-body-sm">
-      <Icon aria-hidden className="size-4 shrink-0 text-subtle" />
-      <p className="min-w-0 flex-1 truncate">
-        <span className="font-medium">{activityTypeLabel(translator, entry.type)}</span>
-        <span className="text-muted">{[serviceName, entry.target].map((fact) => fact && ` · ${fact}`)}</span>
-      </p>
-      <span className="shrink-0 text-caption text-subtle max-[699px]:hidden">
-        {formatRelative(entry.receivedAt, now, lang, t('time.justNow'))}
-      </span>
-      <StatusBadge tone={ACTIVITY_STATUS_TONES[entry.status]}>
-        {activityStatusLabel(translator, entry.status)}
-      </StatusBadge>
-    </li>
   );
 }
