@@ -16,6 +16,8 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   privacy: async () =>
     (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
   ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
+  sendGuard: async () =>
+    (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,
   about: async () => (await import('../../screens/settings/about/about-section')).aboutSection,
 };
 

@@ -2,6 +2,8 @@
 // never changes for it.
 import type { ComponentType, ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { SendGuardBanners } from '../../features/assistant/send-guard/banners/send-guard-banners';
+import { SendGuardHost } from '../../features/assistant/send-guard/consent/send-guard-host';
 import { AccountBanner } from '../../features/online/account/account-banner';
 import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
@@ -26,11 +28,12 @@ export type Slot = { id: string; Component: ComponentType };
 export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [ownerMismatchSlot, accountGateSlot];
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
+  { id: 'sendguard-banners', Component: SendGuardBanners },
   { id: 'account-banner', Component: AccountBanner },
   { id: 'telemetry-notice', Component: TelemetryNotice },
 ];
 /** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
-export const HOST_SLOTS: readonly Slot[] = [];
+export const HOST_SLOTS: readonly Slot[] = [{ id: 'sendguard-host', Component: SendGuardHost }];
 /** In the sidebar, before the services and after the button that adds one. */
 export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
 export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];

@@ -4,6 +4,7 @@ import { cn } from './class-names';
 const TONES = {
   accent: 'bg-accent',
   success: 'bg-success-mark',
+  warning: 'bg-warning-mark',
   danger: 'bg-danger-mark',
   muted: 'bg-subtle',
 } as const;

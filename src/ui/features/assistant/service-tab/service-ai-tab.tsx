@@ -15,6 +15,7 @@ import { SettingsStack } from '../../../screens/settings/settings-page';
 import { useSendGuardStatus } from '../../../state/live-resources/send-guard-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { useAccountTranslator, useTranslator } from '../../../texts/ui-translator';
+import { SendGuardServicePanel } from '../send-guard/service-panel';
 import { useCatalogEntry } from '../use-catalog-entry';
 
 type Props = { service: ServiceInstance };
@@ -22,6 +23,7 @@ type Props = { service: ServiceInstance };
 export const ServiceAiTab = ({ service }: Props) => (
   <SettingsStack>
     <AssistantCard service={service} />
+    <SendGuardServicePanel service={service} />
     <WebDashboardCard service={service} />
   </SettingsStack>
 );

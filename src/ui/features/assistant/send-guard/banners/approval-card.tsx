@@ -1,0 +1,72 @@
+// The oldest message of the assistant that waits for the user's word.
+import { Clock, Sparkles } from 'lucide-react';
+import type { ApprovalDecision, ApprovalRequest } from '../../../../../shared/assistant/send-guard-status';
+import { Button } from '../../../../kit/controls/button';
+import { cn } from '../../../../kit/controls/class-names';
+import { Spinner } from '../../../../kit/controls/spinner';
+import { TONE_BOX } from '../../../../kit/controls/tone';
+import { useRunning } from '../../../../kit/controls/use-running';
+import { toast } from '../../../../logic/toasts/toast-queue';
+import { getBridge } from '../../../../state/bridge/bridge';
+import { sendGuardResource } from '../../../../state/live-resources/send-guard-status';
+import { useNow } from '../../../../texts/clocks';
+import { formatDuration, secondsUntil } from '../../../../texts/time-format';
+import { isAhead, useSendGuardTranslator } from '../guard-status';
+
+export function ApprovalStrip({ approvals }: { approvals: readonly ApprovalRequest[] }) {
+  const now = useNow(1_000);
+  const [first, ...others] = approvals.filter(({ expiresAt }) => isAhead(expiresAt, now));
+  return first ? <ApprovalCard key={first.requestId} request={first} more={others.length} now={now} /> : null;
+}
+
+function ApprovalCard({ request, more, now }: { request: ApprovalRequest; more: number; now: number }) {
+  const { t, tp, lang } = useSendGuardTranslator();
+  const [running, run] = useRunning<ApprovalDecision>();
+
+  async function decide(decision: ApprovalDecision) {
+    try {
+      await getBridge().invoke('sendGuard:decide', request.requestId, decision);
+    } catch (error) {
+      return void toast.error(t('approval.failed'), error);
+    }
+    toast.info(t(decision === 'send' ? 'approval.sent' : 'approval.declined'), { id: `approval-${decision}` });
+    await sendGuardResource.refresh();
+  }
+
+  return (
+    <section
+      aria-label={t('approval.region')}
+      className={cn(
+        'flex w-full animate-slide-down items-center gap-2.5 border-0 border-b px-4 py-2.5 text-body-sm text-foreground',
+        TONE_BOX.accent,
+      )}
+    >
+      <Sparkles aria-hidden className="mt-0.5 size-4 shrink-0 self-start text-accent-text" />
+      <div className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <p role="status" className="truncate">
+          <strong className="font-semibold">{t('approval.title', { to: request.to })}</strong>{' '}
+          <span className="text-muted">{t('approval.via', { name: request.instanceName })}</span>
+        </p>
+        <p className="line-clamp-3 break-words">«{request.textPreview}»</p>
+        <p className="flex items-center gap-1 text-caption text-muted tabular-nums">
+          <Clock aria-hidden className="size-3" />
+          {t('approval.expires', { time: formatDuration(secondsUntil(request.expiresAt, now) ?? 0, lang) })}
+          {more > 0 && ` · ${tp('approval.more', more)}`}
+        </p>
+      </div>
+      {(['decline', 'send'] as const).map((decision) => (
+        <Button
+          key={decision}
+          size="sm"
+          variant={decision === 'send' ? 'primary' : 'secondary'}
+          disabled={running !== null}
+          aria-busy={running === decision}
+          onClick={() => void run(decision, () => decide(decision))}
+        >
+          {running === decision && <Spinner />}
+          {t(`approval.${decision}`)}
+        </Button>
+      ))}
+    </section>
+  );
+}

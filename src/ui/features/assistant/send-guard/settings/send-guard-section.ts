@@ -1,0 +1,40 @@
+// "Automated sending" as a section of the settings.
+import { ShieldCheck } from 'lucide-react';
+import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import { useSendGuardStatus } from '../../../../state/live-resources/send-guard-status';
+import { useNow } from '../../../../texts/clocks';
+import { isAhead } from '../guard-status';
+import { SendGuardSettingsPage } from './send-guard-page';
+
+function useSendGuardAttention() {
+  const instances = useSendGuardStatus()?.instances ?? [];
+  const now = useNow(60_000);
+  if (instances.some(({ kill, pausedUntil }) => kill !== null || isAhead(pausedUntil, now))) return 'danger';
+  return instances.some((instance) => instance.legacyPermissionWithoutConsent) ? 'accent' : null;
+}
+
+export const sendGuardSection: SectionScreen = {
+  Icon: ShieldCheck,
+  Page: SendGuardSettingsPage,
+  useAttention: useSendGuardAttention,
+  search: [
+    {
+      id: 'sendGuard',
+      title: 'settings.tabs.sendGuard',
+      description: 'sendguard.page.description',
+      keywords: [
+        'pagar kirim',
+        'send guard',
+        'batas',
+        'limit',
+        'blokir',
+        'ban',
+        'jeda',
+        'pause',
+        'persetujuan',
+        'approve',
+        'consent',
+      ],
+    },
+  ],
+};
