@@ -27,7 +27,8 @@ export function EntryScreen({ Icon, tone = 'accent', title, body, corner, testId
       <div className="relative flex h-full flex-col overflow-y-auto px-6 py-6">
         <div className="m-auto flex w-full max-w-[440px] flex-col gap-4">
           <header className="flex flex-col items-center text-center">
-            <span className="relative mb-4">
+            {/* In the smallest window the buttons need its room. */}
+            <span className="relative mb-4 [@media(max-height:639px)]:hidden">
               <LogoMark size={60} animation="intro" />
               <span className="absolute -right-2 -bottom-2 flex size-6.5 items-center justify-center rounded-full border border-line bg-raised shadow-low">
                 <Icon aria-hidden className={cn('size-3.5', TONE_TEXT[tone])} />

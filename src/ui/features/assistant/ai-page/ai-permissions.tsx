@@ -13,7 +13,7 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { useCatalogEntry } from '../use-catalog-entry';
 
-const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_56px_64px] items-center justify-items-center gap-x-1 py-2.5 pr-2 pl-4';
+const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_56px_84px] items-center justify-items-center gap-x-1 py-2.5 pr-2 pl-4';
 
 export function AiPermissionsSection() {
   const { t } = useTranslator();
