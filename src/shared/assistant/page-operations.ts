@@ -6,8 +6,11 @@ export type Candidates = string | readonly string[];
 export type CandidateIndex = Record<string, number>;
 
 export type LoginState = 'logged_in' | 'logged_out' | 'loading';
-/** `key` is the service's own lasting name of the chat. */
-export type ChatIdentity = { title?: string | null; key?: string | null };
+/**
+ * `key` is the service's own lasting name of the chat. Where the page shows none, `anchor` is the id of one of the
+ * chat's messages: it tells the chat from another of the same title.
+ */
+export type ChatIdentity = { title?: string | null; key?: string | null; anchor?: string };
 
 export type ComposerAction =
   | 'read'

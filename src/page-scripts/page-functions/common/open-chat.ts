@@ -14,6 +14,7 @@ const FRAME_LIMIT_MS = 1_000;
 /** Where a service keeps the things of its open chat. */
 export type OpenChat = {
   identity(): ChatIdentity;
+  showsMessage?(id: string): boolean;
   editor(): HTMLElement | null;
   sendButton(): HTMLElement | null;
   /** Oldest first. */
@@ -26,6 +27,10 @@ export function sameChat(expected: ChatIdentity | undefined, open: ChatIdentity)
   return expected?.title ? sameName(expected.title, open.title) : true;
 }
 
+export function isExpectedChat(chat: OpenChat, expected: ChatIdentity | undefined): boolean {
+  return sameChat(expected, chat.identity()) && (!expected?.anchor || (chat.showsMessage?.(expected.anchor) ?? true));
+}
+
 export function composerOperations(chat: OpenChat): ComposerOperations {
   function read(ok: boolean, handled: boolean): ComposerReading {
     const editor = chat.editor();
@@ -34,7 +39,7 @@ export function composerOperations(chat: OpenChat): ComposerOperations {
 
   return {
     composer(request) {
-      if (!sameChat(request.expectChat, chat.identity())) {
+      if (!isExpectedChat(chat, request.expectChat)) {
         return { ok: false, text: '', sig: 0, handled: false, reason: 'chat_changed' };
       }
       const editor = chat.editor();
@@ -47,7 +52,7 @@ export function composerOperations(chat: OpenChat): ComposerOperations {
     },
 
     outgoing({ knownId, knownCount, expectChat }) {
-      if (!sameChat(expectChat, chat.identity())) return { count: 0, isNew: false, last: null, chatChanged: true };
+      if (!isExpectedChat(chat, expectChat)) return { count: 0, isNew: false, last: null, chatChanged: true };
       const bubbles = chat.outgoingBubbles();
       const newest = bubbles.at(-1);
       if (!newest) return { count: 0, isNew: false, last: null };

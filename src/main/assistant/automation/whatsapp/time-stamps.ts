@@ -1,5 +1,6 @@
 // Turns the stamps of WhatsApp's bubbles ("10:41, 5/10/2026") into instants. The order of day and month follows the
 // page's locale, and a network profile can give the page another time zone than ours.
+import type { EvidenceBubble, PageClock } from '../../../../shared/assistant/whatsapp-operations';
 import { isRecord } from '../../../../shared/base/identifiers';
 
 const FUTURE_SLACK_MS = 300_000;
@@ -18,18 +19,10 @@ const SHORT_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2(?:\d\d|\d{4})$/;
 /** Null: it could be either. */
 export type DateOrder = 'dmy' | 'mdy' | null;
 
-export type PageClock = {
-  /** UTC minus the page's local time. */
-  tzOffsetMin: number | null;
-  /** 31 January 2026, as the page's default locale writes it. */
-  dateHint: string | null;
-  /** The same day in the language of the page's document. */
-  langHint: string | null;
-};
+export type { PageClock };
 
 /** The earliest and the latest instant that a stamp can mean. */
 export type StampRange = { min: number; max: number };
-export type EvidenceBubble = { dir: 'in' | 'out'; stamp: string | null };
 
 type Day = [year: number, month: number, day: number];
 type Time = [hour: number, minute: number, second: number];

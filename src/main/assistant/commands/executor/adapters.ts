@@ -1,12 +1,14 @@
 // Which types of service can be automated, and what each can therefore be asked.
 import { COMMAND_TYPES, type CommandType } from '../../../../shared/assistant/command-types';
 import { getDefinition } from '../../../services/catalog/catalog';
+import type { ServiceAdapter } from '../../automation/adapter';
 import type { AdapterTable } from './executor-deps';
 
 /** These are answered from what the application knows anyway. */
 const BASIC: readonly CommandType[] = ['unread.list', 'service.list'];
 
-export const DEFAULT_ADAPTERS: AdapterTable = new Map([
+export const DEFAULT_ADAPTERS: AdapterTable = new Map<string, () => Promise<ServiceAdapter>>([
+  ['whatsapp', async () => (await import('../../automation/whatsapp/adapter')).whatsappAdapter],
   ['telegram', async () => (await import('../../automation/telegram/adapter')).telegramAdapter],
 ]);
 

@@ -1,11 +1,12 @@
 // Where things are in WhatsApp Web. A list holds candidates, the preferred one first; older ones stay, so that one
 // table serves several versions of the page. Every change needs a new `version`: the hub's kill rules name it.
-import { SIGN_IN_MARKS } from '../../../../shared/services/sign-in-marks';
+import { SIGN_IN_MARKS } from '../services/sign-in-marks';
+import { SELECTOR_VERSIONS } from './selector-versions';
 
 export type WhatsAppSelectors = typeof WA_SELECTORS;
 
 export const WA_SELECTORS = Object.freeze({
-  version: '2026-10-23',
+  version: SELECTOR_VERSIONS.whatsapp,
   qr: SIGN_IN_MARKS.whatsapp.signedOut,
   app: SIGN_IN_MARKS.whatsapp.signedIn,
 

@@ -1,0 +1,55 @@
+// Carries out the hub's commands in WhatsApp Web.
+import { MAX_CHAT_CHARS } from '../../../../shared/assistant/command-payloads';
+import { WA_SELECTORS } from '../../../../shared/assistant/whatsapp-selectors';
+import { type ChatTarget, isUnderHome, type ServiceAdapter } from '../adapter';
+import { AutomationError } from '../errors';
+import { normalizePhone, tryNormalizePhone } from '../phone';
+import { cleanUnreadChats } from '../unread-chats';
+import { ensureApp } from './ensure-app';
+import { sendGuarded } from './guarded-send';
+import { call } from './page-calls';
+import { closeChat, currentChat, restoreChat } from './persons-chat';
+import { readConversation, readIfOpen } from './read-conversation';
+import { sendUnguarded } from './unguarded-send';
+
+const LIST_ROWS_MAX = 200;
+
+export const whatsappAdapter = Object.freeze({
+  type: 'whatsapp',
+  commands: ['message.send', 'conversation.read', 'unread.list'],
+  selectorVersion: WA_SELECTORS.version,
+  guarded: true,
+
+  parseSendTarget: (to): ChatTarget => ({ kind: 'phone', digits: normalizePhone(to) }),
+
+  parseReadTarget(chat): ChatTarget {
+    const name = chat.trim();
+    const digits = tryNormalizePhone(name);
+    if (digits) return { kind: 'phone', digits };
+    if (name === '' || name.length > MAX_CHAT_CHARS)
+      throw new AutomationError('invalid_payload', 'nama chat tidak valid');
+    return { kind: 'name', name };
+  },
+
+  sendMessage: (driver, request, ctx) =>
+    request.guard ? sendGuarded(driver, request, request.guard, ctx) : sendUnguarded(driver, request, ctx),
+  readConversation,
+  currentChat,
+  restoreChat,
+
+  async listUnreadChats(driver, limit, ctx) {
+    await ensureApp(driver, ctx);
+    ctx.diag?.step('unread_list');
+    return cleanUnreadChats(await call(driver, { op: 'unreadChats', limit }, ctx), limit);
+  },
+
+  async readChatList(driver, ctx) {
+    if (!isUnderHome(driver.url(), ctx.homeUrl)) return null;
+    ctx.diag?.step('unread_list');
+    const answer = await call(driver, { op: 'chatList', limit: LIST_ROWS_MAX }, ctx);
+    return 'stopped' in answer ? null : answer;
+  },
+
+  closeChat,
+  readIfOpen,
+} satisfies ServiceAdapter);

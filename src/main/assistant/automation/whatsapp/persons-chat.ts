@@ -1,0 +1,52 @@
+// The chat that the person had open: noted before a command, and put back after it.
+import type { ChatIdentity } from '../../../../shared/assistant/page-operations';
+import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
+import { type AutomationContext, isUnderHome } from '../adapter';
+import type { PageDriver } from '../page-driver';
+import { sameName } from '../text-rules';
+import { openByName } from './open-by-name';
+import { openByPhone } from './open-by-phone';
+import { call, identityOf, tryWaitFor } from './page-calls';
+import { phoneOfKey } from './phone-proof';
+
+const CLOSE_MS = 1_500;
+const REOPEN_MS = 5_000;
+
+export async function currentChat(driver: PageDriver, ctx: AutomationContext) {
+  if (!isUnderHome(driver.url(), ctx.homeUrl)) return null;
+  const state = await call(driver, { op: 'state' }, ctx);
+  return state.chatOpen ? identityOf(state) : null;
+}
+
+export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: AutomationContext) {
+  const read = { op: 'state', expectChat: chat } as const;
+  const isBack = ({ chatOpen, isExpected }: WhatsAppPageState) => chatOpen && isExpected;
+  const state = await call(driver, read, ctx);
+  if (isBack(state)) return;
+
+  const { title } = chat;
+  const matches = title ? (await call(driver, { op: 'findChat', name: title, click: true }, ctx)).matches : null;
+  const digits = phoneOfKey(chat.key);
+  if (matches === 1) {
+    // The caller looks at once, and would close the command's chat just as the person's is about to open.
+    await tryWaitFor(driver, read, ctx, { until: isBack, maxMs: REOPEN_MS, intervalMs: 100 });
+  } else if (digits && !ctx.noReload) {
+    await openByPhone(driver, digits, ctx, false);
+  } else if (title && matches === 0) {
+    // The list holds only the rows near the screen.
+    await openByName(driver, title, ctx);
+  }
+
+  // The person must not go on writing to a namesake, whom the caller could not tell from their own chat.
+  const last = await call(driver, read, ctx);
+  if (!isBack(last) && sameName(last.chatTitle, title)) await closeChat(driver, ctx);
+}
+
+export async function closeChat(driver: PageDriver, ctx: AutomationContext) {
+  if (!(await currentChat(driver, ctx))) return;
+  const closes = () =>
+    tryWaitFor(driver, { op: 'state' }, ctx, { until: ({ chatOpen }) => !chatOpen, maxMs: CLOSE_MS });
+  await call(driver, { op: 'closeChat' }, ctx);
+  if (await closes()) return;
+  if (await driver.press('Escape', { signal: ctx.signal })) await closes();
+}

@@ -1,0 +1,133 @@
+// Finds the chat of a phone number in the loaded page. The search also lists chats in which the number was only
+// mentioned, so a result is opened and judged before it counts.
+import type { SearchReading, WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
+import type { AutomationContext } from '../adapter';
+import { AutomationError } from '../errors';
+import type { PageDriver } from '../page-driver';
+import { collapseWs, sameName } from '../text-rules';
+import { call, clearSearch, noteState, readState, tryWaitFor, waitState } from './page-calls';
+import { judgeOpenChat, namesNumber } from './phone-proof';
+
+const SEARCH_SETTLE_PHONE_MS = 1_500;
+const SEARCH_STABLE_READS_PHONE = 3;
+const SEARCH_OPEN_ATTEMPTS = 3;
+const VERIFY_CANDIDATES_MAX = 2;
+const ROWS_MAX = 20;
+const RESULTS_MS = 6_000;
+const OPEN_MS = 10_000;
+const NAMESAKE_MS = 1_500;
+
+/** `none`: there is no chat with this number yet. */
+export type SearchOutcome =
+  | { kind: 'found'; state: WhatsAppPageState }
+  | { kind: 'unverified'; reason: 'unstable' | 'candidates' }
+  | { kind: 'none' };
+
+type Row = { index: number; title: string; key: string };
+
+export async function searchChat(driver: PageDriver, digits: string, ctx: AutomationContext): Promise<SearchOutcome> {
+  ctx.diag?.step('search');
+  const state = await readState(driver, ctx);
+  const isTitledSo = state.chatOpen && namesNumber(state.chatTitle, digits);
+  if (isTitledSo && (await judgeOpenChat(driver, state, digits, ctx)) === 'match') return { kind: 'found', state };
+  try {
+    const { ok } = await call(driver, { op: 'search', text: digits }, ctx);
+    if (!ok) throw new AutomationError('failed', 'kotak cari WhatsApp tidak ditemukan');
+    return await pickSearchResult(driver, digits, ctx);
+  } finally {
+    await clearSearch(driver, ctx);
+  }
+}
+
+async function pickSearchResult(driver: PageDriver, digits: string, ctx: AutomationContext): Promise<SearchOutcome> {
+  const seen = new Set<string>();
+  const tried = new Set<string>();
+  let isInDoubt = false;
+  let refusals = 0;
+  let refusedTitle: string | null = null;
+
+  function settle(isStable: boolean): SearchOutcome {
+    if (!isStable || seen.size > tried.size) return { kind: 'unverified', reason: 'unstable' };
+    return isInDoubt ? { kind: 'unverified', reason: 'candidates' } : { kind: 'none' };
+  }
+
+  for (;;) {
+    const { rows, stable } = await searchResults(driver, digits, ctx);
+    for (const { key } of rows) seen.add(key);
+    const untried = rows.filter(({ key }) => !tried.has(key));
+    const row: Row | undefined =
+      untried.find(({ title }) => namesNumber(title, digits)) ??
+      untried.find(({ title }) => sameName(refusedTitle, title)) ??
+      untried[0];
+    if (!row) return settle(stable);
+
+    const state = await openRow(driver, row, ctx);
+    refusals = state ? 0 : refusals + 1;
+    refusedTitle = state ? null : row.title;
+    if (refusals === SEARCH_OPEN_ATTEMPTS) throw shiftingRowsError();
+    if (!state) continue;
+
+    tried.add(row.key);
+    ctx.diag?.step('open_chat');
+    const verdict = await judgeOpenChat(driver, state, digits, ctx);
+    ctx.diag?.step('search');
+    if (verdict === 'match') return { kind: 'found', state };
+    if (verdict !== 'mismatch') isInDoubt = true;
+    if (untried.length === 1) return settle(stable);
+    if (tried.size === VERIFY_CANDIDATES_MAX) return { kind: 'unverified', reason: 'candidates' };
+    // Opening a chat may have ended the search.
+    await call(driver, { op: 'search', text: digits }, ctx);
+  }
+}
+
+/** Results come in stages, and at first the list still shows what it showed before. */
+async function searchResults(driver: PageDriver, digits: string, ctx: AutomationContext) {
+  const request = { op: 'searchRows', limit: ROWS_MAX } as const;
+  const holdsQuery = ({ query }: SearchReading) => query.replace(/\D/g, '') === digits;
+  const countsFrom = ctx.now() + SEARCH_SETTLE_PHONE_MS;
+  let lastTitles = '';
+  let equalReads = 0;
+
+  function isStable(reading: SearchReading) {
+    if (!holdsQuery(reading) || ctx.now() < countsFrom) return false;
+    const titles = JSON.stringify(reading.rows);
+    equalReads = titles === lastTitles ? equalReads + 1 : 1;
+    lastTitles = titles;
+    return equalReads >= SEARCH_STABLE_READS_PHONE;
+  }
+
+  const stableReading = await tryWaitFor(driver, request, ctx, { until: isStable, maxMs: RESULTS_MS });
+  const reading = stableReading ?? (await call(driver, request, ctx));
+  if (!holdsQuery(reading)) throw new AutomationError('failed', 'kotak cari WhatsApp tidak menerima kueri');
+  ctx.diag?.match(reading.idx);
+  return { rows: withRowKeys(reading.rows), stable: stableReading !== null };
+}
+
+/** Rows of one title are told apart by their order. */
+function withRowKeys(rows: SearchReading['rows']): Row[] {
+  const names = rows.map(({ title }) => collapseWs(title).toLowerCase());
+  return rows.map(({ title }, index) => {
+    const namesakesAbove = names.slice(0, index).filter((name) => name === names[index]).length;
+    return { index, title, key: `${names[index]}\0${namesakesAbove}` };
+  });
+}
+
+/** Null when the row was no longer in its place. */
+async function openRow(driver: PageDriver, { index, title }: Row, ctx: AutomationContext) {
+  const hasTitle = (state: WhatsAppPageState) => state.chatOpen && sameName(state.chatTitle, title);
+  const before = await call(driver, { op: 'state' }, ctx);
+  if (!(await call(driver, { op: 'clickRow', index, title }, ctx)).ok) return null;
+  if (hasTitle(before)) {
+    // This is the row's own chat, or a namesake that stays for a moment. Only time tells which.
+    const until = ({ chatKey, chatAnchor }: WhatsAppPageState) =>
+      chatKey !== before.chatKey || chatAnchor !== before.chatAnchor;
+    await tryWaitFor(driver, { op: 'state' }, ctx, { until, maxMs: NAMESAKE_MS });
+  }
+  return noteState(await waitState(driver, ctx, hasTitle, OPEN_MS, 'chat hasil cari tidak terbuka'), ctx);
+}
+
+const shiftingRowsError = () =>
+  new AutomationError(
+    'failed',
+    `baris hasil cari berubah sebelum dibuka (${SEARCH_OPEN_ATTEMPTS}× berturut-turut): WhatsApp terus memperbarui hasil cari; pesan tidak dikirim, coba lagi sebentar lagi`,
+  );

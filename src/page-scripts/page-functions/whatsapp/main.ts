@@ -1,0 +1,42 @@
+// WhatsApp's page function: all that the core reads or does in that page.
+import type { WhatsAppOperations } from '../../../shared/assistant/whatsapp-operations';
+import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
+import { chatListOperations } from '../common/chat-list-watch';
+import { one, oneVisible } from '../common/find';
+import { historyOperations } from '../common/history';
+import { composerOperations } from '../common/open-chat';
+import { definePageFunction } from '../common/page-function';
+import { readChatList, readUnreadChats } from './chat-list';
+import { clickRow, findChat, readSearchRows } from './chat-rows';
+import { operateDrawer } from './drawer';
+import { readEvidence, readMessages } from './messages';
+import { closeChat, openChatOf } from './open-chat';
+import { clearSearch, search } from './search-box';
+import { dismissDialog, readState } from './state';
+
+export default definePageFunction(
+  (sel: WhatsAppSelectors): WhatsAppOperations => ({
+    ...composerOperations(openChatOf(sel)),
+    ...historyOperations(
+      () => one(sel.messageScroller),
+      () => oneVisible(sel.historyLoading) !== null,
+    ),
+    ...chatListOperations({
+      root: () => one(sel.chatListRoot),
+      attributes: ['aria-label', 'title', 'class', 'data-icon', 'data-testid'],
+      read: (limit, gen) => readChatList(sel, limit, gen),
+    }),
+    state: ({ expectChat }) => readState(sel, expectChat),
+    messages: ({ limit }) => readMessages(sel, limit),
+    evidence: ({ limit }) => readEvidence(sel, limit),
+    dismissDialog: () => dismissDialog(sel),
+    infoDrawer: ({ action, expectChat }) => operateDrawer(sel, action, expectChat),
+    closeChat: () => closeChat(sel),
+    unreadChats: ({ limit }) => readUnreadChats(sel, limit),
+    findChat: ({ name, click }) => findChat(sel, name, click),
+    search: ({ text }) => ({ ok: search(sel, text) }),
+    clearSearch: () => ({ ok: clearSearch(sel) }),
+    searchRows: ({ limit }) => readSearchRows(sel, limit),
+    clickRow: ({ index, title }) => ({ ok: clickRow(sel, index, title) }),
+  }),
+);
