@@ -12,7 +12,7 @@ import { cleanUnreadChats } from '../unread-chats';
 import { pollUntil, stepTimeout, unlessTimedOut } from '../waits';
 import { TELEGRAM_AGENT } from './agent';
 import { openTarget, showsTarget, uncertainChat } from './open-by-address';
-import { openByName, showsRow } from './open-by-name';
+import { openByName, type Purpose, showsRow } from './open-by-name';
 import { identityText, type TelegramPage, telegramPageOf } from './page';
 import { parseReadTarget, parseSendTarget } from './targets';
 
@@ -22,13 +22,13 @@ const historyOf = ({ call, context }: TelegramPage, limit: number) => ({
   context,
   read: () => call('messages', { limit }),
 });
-const open = (page: TelegramPage, target: ChatTarget) =>
-  target.kind === 'name' ? openByName(page, target.name) : openTarget(page, target);
+const open = (page: TelegramPage, target: ChatTarget, purpose: Purpose) =>
+  target.kind === 'name' ? openByName(page, target.name, purpose) : openTarget(page, target);
 
 async function openForSend(page: TelegramPage, target: ChatTarget) {
   const { diag } = page.context;
   diag?.step(target.kind === 'name' ? 'search' : 'open_chat');
-  const state = await open(page, target);
+  const state = await open(page, target, 'send');
   diag?.step('open_chat');
   if (state.composer) return state;
   // The editor may come a little after the top bar, and the buttons of a blocked chat may show meanwhile.
@@ -77,7 +77,7 @@ export const telegramAdapter = Object.freeze({
         async reopen(ownContext) {
           const again = telegramPageOf(driver, { ...ownContext, diag: undefined });
           await again.ensureApp();
-          return isSameChat(identity, identityOf(await open(again, target)));
+          return isSameChat(identity, identityOf(await open(again, target, 'send')));
         },
       },
       onFire: progress && (() => (progress.fired = true)),
@@ -89,7 +89,7 @@ export const telegramAdapter = Object.freeze({
     const page = telegramPageOf(driver, context);
     await page.ensureApp();
     context.diag?.step('open_chat');
-    const state = await open(page, target);
+    const state = await open(page, target, 'read');
     context.diag?.step('read_messages');
     await goToEnd(page);
     const reading = await readOpenChat(historyOf(page, limit), limit);

@@ -7,17 +7,21 @@ import { pollUntil, stepTimeout, unlessTimedOut } from '../waits';
 import { TELEGRAM_AGENT } from './agent';
 import type { TelegramPage } from './page';
 
+export type Purpose = 'send' | 'read';
+
 const notFound = () => new AutomationError('chat_not_found', 'chat dengan nama itu tidak ditemukan');
 
 /** A stranger can bear the same title, so the row's peer id counts too. */
 export const showsRow = ({ chatTitle, peerId }: TelegramPageState, name: string, key: string | null) =>
   sameName(chatTitle, name) && (key === null || peerId === null || key === peerId);
 
-export async function openByName(page: TelegramPage, name: string): Promise<TelegramPageState> {
-  const listed = await openRow(page, name, false);
-  if (listed) return listed;
-  const found = await openThroughSearch(page, name);
-  if (found) return found;
+/** The list draws only the rows in sight, so a send searches first: a second chat of that name may lie further down. */
+export async function openByName(page: TelegramPage, name: string, purpose: Purpose): Promise<TelegramPageState> {
+  const ways = [() => openRow(page, name, false), () => openThroughSearch(page, name)];
+  for (const way of purpose === 'send' ? ways.reverse() : ways) {
+    const state = await way();
+    if (state) return state;
+  }
   const state = await page.call('state'); // somebody new, whose chat the user has opened
   if (sameName(state.chatTitle, name)) return state;
   throw notFound();
