@@ -1,7 +1,7 @@
 // How long paced typing takes in a hidden page, beside the time that was planned for it.
 import { createComposerPort } from '../../main/assistant/automation/composer/port';
 import { typeText } from '../../main/assistant/automation/composer/typing';
-import { WHATSAPP_AGENT } from '../../main/assistant/automation/whatsapp/page-calls';
+import { WHATSAPP_AGENT } from '../../main/assistant/automation/whatsapp/agent';
 import { startTestAutomation } from '../fixtures/test-automation';
 import { type Figure, median } from './figure';
 

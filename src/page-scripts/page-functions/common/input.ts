@@ -1,5 +1,6 @@
 // Made-up input: the only kind that reaches a page without the keyboard focus.
 import { attempt } from '../../../shared/base/attempt';
+import { textOf } from './text';
 
 const BUBBLING = { bubbles: true, cancelable: true, composed: true };
 const KEY_CODES = { Enter: 13, Escape: 27 };
@@ -43,7 +44,7 @@ export const exec = (command: 'delete' | 'insertText' | 'insertLineBreak', value
 
 /** True only when the page's editor took the paste itself. */
 export function pasteInto(element: HTMLElement, text: string): boolean {
-  caretToEnd(element);
+  select(element, textOf(element) === ''); // an emptied editor keeps a line break, which must not stay before the text
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
   return !element.dispatchEvent(new ClipboardEvent('paste', { ...BUBBLING, clipboardData }));

@@ -9,7 +9,8 @@ import type {
 import { announceInput, caretToEnd, click, exec, pasteInto, pressKey, selectAll } from './input';
 import { norm, sameName, textOf } from './text';
 
-const FRAME_LIMIT_MS = 1_000;
+/** A hidden page may get only one frame a second. */
+const FRAME_LIMIT_MS = 3_500;
 
 /** Where a service keeps the things of its open chat. */
 export type OpenChat = {

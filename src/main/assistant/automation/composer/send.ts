@@ -88,7 +88,7 @@ async function lookBefore(port: ComposerPort): Promise<{ draft: string; snapshot
 
 /** False only while the page shows the message still in its box; null when the page cannot tell. */
 async function probablySent(place: ComposerPlace, context: AutomationContext, snapshot: Snapshot) {
-  const port = createComposerPort(place, withOwnTime(context, 3_000));
+  const port = createComposerPort(place, withOwnTime(context, 6_000));
   const hasLeft = async () => (await port.outgoing(snapshot)).isNew || isEmpty(await port.run('read'));
   try {
     if (await port.settle(hasLeft, Boolean, 1_500)) return true;
