@@ -31,7 +31,7 @@ test.each(runs)('%s, %s: no message goes to another chat, twice, or untold', asy
   await comeBack();
   await page.reset({ layout, delayMs: 60 });
 
-  const sends = [];
+  const sends: Array<{ chat: string; text: string; disturbance: string; outcome: string; fired: boolean }> = [];
   let spanMs = 1_500;
   for (let number = 0; number < SENDS_EACH; number++) {
     const [chat, other, disturbance] = [pick(TARGETS), pick(OTHERS), pick(DISTURBANCES)];
@@ -48,7 +48,7 @@ test.each(runs)('%s, %s: no message goes to another chat, twice, or untold', asy
     const result = await rig.send(adapter, `+${CHATS[chat].phone}`, text, command.signal);
     clearTimeout(timer);
     if (result.outcome === 'sent') spanMs = Math.min(3_000, Date.now() - startMs);
-    sends.push({ chat, text, disturbance, ...result });
+    sends.push({ ...result, chat, text, disturbance });
     if (disturbance === 'crash') rig.views.manager.reload(id); // or the views would give the page up after a few
     await comeBack();
   }
