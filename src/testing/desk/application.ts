@@ -151,6 +151,8 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
         const picture = await buffer(socket);
         return picture.length > 0 ? picture : null; // there is none before the window's first frame
       }, 'a picture of the window'),
+    /** Of the core, which has started all the others. */
+    processId: () => [...running.keys()][0]!.pid!,
     launch,
     start,
     /** In order, as when the person signs out of their desktop. Answers the status. */
