@@ -57,7 +57,7 @@ function ActivityTimes({ entry: { receivedAt, finishedAt }, dense }: ActivityRow
   const took = !dense && tookMs >= 0 ? splitDuration(tookMs) : null;
   const duration = took && t(`activity.duration.${took.unit}`, { value: took.value });
   return (
-    <span className="ml-auto whitespace-nowrap tabular-nums">
+    <span className="ml-auto whitespace-nowrap pl-2 tabular-nums">
       <time dateTime={receivedAt} title={formatDate(receivedAt, lang, true)}>
         {formatRelative(receivedAt, now, lang, t('time.justNow'))}
       </time>
