@@ -49,6 +49,7 @@ export default defineConfig({
     // The browser knows module preloads itself, and the page's content policy allows no inline script.
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 700, // read from the disk, not over a network
     rollupOptions: {
       treeshake: { moduleSideEffects: (id) => !id.includes('/src/shared/') }, // unused schemas may go
       onwarn(warning, warn) {

@@ -14,7 +14,7 @@ export async function measure(): Promise<Figure[]> {
   const site = await startMeasuredSite('still', 0);
   const application = await prepareApplication({
     services: toServices([site]),
-    environment: { HV_E2E: undefined, HV_SERVER_PORT: '0', npm_config_update_notifier: 'false' },
+    environment: { HV_E2E_SPLASH: '1', HV_SERVER_PORT: '0', npm_config_update_notifier: 'false' },
     isAttached: false,
   });
   const browser = await prepareLoneBrowser();

@@ -99,7 +99,9 @@ test('keys go where the person means them to go', async () => {
   };
   await until(hover, 'the tooltip', WAIT_MS);
   await sees('chat', { hasKeyboard: false, isVisible: false });
-  await type('b c');
+  await type('b');
+  await sees('chat', { text: 'ab', hasKeyboard: true });
+  await type(' c');
   await sees('chat', { text: 'ab c', hasKeyboard: true });
 
   await point(700, 500);
