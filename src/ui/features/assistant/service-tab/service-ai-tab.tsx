@@ -23,8 +23,8 @@ type Props = { service: ServiceInstance };
 export const ServiceAiTab = ({ service }: Props) => (
   <SettingsStack>
     <AssistantCard service={service} />
-    <SendGuardServicePanel service={service} />
     <WebDashboardCard service={service} />
+    <SendGuardServicePanel service={service} />
   </SettingsStack>
 );
 
