@@ -1,6 +1,5 @@
 // What the hub learns of the health of page automation. Nothing here can hold a text, a name or a number of a chat.
 import * as v from 'valibot';
-import { DateTimeSchema } from '../base/date-time';
 import { matching, wholeNumber } from '../base/schema-rules';
 import { AUTOMATION_DIAG_LIMITS, AUTOMATION_DIAG_STEPS, SELECTOR_VERSION_PATTERN } from './automation-policy';
 
@@ -24,24 +23,3 @@ export function sanitizeAutomationDiag(raw: unknown): AutomationDiag | null {
   const checked = v.safeParse(AutomationDiagSchema, raw);
   return checked.success && JSON.stringify(checked.output).length <= maxBytes ? checked.output : null;
 }
-
-export const InventoryAutomationSchema = v.strictObject({
-  selectors: matching(SELECTOR_VERSION_PATTERN),
-  maturity: v.picklist(['stable', 'beta']),
-  health: v.picklist(['ok', 'degraded', 'failing', 'disabled']),
-});
-export const InventoryGuardSchema = v.pipe(
-  v.strictObject({
-    consent: v.boolean(),
-    approve: v.boolean(),
-    new_contacts: v.boolean(),
-    paused_until: v.nullable(DateTimeSchema),
-    pause_reason: v.nullable(v.picklist(['restricted', 'user'])),
-  }),
-  v.check(
-    (guard) => (guard.paused_until === null) === (guard.pause_reason === null),
-    'paused_until & pause_reason berpasangan',
-  ),
-);
-export type InventoryAutomation = v.InferOutput<typeof InventoryAutomationSchema>;
-export type InventoryGuard = v.InferOutput<typeof InventoryGuardSchema>;
