@@ -1,6 +1,8 @@
 // The one way in for the hub's commands. Each runs at most once and gets one answer, however often it is delivered.
+
 import { ackFrame, type HubCommand } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
+import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CommandDispatcher } from '../contract';
 import { checkAcceptance } from './acceptance';
 import { createActivityNotes } from './activity-notes';
@@ -19,6 +21,7 @@ const IDLE_CHECK_MS = 5;
 
 export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const { ports, journal, activity, sessionId, lang, now, timers, log } = deps;
+  const quietLog = createQuietLog(log, now);
   const jobs = new Map<string, CommandJob>();
   let isShuttingDown = false;
 
@@ -129,7 +132,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     handleCommand: (command) => attempt(() => onCommand(command), logFailure),
     handleResultAck(commandId, applied) {
       journal.markAcked(commandId);
-      log.debug('hasil diterima hub', { commandId, applied });
+      quietLog.debug('result_ack', 'hasil diterima hub', { commandId, applied });
     },
     resendUnacked() {
       let count = 0;

@@ -73,7 +73,7 @@ export class InboxWatchManager {
   }
 
   handleWatch({ watch, until }: InboxWatchFrame): void {
-    const { log, quietLog, limits } = this.#shared;
+    const { quietLog, limits } = this.#shared;
     if (!this.#isEnabled) {
       quietLog.warn('watch', 'inbox_watch tanpa fitur inbox di koneksi ini diabaikan');
       return;
@@ -81,7 +81,7 @@ export class InboxWatchManager {
     const leaseMs = Math.min(MAX_LEASE_MS, Date.parse(until) + limits.untilGraceMs - this.#deps.hubNow());
     const wanted = (leaseMs > 0 ? watch : []).filter(({ account }) => {
       const isKnown = this.#isKnown(account);
-      if (!isKnown) log.debug('inbox_watch: akun tidak dikenal diabaikan', { account });
+      if (!isKnown) quietLog.debug('unknown', 'inbox_watch: akun tidak dikenal diabaikan', { account });
       return isKnown;
     });
     this.#end('unwatched', (watched) => !wanted.some(({ account }) => account === watched));
@@ -98,13 +98,17 @@ export class InboxWatchManager {
       stream?.recheck();
       if (snapshot) stream?.requestSnapshot();
     }
-    log.debug('inbox_watch diterapkan', { accounts: wanted.length, leaseMs: Math.round(leaseMs) });
+    quietLog.debug('applied', 'inbox_watch diterapkan', { accounts: wanted.length, leaseMs: Math.round(leaseMs) });
   }
 
   handleAck(ack: InboxAckFrame): void {
     const { account, status } = ack;
     const stream = this.#streams.get(account);
-    if (!stream) this.#shared.log.debug('inbox_ack untuk akun yang tidak diamati diabaikan', { account, status });
+    if (!stream)
+      this.#shared.quietLog.debug('unwatched', 'inbox_ack untuk akun yang tidak diamati diabaikan', {
+        account,
+        status,
+      });
     else if (!stream.handleAck(ack)) this.#end('no_watch', (watched) => watched === account);
   }
 
