@@ -122,7 +122,10 @@ test.each<[string, (approval: Approval) => unknown, object]>([
   ['wiped', ({ rig }) => rig.guard.clearLocalData(), { code: 'approval_timeout' }],
   [
     'approved after a pause began',
-    ({ rig, decide }) => rig.guard.pause(WA).then(() => decide('send')),
+    async ({ rig, decide }) => {
+      await rig.guard.pause(WA);
+      decide('send');
+    },
     { check: 'G3' },
   ],
 ])('a message that waits for approval and is %s', async (_, act, expected) => {

@@ -1,5 +1,5 @@
 // "Automated sending" as a section of the settings.
-import { ShieldCheck } from 'lucide-react';
+import { Send } from 'lucide-react';
 import type { SectionScreen } from '../../../../screens/settings/section-screen';
 import { useSendGuardStatus } from '../../../../state/live-resources/send-guard-status';
 import { useNow } from '../../../../texts/clocks';
@@ -14,7 +14,7 @@ function useSendGuardAttention() {
 }
 
 export const sendGuardSection: SectionScreen = {
-  Icon: ShieldCheck,
+  Icon: Send,
   Page: SendGuardSettingsPage,
   useAttention: useSendGuardAttention,
   search: [
