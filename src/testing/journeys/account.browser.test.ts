@@ -91,6 +91,7 @@ test('a hint brings a minimum version, and the hub hears that it was applied', a
     });
     server().configuration.change('desktop_updates', { min_supported_version });
     await soon(state).toMatchObject({ updateRequired });
+    expect(JSON.stringify(await app.server.command('service.list')).includes('update_required')).toBe(updateRequired);
   }
 });
 
