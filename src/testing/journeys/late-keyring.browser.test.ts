@@ -1,5 +1,6 @@
 // A sign-in on a desktop whose keyring is missing at first, and locked later.
 import { expect, onTestFinished, test } from 'vitest';
+import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import { startApplication } from '../desk/application';
 
 const KEYRING = { service: 'org.freedesktop.secrets', path: '/org/freedesktop/secrets' };
@@ -9,7 +10,7 @@ test('the sign-in is kept once a keyring comes, and comes back when that is open
   const app = await startApplication({ server: 'own', hasKeyring: false, environment: { HV_TEST_ACCOUNT_GATE: '1' } });
   onTestFinished(app.stop);
   const ask = (request: 'account:status' | 'account:refresh') =>
-    app.ui.evaluate((name) => window.hv!.invoke(name), request);
+    app.ui.evaluate((name) => (window as unknown as { hv: UiBridge }).hv.invoke(name), request);
   const links = () => app.server.server.hub.links.list().length;
 
   await app.ui.getByRole('button', { name: 'Sign in with your browser' }).click();
