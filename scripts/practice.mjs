@@ -12,7 +12,8 @@ const { runnerImport } = await import('vite');
 const { module } = await runnerImport(join(root, 'src/testing/practice-pages/practice-by-hand.ts'));
 const folder = `${userDataFolder()} Practice`;
 const pages = await module.preparePractice(folder);
-console.log(`Practising: nothing here reaches a real person. Other commands find it with HV_USER_DATA="${folder}"`);
+console.log('Practising: nothing here reaches a real person. Other commands need to be told its folder:');
+console.log(`  HV_USER_DATA="${folder}" npm run token`);
 
 const start = spawn(process.execPath, [join(root, 'scripts/start.mjs'), ...process.argv.slice(2)], {
   stdio: 'inherit',
