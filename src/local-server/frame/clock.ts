@@ -5,7 +5,8 @@ export const SECOND_MS = 1_000;
 export const MINUTE_MS = 60 * SECOND_MS;
 export const HOUR_MS = 60 * MINUTE_MS;
 export const DAY_MS = 24 * HOUR_MS;
-const MAX_TIMER_MS = 2_147_000_000;
+/** Timers stand still while the computer sleeps, so a far alarm looks at the time again this often. */
+const MAX_TIMER_MS = 5 * MINUTE_MS;
 
 export const isoTime = (atMs: number) => new Date(atMs).toISOString();
 
