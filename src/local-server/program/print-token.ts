@@ -12,6 +12,9 @@ export type TokenOptions = { folder: string; port: number; name?: string; email?
 
 const NO_ACCOUNT = 'There is no account yet. Run `npm start` and sign in once.';
 
+/** Any user of this machine can sign up, with any address, and the line is there to be pasted. */
+const asShellWord = (text: string) => (/^[\w.+@-]+$/.test(text) ? text : `'${text.replaceAll("'", "'\\''")}'`);
+
 export function printToken({ folder, port, name = 'Assistant', email }: TokenOptions) {
   if (!v.is(label(100), name)) throw new StartError('--name takes one line of up to 100 characters.');
   if (!existsSync(folder)) throw new StartError(NO_ACCOUNT);
@@ -21,7 +24,7 @@ export function printToken({ folder, port, name = 'Assistant', email }: TokenOpt
     const [account, another] = all.filter((one) => email === undefined || one.email === email.toLowerCase());
     if (all.length === 0) throw new StartError(NO_ACCOUNT);
     if (!account || another) {
-      const choices = all.map((one) => `\n  npm run token -- --account ${one.email}`);
+      const choices = all.map((one) => `\n  npm run token -- --account=${asShellWord(one.email)}`);
       throw new StartError(`For which account?${choices.join('')}`);
     }
     const { token } = createAssistantTokens(frame).make(account.id, name);
