@@ -3,6 +3,7 @@ import type { Host } from '../../../host/api';
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
+import type { HubClient } from '../../online/hub/contract';
 import type { Core } from '../wiring/create-core';
 import { createTriggerCoalescer } from './trigger-coalescer';
 
@@ -14,10 +15,12 @@ export type NetworkReturnDeps = {
     views: Pick<Core['views'], 'retryNetworkErrorsNow' | 'retryProxyErrorsNow'>;
     signIns: Pick<Core['signIns'], 'info'>;
   };
+  /** A link that comes back tells of a network that was there all along but led nowhere. */
+  hub: Pick<HubClient, 'onReconnectedAfterGap'>;
   timers: Timers;
 };
 
-export function retryWhenNetworkReturns({ host, core, timers }: NetworkReturnDeps): Unsubscribe {
+export function retryWhenNetworkReturns({ host, core, hub, timers }: NetworkReturnDeps): Unsubscribe {
   const { views, signIns } = core;
   const retry = createTriggerCoalescer(timers, BETWEEN_RETRIES_MS, () => {
     views.retryNetworkErrorsNow();
@@ -28,6 +31,7 @@ export function retryWhenNetworkReturns({ host, core, timers }: NetworkReturnDep
     host.app.onNetworkReturned(retry),
     host.power.onResumed(retry),
     host.power.onScreenUnlocked(retry),
+    hub.onReconnectedAfterGap(retry),
   ]);
   return ends.endAll;
 }

@@ -160,7 +160,7 @@ export function startCore(deps: StartCoreDeps) {
       onGpuCrash: gpuFallback.noteCrash,
       onBrowserGone: createLostBrowserRestart({ host, gate, restart, saving }),
     }),
-    retryWhenNetworkReturns({ host, core, timers }),
+    retryWhenNetworkReturns({ host, core, hub: features.hub, timers }),
     privacyScreen.onChange(() => {
       if (privacyScreen.isActive()) splash?.dismiss('privacy');
     }),
