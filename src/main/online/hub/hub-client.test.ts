@@ -110,6 +110,30 @@ test("events wait for the link, are stamped by the hub's clock, and go when the 
   expect(Math.round((t.ports().clock.hubNow() - Date.now()) / 60_000)).toBe(60);
 });
 
+test.each([HOUR_MS, -HOUR_MS])("a lease runs by the hub's clock, which is off by %i ms", async (shiftMs) => {
+  const heard: string[] = [];
+  function start() {
+    heard.push('start');
+    return { requestSnapshot() {}, recheck() {}, stop: () => void heard.push('stop') };
+  }
+  const t = await setup({ neighbours: { inboxObserver: { supports: () => true, start } } });
+  t.settings.update({ webControl: { enabled: true } });
+  t.rig.server.clock.shift(shiftMs);
+  const link = await t.connect();
+  const until = new Date(Date.now() + shiftMs + 60_000).toISOString();
+  link.send({ type: 'inbox_watch', watch: [{ account: t.id, snapshot: true }], until });
+  await poll(() => heard).toEqual(['start']);
+  t.timers.advance(45_000);
+  expect(heard).toEqual(['start']);
+  // A sign of life, or the watchdog would end the lease together with the link.
+  await new Promise((resolve) => {
+    t.hub.onAccountChanged(resolve);
+    link.send({ type: 'account_changed' });
+  });
+  t.timers.advance(40_000);
+  expect([heard, t.hub.status().connection]).toEqual([['start', 'stop'], 'connected']);
+});
+
 test('at a quit the interrupted results go out before the close', async () => {
   const interrupted = resultFrame(ID, { ok: false, error: { code: 'interrupted', message: 'closed' } }, false);
   const t = await setup({
