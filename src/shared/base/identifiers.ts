@@ -7,6 +7,7 @@ export const APP_NAME = 'Halvana';
 export const PRODUCTION_HUB_URL = 'https://hub.halvana.example';
 export const PRODUCTION_API_URL = 'https://api.halvana.example';
 export const PRODUCTION_APP_URL = 'https://app.halvana.example';
+export const DOWNLOAD_PAGE_URL = 'https://halvana.example/unduh';
 
 /** What may be shown to the hub as a name: a service's id or its type. */
 export const HUB_NAME_PATTERN = /^[A-Za-z0-9][A-Za-z0-9._:+-]{0,127}$/;

@@ -8,6 +8,7 @@ import { AccountBanner } from '../../features/online/account/account-banner';
 import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
 import { TelemetryNotice } from '../../features/online/telemetry-notice';
+import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
 
 export type FullScreenSlot = {
   id: string;
@@ -25,7 +26,7 @@ export type FullScreenSlot = {
 export type Slot = { id: string; Component: ComponentType };
 
 /** Screens in place of the whole frame below the title bar. */
-export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [ownerMismatchSlot, accountGateSlot];
+export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [ownerMismatchSlot, mandatoryUpdateSlot, accountGateSlot];
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'sendguard-banners', Component: SendGuardBanners },

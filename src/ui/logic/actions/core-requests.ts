@@ -61,3 +61,7 @@ export const checkForUpdates = () => attempt('toast.error', 'updates:check');
 export const installUpdate = () => attempt('toast.error', 'updates:install');
 export const openInBrowser = (url: string) => attempt('toast.error', 'app:openExternal', url);
 export const relaunchApp = () => attempt('toast.error', 'app:relaunch');
+export const quitApp = () =>
+  getBridge()
+    .invoke('app:quit')
+    .catch(() => {});

@@ -26,6 +26,7 @@ import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
 import { find, homebar, topbar } from './topbar';
+import { updates } from './updates';
 import { workspaces } from './workspaces';
 
 export const en: Dictionary = {
@@ -62,4 +63,5 @@ export const en: Dictionary = {
   account,
   owner,
   sendguard,
+  updates,
 };

@@ -26,6 +26,7 @@ import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
 import { find, homebar, topbar } from './topbar';
+import { updates } from './updates';
 import { workspaces } from './workspaces';
 
 export const id = {
@@ -62,6 +63,7 @@ export const id = {
   account,
   owner,
   sendguard,
+  updates,
 };
 
 export type Dictionary = typeof id;

@@ -5,7 +5,7 @@ import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useRunning } from '../../../../kit/controls/use-running';
-import { getBridge } from '../../../../state/bridge/bridge';
+import { quitApp } from '../../../../logic/actions/core-requests';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useAccountTranslator } from '../../../../texts/ui-translator';
 import { openAccountPortal, refreshAccount, startAccountLogin } from '../account-actions';
@@ -18,11 +18,6 @@ import {
   isSignInGoneError,
   parseGateError,
 } from './gate-errors';
-
-const quit = () =>
-  getBridge()
-    .invoke('app:quit')
-    .catch(() => {});
 
 export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
   const { t } = useAccountTranslator();
@@ -70,7 +65,7 @@ export function SignInCard({ errorCode }: { errorCode: string | undefined }) {
         </Button>
       </p>
       <Reassurances />
-      <Button variant="ghost" size="sm" className="self-center" onClick={() => void quit()}>
+      <Button variant="ghost" size="sm" className="self-center" onClick={() => void quitApp()}>
         {t('gate.quit')}
       </Button>
     </>

@@ -1,0 +1,19 @@
+// When a version that the vendor no longer serves covers the window.
+import { lazy } from 'react';
+import type { FullScreenSlot } from '../../../boot/lists/slots';
+import { accountStatusResource } from '../../../state/live-resources/account-status';
+import { useAppStore } from '../../../state/store/app-store';
+
+export function useMandatoryUpdateActive(): boolean {
+  const isMandatory = useAppStore(({ update }) => update.mandatory === true);
+  const isRequired = accountStatusResource.use(({ data }) => data?.updateRequired === true);
+  return isMandatory || isRequired;
+}
+
+export const mandatoryUpdateSlot: FullScreenSlot = {
+  id: 'mandatory-update',
+  order: 150,
+  chrome: 'brand',
+  useActive: useMandatoryUpdateActive,
+  Screen: lazy(async () => ({ default: (await import('./mandatory-update-screen')).MandatoryUpdateScreen })),
+};
