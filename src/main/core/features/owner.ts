@@ -15,6 +15,7 @@ export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
     hasStrayStorage: () => listPartitions(userData).some((id) => !registry.pendingPurge().includes(id)),
     hasLockedServices: () => registry.list().some(({ id }) => features.lock.isServiceLocked(id)),
     wipeLocalData,
+    unpairHub: async () => features.hub.unpair(),
     lang,
     now,
     log: log.child('owner'),

@@ -39,6 +39,22 @@ test('only a whole wipe makes it the owner, and never while a service is locked'
   expect([desk.owner.hint(), desk.hub.status().connection]).toEqual(['s•••@example.org', 'connected']);
 });
 
+test("the wipe ends the former owner's pairing by a typed code, before the link may open again", async () => {
+  const desk = await secondAccount();
+  const { hub } = desk;
+  hub.set({ connection: 'disconnected', device: { deviceId: 'former', name: 'PC', userRef: 'user', pairedAt: '' } });
+  const { unpair } = hub;
+  hub.unpair = () => Promise.reject(new Error('The disk is stuck'));
+  await expect(desk.owner.resolve('wipe')).rejects.toMatchObject({ code: 'storage_failed' });
+  expect([desk.owner.state(), desk.world.services]).toEqual(['mismatch', []]);
+
+  hub.unpair = unpair;
+  const devicesWhenFreed: unknown[] = [];
+  desk.owner.onChange(() => devicesWhenFreed.push(hub.status().device));
+  await desk.owner.resolve('wipe');
+  expect([desk.owner.state(), devicesWhenFreed]).toEqual(['ok', [null]]);
+});
+
 test('a wipe at the gate, which changes nothing of the account, frees the computer', async () => {
   const desk = await startTestAccount();
   await desk.signIn();

@@ -22,6 +22,8 @@ export type OwnerGateDeps = {
   hasLockedServices: () => boolean;
   /** Fails when something was left behind. */
   wipeLocalData: () => Promise<void>;
+  /** A device that was paired by a typed code outlives a sign-out, and would serve the former owner's assistant. */
+  unpairHub: () => Promise<void>;
   lang: () => Lang;
   now: () => number;
   log: Logger;
@@ -32,7 +34,7 @@ const UNKNOWN: OwnerStatus = { state: 'unknown', hint: null };
 const yesInDoubt = (ask: () => boolean) => attempt(ask, () => true);
 
 export function createOwnerGate(deps: OwnerGateDeps) {
-  const { account, hasData, hasStrayStorage, hasLockedServices, wipeLocalData, lang, log } = deps;
+  const { account, hasData, hasStrayStorage, hasLockedServices, wipeLocalData, unpairHub, lang, log } = deps;
   const file = createOwnerFile(deps.userData, deps.now);
   const changed = createEvent<void>((err) => log.error('pendengar pemilik data lokal gagal', { err }));
   let status = UNKNOWN;
@@ -98,10 +100,12 @@ export function createOwnerGate(deps: OwnerGateDeps) {
     }
     isWiping = true;
     try {
-      const hasFailed = await wipeLocalData().then(
-        () => false,
-        () => true,
-      );
+      let hasFailed = false;
+      for (const step of [wipeLocalData, unpairHub]) {
+        await step().catch(() => {
+          hasFailed = true;
+        });
+      }
       if (hasFailed || yesInDoubt(hasData)) {
         log.warn('hapus data untuk pemilik baru belum tuntas');
         throw new CoreError('storage_failed', ownerText(lang(), 'wipeIncomplete'));
