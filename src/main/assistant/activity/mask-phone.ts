@@ -9,10 +9,10 @@ const digitsOf = (text: string) => text.replace(/\D/g, '');
 const maskNational = (digits: string) =>
   digits.length >= 7 ? `${digits.slice(0, 3)}-${MASK}-${digits.slice(-3)}` : `${MASK}${digits.slice(-2)}`;
 
-/** Null when the text is not a phone number as a whole. */
+/** Null when the text is not a phone number as a whole. It must know every separator that a recipient may have. */
 export function maskPhone(text: string): string | null {
   const number = text.trim();
-  if (!/^\+?[\d ().-]+$/.test(number)) return null;
+  if (!/^\+?[\d ()./-]+$/.test(number)) return null;
   const hasPlus = number.startsWith('+');
   const hasZeros = !hasPlus && digitsOf(number).startsWith('00');
   const digits = digitsOf(number).slice(hasZeros ? 2 : 0);
