@@ -40,11 +40,18 @@ export async function judgeOpenChat(
   ctx: AutomationContext,
 ): Promise<PhoneVerdict> {
   const isWanted = (phone: string) => phone === digits;
-  if (!namesNumber(state.chatTitle, digits)) return verifyPhoneInInfo(driver, state, isWanted, ctx);
-  const verdict = judgeChatKey(state.chatKey, isWanted) ?? (await verifyPhoneInInfo(driver, state, isWanted, ctx));
+  const isTitledSo = namesNumber(state.chatTitle, digits);
+  const byKey = isTitledSo ? judgeChatKey(state.chatKey, isWanted) : null;
+  if (byKey) return byKey;
+  const verdict = await verifyPhoneInInfo(driver, state, isWanted, ctx);
   // The drawer of somebody who was never saved need not repeat the number that is their title.
-  if (verdict === 'unknown') return state.chatKind === 'group' ? 'mismatch' : 'match';
-  return verdict;
+  const goesByTitle = verdict === 'unknown' && isTitledSo;
+  if (verdict !== 'match' && !goesByTitle) return verdict;
+
+  // The key and the authors are in the messages, which are drawn later than the title.
+  const later = await call(driver, { op: 'state', expectChat: identityOf(state) }, ctx);
+  if (!later.isExpected) return 'chat_changed';
+  return judgeChatKey(later.chatKey, isWanted) ?? (goesByTitle && later.chatKind === 'group' ? 'mismatch' : 'match');
 }
 
 export async function verifyPhoneInInfo(
