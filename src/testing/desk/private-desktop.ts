@@ -1,6 +1,7 @@
 // For tests: a message bus of its own with nothing on it, and the small desktop programs that a test adds.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -82,7 +83,12 @@ export async function startPrivateDesktop() {
       );
       for (const child of children.reverse()) child.kill();
       await Promise.all(ends);
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }); // programs may still write
+      const remove = () =>
+        rm(folder, { recursive: true, force: true }).then(
+          () => true,
+          () => false,
+        );
+      await until(remove, 'an empty folder'); // a browser that is ending still writes
     },
   };
 }
