@@ -287,6 +287,7 @@ test('popups have the same guards', async () => {
   const runThere = (code: string) => popup.page?.mainFrame?.run(code).catch(() => null);
   await until(() => runThere(`document.readyState === 'complete'`), 'its page');
   popup.focus();
+  await until(() => runThere('document.hasFocus()'), 'its focus'); // later it would take the keyboard from the dialog
   await runThere(`void setTimeout(() => (window.answer = confirm('Sure?')))`);
   await acceptDialog();
   await until(() => runThere('window.answer === true'), 'the answer');
