@@ -13,8 +13,8 @@ export default defineConfig({
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],
     reporters: ['default', './scripts/name-retried-tests.mjs'],
-    // Each browser test has a screen of its own, and keeps about two cores busy.
-    maxWorkers: process.argv.includes('unit') ? undefined : Math.ceil(availableParallelism() / 2),
+    // Each browser test has a screen of its own, and keeps about three cores busy.
+    maxWorkers: process.argv.includes('unit') ? undefined : Math.max(1, Math.floor(availableParallelism() / 3)),
     projects: [
       {
         extends: true,

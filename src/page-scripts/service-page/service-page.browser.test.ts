@@ -153,7 +153,11 @@ async function click() {
 async function acceptDialog() {
   const dialogs = () => views.manager.debugInfo('chat')?.dialogs;
   await until(() => dialogs() === 1, 'the dialog');
-  await until(() => act('key', 'Return').then(() => dialogs() === 0), 'the end of the dialog');
+  // A popup that has just opened may still take the keyboard from it; a click on its text gives it back.
+  const { x, y, width, height } = views.window.bounds;
+  const middle = [x + width / 2, y + height / 2].map((at) => `${Math.round(at)}`);
+  const accept = () => act('mousemove', ...middle, 'click', '1', 'key', 'Return');
+  await until(() => accept().then(() => dialogs() === 0), 'the end of the dialog');
 }
 
 test('a page tells what is unread and who is signed in', async () => {
@@ -285,10 +289,11 @@ test('popups have the same guards', async () => {
   await click();
   const popup = await until(() => host.app.windows().find(({ kind }) => kind === 'popup'), 'the popup');
   const runThere = (code: string) => popup.page?.mainFrame?.run(code).catch(() => null);
-  await until(() => runThere(`document.readyState === 'complete'`), 'its page');
+  await until(() => runThere(`location.host !== '' && document.readyState === 'complete'`), 'its page');
   popup.focus();
   await until(() => runThere('document.hasFocus()'), 'its focus'); // later it would take the keyboard from the dialog
-  await runThere(`void setTimeout(() => (window.answer = confirm('Sure?')))`);
+  // The core refuses the dialog until it too has seen the popup in front.
+  await runThere(`void setTimeout(function ask() { (window.answer = confirm('Sure?')) || setTimeout(ask, 200) })`);
   await acceptDialog();
   await until(() => runThere('window.answer === true'), 'the answer');
   popup.destroy();

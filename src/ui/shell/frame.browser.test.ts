@@ -37,10 +37,13 @@ const focused = () => page.evaluate(() => (document.activeElement as HTMLElement
 
 async function drag(from: string, target: { x: number; y: number }) {
   await page.locator('[data-draggable]').first().waitFor();
-  const box = (await tile(from).boundingBox())!;
-  await page.mouse.move(box.x + 20, box.y + 20);
+  await tile(from).hover({ position: { x: 20, y: 20 } }); // waits until it stands still
   await page.mouse.down();
-  await page.mouse.move(target.x, target.y, { steps: 12 });
+  // As a person does, it lets go only once the page has caught up with the pointer.
+  for (const shortOf of [2, 1, 0]) {
+    await page.mouse.move(target.x, target.y + shortOf, { steps: shortOf === 2 ? 12 : 1 });
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestIdleCallback(done))));
+  }
   await page.mouse.up();
 }
 

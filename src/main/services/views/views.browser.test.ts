@@ -206,8 +206,9 @@ test('what a page asks for is decided by what the person did', async () => {
   await soon(() => manager.debugInfo('a')?.isFullscreen, 'the full screen');
   assert.equal(manager.debugInfo('a')?.bounds.x, 0);
   manager.activate('b');
-  await soon(async () => !(await run('a', 'document.fullscreenElement')), 'its end');
-  await open('a');
+  await soon(() => !manager.debugInfo('a')?.isFullscreen, 'its end');
+  await open('a'); // a page that rests learns of it with its next frame
+  await soon(async () => !(await run('a', 'document.fullscreenElement')), 'its end in the page');
   await soon(() => manager.debugInfo('a')?.bounds.x === 200, 'its place beside the sidebar');
 });
 
