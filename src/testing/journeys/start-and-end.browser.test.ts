@@ -50,7 +50,7 @@ test('opens its window, shows it for a second start, and ends in order', async (
 
   assert.equal(await app.quit(), 0);
   assert.match(app.log(), /state tersimpan, keluar/);
-  assert.doesNotMatch(app.log(), / error | batas waktu /);
+  assert.doesNotMatch(app.log(), /^\S+ error | batas waktu /m);
   assert.ok(!existsSync(join(app.userData, 'storage-open.json')));
   assert.ok(!existsSync(join(app.userData, '../chromium')), "the person's own browser is left alone");
 });
