@@ -1,7 +1,9 @@
 // Gives the vendor account a place in the application.
+import { publishTestHook } from '../../base/development/test-hook';
 import { createAccount } from '../../online/account/account-service';
 import { effectiveAccountRequired, resolveAccountUrls } from '../../online/account/account-urls';
 import type { AccountService } from '../../online/account/contract';
+import { createAccountTestHook } from '../../online/account/test-hook';
 import { accountUiPart } from '../../online/account/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
@@ -11,10 +13,13 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
   const urls = resolveAccountUrls(host.app.isPackaged, environment, (message) => log.warn(message));
   if (urls.overridden) log.warn('alamat akun diganti', { api: urls.api, app: urls.app });
 
-  const { account, load, start, stop } = createAccount({
-    app: host.app,
+  const test = overrides.e2e ? createAccountTestHook({ app: host.app, shell: host.shell, urls, log }) : null;
+  const { app, shell } = test?.desktop ?? host;
+
+  const { account, fetchMe, load, start, stop } = createAccount({
+    app,
     secrets: host.secrets,
-    shell: host.shell,
+    shell,
     fetch: (address, options) => host.session('').fetch(address, options),
     urls,
     required: effectiveAccountRequired(urls, overrides.e2e, environment),
@@ -32,5 +37,9 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
     timers,
     log,
   });
+  if (test) {
+    publishTestHook('__hvAccountTest', test.hookFor({ account, fetchMe }));
+    log.warn('hook uji akun aktif (HV_E2E=1)');
+  }
   return { service: account, ui: accountUiPart(account, core.lockedServices), load, start, stop };
 }

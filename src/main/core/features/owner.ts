@@ -1,12 +1,16 @@
 // Gives the owner gate a place in the application.
+import { publishTestHook } from '../../base/development/test-hook';
 import type { OwnerGate } from '../../online/owner/contract';
+import { createOwnerFile } from '../../online/owner/owner-file';
 import { createOwnerGate } from '../../online/owner/owner-gate';
+import { createOwnerTestHook } from '../../online/owner/test-hook';
 import { ownerUiPart } from '../../online/owner/ui-part';
 import { listPartitions } from '../restore/partition-sweep';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
-  const { userData, core, features, wipeLocalData, lang, now, log } = deps;
+  const { overrides, userData, core, features, wipeLocalData, lang, now } = deps;
+  const log = deps.log.child('owner');
   const { registry } = core;
   const { gate, followAccount } = createOwnerGate({
     userData,
@@ -18,8 +22,12 @@ export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
     unpairHub: async () => features.hub.unpair(),
     lang,
     now,
-    log: log.child('owner'),
+    log,
   });
+  if (overrides.e2e) {
+    publishTestHook('__hvOwnerTest', createOwnerTestHook(gate, createOwnerFile(userData, now)));
+    log.warn('hook uji pemilik data lokal aktif (HV_E2E=1)');
+  }
   return {
     service: gate,
     ui: ownerUiPart(gate),

@@ -1,10 +1,13 @@
 // Gives the vendor's remote configuration a place in the application.
+import { publishTestHook } from '../../base/development/test-hook';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import { createConfigApi } from '../../online/config/config-api';
 import { type ConfigSync, createConfigSync } from '../../online/config/config-sync';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireRemoteConfig({ host, environment, features, now, timers, log }: FeatureDeps): Feature<ConfigSync> {
+export function wireRemoteConfig(deps: FeatureDeps): Feature<ConfigSync> {
+  const { host, environment, overrides, features, now, timers } = deps;
+  const log = deps.log.child('config');
   const account = features.account.config;
   const sync = createConfigSync({
     api: createConfigApi(
@@ -25,8 +28,13 @@ export function wireRemoteConfig({ host, environment, features, now, timers, log
     },
     validateLogins: () => features.chat.validateLogins('config'),
     timers,
+    now,
     random: Math.random,
-    log: log.child('config'),
+    log,
   });
+  if (overrides.e2e) {
+    publishTestHook('__hvConfigTest', { stats: sync.stats });
+    log.warn('hook uji ConfigSync aktif (HV_E2E=1)');
+  }
   return { service: sync, start: sync.start, stop: sync.stop };
 }

@@ -379,6 +379,7 @@ export function createAccount(deps: AccountDeps) {
 
   return Object.freeze({
     account,
+    fetchMe: data.fetchMe,
     /** Once the keyring has answered, and before anything asks whether somebody is signed in. */
     load() {
       sessions.loadStored();

@@ -9,6 +9,8 @@ export type ConfigContext = {
   /** Fires when the login ends: an answer that comes later is dropped. */
   ended: AbortSignal;
   timers: Timers;
+  /** The time of day. */
+  now: () => number;
   random: () => number;
   log: Logger;
   quietLog: QuietLog;

@@ -67,6 +67,12 @@ test('10,000 false hints apply nothing and cost few fetches; a real change still
     if (claim % 50 === 0) await desk.pass(1_000);
   }
   expect([desk.applied, desk.count(DOCUMENT)]).toEqual([[], 21]);
+  expect(desk.config.stats()).toMatchObject({
+    fetches: { public: 21, logins: 0 },
+    unproductive: { public: 20 },
+    hubDistrusted: true,
+    capPauses: 0,
+  });
   expect(desk.logged.length).toBeLessThan(50);
   desk.change(2);
   await desk.pass(50_000);
@@ -81,6 +87,7 @@ test('a claim that the API never shows is tried four times, and then no more', a
     await desk.pass(10_000);
   }
   expect([desk.applied, desk.count(DOCUMENT), desk.count(VERSIONS)]).toEqual([[], 5, 4]);
+  expect(desk.config.stats()).toMatchObject({ verifyGiveUps: 2, topics: { features: { want: 0, giveUp: 99 } } });
   desk.configuration.noteChatLoginsChanged(desk.account.installId());
   desk.hint(desk.configuration.versionsFor(desk.account.installId()).install);
   await desk.pass(2_000);

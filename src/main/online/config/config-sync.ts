@@ -18,32 +18,39 @@ export type ConfigSyncDeps = Pick<LoginSyncDeps, 'apply' | 'validateLogins'> & {
   account: Pick<AccountConfigPort, 'loginKey' | 'hubSuspended' | 'onChange' | 'onMe'>;
   hub: Pick<HubClient, 'status' | 'onChange' | 'onConfigChanged' | 'onConfigHello' | 'attachConfigReport'>;
   timers: Timers;
+  /** The time of day. */
+  now: () => number;
   random: () => number;
   log: Logger;
 };
 export type ConfigSync = ReturnType<typeof createConfigSync>;
 
-export function createConfigSync({ api, account, hub, apply, validateLogins, timers, random, log }: ConfigSyncDeps) {
+export function createConfigSync(deps: ConfigSyncDeps) {
+  const { api, account, hub, apply, validateLogins, timers, now, random, log } = deps;
   const quietLog = createQuietLog(log, timers.monotonicMs);
   const appliedChanged = createEvent<void>((err) => log.warn('pendengar versi terapan melempar error', { err }));
   const ends = createEndings();
   let hubFacts: HubFacts = { isConnected: false, isLive: false, downSince: null };
   let login: { key: string; sync: LoginSync; end: AbortController } | null = null;
   let lastReport = '{}';
+  let reportChanges = 0;
 
   const applied = () => login?.sync.applied() ?? {};
+  const mode = (): ConfigMode => login?.sync.mode() ?? 'off';
+  const covers = (topic: ConfigTopic) => login?.sync.covers(topic) ?? false;
 
   function noteApplied() {
     const report = JSON.stringify(applied());
     if (report === lastReport) return;
     lastReport = report;
+    reportChanges++;
     appliedChanged.emit();
   }
 
   function beginLogin(key: string) {
     const end = new AbortController();
     const sync = createLoginSync(
-      { api, ended: end.signal, timers, random, log, quietLog },
+      { api, ended: end.signal, timers, now, random, log, quietLog },
       { hub: () => hubFacts, isSuspended: account.hubSuspended, apply, validateLogins, onDocumentRead: noteApplied },
     );
     return { key, sync, end };
@@ -68,9 +75,20 @@ export function createConfigSync({ api, account, hub, apply, validateLogins, tim
   }
 
   return Object.freeze({
-    mode: (): ConfigMode => login?.sync.mode() ?? 'off',
+    mode,
     /** Changes of the topic arrive by themselves, so nobody has to ask when the window gets the focus. */
-    covers: (topic: ConfigTopic) => login?.sync.covers(topic) ?? false,
+    covers,
+    /** For diagnosis. What belongs to a login is counted anew for each, and is absent while nobody is signed in. */
+    stats: () => ({
+      ...login?.sync.stats(),
+      mode: mode(),
+      signedIn: login !== null,
+      hubConnected: hubFacts.isConnected,
+      hubLive: hubFacts.isLive,
+      covers: { chat_beta: covers('chat_beta'), desktop_updates: covers('desktop_updates') },
+      appliedReport: applied(),
+      reportChanges,
+    }),
     start() {
       ends.add(
         hub.onChange(noteHubStatus),

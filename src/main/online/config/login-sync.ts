@@ -64,7 +64,28 @@ export function createLoginSync(context: ConfigContext, deps: LoginSyncDeps) {
     signal({ ...global, ...account, ...install }, { isTrusted: true, via });
   }
 
+  function stats() {
+    const [ofPublic, ofLogins] = [readDocument.counts(), readLogins.counts()];
+    const bySource = (count: keyof typeof ofPublic) => ({ public: ofPublic[count], logins: ofLogins[count] });
+    const total = (count: keyof typeof ofPublic) => ofPublic[count] + ofLogins[count];
+    return {
+      ...poller.stats(),
+      baselined: isBaselined,
+      publicSupported: document.isSupported(),
+      markersSupported: markers.isSupported(),
+      topics: structuredClone(topics),
+      fetches: bySource('fetches'),
+      productive: bySource('productive'),
+      unproductive: bySource('unproductive'),
+      budgetPauses: total('budgetPauses'),
+      capPauses: total('capPauses'),
+      verifyGiveUps: total('verifyGiveUps'),
+      appliedAt: document.appliedAt(),
+    };
+  }
+
   return Object.freeze({
+    stats,
     signal,
     arm: poller.arm,
     mode: poller.mode,

@@ -29,6 +29,7 @@ export function createMarkersPoller({ ended, timers, random, log }: ConfigContex
   const now = timers.monotonicMs;
   const timer = createTimerSlot(timers);
   const drawGaps = () => ({ safetyMs: jitter(SAFETY_POLL_MS, random), hubDownMs: jitter(HUB_DOWN_POLL_MS, random) });
+  const counts = { markersPolls: 0, longPolls: 0 };
   let gaps = drawGaps();
   let running: Poll | null = null;
   let lastTryAt = NEVER;
@@ -63,6 +64,8 @@ export function createMarkersPoller({ ended, timers, random, log }: ConfigContex
     const isLong = isLongPollMode(mode()) && !isNextPlain;
     const own: Poll = { mode: mode(), isLong, sentEtag: markers.held()?.etag ?? null, abort: new AbortController() };
     running = own;
+    counts.markersPolls++;
+    if (isLong) counts.longPolls++;
     isNextPlain = false;
     lastTryAt = now();
     const result = await markers.read(isLong ? SUSPENDED_WAIT_S : 0, AbortSignal.any([ended, own.abort.signal]));
@@ -105,6 +108,7 @@ export function createMarkersPoller({ ended, timers, random, log }: ConfigContex
 
   return Object.freeze({
     mode,
+    stats: () => ({ ...counts, hubDistrusted: now() < distrustUntil }),
     /** After everything that may change the mode. */
     arm,
     distrustHub(until: number) {

@@ -13,9 +13,11 @@ import { newTopicState, noteShown } from './topic-state';
 /** A part without an applier is only recorded. */
 export type Appliers = { readonly [Topic in GlobalTopic]?: (part: ConfigParts[Topic]) => void };
 
-export function createPublicSource({ api, ended, log, quietLog }: ConfigContext, apply: Appliers, onRead: () => void) {
+export function createPublicSource(context: ConfigContext, apply: Appliers, onRead: () => void) {
+  const { api, ended, now, log, quietLog } = context;
   const topics = { chat_beta: newTopicState(), desktop_updates: newTopicState(), features: newTopicState() };
   const applied: Partial<Record<GlobalTopic, number>> = {};
+  const appliedAt: Partial<Record<GlobalTopic, number>> = {};
   let held: { document: PublicConfig; etag: string | null } | null = null;
   let isSupported: boolean | null = null;
 
@@ -40,6 +42,7 @@ export function createPublicSource({ api, ended, log, quietLog }: ConfigContext,
       }
       if (version > (applied[topic] ?? 0) && applyPart(topic, part)) {
         applied[topic] = version;
+        appliedAt[topic] = now();
         log.info('pengaturan global diterapkan', { topic, version });
       }
       if (noteShown(topics[topic], version)) isProductive = true;
@@ -76,7 +79,9 @@ export function createPublicSource({ api, ended, log, quietLog }: ConfigContext,
   return Object.freeze({
     topics,
     read,
-    isSupported: () => isSupported === true,
+    /** Null until the endpoint has answered. */
+    isSupported: () => isSupported,
+    appliedAt: () => ({ ...appliedAt }),
     applied: (): TopicVersions => ({ ...applied }),
     /** The account's data brings versions of its own; when they are older than the document's, the document wins. */
     overrule(versionInAccountData: number | undefined) {

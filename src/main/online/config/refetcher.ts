@@ -32,6 +32,7 @@ export function createRefetcher(context: ConfigContext, { source, topics, read, 
   const now = timers.monotonicMs;
   const timer = createTimerSlot(timers);
   let reads: Array<{ at: number; isProductive: boolean }> = [];
+  const counts = { fetches: 0, productive: 0, unproductive: 0, budgetPauses: 0, capPauses: 0, verifyGiveUps: 0 };
   let dueAt = NEVER;
   let isReading = false;
   /** The earliest time asked for by news that came during a read. */
@@ -62,9 +63,11 @@ export function createRefetcher(context: ConfigContext, { source, topics, read, 
     const capping = reads.at(-REFETCH_HARD_CAP);
     const flooding = reads.filter(({ isProductive }) => !isProductive).at(-REFETCH_BUDGET);
     if (capping) {
+      counts.capPauses++;
       pausedUntil = Math.max(pausedUntil, capping.at + WINDOW_MS);
       quietLog.warn(`cap:${source}`, 'batas keras ambil-ulang pengaturan tercapai; menunggu jendela', { source });
     } else if (flooding && !hasTrustedClaim()) {
+      counts.budgetPauses++;
       floodPausedUntil = Math.max(now() + REFETCH_BUDGET_PAUSE_MS, flooding.at + WINDOW_MS);
       quietLog.warn(`flood:${source}`, 'anggaran anti-banjir habis (ambil-ulang tidak produktif); dijeda', { source });
       onFlood(floodPausedUntil);
@@ -77,11 +80,13 @@ export function createRefetcher(context: ConfigContext, { source, topics, read, 
     if (wanted().length === 0 || isOverLimit()) return;
     const at = now();
     isReading = true;
+    counts.fetches++;
     const outcome = await read().catch((error): ReadOutcome => {
       log.warn('ambil-ulang pengaturan gagal', { source, error: errName(error) });
       return { isProductive: false };
     });
     isReading = false;
+    counts[outcome.isProductive ? 'productive' : 'unproductive']++;
     reads.push({ at, isProductive: outcome.isProductive });
     if (outcome.pauseMs) pausedUntil = now() + outcome.pauseMs;
     if (!ended.aborted) finish(outcome);
@@ -99,10 +104,12 @@ export function createRefetcher(context: ConfigContext, { source, topics, read, 
       const message = 'versi pengaturan belum terlihat di sumber sesudah verifikasi; diserahkan ke jaring 15 mnt';
       quietLog.warn(`give-up:${topic}:${state.want}`, message, { topic, version: state.want, seen: state.seen });
       giveUpOn(state);
+      counts.verifyGiveUps++;
     }
   }
 
   return Object.freeze({
+    counts: () => ({ ...counts }),
     /** At some moment within that time, so that many desktops do not ask at once. */
     schedule(withinMs: number) {
       const at = now() + Math.round(random() * withinMs);

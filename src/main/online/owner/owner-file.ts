@@ -10,6 +10,7 @@ import { maskEmailHint, OWNER_DIGEST_DOMAIN } from '../../../shared/online/accou
 import { writeAtomic } from '../../base/storage/atomic-write';
 
 export type Owner = { owner: string; hint: string };
+export type OwnerFile = ReturnType<typeof createOwnerFile>;
 type Read = { status: 'missing' | 'unreadable' | 'corrupt' } | ({ status: 'ok' } & Owner);
 
 const HINT_PATTERN = /^\P{Cc}{1,320}$/u;
@@ -32,6 +33,7 @@ export function createOwnerFile(userData: string, now: () => number) {
   const path = join(userData, 'owner.json');
 
   return Object.freeze({
+    path,
     read(): Read {
       let text: string;
       try {
