@@ -78,10 +78,16 @@ export const TokenResponseSchema = v.object({
 });
 export type TokenResponse = v.InferOutput<typeof TokenResponseSchema>;
 
-/** The tokens of a further chat account. */
-export const ChatTokenWireSchema = v.object({
+/** What the tokens of a further chat account must be before they are kept: a full login's are refused. */
+export const ChatTokenResponseSchema = v.object({
   ...TokenResponseSchema.entries,
   account: v.object({ id: Uuid, email: orAbsent(text(3, 254)) }),
+  scope: v.literal('chat'),
+});
+/** The same as they are read. Lenient, so that a login which is refused can still be revoked. */
+export const ChatTokenWireSchema = v.object({
+  ...ChatTokenResponseSchema.entries,
+  scope: TokenResponseSchema.entries.scope,
   token_type: orAbsent(text(0, 16)),
   expires_in: v.fallback(AccessLife, 60),
   refresh_expires_in: v.fallback(RefreshLife, 5_184_000),
