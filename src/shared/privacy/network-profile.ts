@@ -1,5 +1,23 @@
 // A network profile as everybody but its own service sees it, and how its connection is doing. Never holds a secret.
-export type NetworkProfileType = 'http' | 'https' | 'socks5' | 'wireguard';
+export const PROXY_SCHEMES = ['http', 'https', 'socks5'] as const;
+export type ProxyScheme = (typeof PROXY_SCHEMES)[number];
+export const NETWORK_PROFILE_TYPES = [...PROXY_SCHEMES, 'wireguard'] as const;
+export type NetworkProfileType = (typeof NETWORK_PROFILE_TYPES)[number];
+
+export const PROFILE_ID_PATTERN = /^net-[0-9a-f]{6}$/;
+export const MAX_PROFILES = 50;
+export const MAX_PROFILE_NAME_CHARS = 64;
+export const MAX_BYPASS_RULES = 100;
+export const WIREGUARD_MAX_BYTES = 16_384;
+
+/** What may be shown of a WireGuard configuration. */
+export type WireguardSummary = {
+  /** All addresses of the interface, joined by ", ". */
+  readonly address: string | null;
+  /** Of the first peer. */
+  readonly endpoint: string | null;
+  readonly dns: readonly string[];
+};
 
 export type NetworkProfile = {
   readonly id: string;
@@ -10,16 +28,28 @@ export type NetworkProfile = {
   readonly username: string | null;
   readonly hasPassword: boolean;
   readonly hasWireguardConfig: boolean;
-  readonly wireguard: {
-    readonly address: readonly string[];
-    readonly endpoint: string | null;
-    readonly dns: readonly string[];
-  } | null;
+  readonly wireguard: WireguardSummary | null;
   readonly bypass: readonly string[];
   readonly timezone: string | null;
   readonly acceptLanguage: string | null;
   readonly createdAt: string;
   readonly updatedAt: string;
+};
+
+/** What a profile is made from, or changed by. A field that is absent keeps its value; null clears it. */
+export type ProfileInput = {
+  readonly name: string;
+  readonly type: NetworkProfileType;
+  readonly host?: string | null;
+  readonly port?: number | null;
+  readonly username?: string | null;
+  readonly password?: string | null;
+  readonly wireguardConfig?: string | null;
+  readonly bypass?: readonly string[];
+  readonly timezone?: string | null;
+  readonly acceptLanguage?: string | null;
+  /** Stands for a configuration that the core has read from a file. */
+  readonly wireguardImportToken?: string;
 };
 
 export type NetworkProfileStatus = {

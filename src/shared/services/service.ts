@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { DateTimeSchema } from '../base/date-time';
 import { codePointLength, INSTANCE_ID_PATTERN } from '../base/identifiers';
 import { normalizeName } from '../base/names';
+import { PROFILE_ID_PATTERN } from '../privacy/network-profile';
 import { OPEN_LINKS_MODES, PAGE_VISIBILITY_MODES, SERVICE_SLEEP_POLICIES } from './service-options';
 import { MAX_PATTERN_CHARS, regexProblem } from './unread-pattern';
 import { WorkspaceIdSchema } from './workspace';
@@ -22,10 +23,7 @@ export const LIVE_VIEW_PERMISSIONS = ['off', 'view', 'control'] as const;
 
 export const InstanceIdSchema = v.pipe(v.string(), v.regex(INSTANCE_ID_PATTERN, 'id layanan tidak valid'));
 export const ServiceTypeSchema = v.pipe(v.string(), v.regex(/^[a-z0-9][a-z0-9._-]{0,63}$/, 'tipe layanan tidak valid'));
-export const NetworkProfileIdSchema = v.pipe(
-  v.string(),
-  v.regex(/^net-[0-9a-f]{6}$/, 'id profil jaringan tidak valid'),
-);
+export const NetworkProfileIdSchema = v.pipe(v.string(), v.regex(PROFILE_ID_PATTERN, 'id profil jaringan tidak valid'));
 
 export const NameSchema = v.pipe(
   v.string(),

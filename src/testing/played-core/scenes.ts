@@ -170,7 +170,7 @@ const NETWORK_PROFILE: NetworkProfile = {
   username: null,
   hasPassword: false,
   hasWireguardConfig: true,
-  wireguard: { address: ['10.0.0.2/32'], endpoint: 'vpn.example:51820', dns: [] },
+  wireguard: { address: '10.0.0.2/32', endpoint: 'vpn.example:51820', dns: [] },
   bypass: [],
   timezone: null,
   acceptLanguage: null,
