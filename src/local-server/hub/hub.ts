@@ -12,6 +12,7 @@ import { createInboxes } from './inboxes';
 import { createInventories } from './inventories';
 import { createLinks, type HubLimits } from './links';
 import { createPairing } from './pairing';
+import { serveSyncGroups } from './sync-groups';
 
 export type HubDeps = { door: FrontDoor; account: AccountService; limits: HubLimits };
 export type Hub = ReturnType<typeof startHub>;
@@ -29,6 +30,7 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   sendConfigurationHints({ links, inventories, configuration, logins });
 
   pairing.serve(door.routes);
+  serveSyncGroups(door.routes, frame, { accounts, devices, links, inventories });
   door.serveUpgrade('/v1/device/ws', links.upgrade);
   const ask = createAsking(frame.clock, commands);
   return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, policy });

@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { createChatSubstitute } from '../../chat/accounts/substitute';
-import { createSyncSubstitute } from '../../online/sync/substitute';
 import { createCallsSubstitute } from '../../sharing/calls/substitute';
 import { createTeamSubstitute } from '../../sharing/team/substitute';
 
@@ -15,7 +14,6 @@ test('what is not there says so, and never pretends that something was done', as
   const refusals: Array<[() => unknown, RegExp]> = [
     [team.setEnabled, /Team Access is not available/],
     [createCallsSubstitute({ lang }).open, /Call notifications are not available/],
-    [createSyncSubstitute({ lang }).now, /This feature is not available/],
   ];
   for (const [operation, message] of refusals)
     await assert.rejects(async () => operation(), { code: 'not_implemented', message });

@@ -84,7 +84,7 @@ test('every event of every feature reaches the page', () => {
     'network.onChange network:changed',
     'network.onStatusChange network:statusChanged',
     'blocker.onChange privacy:statsChanged',
-    'sync.onChange sync:statusChanged',
+    'sync.onStatus sync:statusChanged',
     'transfer.onChange transfer:changed',
     'transfer.onProgress transfer:progress',
     'liveView.onChange liveView:changed',

@@ -1,8 +1,18 @@
 // What the main window's page asks and hears of sync.
-import { requestsFrom } from '../../base/ui-parts/requests-from';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { SyncService } from './contract';
 
 export const syncUiPart = (sync: SyncService): UiPartsOf<'sync'> => ({
-  sync: { requests: requestsFrom('sync', sync), events: { 'sync:statusChanged': sync.onChange } },
+  sync: {
+    requests: {
+      'sync:status': () => sync.status(),
+      'sync:create': () => sync.create(),
+      'sync:join': (code) => sync.join(code),
+      'sync:now': () => sync.syncNow(),
+      'sync:leave': (options) => sync.leave(options),
+      'sync:resolveHold': (choice) => sync.resolveHold(choice),
+      'sync:recreate': () => sync.recreate(),
+    },
+    events: { 'sync:statusChanged': sync.onStatus },
+  },
 });

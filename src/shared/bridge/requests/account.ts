@@ -5,7 +5,7 @@ import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
 import type { AccountState, DeviceLogin, WebControlState } from '../../online/account-state';
 import type { HubStatus, PairResult } from '../../online/hub-status';
 import type { OwnerStatus } from '../../online/owner-status';
-import type { SyncStatus } from '../../online/sync-status';
+import type { SyncCreateResult, SyncJoinResult, SyncStatus } from '../../online/sync-status';
 import { LockSecretSchema, noArguments, oneBoolean, type RequestArguments, text, trimmedText } from './argument-rules';
 
 export const PortalTargetSchema = v.picklist([...WEB_HANDOFF_TARGETS, 'signup']);
@@ -84,12 +84,12 @@ export type AccountAnswers = {
   'activity:clear': void;
 
   'sync:status': SyncStatus;
-  'sync:create': unknown;
-  'sync:now': unknown;
-  'sync:recreate': unknown;
-  'sync:join': unknown;
-  'sync:leave': unknown;
-  'sync:resolveHold': unknown;
+  'sync:create': SyncCreateResult;
+  'sync:now': SyncStatus;
+  'sync:recreate': SyncStatus;
+  'sync:join': SyncJoinResult;
+  'sync:leave': void;
+  'sync:resolveHold': SyncStatus;
 
   'backup:export': unknown;
   'backup:inspect': unknown;

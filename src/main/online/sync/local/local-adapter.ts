@@ -1,0 +1,100 @@
+// The one view through which sync and backup read and write the user's data. It holds no state of its own.
+import { attempt, attemptAsync } from '../../../../shared/base/attempt';
+import { createEndings } from '../../../../shared/base/endings';
+import type { EntityKind } from '../../../../shared/online/sync-status';
+import type { Logger } from '../../../base/logging/log';
+import type { SettingsService } from '../../../base/settings/settings-service';
+import type { LoadProblem } from '../../../base/storage/load-state-file';
+import type { ServiceRegistry } from '../../../services/registry/registry';
+import type { WorkspaceService } from '../../../services/workspaces/workspace-service';
+import { errorCode } from '../document/apply-error';
+import { type SettingsLeaves, settingsLeaves, unflattenLeaves } from '../document/settings-leaves';
+import { type EntityData, type OrderKind, perKind } from '../document/sync-doc';
+import { createLocalProfiles, type ProfileOwner } from './local-profiles';
+import { createLocalServices, type LocalServicesDeps } from './local-services';
+import type { LocalEntity, LocalStore } from './local-store';
+import { createLocalWorkspaces, type LocalWorkspacesDeps } from './local-workspaces';
+
+type Listed = 'reorder' | 'onChange' | 'loadProblem';
+export type LocalOwners = {
+  registry: LocalServicesDeps['registry'] & Pick<ServiceRegistry, Listed>;
+  workspaces: LocalWorkspacesDeps['workspaces'] & Pick<WorkspaceService, Listed>;
+  network: ProfileOwner;
+  settings: Pick<SettingsService, 'get' | 'update' | 'onChange' | 'loadProblem'>;
+};
+export type LocalAdapterOptions = Pick<LocalServicesDeps, 'localOnlyCustomJs' | 'localOnlyLargeIcons'>;
+export type LocalAdapterDeps = LocalOwners & LocalAdapterOptions & { log: Logger; now: () => number };
+export type LocalAdapter = ReturnType<typeof createLocalAdapter>;
+/** Each kind in its store's order. */
+export type LocalSnapshot = Readonly<Record<EntityKind, readonly LocalEntity[]>> & {
+  readonly settings: SettingsLeaves;
+};
+
+export const SYNC_ADAPTER_OPTIONS: LocalAdapterOptions = { localOnlyCustomJs: true, localOnlyLargeIcons: true };
+
+export function createLocalAdapter(deps: LocalAdapterDeps) {
+  const { registry, workspaces, network, settings, log, now, localOnlyCustomJs, localOnlyLargeIcons } = deps;
+  const stores: Record<EntityKind, LocalStore> = {
+    services: createLocalServices({ registry, log, now, localOnlyCustomJs, localOnlyLargeIcons }),
+    workspaces: createLocalWorkspaces({ workspaces, log, now }),
+    networkProfiles: createLocalProfiles({ network, log }),
+  };
+
+  function trySettings(leaves: ReadonlyArray<readonly [string, unknown]>): boolean {
+    try {
+      settings.update(unflattenLeaves(leaves));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  const problemOf = (owner: { loadProblem?(): LoadProblem | null }) =>
+    attempt(
+      () => owner.loadProblem?.() ?? undefined,
+      () => undefined,
+    );
+
+  return Object.freeze({
+    snapshot: (): LocalSnapshot => ({
+      ...perKind((kind) => stores[kind].list()),
+      settings: settingsLeaves(settings.get()),
+    }),
+    entity: (kind: EntityKind, localId: string) => stores[kind].get(localId),
+    loadProblems: () => ({
+      services: problemOf(registry),
+      workspaces: problemOf(workspaces),
+      networkProfiles: problemOf(network),
+      settings: problemOf(settings),
+    }),
+
+    create: async (kind: EntityKind, data: EntityData, preferredId?: string) => stores[kind].create(data, preferredId),
+    update: async (kind: EntityKind, localId: string, data: EntityData) => stores[kind].update(localId, data),
+    remove: async (kind: EntityKind, localId: string) => stores[kind].remove(localId),
+    /** Takes the ids of all of that kind. */
+    reorder: (kind: OrderKind, localIds: readonly string[]) =>
+      (kind === 'services' ? registry : workspaces).reorder(localIds),
+
+    /** Answers the paths that were refused. Each group goes in as one change, and only failing that leaf by leaf. */
+    applySettings(leaves: SettingsLeaves): string[] {
+      const groupOf = (path: string) => path.split('.')[0];
+      return [...new Set([...leaves.keys()].map(groupOf))].flatMap((name) => {
+        const group = [...leaves].filter(([path]) => groupOf(path) === name);
+        return trySettings(group) ? [] : group.filter((leaf) => !trySettings([leaf])).map(([path]) => path);
+      });
+    },
+
+    canExportSecrets: () => network.exportSecrets !== undefined,
+    exportSecrets: (profileId: string) =>
+      attemptAsync(
+        async () => (await network.exportSecrets?.(profileId)) ?? null,
+        (error) => {
+          log.warn('rahasia profil jaringan tidak bisa dibaca', { error: errorCode(error) });
+          return null;
+        },
+      ),
+
+    onChange: (listener: () => void) =>
+      createEndings([registry, workspaces, network, settings].map((owner) => owner.onChange(() => listener()))).endAll,
+  });
+}

@@ -1,0 +1,65 @@
+// Reads and writes network profiles for sync and backup.
+import * as v from 'valibot';
+import { isRecord } from '../../../../shared/base/identifiers';
+import type { NetworkProfile } from '../../../../shared/privacy/network-profile';
+import { NetworkProfileIdSchema } from '../../../../shared/services/service';
+import type { Logger } from '../../../base/logging/log';
+import type { LoadProblem } from '../../../base/storage/load-state-file';
+import type { NetworkService } from '../../../privacy/network/contract';
+import { ApplyError, errorCode } from '../document/apply-error';
+import { type ProfileSecrets, profileData } from '../document/entity-data';
+import { type ProfileInput, profileInput } from '../document/field-rules';
+import type { EntityData } from '../document/sync-doc';
+import type { LocalEntity, LocalStore } from './local-store';
+
+export type ProfileOwner = Pick<NetworkService, 'list' | 'create' | 'update' | 'remove' | 'onChange'> & {
+  restore?(id: string, input: ProfileInput): Promise<NetworkProfile>;
+  exportSecrets?(id: string): Promise<ProfileSecrets | null>;
+  loadProblem?(): LoadProblem | null;
+};
+
+function entityOf(profile: NetworkProfile): LocalEntity {
+  const { id, updatedAt, hasPassword, hasWireguardConfig } = profile;
+  return { localId: id, data: profileData(profile), marker: { updatedAt, hasPassword, hasWireguardConfig } };
+}
+
+export function createLocalProfiles({ network, log }: { network: ProfileOwner; log: Logger }): LocalStore {
+  const find = (id: string) => network.list().find((profile) => profile.id === id);
+
+  /** A profile whose secrets cannot be kept here still arrives. */
+  async function writeProfile<Result>(data: EntityData, notice: string, write: (input: ProfileInput) => Result) {
+    try {
+      return await write(profileInput(data, true));
+    } catch (error) {
+      if (!isRecord(data.secrets)) throw error;
+      log.info(notice, { error: errorCode(error) });
+      return await write(profileInput(data, false));
+    }
+  }
+
+  return {
+    list: () => network.list().map(entityOf),
+    get(id) {
+      const profile = find(id);
+      return profile && entityOf(profile);
+    },
+
+    async create(data, preferredId) {
+      const isFree = v.is(NetworkProfileIdSchema, preferredId) && !find(preferredId);
+      const { id } = await writeProfile(data, 'profil jaringan dari sinkron dibuat tanpa rahasianya', (input) =>
+        isFree && network.restore ? network.restore(preferredId, input) : network.create(input),
+      );
+      return id;
+    },
+
+    async update(id, data) {
+      if (!find(id)) throw new ApplyError('not_found');
+      await writeProfile(data, 'profil jaringan dari sinkron diperbarui tanpa rahasianya', (input) =>
+        network.update(id, input),
+      );
+    },
+
+    /** Services that name it go on naming it, and stay blocked until the user picks another one. */
+    remove: async (id) => void (await network.remove(id, undefined)),
+  };
+}
