@@ -2,6 +2,7 @@
 import { createEndings } from '../../../shared/base/endings';
 import type { HubClient } from '../../online/hub/contract';
 import { createHubClient } from '../../online/hub/hub-client';
+import type { HubClientDeps } from '../../online/hub/hub-deps';
 import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import { hubUiPart } from '../../online/hub/ui-part';
 import type { Feature, FeatureDeps } from './feature';
@@ -10,7 +11,7 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
   const { host, environment, userData, core, desktop, features, lang, now, timers, log } = deps;
   const { app, power } = host;
   const session = () => host.session('');
-  const hub = createHubClient({
+  const hubDeps: HubClientDeps = {
     hubUrl: resolveHubUrl(app.isPackaged, environment),
     userData,
     appInfo: app,
@@ -35,7 +36,8 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
     now,
     timers,
     log: log.child('hub'),
-  });
+  };
+  const hub = createHubClient(hubDeps, environment);
   return {
     service: hub,
     ui: hubUiPart(hub),

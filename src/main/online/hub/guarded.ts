@@ -18,6 +18,7 @@ export function createListeners<T = void>(quiet: QuietLog, failure: string, onCo
   return Object.freeze({
     emit: event.emit,
     exist: () => present.size > 0,
+    count: () => present.size,
     on(listener: Listener<T>): Unsubscribe {
       const remove = event.on(listener);
       present.add(remove);

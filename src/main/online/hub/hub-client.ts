@@ -1,19 +1,27 @@
 // The desktop's one link to the hub, as the rest of the application sees it.
 import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
+import { parseHubTestOverrides } from './development/hub-overrides';
+import { createScriptedObserver } from './development/scripted-observer';
+import { createHubProbes, installHubTestHook } from './development/test-hook';
 import { followChanges } from './follow-changes';
 import type { HubClientDeps } from './hub-deps';
 import { createHubParts } from './hub-parts';
 import { hubText } from './texts/hub-texts';
 
-export function createHubClient(deps: HubClientDeps) {
+export function createHubClient(deps: HubClientDeps, environment: Readonly<Record<string, string | undefined>>) {
   const { lang, timers, log } = deps;
-  const parts = createHubParts(deps);
+  const overrides = parseHubTestOverrides(deps.appInfo.isPackaged, environment);
+  const scripted = overrides.scriptedObserver ? createScriptedObserver() : null;
+  const parts = createHubParts(deps, () => scripted?.observer ?? deps.neighbours.inboxObserver);
   const { timing, safe, clock, hub, news, device, link, pairing, streams, dispatcher, emitStatus } = parts;
   const { liveView, config, notices } = parts.forwarding;
   const running = createEndings();
   let isStarted = false;
   let stopping: Promise<void> | null = null;
+
+  const probes = deps.appInfo.isPackaged ? undefined : createHubProbes(parts, () => isStarted && !stopping);
+  if (probes && overrides.testHook) installHubTestHook({ probes, scripted, onSyncChanged: notices.onSyncChanged, log });
 
   function maintain() {
     safe('prune', () => dispatcher.prune());
@@ -103,5 +111,8 @@ export function createHubClient(deps: HubClientDeps) {
     onConfigHello: config.onConfigHello,
     onConfigChanged: config.onConfigChanged,
     attachConfigReport: config.attachReport,
+
+    /** Not in a packaged build. */
+    testHooks: probes,
   });
 }

@@ -1,5 +1,6 @@
 // Makes the parts of the hub client and joins them. They call each other in circles, but none does so while it is made.
 import { join } from 'node:path';
+import type { InboxObserver } from '../../../shared/assistant/inbox-observation';
 import type { HubStatus } from '../../../shared/online/hub-status';
 import type { CommandDispatcher } from '../../assistant/commands/contract';
 import { createQuietLog } from '../../base/limits/quiet-log';
@@ -32,7 +33,7 @@ import { DEFAULT_TIMING } from './timing';
 const FRAME_MARGIN_BYTES = 1_024;
 const RECONNECT_GAP_MS = 60_000;
 
-export function createHubParts(deps: HubClientDeps) {
+export function createHubParts(deps: HubClientDeps, inboxObserver: () => InboxObserver) {
   const { hubUrl, appInfo, neighbours, secrets, fetch, resolveProxy, tlsCa, lang, now, timers, log } = deps;
   const timing = { ...DEFAULT_TIMING, ...deps.timing };
   const quiet = createQuietLog(log, now);
@@ -119,7 +120,7 @@ export function createHubParts(deps: HubClientDeps) {
     onOfferChange: () => streams.inventory.changed(),
     quiet,
   });
-  const handled = createHandledFeatures(hub, neighbours, forwarding);
+  const handled = createHandledFeatures(hub, neighbours, forwarding, inboxObserver);
   const { isPaired } = device;
   const { config } = forwarding;
   const streams: HubStreams = createHubStreams(deps, {
@@ -130,6 +131,7 @@ export function createHubParts(deps: HubClientDeps) {
     aiGate,
     config,
     isPaired,
+    inboxObserver,
     clock,
     timing,
     quiet,

@@ -1,4 +1,5 @@
 // Puts together what the desktop tells the hub unasked: inventory, events, inboxes and calls.
+import type { InboxObserver } from '../../../shared/assistant/inbox-observation';
 import { attempt } from '../../../shared/base/attempt';
 import { HUB_FEATURE_EVENTS, HUB_FEATURE_INBOX } from '../../../shared/online/hub-contract';
 import { type CallFrame, callFrameProblems } from '../../../shared/sharing/call-frame';
@@ -31,6 +32,7 @@ export type HubStreamParts = {
   aiGate: AiLockGate;
   config: Forwarding['config'];
   isPaired(): boolean;
+  inboxObserver(): InboxObserver;
   clock: HubClock;
   timing: HubTiming;
   quiet: QuietLog;
@@ -119,7 +121,7 @@ export function createHubStreams(deps: HubClientDeps, parts: HubStreamParts) {
 
   const inbox = new InboxWatchManager({
     send,
-    observer: () => neighbours.inboxObserver,
+    observer: parts.inboxObserver,
     gate: gates.inboxGate,
     known: (id) => gates.knownService(id) !== null,
     hubNow: clock.hubNow,

@@ -53,6 +53,7 @@ export function routeFrame(frame: HubFrame, handlers: FrameHandlers) {
     case 'live_view_ignored':
       return quiet.warn(`lv-in-${frame.reason}`, 'frame live_view dari hub diabaikan', whyIgnored(frame));
     case 'config_changed_ignored':
+      forwarding.config.noteUnreadable();
       if (frame.reason === 'unknown_scope')
         return quiet.debug('config-in', 'frame config_changed cakupan tak dikenal diabaikan');
       return quiet.warn(`config-in-${frame.reason}`, 'frame config_changed dari hub diabaikan', whyIgnored(frame));

@@ -15,6 +15,7 @@ export function createConfigForwarding({ hub, onOfferChange, quiet }: Forwarding
   const hints = createListeners<ConfigHint>(quiet, 'pendengar config_changed melempar error', onOfferChange);
   const hellos = createListeners<ConfigHello>(quiet, 'pendengar hello config melempar error');
   let report: { source: AppliedConfigSource; unsubscribe: Unsubscribe } | null = null;
+  const counts = { delivered: 0, ignored: 0 };
 
   const isFollowed = () => hub.configSupported() === true && hints.exist();
 
@@ -32,15 +33,21 @@ export function createConfigForwarding({ hub, onOfferChange, quiet }: Forwarding
     onConfigHello: hellos.on,
     isFollowed,
     detachReport,
+    /** Of frames, for tests. */
+    counts: () => ({ ...counts }),
+    noteUnreadable: () => void counts.ignored++,
 
     receive({ scope, topics, spreadMs, ignored }: ConfigHint & { ignored: number }): void {
       if (hub.configSupported() !== true) {
+        counts.ignored++;
         quiet.warn('config-in-ungated', 'frame config_changed tanpa fitur config_changed di hello diabaikan');
         return;
       }
       if (ignored > 0)
         quiet.debug('config-in-topics', 'topik config_changed di luar desktop diabaikan', { scope, ignored });
-      if (Object.keys(topics).length > 0) hints.emit({ scope, topics: Object.freeze(topics), spreadMs });
+      if (Object.keys(topics).length === 0) return;
+      counts.delivered++;
+      hints.emit({ scope, topics: Object.freeze(topics), spreadMs });
     },
 
     /** The hub sends such frames only to a desktop that asked for them, in the dashboard's part of its inventory. */

@@ -34,6 +34,7 @@ export function createNoticeForwarding({ hub, neighbours, onOfferChange, quiet }
     onAutomationPolicy: policies.on,
     onSyncChanged: syncs.on,
     hasSyncListeners: syncs.exist,
+    countSyncListeners: syncs.count,
     onTeamSupportedChange: teamSupport.on,
     /** Only a restart takes it back. */
     screenShareOff: () => isShareOff,

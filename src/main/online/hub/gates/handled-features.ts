@@ -1,4 +1,5 @@
 // Which optional features both sides handle at this moment, and what the desktop therefore tells the hub it can do.
+import type { InboxObserver } from '../../../../shared/assistant/inbox-observation';
 import { DESKTOP_APP_FEATURES_V055, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
 import { isSubstitute } from '../../../base/substitutes/substitute';
 import type { Forwarding } from '../forwarding/forwarding';
@@ -11,6 +12,7 @@ export function createHandledFeatures(
   hub: HubFeatures,
   neighbours: HubNeighbours,
   { liveView, config, notices }: Forwarding,
+  inboxObserver: () => InboxObserver,
 ) {
   const isReal = (name: keyof HubNeighbours) => !isSubstitute(neighbours[name]);
 
@@ -25,7 +27,7 @@ export function createHandledFeatures(
       update_available: neighbours.updates.handleAnnouncement !== undefined,
       live_view: liveViewHandled(),
       automation_policy: guardActive(),
-      inbox: hub.inboxSupported() && isReal('inboxObserver'),
+      inbox: hub.inboxSupported() && !isSubstitute(inboxObserver()),
       sync_changed: notices.hasSyncListeners(),
       'live_view.v2': liveViewHandled() && neighbours.liveView.isEngineV2 === true,
       calls: callsHandled(),

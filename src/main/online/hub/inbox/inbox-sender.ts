@@ -10,7 +10,7 @@ import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { DevicePace } from './device-pace';
 import type { InboxAckFrame } from './inbox-frames';
-import { buildDelta, buildSnapshot, type InboxUpdate } from './inbox-update';
+import { buildDelta, buildEmptyDelta, buildSnapshot, type FrameHead, type InboxUpdate } from './inbox-update';
 import { type InboxView, viewScalarsEqual } from './inbox-view';
 
 const NEVER = Number.NEGATIVE_INFINITY;
@@ -103,6 +103,14 @@ export class InboxSender {
     this.#coalesceFrom = null;
   }
 
+  /** At once, whatever the pace. False unless both sides have a list. */
+  sendEmptyDelta(): boolean {
+    if (this.#observed?.reason !== null || this.#sent?.reason !== null) return false;
+    if (!this.#deps.send(buildEmptyDelta(this.#nextHead(this.#sent), this.#sent))) return false;
+    this.#seq++;
+    return true;
+  }
+
   isOfThisEpoch = ({ epoch }: InboxAckFrame) => epoch === null || epoch === this.#epoch;
   /** A later snapshot has already mended what the hub complains of. */
   isOvertaken = ({ seq }: InboxAckFrame) => seq !== null && seq < this.#lastSnapshotSeq;
@@ -160,9 +168,13 @@ export class InboxSender {
     if (isSendable) this.#noteSent(update, nowMs);
   }
 
-  #build(seen: InboxView): InboxUpdate | null {
+  #nextHead(seen: InboxView): FrameHead {
     const at = new Date(this.#deps.toHub(seen.at)).toISOString();
-    const head = { account: this.#account, epoch: this.#epoch, seq: this.#seq + 1, at };
+    return { account: this.#account, epoch: this.#epoch, seq: this.#seq + 1, at };
+  }
+
+  #build(seen: InboxView): InboxUpdate | null {
+    const head = this.#nextHead(seen);
     const sent = this.#sent;
     if (sent && !this.#needsSnapshot(seen)) return buildDelta(head, sent, seen);
     const isKnown = this.#snapshot === 'none' && sent !== null && viewScalarsEqual(sent, seen);

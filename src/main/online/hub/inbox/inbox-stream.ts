@@ -100,6 +100,8 @@ export class InboxStream {
     return true;
   }
 
+  sendEmptyDelta = (): boolean => this.#sender.sendEmptyDelta();
+
   #gate = () =>
     attempt(
       () => this.#deps.gate(this.#account) ?? null,

@@ -43,6 +43,9 @@ export const buildSnapshot = (head: FrameHead, seen: InboxView): InboxUpdate =>
     return { sent, frame: frameOf(head, sent, { kind: 'snapshot', chats, removed: [], order: idsOf(chats) }) };
   });
 
+export const buildEmptyDelta = (head: FrameHead, held: InboxView): InboxFrame =>
+  frameOf(head, held, { kind: 'delta', chats: [], removed: [], order: null });
+
 /** Null when the hub already has it all. */
 export function buildDelta(head: FrameHead, held: InboxView, seen: InboxView): InboxUpdate | null {
   const [heldById, seenById] = [rowsById(held.rows), rowsById(seen.rows)];

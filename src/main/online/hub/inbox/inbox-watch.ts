@@ -10,6 +10,7 @@ import type { InboxLimits } from './inbox-sender';
 import { InboxStream, type InboxStreamDeps } from './inbox-stream';
 
 const MAX_LEASE_MS = 130_000;
+const MAX_FLOOD = 1_000;
 
 export type InboxWatchDeps = Pick<
   InboxStreamDeps,
@@ -135,6 +136,14 @@ export class InboxWatchManager {
       ...this.#sentCounts,
       leaseLeftMs: this.#lease && Math.max(0, this.#lease.until - this.#shared.timers.monotonicMs()),
     };
+  }
+
+  /** Sends empty deltas as fast as it can, to try the hub's limit. Answers how many went out. */
+  floodForTest(account: string, count: number): number {
+    const stream = this.#streams.get(account);
+    let sent = 0;
+    while (sent < Math.min(count, MAX_FLOOD) && stream?.sendEmptyDelta()) sent++;
+    return sent;
   }
 
   #changeLink(reason: string, isEnabled: boolean) {
