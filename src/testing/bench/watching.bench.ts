@@ -1,8 +1,8 @@
 // What it costs to watch a list of 400 chats in which nothing happens. The watched and the unwatched computer run at
 // once, for one whole lease, whose renewal is followed by ten seconds of quicker reading.
 import { setTimeout as pause } from 'node:timers/promises';
+import { startLinkedApplication } from '../desk/assisted-application';
 import { until } from '../desk/private-desktop';
-import { startLinkedApplication } from '../fixtures/linked-application';
 import { PRACTICE_SERVICES } from '../practice-pages/practice-by-hand';
 import type { Figure } from './figure';
 import { measureCpu } from './processes';

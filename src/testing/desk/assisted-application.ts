@@ -1,10 +1,15 @@
 // The whole application as a newcomer sets it up for an assistant: with its own server, and both practice pages.
+import type { AiPermissions } from '../../shared/services/service';
 import { connectAssistant } from '../fixtures/test-assistant';
 import { PRACTICE_SERVICES } from '../practice-pages/practice-by-hand';
 import { startPracticePages } from '../practice-pages/practice-pages';
 import { type ApplicationSetup, startApplication } from './application';
+import { until } from './private-desktop';
+
+const MAY_READ: AiPermissions = { read: true, send: false };
 
 export type AssistedApplication = Awaited<ReturnType<typeof startAssistedApplication>>;
+export type LinkedApplication = Awaited<ReturnType<typeof startLinkedApplication>>;
 export const [WHATSAPP, TELEGRAM] = PRACTICE_SERVICES;
 
 /** The gate is still up, and nothing is allowed yet. */
@@ -59,9 +64,36 @@ export async function startAssistedApplication({
       const [owner] = rig.server.accounts.list();
       return connectAssistant(rig.origin, rig.server.assistantTokens.make(owner!.id).token);
     },
-    async stop() {
-      await app.stop();
-      await pages.stop();
-    },
+    stop: () => app.stop().finally(pages.stop),
+  };
+}
+
+/** The same without the clicks: signed in and linked, and the assistant and the dashboard may read both services. */
+export async function startLinkedApplication(settings?: ApplicationSetup['settings']) {
+  const desk = await startAssistedApplication({ settings, environment: { HV_TEST_ACCOUNT_GATE: undefined } });
+  const { app } = desk;
+  /** A request of the window's page. */
+  const invoke = (...call: unknown[]) => app.ui.evaluate(`hv.invoke(...${JSON.stringify(call)})`);
+  const hub = () => app.server.server.hub;
+
+  try {
+    await invoke('account:loginStart');
+    await until(() => hub().links.list().length > 0, 'the link to the hub', 60_000);
+    await desk.switchWebControlOn();
+    for (const { id } of PRACTICE_SERVICES) await invoke('services:update', id, { ai: MAY_READ, web: MAY_READ });
+  } catch (error) {
+    const log = app.log();
+    await desk.stop();
+    throw new Error(`The application was never linked:\n${log}`, { cause: error });
+  }
+
+  const deviceId = hub().links.list()[0]!.device.id;
+  return {
+    ...desk,
+    invoke,
+    inventory: () => hub().inventories.of(deviceId),
+    /** Holds a lease until the answer is called. */
+    watch: (serviceId: string) => hub().inboxes.watch(deviceId, serviceId),
+    copyOf: (serviceId: string) => hub().inboxes.copyOf(deviceId, serviceId),
   };
 }

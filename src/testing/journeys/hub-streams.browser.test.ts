@@ -1,6 +1,6 @@
 // What the application tells the hub unasked: its services, incoming messages, and live chat lists.
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LinkedApplication, startLinkedApplication } from '../fixtures/linked-application';
+import { type LinkedApplication, startLinkedApplication } from '../desk/assisted-application';
 import { PRACTICE_SERVICES } from '../practice-pages/practice-by-hand';
 import { CHATS } from '../practice-pages/practice-pages';
 

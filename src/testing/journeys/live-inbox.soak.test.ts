@@ -2,7 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { test, vi } from 'vitest';
 import { median } from '../bench/figure';
-import { startLinkedApplication } from '../fixtures/linked-application';
+import { startLinkedApplication } from '../desk/assisted-application';
 import { createChance } from '../practice-pages/model/setup';
 import { PRACTICE_SERVICES } from '../practice-pages/practice-by-hand';
 
