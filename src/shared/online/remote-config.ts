@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { DateTimeSchema } from '../base/date-time';
 import type { Unsubscribe } from '../base/event';
 import { APP_VERSION_PATTERN } from '../base/identifiers';
-import { issuePaths } from '../base/schema-problems';
+import { describeIssues } from '../base/schema-problems';
 import { matching, wholeNumber } from '../base/schema-rules';
 
 export const CONFIG_LIMITS = Object.freeze({
@@ -83,7 +83,7 @@ export type ConfigFrameResult =
 export function parseConfigChangedFrame(frame: unknown, bytes: number): ConfigFrameResult {
   if (bytes > CONFIG_LIMITS.frameMaxBytes) return { ok: false, reason: 'too_large', detail: `${bytes} byte` };
   const checked = v.safeParse(FrameSchema, frame);
-  if (!checked.success) return { ok: false, reason: 'invalid', detail: issuePaths(checked) };
+  if (!checked.success) return { ok: false, reason: 'invalid', detail: describeIssues(checked) };
   const scope = CONFIG_SCOPES.find((known) => known === checked.output.scope);
   if (!scope) return { ok: false, reason: 'unknown_scope', detail: 'scope tak dikenal' };
 
