@@ -1,12 +1,13 @@
 // What a signed-in desktop asks of its account.
 import * as v from 'valibot';
+import { PORTAL_PATHS, WEB_HANDOFF_TARGETS } from '../../shared/online/account-contract';
 import { type Clock, isoTime } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { readBody } from '../frame/request-body';
 import type { Accounts } from './accounts';
 import type { Configuration } from './configuration';
 import { ConsentRule, type DesktopReports, DiagnosticsRule } from './desktop-reports';
-import { HANDOFF_PATHS, type Handoffs } from './handoffs';
+import type { Handoffs } from './handoffs';
 import type { Logins } from './logins';
 
 export type DesktopRoutesDeps = {
@@ -19,7 +20,7 @@ export type DesktopRoutesDeps = {
   hubDeviceIdOf: (loginId: string) => string | null;
 };
 
-const Handoff = v.object({ target: v.picklist(Object.keys(HANDOFF_PATHS) as Array<keyof typeof HANDOFF_PATHS>) });
+const Handoff = v.object({ target: v.picklist(WEB_HANDOFF_TARGETS) });
 const MAX_DIAGNOSTICS_BYTES = 262_144;
 
 export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
@@ -42,7 +43,7 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
   routes.post('/v1/desktop/web-handoff', async (call) => {
     const { account } = logins.authenticate(call.req.header('Authorization'));
     const { target } = await readBody(call, Handoff);
-    const { url, expiresAt } = handoffs.make(account.id, HANDOFF_PATHS[target]);
+    const { url, expiresAt } = handoffs.make(account.id, PORTAL_PATHS[target]);
     return call.json({ url, expires_at: isoTime(expiresAt) });
   });
 

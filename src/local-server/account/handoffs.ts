@@ -3,15 +3,6 @@ import { MINUTE_MS } from '../frame/clock';
 import type { Frame } from '../frame/frame';
 import { digestOf, newSecret } from '../frame/secrets';
 
-export const HANDOFF_PATHS = {
-  home: '/',
-  devices: '/perangkat',
-  security: '/akun/keamanan',
-  account: '/akun',
-  notifications: '/notifikasi',
-  ai: '/ai',
-} as const;
-
 export type Handoffs = ReturnType<typeof createHandoffs>;
 
 export function createHandoffs({ database, clock }: Frame, origin: string) {

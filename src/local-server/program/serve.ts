@@ -1,8 +1,8 @@
 // Runs the server until it is told to end, and says in the terminal how to reach it.
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PORTAL_PATHS } from '../../shared/online/account-contract';
 import type { Account } from '../account/accounts';
-import { HANDOFF_PATHS } from '../account/handoffs';
 import { readInstallId } from '../account/install-id';
 import { DAY_MS } from '../frame/clock';
 import { startLocalServer } from '../local-server';
@@ -34,7 +34,7 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
   function printOwnerLink(owner: Account | null) {
     if (!owner || server.accounts.passwordHashOf(owner.id)) return;
     server.handoffs.dropAll(owner.id);
-    const { url } = server.handoffs.make(owner.id, HANDOFF_PATHS.security, DAY_MS);
+    const { url } = server.handoffs.make(owner.id, PORTAL_PATHS.security, DAY_MS);
     console.log(`This link opens the portal as you, once. Set a password there:\n  ${url}`);
   }
   console.log(`The local server is at ${server.origin}, for assistants at ${server.origin}/mcp`);

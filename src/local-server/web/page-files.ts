@@ -2,11 +2,11 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { getMimeType } from 'hono/utils/mime';
-import { HANDOFF_PATHS } from '../account/handoffs';
+import { PORTAL_PATHS } from '../../shared/online/account-contract';
 import type { Routes } from '../frame/front-door';
 import { notFound } from '../frame/refusal';
 
-const PAGE_PATHS = [...Object.values(HANDOFF_PATHS), '/daftar', '/device', '/auth/handoff'];
+const PAGE_PATHS = [...Object.values(PORTAL_PATHS), '/device', '/auth/handoff'];
 // No other page may frame these, and lure a click onto Allow.
 const CONTENT_POLICY =
   "default-src 'self'; style-src 'self' 'unsafe-inline'; object-src 'none'; base-uri 'none'; form-action 'none'; " +

@@ -10,6 +10,16 @@ export type WebHandoffTarget = (typeof WEB_HANDOFF_TARGETS)[number];
 /** The page for signing up is open to everybody, so it needs no hand-over of the sign-in. */
 export type PortalTarget = WebHandoffTarget | 'signup';
 
+export const PORTAL_PATHS: Readonly<Record<PortalTarget, string>> = {
+  home: '/',
+  devices: '/perangkat',
+  security: '/akun/keamanan',
+  account: '/akun',
+  notifications: '/notifikasi',
+  ai: '/ai',
+  signup: '/daftar',
+};
+
 export const isWebHandoffTarget = (target: string): target is WebHandoffTarget =>
   WEB_HANDOFF_TARGETS.some((known) => known === target);
 

@@ -1,16 +1,6 @@
 // The portal's pages, and which addresses from the account API may be opened in the person's browser.
-import type { PortalTarget } from '../../../../shared/online/account-contract';
+import { PORTAL_PATHS, type PortalTarget } from '../../../../shared/online/account-contract';
 import { USER_CODE_RE } from '../api/wire-formats';
-
-export const PORTAL_PATHS: Readonly<Record<PortalTarget, string>> = {
-  home: '/',
-  devices: '/perangkat',
-  security: '/akun/keamanan',
-  account: '/akun',
-  notifications: '/notifikasi',
-  ai: '/ai',
-  signup: '/daftar',
-};
 
 export const portalUrl = (origin: string, target: PortalTarget) => origin + PORTAL_PATHS[target];
 
