@@ -1,7 +1,7 @@
 // Makes sure that what the application stands on is there: npm packages, a browser, and a screen.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
-import { delimiter, join, resolve } from 'node:path';
+import { delimiter, isAbsolute, join, resolve } from 'node:path';
 import { ensureSqliteAddon } from './sqlite-addon.mjs';
 
 export const root = resolve(import.meta.dirname, '..');
@@ -26,9 +26,15 @@ function installPackages() {
   if (status !== 0) process.exit(status ?? 1);
 }
 
+/** A program may also be named by its whole path. */
+export const listMissing = (wanted) =>
+  wanted
+    .filter(({ programs }) => !programs.some((name) => (isAbsolute(name) ? existsSync(name) : isOnPath(name))))
+    .map(({ debianPackage }) => debianPackage);
+
 /** Installs missing Debian packages as root; otherwise says which command does it, and ends. */
 export function ensurePrograms(wanted) {
-  const missing = wanted.filter(({ programs }) => !programs.some(isOnPath)).map(({ debianPackage }) => debianPackage);
+  const missing = listMissing(wanted);
   if (missing.length === 0) return;
   const isDebian = isOnPath('apt-get');
   if (!isDebian || process.getuid?.() !== 0) {

@@ -5,12 +5,14 @@ import { join } from 'node:path';
 import { buildIfStale } from './build.mjs';
 import { hasOtherServer, keepServerRunning } from './local-server.mjs';
 import { ensureDesktop, ensurePackages, hasDisplay, root } from './setup.mjs';
+import { buildTunnelProgramIfAble } from './tunnel-program.mjs';
 import { productName, userDataFolder } from './user-data.mjs';
 import { startVirtualDesktop } from './virtual-desktop.mjs';
 
 ensurePackages();
 ensureDesktop();
 await buildIfStale();
+buildTunnelProgramIfAble();
 
 let core;
 let hasServerFailed = false;

@@ -1,9 +1,11 @@
 // Everything that must hold before a change lands: types, borders, style, and all tests.
 import { spawnSync } from 'node:child_process';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
+import { ensureTunnelProgram } from './tunnel-program.mjs';
 
 ensurePackages();
 ensureTestDesktop();
+ensureTunnelProgram();
 
 const wanted = process.argv.slice(2);
 const testRuns =

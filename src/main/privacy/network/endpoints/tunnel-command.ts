@@ -1,5 +1,8 @@
 // How the tunnel program is run: with an environment of its own, and only when it belongs to this application.
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { join } from 'node:path';
+import type { App } from '../../../../host/api';
 import { isRecord } from '../../../../shared/base/identifiers';
 import type { Logger } from '../../../base/logging/log';
 import { withTimeLimit } from '../../../base/timing/time-limit';
@@ -20,6 +23,24 @@ const VERSION_MAX_OUTPUT = 4_096;
 const ENV_ALLOW = 'PATH Path SystemRoot SYSTEMROOT windir WINDIR TEMP TMP TMPDIR HOME USERPROFILE LANG'.split(' ');
 
 const confirmedVersions = new Set<string>();
+
+/** Null: the program is not there. `substitute` is another program's path, for tests. */
+export function resolveTunnelCommand(
+  app: Pick<App, 'platform' | 'arch' | 'version' | 'appFolder' | 'resourcesFolder'>,
+  substitute: string | null = null,
+): TunnelCommand | null {
+  const { platform, arch, version, appFolder, resourcesFolder } = app;
+  const folder = resourcesFolder
+    ? join(resourcesFolder, 'bin')
+    : join(appFolder, 'resources/bin', `${platform}-${arch}`);
+  const command = substitute ?? join(folder, platform === 'win32' ? 'hv-tunnel.exe' : 'hv-tunnel');
+  try {
+    accessSync(command, constants.X_OK);
+    return { command, args: [], expectVersion: version || undefined };
+  } catch {
+    return null;
+  }
+}
 
 function childEnv({ env }: TunnelCommand) {
   const allowed = ENV_ALLOW.filter((name) => process.env[name] !== undefined);
