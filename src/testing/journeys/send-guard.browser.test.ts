@@ -23,6 +23,7 @@ let rig: TestServer;
 const look = (screen: string) => checkScreen(app.ui, screen);
 const button = (name: string) => app.ui.getByRole('button', { name, exact: true });
 const consentDialog = () => app.ui.getByTestId('sendguard-consent-dialog');
+const approvalOf = (text: string) => app.ui.getByRole('region', { name: 'Send approval' }).getByText(`«${text}»`);
 const guardStatus = () => app.ui.evaluate(() => window.hv.invoke('sendGuard:status'));
 const ledgerPath = () => join(app.userData, 'sendguard.json');
 
@@ -45,9 +46,13 @@ async function changePolicy(change: Parameters<TestServer['server']['hub']['poli
 }
 const changeLimits = (whatsapp: Partial<WhatsAppPolicy>) => changePolicy({ whatsapp });
 
+/** A dialog takes the keyboard a moment after it is drawn, and would take it from under an earlier key. */
+const consentHasKeyboard = () => consentDialog().and(app.ui.locator(':focus-within')).waitFor();
+
 async function acceptConsent() {
+  await consentHasKeyboard();
   await consentDialog().getByRole('checkbox').press('Space');
-  await button('Accept').press('Enter');
+  await consentDialog().getByRole('button', { name: 'Accept', disabled: false }).press('Enter');
   await consentDialog().waitFor({ state: 'detached' });
 }
 
@@ -88,7 +93,9 @@ test('switching Send on asks for the consent, and cancelling switches it off aga
   await consentDialog().getByText('at most 10 messages per minute and 200 per day').waitFor();
   expect(await button('Accept').isDisabled()).toBe(true);
   await look('consent');
+  await consentHasKeyboard();
   await app.ui.keyboard.press('Escape');
+  await consentDialog().waitFor({ state: 'detached' });
   await expect.poll(() => sendSwitch.isChecked()).toBe(false);
   await look('service-tab');
   await closeDialog();
@@ -131,12 +138,13 @@ test('"approve first" holds each message until the user decides', async () => {
   await pages.whatsapp.deliver('saved', 'Is my order ready?');
 
   const declined = expectRefusal('saved', 'Not this one', /^approval_declined/);
-  await app.ui.getByRole('region', { name: 'Send approval' }).getByText('«Not this one»').waitFor();
+  await approvalOf('Not this one').waitFor();
   await look('approval');
   await button('Decline').click();
   await declined;
 
   const approved = send('saved', OFFER);
+  await approvalOf(OFFER).waitFor(); // until then the declined one may still be there
   await button('Send').press('Enter');
   expect(await approved).toBe('sent');
   expect(pages.whatsapp.sent()).toEqual([{ chat: 'saved', text: OFFER }]);
