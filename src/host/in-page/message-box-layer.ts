@@ -67,11 +67,17 @@ export function createMessageBoxLayer() {
         if (!open.delete(id)) return;
         removeEventListener('beforeunload', cancel);
         removeEventListener('resize', fitWindow);
+        removeEventListener('blur', keepKeyboard);
         layer.close();
         resolve(answer);
       };
       const press = (button: number) => finish({ button, isChecked: check.checked });
       const cancel = () => press(cancelButton);
+
+      const takeKeyboard = () => (controls[defaultButton] ?? box).focus();
+      // A click or a focus that was on its way to a view when the box came. That page may be waiting for this answer.
+      const keepKeyboard = () =>
+        setTimeout(() => open.has(id) && document.activeElement?.localName === 'controlledframe' && takeKeyboard());
 
       let tries = 0; // some desktops insist on a size of their own
       function fitWindow() {
@@ -127,7 +133,8 @@ export function createMessageBoxLayer() {
 
       open.set(id, finish);
       layer.root.append(scrim);
-      (controls[defaultButton] ?? box).focus();
+      takeKeyboard();
+      addEventListener('blur', keepKeyboard);
       if (isAlone) {
         addEventListener('resize', fitWindow); // the window is still taking its first size
         fitWindow();

@@ -153,11 +153,7 @@ async function click() {
 async function acceptDialog() {
   const dialogs = () => views.manager.debugInfo('chat')?.dialogs;
   await until(() => dialogs() === 1, 'the dialog');
-  // A popup that has just opened may still take the keyboard from it; a click on its text gives it back.
-  const { x, y, width, height } = views.window.bounds;
-  const middle = [x + width / 2, y + height / 2].map((at) => `${Math.round(at)}`);
-  const accept = () => act('mousemove', ...middle, 'click', '1', 'key', 'Return');
-  await until(() => accept().then(() => dialogs() === 0), 'the end of the dialog');
+  await until(() => act('key', 'Return').then(() => dialogs() === 0), 'the end of the dialog');
 }
 
 test('a page tells what is unread and who is signed in', async () => {
@@ -263,6 +259,11 @@ test('a hidden chat rests but takes itself for visible, and paints while it is l
 test('a page waits for its dialogs while people see it, and gets none otherwise', async () => {
   await open('chat');
   await run('chat', `void setTimeout(() => (window.answer = confirm('Sure?')))`);
+  // The dialog keeps the keyboard also against a click that reaches a page behind it.
+  await until(() => views.manager.debugInfo('chat')?.dialogs === 1, 'the dialog');
+  for (const type of ['mouseDown', 'mouseUp'] as const) {
+    await views.window.page?.sendInput({ type, x: 5, y: 300, button: 'left', clickCount: 1 });
+  }
   await acceptDialog();
   await until(() => run('chat', 'window.answer === true'), 'the answer');
   await open('tab');
