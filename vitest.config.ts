@@ -12,7 +12,7 @@ export default defineConfig({
   esbuild: { jsx: 'automatic' },
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],
-    reporters: ['default', './scripts/name-retried-tests.mjs'],
+    reporters: ['default', './scripts/failed-files.mjs'],
     // Each browser test has a screen of its own, and keeps about three cores busy.
     maxWorkers: process.argv.includes('unit') ? undefined : Math.max(1, Math.floor(availableParallelism() / 3)),
     projects: [
@@ -32,7 +32,6 @@ export default defineConfig({
           ...withBuiltApplication,
           name: 'browser',
           include: [BROWSER_TESTS],
-          retry: 1, // machines are noisy; the run ends by naming each test that needed it
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

@@ -1,5 +1,6 @@
 // Everything that must hold before a change lands: types, borders, style, and all tests.
 import { spawnSync } from 'node:child_process';
+import { failedFiles, forgetFailedFiles } from './failed-files.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 import { ensureTunnelProgram } from './tunnel-program.mjs';
 
@@ -7,25 +8,32 @@ ensurePackages();
 ensureTestDesktop();
 ensureTunnelProgram();
 
-const wanted = process.argv.slice(2);
-const testRuns =
-  wanted.length > 0
-    ? [['tests', 'vitest', ['run', ...wanted]]]
-    : [
-        ['unit tests', 'vitest', ['run', '--project', 'unit']],
-        ['browser tests', 'vitest', ['run', '--project', 'browser']],
-      ];
-const steps = [
-  ['types', 'tsc', ['-b']],
-  ['borders', process.execPath, ['scripts/check-imports.mjs']],
-  ['style', 'biome', ['check', '--diagnostic-level=error', '.']],
-  ...testRuns,
-];
 const path = `${root}/node_modules/.bin:${process.env.PATH}`;
-for (const [name, program, words] of steps) {
-  const { status } = spawnSync(program, words, { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: path } });
-  if (status !== 0) {
-    console.error(`Failed: ${name}`);
-    process.exit(status ?? 1);
-  }
+const passes = (program, ...words) =>
+  spawnSync(program, words, { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: path } }).status === 0;
+
+/** Machines are noisy. The tests of a file share one browser, so it is the file that gets a second try, by itself. */
+function browserTestsPass() {
+  const run = (...words) => passes('vitest', 'run', '--project', 'browser', ...words);
+  forgetFailedFiles();
+  if (run()) return true;
+  const files = failedFiles();
+  if (files.length === 0 || !run('--no-file-parallelism', ...files)) return false;
+  for (const file of files) console.log(`Needed a second try, which is a fault to mend: ${file}`);
+  return true;
+}
+
+const wanted = process.argv.slice(2);
+const steps = {
+  types: () => passes('tsc', '-b'),
+  borders: () => passes(process.execPath, 'scripts/check-imports.mjs'),
+  style: () => passes('biome', 'check', '--diagnostic-level=error', '.'),
+  ...(wanted.length > 0
+    ? { tests: () => passes('vitest', 'run', ...wanted) }
+    : { 'unit tests': () => passes('vitest', 'run', '--project', 'unit'), 'browser tests': browserTestsPass }),
+};
+for (const [name, step] of Object.entries(steps)) {
+  if (step()) continue;
+  console.error(`Failed: ${name}`);
+  process.exit(1);
 }

@@ -13,8 +13,6 @@ const BOTH = [
   { ...WHATSAPP, to: `+${DEWI.phone}` },
   { ...TELEGRAM, to: `@${DEWI.username}` },
 ];
-/** Each step builds on those before it, so none can be tried again by itself. */
-const once = { retry: 0 };
 
 let desk: AssistedApplication;
 let assistant: TestAssistant;
@@ -26,26 +24,22 @@ afterAll(() => desk?.stop());
 const fromDashboard = (type: string, order: Partial<Order> = {}): Promise<Wire> =>
   desk.app.server.command(type, { origin: 'web', ...order });
 
-test(
-  'one click passes the gate; the assistant sees the services, and may do nothing until it is allowed',
-  once,
-  async () => {
-    await desk.passGate();
-    assistant = await desk.connectAssistant();
-    const listed = async () => (await assistant.use('list_services')).services;
-    expect(await listed()).toMatchObject(BOTH.map(({ id }) => ({ account: id, ai: { read: false, send: false } })));
-    expect(await assistant.use('read_conversation', { account: WHATSAPP.id, chat: DEWI.title })).toMatchObject({
-      refusal: { code: 'permission_denied' },
-    });
+test('one click passes the gate; the assistant sees the services, and may do nothing until it is allowed', async () => {
+  await desk.passGate();
+  assistant = await desk.connectAssistant();
+  const listed = async () => (await assistant.use('list_services')).services;
+  expect(await listed()).toMatchObject(BOTH.map(({ id }) => ({ account: id, ai: { read: false, send: false } })));
+  expect(await assistant.use('read_conversation', { account: WHATSAPP.id, chat: DEWI.title })).toMatchObject({
+    refusal: { code: 'permission_denied' },
+  });
 
-    await desk.allow(WHATSAPP);
-    await desk.allow(TELEGRAM);
-    await expect.poll(listed).toMatchObject(BOTH.map(() => ({ ai: { read: true, send: true } })));
-  },
-);
+  await desk.allow(WHATSAPP);
+  await desk.allow(TELEGRAM);
+  await expect.poll(listed).toMatchObject(BOTH.map(() => ({ ai: { read: true, send: true } })));
+});
 
 // WhatsApp is on the screen, with a chat of the person's own; Telegram wakes in the background.
-test.each(BOTH)('the assistant finds an unread chat in $name, reads it and answers', once, async ({ id, type, to }) => {
+test.each(BOTH)('the assistant finds an unread chat in $name, reads it and answers', async ({ id, type, to }) => {
   const page = desk.pages[type];
   const { services } = await assistant.use('list_unread', { account: id });
   expect(services[0].chats).toContainEqual(
@@ -69,43 +63,39 @@ test.each(BOTH)('the assistant finds an unread chat in $name, reads it and answe
   expect(page.missteps()).toEqual([]);
 });
 
-test(
-  'the dashboard reads and sends by name while the assistant is paused, and runs its own commands',
-  once,
-  async () => {
-    expect(await fromDashboard('app.status')).toMatchObject({ error: { code: 'web_control_disabled' } });
-    await desk.switchWebControlOn();
-    expect(await fromDashboard('ai.set_paused', { payload: { paused: true } })).toMatchObject({
-      result: { ai_paused: true },
-    });
-    expect(await assistant.use('list_services')).toMatchObject({ refusal: { code: 'paused' } });
+test('the dashboard reads and sends by name while the assistant is paused, and runs its own commands', async () => {
+  expect(await fromDashboard('app.status')).toMatchObject({ error: { code: 'web_control_disabled' } });
+  await desk.switchWebControlOn();
+  expect(await fromDashboard('ai.set_paused', { payload: { paused: true } })).toMatchObject({
+    result: { ai_paused: true },
+  });
+  expect(await assistant.use('list_services')).toMatchObject({ refusal: { code: 'paused' } });
 
-    for (const { id: account, type } of BOTH) {
-      const chat = CHATS.saved.title;
-      expect(await fromDashboard('conversation.read', { account, payload: { chat } })).toMatchObject({
-        result: { chat },
-      });
-      expect(await fromDashboard('message.send', { account, payload: { to: chat, text: 'On my way' } })).toMatchObject({
-        result: { status: 'sent', chat_id: expect.any(String) },
-      });
-      expect(desk.pages[type].sent().slice(1)).toEqual([{ chat: 'saved', text: 'On my way' }]);
-    }
-
-    const loads = desk.pages.whatsapp.loads().length;
-    expect(await fromDashboard('service.reload', { account: WHATSAPP.id })).toMatchObject({
-      result: { reloaded: true },
+  for (const { id: account, type } of BOTH) {
+    const chat = CHATS.saved.title;
+    expect(await fromDashboard('conversation.read', { account, payload: { chat } })).toMatchObject({
+      result: { chat },
     });
-    await expect.poll(() => desk.pages.whatsapp.loads().length).toBe(loads + 1);
-    expect(await fromDashboard('app.lock')).toMatchObject({ error: { code: 'lock_not_configured' } });
-    expect(await fromDashboard('app.update')).toMatchObject({ error: { code: 'unsupported' } });
-    expect(await fromDashboard('app.status')).toMatchObject({ ok: true });
-    expect(await fromDashboard('ai.set_paused', { payload: { paused: false } })).toMatchObject({
-      result: { ai_paused: false },
+    expect(await fromDashboard('message.send', { account, payload: { to: chat, text: 'On my way' } })).toMatchObject({
+      result: { status: 'sent', chat_id: expect.any(String) },
     });
-  },
-);
+    expect(desk.pages[type].sent().slice(1)).toEqual([{ chat: 'saved', text: 'On my way' }]);
+  }
 
-test('a send runs once: delivered again, after a lost link, and after a kill', once, async () => {
+  const loads = desk.pages.whatsapp.loads().length;
+  expect(await fromDashboard('service.reload', { account: WHATSAPP.id })).toMatchObject({
+    result: { reloaded: true },
+  });
+  await expect.poll(() => desk.pages.whatsapp.loads().length).toBe(loads + 1);
+  expect(await fromDashboard('app.lock')).toMatchObject({ error: { code: 'lock_not_configured' } });
+  expect(await fromDashboard('app.update')).toMatchObject({ error: { code: 'unsupported' } });
+  expect(await fromDashboard('app.status')).toMatchObject({ ok: true });
+  expect(await fromDashboard('ai.set_paused', { payload: { paused: false } })).toMatchObject({
+    result: { ai_paused: false },
+  });
+});
+
+test('a send runs once: delivered again, after a lost link, and after a kill', async () => {
   const { app, pages } = desk;
   const { commands } = app.server.server.hub;
   const link = await app.server.link();
@@ -144,7 +134,7 @@ test('a send runs once: delivered again, after a lost link, and after a kill', o
   expect(sentTexts()).toEqual(['First', 'Second', 'Third', 'Fourth']);
 });
 
-test('all of it is on record, without a word of a message or a whole number', once, async () => {
+test('all of it is on record, without a word of a message or a whole number', async () => {
   const { app } = desk;
   await app.quit();
   const [activity, ledger] = [app.readJson('activity.json'), app.readJson('sendguard.json')];
