@@ -412,6 +412,10 @@ export type Page = {
   capture(options?: { maxWidth?: number }): Promise<Image>;
   /** The same, encoded by the browser: the way for large pictures, which would keep the core busy. */
   captureJpeg(options: { maxWidth?: number; quality: number }): Promise<Uint8Array>;
+  /**
+   * "disable_non_proxied_udp": the calls of the site's own scripts go only through relay servers over TCP, in all frames
+   * and in the popups that it opens. Where that cannot be set up, the page's process ends.
+   */
   setRtcAddressPolicy(policy: 'default' | 'disable_non_proxied_udp' | 'default_public_and_private_interfaces'): void;
 
   // Questions.
@@ -603,6 +607,8 @@ export type Session = {
   /** What sites are asked to answer in, the favourite first. Empty: the browser's own. */
   readonly languages: readonly string[];
   setLanguages(languages: readonly string[]): void;
+  /** For all its pages and workers, also those that run already. Its languages win over the ones above. */
+  setRegion(region: Region): void;
   /** Where its service lives. Unless that is a private address, its pages can reach none from now on; they can go there. */
   setHome(address: string): void;
   clearStorage(): Promise<void>;
@@ -619,7 +625,7 @@ export type Session = {
   addWord(word: string): void;
   /** With the session's cookies and route. Failures name the engine's ERR_ code. */
   fetch(address: string, options?: FetchOptions): Promise<FetchResponse>;
-  /** Development builds under test only: one more authority for the ordinary checks. */
+  /** Development builds under test only: one more authority for the host's own connections, of all sessions. */
   trustAuthority(pem: string): void;
   /** As PEM, for connections that the core makes itself: Node's own authorities, and on Linux the system's. */
   trustedCaCertificates(): readonly string[];
@@ -649,6 +655,8 @@ export type Session = {
   downloadStarted: Ask<{ download: Download; page: Page | null }, void>;
 };
 
+/** Null and empty: the computer's own. The first language also decides how dates and numbers are written. */
+export type Region = { readonly timeZone: string | null; readonly languages: readonly string[] };
 export type Answer<T> = T | Promise<T>;
 /** In order, in their original spelling. */
 export type Headers = ReadonlyArray<readonly [name: string, value: string]>;

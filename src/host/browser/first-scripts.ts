@@ -11,6 +11,8 @@ export type FirstScripts = {
   /** "" is the page's own world, where the scripts of the application's own pages run. */
   worldOf(settings: PageSettings): string;
   listFor(settings: PageSettings, options: Omit<PageHostOptions, 'isOwnPage'>): PageScript[];
+  /** Only for the pages that need it. */
+  rtcGuard(): string;
 };
 
 const OWN_PAGES: ReadonlySet<FirstScriptName | undefined> = new Set<FirstScriptName>([
@@ -35,6 +37,7 @@ export function createFirstScripts({ distFolder }: { distFolder: string }): Firs
 
   return Object.freeze({
     worldOf,
+    rtcGuard: () => readScript(join(distFolder, 'host'), 'rtc-guard'),
     listFor(settings, options) {
       const { firstScript } = settings;
       const worldName = worldOf(settings) || undefined;

@@ -37,6 +37,7 @@ import { type PictureOptions, takePicture } from './page-picture';
 import { OWN_WORKER_TYPES, releaseWorker } from './page-workers';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
+import { createRtcGuard } from './rtc-guard';
 import { createSerialQueue } from './serial-queue';
 import type { PartitionSetup, ShellPage, Target, TargetOwner } from './target';
 import { createWindowVerdict } from './window-verdict';
@@ -214,6 +215,17 @@ export function createPage(deps: PageDeps) {
       endProcess(target).catch(() => {}); // it has just ended by itself
     },
   });
+  const rtcGuard = createRtcGuard({
+    targets,
+    script: scripts.rtcGuard,
+    runInAllFrames(code) {
+      for (const frameId of frames.listIds()) frames.evaluate(frameId, code, world).catch(() => {}); // it has just gone
+    },
+    onFailed(target, error) {
+      report(error);
+      endProcess(target).catch(() => {}); // it has just ended by itself
+    },
+  });
   const windowVerdict = createWindowVerdict();
   messages.handleQuestion(WINDOW_QUESTION, windowVerdict.isRefused);
   const input = createPageInput({ target: () => main });
@@ -278,6 +290,7 @@ export function createPage(deps: PageDeps) {
       const source = resolveTraceRemoval({ isConsoleRead: deps.developerTools !== null });
       target.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: isPopup });
     }
+    rtcGuard.follow(target);
     // The partition's scripts run first, and so see also what the page's own scripts ask of the browser.
     const prepared = setup.prepare(target, owner);
     for (const { source: script, worldName } of scripts.listFor(settings, { binding, receiver, secret })) {
@@ -634,9 +647,7 @@ export function createPage(deps: PageDeps) {
     },
     capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
     captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
-    setRtcAddressPolicy() {
-      throw new Error('the browser has no such rule for a single page');
-    },
+    setRtcAddressPolicy: (policy) => rtcGuard.set(policy === 'disable_non_proxied_udp'),
 
     mayOpenWindow: mayOpenWindow.ask,
     onWindowOpened: events.windowOpened.listen,
@@ -766,6 +777,7 @@ export function createPage(deps: PageDeps) {
     },
     updateColourScheme: () => targets.forEach(tellColourScheme),
     emulateFocus,
+    hasRtcGuard: rtcGuard.isOn,
     isWaiting: messages.isWaiting,
     destroy,
     get target() {

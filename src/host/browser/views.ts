@@ -300,6 +300,7 @@ export function createViews(deps: ViewsDeps) {
         attach().catch(() => popup.host.destroy());
       });
     });
+    if (opener.host.hasRtcGuard()) window.page?.setRtcAddressPolicy('disable_non_proxied_udp');
     opener.host.events.windowOpened.emit({ window, opener: opener.view.page });
     if (targetId !== undefined) return;
     window.page?.load(address).catch(() => {}); // its events tell

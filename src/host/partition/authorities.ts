@@ -9,21 +9,24 @@ const SYSTEM_FILES = [
   '/etc/pki/tls/certs/ca-bundle.crt',
   '/etc/ssl/ca-bundle.pem',
 ];
-const contexts = new Map<string, SecureContext>();
+const added: string[] = [];
+let context: SecureContext | null = null;
+
+/** For sites, proxies and name servers alike, as long as the process lives. */
+export function trustAuthority(pem: string): void {
+  added.push(pem);
+  context = null;
+}
 
 /** One text may hold many certificates. */
-export function trustedCaCertificates(added: readonly string[] = []): string[] {
+export function trustedCaCertificates(): string[] {
   const file = SYSTEM_FILES.find(existsSync);
   return [...rootCertificates, ...(file ? [readFileSync(file, 'utf8')] : []), ...added];
 }
 
-/** Reading hundreds of certificates takes a while, so each set is read once. */
-export function trustedAuthorities(added: readonly string[] = []): SecureContext {
-  const key = added.join();
-  const known = contexts.get(key);
-  if (known) return known;
-  const context = createSecureContext({ ca: trustedCaCertificates(added) });
-  contexts.set(key, context);
+/** Reading hundreds of certificates takes a while, so they are read once. */
+export function trustedAuthorities(): SecureContext {
+  context ??= createSecureContext({ ca: trustedCaCertificates() });
   return context;
 }
 

@@ -17,6 +17,7 @@ async function startNameServer() {
     for await (const part of request) parts.push(part);
     const question = Buffer.concat(parts);
     asked.push(question.subarray(12, -4).toString('latin1'));
+    if (question.includes('silent')) return;
     const isKnown = question.includes('chat') && question.at(-3) === 1;
     const alias = [0xc0, 12, 0, 5, 0, 1, 0, 0, 0, 60, 0, 4, 1, 0x61, 0xc0, 12];
     const address = [0xc0, question.length + 12, 0, 1, 0, 1, 0, 0, 0, 60, 0, 4, 192, 0, 2, 7];
@@ -47,6 +48,17 @@ test('asks the encrypted server once for a name, and never for names of this com
   assert.equal(await find(names, 'gone.example'), 'ENOTFOUND');
   assert.ok(Array.isArray(await find(names, 'localhost')));
   assert.doesNotMatch(asked.join(), /localhost/);
+});
+
+test('where it need not be encrypted, the system gets unknown names, and all names after the server was silent', async () => {
+  const { asked, address } = await startNameServer();
+  const ofSystem = [{ address: '192.0.2.9', family: 4 }];
+  const names = createNameLookup((_name, _wanted, answer) => answer(null, ofSystem));
+  names.set({ mode: 'automatic', servers: [address] });
+  assert.deepEqual(await find(names, 'gone.example'), ofSystem);
+  assert.deepEqual(await find(names, 'silent.example'), ofSystem);
+  assert.deepEqual(await find(names, 'chat.example'), ofSystem);
+  assert.doesNotMatch(asked.join(), /chat/);
 });
 
 test('a silent server ends the search when it must be encrypted', async () => {

@@ -2,6 +2,8 @@
 import { Agent as HttpAgent, request as httpRequest } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
+import { waitAtMost } from '../desktop/wait-at-most';
+import { trustedAuthorities } from './authorities';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
 import { createSystemLookup, toLookupAnswer } from './system-lookup';
 
@@ -9,13 +11,16 @@ export type NameLookupOptions = { mode: 'off' | 'automatic' | 'secure'; servers?
 type Address = { address: string; family: 4 | 6 };
 
 const ANSWER_LIMIT_MS = 5_000;
+/** Where the system may be asked too: how long a name waits for the server, and how long one that failed is left alone. */
+const PATIENCE_MS = 1_500;
+const REST_MS = 60_000;
 const MAX_KNOWN = 500;
 // Names of this computer and its neighbourhood, which no server on the web knows.
 const LOCAL_NAME = /^[^.]+$|\.(?:localhost|local|internal|home\.arpa)\.?$/i;
 
-export function createNameLookup() {
+export function createNameLookup(lookupInSystem: LookupFunction = createSystemLookup()) {
   let options: NameLookupOptions = { mode: 'off' };
-  const lookupInSystem = createSystemLookup();
+  let restsUntil = 0;
   const known = new Map<string, { addresses: Address[]; until: number }>();
   const agents = { 'http:': new HttpAgent({ keepAlive: true }), 'https:': new HttpsAgent({ keepAlive: true }) };
 
@@ -27,6 +32,7 @@ export function createNameLookup() {
       const request = (isSecure ? httpsRequest : httpRequest)(url, {
         method: 'POST',
         agent: isSecure ? agents['https:'] : agents['http:'],
+        ...(isSecure && { secureContext: trustedAuthorities() }),
         headers: { 'Content-Type': type, Accept: type, 'Content-Length': question.length },
         timeout: ANSWER_LIMIT_MS,
       });
@@ -69,16 +75,31 @@ export function createNameLookup() {
     throw failure;
   }
 
+  /** None: ask the system. It also knows the names of a company's own network. */
+  async function findIfQuick(name: string, servers: readonly string[]): Promise<Address[]> {
+    if (Date.now() < restsUntil) return [];
+    let found: Address[] | undefined;
+    const finding = find(name, servers).then((addresses) => {
+      found = addresses;
+    });
+    await waitAtMost(
+      PATIENCE_MS,
+      finding.catch(() => {}),
+    );
+    if (!found) restsUntil = Date.now() + REST_MS;
+    return found ?? [];
+  }
+
   /** In the form that Node's sockets expect. */
   const lookup: LookupFunction = (name, wanted, answer) => {
     const { mode, servers = [] } = options;
     if (mode === 'off' || LOCAL_NAME.test(name)) return void lookupInSystem(name, wanted, answer);
-    find(name, servers).then(
-      (addresses) => toLookupAnswer(name, addresses, wanted, answer),
-      (error) => {
-        if (mode === 'automatic') lookupInSystem(name, wanted, answer);
-        else answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), '');
+    (mode === 'automatic' ? findIfQuick : find)(name, servers).then(
+      (addresses) => {
+        if (mode === 'automatic' && addresses.length === 0) lookupInSystem(name, wanted, answer);
+        else toLookupAnswer(name, addresses, wanted, answer);
       },
+      (error) => answer(Object.assign(new Error(error.message, { cause: error }), { code: 'ENOTFOUND' }), ''),
     );
   };
 
@@ -86,6 +107,7 @@ export function createNameLookup() {
     lookup,
     set(next: NameLookupOptions) {
       options = next;
+      restsUntil = 0;
       known.clear();
     },
     forget: () => known.clear(),

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterEach, test } from 'vitest';
 import type { Cookie, CookieDetails } from '../api';
+import { trustAuthority } from './authorities';
 import { createLane } from './lane';
 import { createSessionFetch } from './session-fetch';
 import { createSystemProxy } from './system-proxy';
@@ -39,7 +40,6 @@ async function setup(serve: (request: IncomingMessage, response: ServerResponse)
     server.close();
   });
   const jar: CookieDetails[] = [];
-  const authorities: string[] = [];
   const { port } = server.address() as AddressInfo;
   const fetch = createSessionFetch({
     lane: createLane({
@@ -52,9 +52,9 @@ async function setup(serve: (request: IncomingMessage, response: ServerResponse)
     },
     sendsCookies: true,
     userAgent: () => 'Agent/1',
-    authorities: () => authorities,
+    languages: () => [],
   });
-  return { fetch, jar, authorities, port, site: `http://127.0.0.1:${port}` };
+  return { fetch, jar, port, site: `http://127.0.0.1:${port}` };
 }
 
 test("follows a login's redirect with its cookies, and unpacks the answer", async () => {
@@ -100,9 +100,9 @@ test('can be stopped before and during the answer, and names its failures', asyn
 });
 
 test('trusts an added authority, but only for the names in its certificates', async () => {
-  const { fetch, authorities, port } = await setup((_request, response) => response.end('secure'), true);
+  const { fetch, port } = await setup((_request, response) => response.end('secure'), true);
   await assert.rejects(fetch(`https://localhost:${port}/`), /ERR_CERT_AUTHORITY_INVALID/);
-  authorities.push(CERTIFICATE);
+  trustAuthority(CERTIFICATE);
   assert.equal(await (await fetch(`https://localhost:${port}/`)).text(), 'secure');
   await assert.rejects(fetch(`https://127.0.0.1:${port}/`), /ERR_CERT_COMMON_NAME_INVALID/);
 });

@@ -21,7 +21,8 @@ export type SessionFetchDeps = {
   /** For calls that do not say. */
   sendsCookies: boolean;
   userAgent: () => string;
-  authorities: () => readonly string[];
+  /** The favourite first. */
+  languages: () => readonly string[];
 };
 
 const MAX_REDIRECTS = 20;
@@ -29,7 +30,11 @@ const MAX_REDIRECTS = 20;
 const siteOf = ({ protocol, hostname }: URL) =>
   protocol + (getDomain(hostname, { allowPrivateDomains: true }) ?? hostname);
 
-export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, authorities }: SessionFetchDeps) {
+/** As the browser does it for pages. */
+const weigh = (languages: readonly string[]) =>
+  languages.map((tag, at) => (at === 0 ? tag : `${tag};q=${Math.max(1, 10 - at) / 10}`)).join();
+
+export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, languages }: SessionFetchDeps) {
   return async (address: string, options: FetchOptions = {}): Promise<FetchResponse> => {
     const hasCookies = options.credentials ? options.credentials === 'include' : sendsCookies;
     const { signal, onAuth } = options;
@@ -43,6 +48,7 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
     const headers = new Map(Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]));
     if (!headers.has('user-agent')) headers.set('user-agent', userAgent());
     if (!headers.has('accept')) headers.set('accept', '*/*');
+    if (!headers.has('accept-language') && languages().length > 0) headers.set('accept-language', weigh(languages()));
     headers.set('accept-encoding', 'gzip, deflate, br');
     let hasTriedLogin = false;
     let isCrossSite = false; // for good: another site may send the request back with an address of its choice
@@ -113,7 +119,7 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, aut
       socket = await Promise.race([opening, stopped]);
       const channel =
         url.protocol === 'https:'
-          ? connectTls({ socket, ...expectedServer(url.hostname), secureContext: trustedAuthorities(authorities()) })
+          ? connectTls({ socket, ...expectedServer(url.hostname), secureContext: trustedAuthorities() })
           : socket;
       const request = (url.protocol === 'https:' ? httpsRequest : httpRequest)(url, {
         method,

@@ -15,7 +15,7 @@ import { type BrowserFacts, resolveIdentity } from '../browser/browser-facts';
 import { MEDIA_KINDS } from '../browser/media-rights';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
-import { trustedCaCertificates } from './authorities';
+import { trustAuthority, trustedCaCertificates } from './authorities';
 import { createCookieJar } from './cookies';
 import { createLane } from './lane';
 import { createLivePage } from './live-page';
@@ -23,6 +23,7 @@ import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
 import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
+import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
 import { createSessionFetch } from './session-fetch';
 import { isLasting } from './storage-folders';
@@ -82,13 +83,17 @@ export function createPartition(deps: PartitionDeps) {
   let ownUserAgent: string | null = null;
   let languages: readonly string[] = [];
   let spellCheckLanguages: readonly string[] = [];
-  const authorities: string[] = [];
+  let region = OWN_REGION;
 
   /** Not waited for: a worker that is held back answers only once it runs. */
   function introduce(target: Target, owner: TargetOwner) {
-    if (owner.introduce) owner.introduce(target);
-    else
-      target.send('Network.setUserAgentOverride', resolveIdentity(session.userAgent, languages, deps.browserFacts()));
+    if (owner.introduce) return owner.introduce(target);
+    const identity = resolveIdentity(session.userAgent, session.languages, deps.browserFacts());
+    target.send('Network.setUserAgentOverride', identity);
+  }
+
+  function keepRegion() {
+    if (!isOwnRegion(region)) for (const target of owners.keys()) tellRegion(target, region);
   }
 
   const session: Session = Object.freeze({
@@ -102,11 +107,19 @@ export function createPartition(deps: PartitionDeps) {
       ownUserAgent = text;
     },
     get languages() {
-      return languages;
+      return region.languages.length > 0 ? region.languages : languages;
     },
     setLanguages(next: readonly string[]) {
       languages = Object.freeze([...next]);
       for (const [target, owner] of owners) introduce(target, owner);
+    },
+    setRegion(next) {
+      if (JSON.stringify(next) === JSON.stringify(region)) return;
+      region = Object.freeze({ timeZone: next.timeZone, languages: Object.freeze([...next.languages]) });
+      for (const [target, owner] of owners) {
+        introduce(target, owner);
+        tellRegion(target, region);
+      }
     },
     setHome: lane.guard.setHome,
     clearStorage: () =>
@@ -135,10 +148,10 @@ export function createPartition(deps: PartitionDeps) {
       cookies: jar.cookies,
       sendsCookies: partition !== '', // the application's own requests belong to no site's login
       userAgent: () => session.userAgent,
-      authorities: () => authorities,
+      languages: () => session.languages,
     }),
-    trustAuthority: (pem: string) => void authorities.push(pem),
-    trustedCaCertificates: () => trustedCaCertificates(authorities),
+    trustAuthority,
+    trustedCaCertificates,
     cookies: jar.cookies,
     ...gate.questions,
     async setProxy(route) {
@@ -167,13 +180,20 @@ export function createPartition(deps: PartitionDeps) {
     askSocket: gate.askSocket,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
-      target.onGone(() => owners.delete(target));
+      target.onGone(() => {
+        owners.delete(target);
+        keepRegion();
+      });
+      // A worker that stops, or a page that moves to another process, leaves its process too.
+      target.on('Inspector.targetCrashed', keepRegion);
+      target.on('Page.frameNavigated', ({ frame }) => frame.id === target.id && keepRegion());
+      if (!isOwnRegion(region)) tellRegion(target, region);
       if (target.kind === 'page') livePage.add(target);
       if (target.kind === 'page' && owner.page) target.onGone(followPage(lane.guard, owner.page));
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
       if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target, owner));
-      if (ownUserAgent !== null || languages.length > 0) introduce(target, owner);
+      if (ownUserAgent !== null || session.languages.length > 0) introduce(target, owner);
       await Promise.all(steps);
     },
     async askPermission(request: { page: Page | null; permission: string; url: string; isMainFrame: boolean }) {

@@ -27,6 +27,7 @@ export type DebuggerCommand = { method: string; parameters: object; childSession
 
 export type MemoryPage = Page & {
   readonly drive: {
+    rtcPolicy(): string;
     /** The page itself goes somewhere: a link, a form, a script. */
     navigate(url: string): Promise<boolean>;
     navigateInPage(url: string): void;
@@ -141,6 +142,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     isLoading: false,
     isAudible: false,
     isMuted: false,
+    rtcPolicy: 'default',
     hasTools: false,
     isDebugged: false,
     isObjecting: false,
@@ -385,7 +387,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     },
     capture: async () => picture(),
     captureJpeg: async () => new Uint8Array((await picture()).isEmpty ? [] : JPEG_WITHOUT_PIXELS),
-    setRtcAddressPolicy() {},
+    setRtcAddressPolicy: (rtcPolicy) => change({ rtcPolicy }),
 
     mayOpenWindow: mayOpenWindow.ask,
     onWindowOpened: events.windowOpened.listen,
@@ -453,6 +455,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     sendInput: async () => deps.hasFocus(page),
 
     drive: {
+      rtcPolicy: () => state.rtcPolicy,
       async navigate(url) {
         events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
         const isWeb = /^https?:/.test(url);

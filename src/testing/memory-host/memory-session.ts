@@ -9,6 +9,7 @@ import type {
   Page,
   PermissionQuestion,
   ProxyRoute,
+  Region,
   RequestFacts,
   SchemeRequest,
   SchemeResponse,
@@ -22,6 +23,7 @@ export type MemorySession = Session & {
     serveScheme(request: SchemeRequest): Promise<SchemeResponse | null>;
     request(facts: Partial<RequestFacts> & { url: string }): Promise<{ isCancelled: boolean; redirectUrl?: string }>;
     home(): string | null;
+    region(): Region;
     askPermission(question: PermissionQuestion): Promise<boolean>;
     checkPermission(question: PermissionQuestion): boolean;
     askCapture(question: CaptureQuestion): Promise<CaptureChoice | null>;
@@ -75,6 +77,7 @@ export function createMemorySession(
   let languages: readonly string[] = [];
   let home: string | null = null;
   let siteLanguages: readonly string[] = [];
+  let region: Region = { timeZone: null, languages: [] };
 
   const isPersistent = partition === '' || partition.startsWith('persist:');
   const keyOf = (cookie: Pick<Cookie, 'domain' | 'path' | 'name'>) => `${cookie.domain}|${cookie.path}|${cookie.name}`;
@@ -98,10 +101,13 @@ export function createMemorySession(
       userAgent = text;
     },
     get languages() {
-      return siteLanguages;
+      return region.languages.length > 0 ? region.languages : siteLanguages;
     },
     setLanguages(next) {
       siteLanguages = next;
+    },
+    setRegion(next) {
+      region = next;
     },
     setHome(address) {
       home = address;
@@ -195,6 +201,7 @@ export function createMemorySession(
         return { isCancelled: answer?.cancel === true, redirectUrl: answer?.redirectUrl };
       },
       home: () => home,
+      region: () => region,
       askPermission: (question) => permissionAsked.putSlowly(question),
       checkPermission: (question) => permissionChecked.put(question),
       askCapture: (question) => captureAsked.putSlowly(question),

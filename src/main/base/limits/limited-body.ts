@@ -1,7 +1,7 @@
 // Reads an answer whose length somebody else decides.
 
 /** Null when it is longer than that; the rest is not read. Fails when it breaks off. */
-export async function readLimitedText(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<string | null> {
+export async function readLimitedBytes(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<Buffer | null> {
   const parts: Uint8Array[] = [];
   let size = 0;
   for await (const part of body) {
@@ -9,5 +9,8 @@ export async function readLimitedText(body: AsyncIterable<Uint8Array>, maxBytes:
     if (size > maxBytes) return null;
     parts.push(part);
   }
-  return Buffer.concat(parts).toString();
+  return Buffer.concat(parts);
 }
+
+export const readLimitedText = async (body: AsyncIterable<Uint8Array>, maxBytes: number) =>
+  (await readLimitedBytes(body, maxBytes))?.toString() ?? null;

@@ -33,7 +33,7 @@ function upload(token: string | null, signal = new AbortController().signal) {
     cookies: { list: async () => [], set: async () => {} },
     sendsCookies: true,
     userAgent: () => 'Agent/1',
-    authorities: () => [],
+    languages: () => [],
   });
   const apiOrigin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const account = { apiOrigin, accessToken: async () => token };
