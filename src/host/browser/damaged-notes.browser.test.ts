@@ -39,7 +39,10 @@ const damages: Record<string, () => void> = {
     writeFileSync(versionNote, readFileSync(versionNote, 'utf8').replace(/"version":"\d+/, '"version":"1'));
     mkdirSync(inFolder('instance.json'));
   },
-  'a note of another app': () => writeFileSync(inFolder('browser/shell-app'), `isolated-app://${'a'.repeat(56)}`),
+  'a note of another app'() {
+    const note = inFolder('browser/shell-app');
+    writeFileSync(note, readFileSync(note, 'utf8').replace(/[a-z0-9]{56}/, 'a'.repeat(56)));
+  },
   'a browser that has lost its record': () => rmSync(inFolder('browser/Default/Sync Data'), { recursive: true }),
 };
 for (const [name, damage] of Object.entries(damages)) {

@@ -75,7 +75,6 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
     if (!target) return;
     target.send('Page.enable');
     target.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'prompt') return; // a question about a view's socket, not about the window
       // The close button, or the desktop. The window stays until the core has decided.
       target.send('Page.handleJavaScriptDialog', { accept: type !== 'beforeunload' });
       if (type === 'beforeunload') closeAsked.emit();

@@ -9,15 +9,19 @@ export type InstalledShell = { origin: string; profileFolder: string };
 
 const RIGHTS = ['window-management', 'camera', 'microphone', 'geolocation', 'notifications', 'idle-detection'];
 const ORIGIN = /isolated-app:\/\/[a-z0-9]{56}/;
+/** An app of another edition is installed anew. */
+const EDITION = 2;
+const noteOf = (origin: string) => `${origin} ${EDITION}`;
 const INSTALL_LIMIT_MS = 30_000;
 const WINDOW_LIMIT_MS = 20_000;
 const noteIn = (userDataFolder: string) => join(userDataFolder, 'shell-app');
 
-/** The app's address in this profile; null before it is installed, and when the note of it is damaged. */
+/** The app's address in this profile; null before it is installed, and when the note of it is damaged or old. */
 export function readInstalledShell(userDataFolder: string): InstalledShell | null {
   try {
     const note = readFileSync(noteIn(userDataFolder), 'utf8');
-    return note.match(ORIGIN)?.[0] === note ? { origin: note, profileFolder: join(userDataFolder, 'Default') } : null;
+    const origin = note.match(ORIGIN)?.[0];
+    return origin && note === noteOf(origin) ? { origin, profileFolder: join(userDataFolder, 'Default') } : null;
   } catch {
     return null; // the first start, or one that was ended during the install
   }
@@ -39,7 +43,7 @@ export async function waitForInstall(userDataFolder: string, hasEnded: () => boo
   while (performance.now() - startedAt < INSTALL_LIMIT_MS && !hasEnded()) {
     const origin = findOrigin(profileFolder);
     if (origin) {
-      writeNote(noteIn(userDataFolder), origin);
+      writeNote(noteIn(userDataFolder), noteOf(origin));
       return { origin, profileFolder };
     }
     await pause(20);

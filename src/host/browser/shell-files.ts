@@ -6,8 +6,15 @@ import type { ShellFiles } from './target';
 /** Nothing listens there. It is part of the app's identity in the browser, so it must never change. */
 export const SHELL_ADDRESS = 'http://localhost:45123';
 
+// The browser reads the rights only at the install: raise `EDITION` in shell-app.ts with every change to them.
 const RIGHTS_OF_VIEWS = ['camera', 'microphone', 'geolocation', 'display-capture', 'fullscreen', 'clipboard-write'];
-const RIGHTS_OF_SHELL = ['cross-origin-isolated', 'controlled-frame', 'window-management', 'idle-detection'];
+const RIGHTS_OF_SHELL = [
+  'cross-origin-isolated',
+  'controlled-frame',
+  'window-management',
+  'idle-detection',
+  'sync-xhr',
+];
 const ICON_SIZE = 512;
 
 export function createShellFiles({ name, iconFile }: { name: string; iconFile: string }): ShellFiles {

@@ -22,6 +22,7 @@ import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
 import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
+import { answerSockets } from './socket-answers';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
 
 export type ViewsDeps = {
@@ -109,6 +110,7 @@ export function createViews(deps: ViewsDeps) {
     let lastPlace = '';
     let hasElement = false;
 
+    const isWorkedIn = () => [...holds].some(({ restsWhenMinimized }) => !restsWhenMinimized);
     const resolvePlace = (): ViewPlace => {
       const isShown = isVisible && stage?.isShown;
       const isPainting = holds.size > 0 || (isVisible && stage?.isPainting === true);
@@ -122,7 +124,7 @@ export function createViews(deps: ViewsDeps) {
         background,
         corner: stage?.corner,
         layer: isFullscreen && isShown ? FULLSCREEN_LAYER : (stage?.layer ?? 0),
-        look: isShown ? 'shown' : isPainting ? 'painting' : 'hidden',
+        look: isShown ? 'shown' : isWorkedIn() ? 'working' : isPainting ? 'painting' : 'hidden',
         isDeaf: isHung,
       };
     };
@@ -136,8 +138,7 @@ export function createViews(deps: ViewsDeps) {
     };
     const updateHolds = () => {
       update();
-      const isWanted = [...holds].some(({ restsWhenMinimized }) => !restsWhenMinimized);
-      deps.minimizedPainting.set(host, isWanted && !host.page.isDestroyed);
+      deps.minimizedPainting.set(host, isWorkedIn() && !host.page.isDestroyed);
     };
     const holdRealSize: View['holdRealSize'] = ({ restsWhenMinimized = false } = {}) => {
       const hold = { restsWhenMinimized };
@@ -324,14 +325,11 @@ export function createViews(deps: ViewsDeps) {
       .then((verdict) => (typeof verdict === 'boolean' ? answer(verdict) : mediaRights.allow(verdict, answer)));
   });
   shell.whenThere(() => {
-    const { target } = shell;
-    target?.on('Page.javascriptDialogOpening', async ({ type, message }) => {
-      if (type !== 'prompt') return;
-      const { view, url, headers } = JSON.parse(message) as SocketAsked;
+    const decide = async ({ view, url, headers }: SocketAsked) => {
       const page = views.get(view)?.view.page;
-      const answer = page ? await partitions().askSocket(page.settings.partition, { page, url, headers }) : {};
-      target.send('Page.handleJavaScriptDialog', { accept: true, promptText: JSON.stringify(answer) });
-    });
+      return page ? partitions().askSocket(page.settings.partition, { page, url, headers }) : {};
+    };
+    if (shell.target) answerSockets(shell.target, decide, report);
   });
   shell.whenThere(() => {
     watchPartitionWorkers({

@@ -6,8 +6,11 @@ import { askAboutSockets, type InterceptedElement } from './socket-questions';
 
 export type ViewPlace = WireRectangle & {
   layer: number;
-  /** "painting": nobody sees it, but it draws on and can be captured. "hidden": it knows that it is hidden. */
-  look: 'shown' | 'painting' | 'hidden';
+  /**
+   * "painting": nobody sees it, but it draws on and can be captured; one frame a second once it changes much.
+   * "working": the same at the full rate. "hidden": it knows that it is hidden.
+   */
+  look: 'shown' | 'working' | 'painting' | 'hidden';
   background: string;
   /** Clicks pass through to the page behind it: one that hangs would take the keyboard along, and give no answer. */
   isDeaf?: boolean;
@@ -56,6 +59,7 @@ type PermissionEvent = Event & {
 
 const LOOKS: Record<ViewPlace['look'], string> = {
   shown: '',
+  working: 'opacity:0.001;pointer-events:none;', // changes no pixel, but the browser slows only what it never draws
   painting: 'opacity:0;pointer-events:none;',
   hidden: 'visibility:hidden;pointer-events:none;',
 };

@@ -1,7 +1,11 @@
 // Asks the host about each WebSocket of a view, which the browser's control connection does not show in time.
 // The browser wants the answer within the event, so the shell page stands still for it: some milliseconds a socket.
+// It asks with a request, never with a dialog: the window takes no keys while it has one open, in any of its views.
 export type SocketAsked = { view: number; url: string; headers: Array<[name: string, value: string]> };
 export type SocketAnswer = { cancel?: boolean; headers?: ReadonlyArray<readonly [name: string, value: string]> };
+
+/** The host answers it before it leaves the browser. */
+export const SOCKET_QUESTIONS = 'https://host.invalid/socket';
 
 type HeadersEvent = Event & { request: { url: string; headers: Headers }; setRequestHeaders(headers: Headers): void };
 export type InterceptedElement = { request: { createWebRequestInterceptor(options: object): EventTarget } };
@@ -15,9 +19,20 @@ export function askAboutSockets(element: InterceptedElement, view: number) {
   interceptor.addEventListener('beforesendheaders', (event) => {
     const { request } = event as HeadersEvent;
     const asked: SocketAsked = { view, url: request.url, headers: [...request.headers] };
-    const answer = JSON.parse(prompt(JSON.stringify(asked)) || '{}') as SocketAnswer;
+    const answer = askHost(asked);
     if (answer.cancel) event.preventDefault();
     else if (answer.headers)
       (event as HeadersEvent).setRequestHeaders(new Headers(answer.headers.map(([...pair]) => pair)));
   });
+}
+
+function askHost(asked: SocketAsked): SocketAnswer {
+  try {
+    const question = new XMLHttpRequest();
+    question.open('POST', SOCKET_QUESTIONS, false);
+    question.send(JSON.stringify(asked));
+    return JSON.parse(question.responseText) as SocketAnswer;
+  } catch {
+    return { cancel: true }; // no socket opens unasked
+  }
 }
