@@ -8,9 +8,10 @@ export type CandidateIndex = Record<string, number>;
 export type LoginState = 'logged_in' | 'logged_out' | 'loading';
 /**
  * `key` is the service's own lasting name of the chat. Where the page shows none, `anchor` is the id of one of the
- * chat's messages: it tells the chat from another of the same title.
+ * chat's messages: it tells the chat from another of the same title. A chat without messages has only its `pane`, a name
+ * for the element that the page makes anew whenever it opens a chat.
  */
-export type ChatIdentity = { title?: string | null; key?: string | null; anchor?: string };
+export type ChatIdentity = { title?: string | null; key?: string | null; anchor?: string; pane?: string };
 
 export type ComposerAction =
   | 'read'
@@ -23,7 +24,9 @@ export type ComposerAction =
   | 'clickSend'
   | 'enterKey'
   /** Answers once the page has drawn a frame, or with `handled` false when none comes. */
-  | 'frame';
+  | 'frame'
+  /** Answers at once; the page pastes the text when it has gone on and sent what the box holds now. */
+  | 'pasteOnceSent';
 export type LineBreakMethod = 'key' | 'beforeinput' | 'execCommand';
 export type ComposerRequest = {
   action: ComposerAction;

@@ -19,6 +19,8 @@ export type WhatsAppPageState = {
   chatKey: string | null;
   /** The id of the newest message. */
   chatAnchor: string | null;
+  /** Another one each time that a chat is opened. */
+  chatPane: string | null;
   /** As far as the bubbles tell: only a group's have authors. */
   chatKind: 'person' | 'group' | null;
   /** Whether the open chat is the request's `expectChat`. */

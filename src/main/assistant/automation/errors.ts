@@ -17,6 +17,15 @@ export class PageScriptError extends Error {
   override readonly name = 'PageScriptError';
 }
 
+/** The document went away under a call: the page has loaded anew, or its process has ended. */
+export class PageGoneError extends Error {
+  override readonly name = 'PageGoneError';
+
+  constructor() {
+    super('halaman layanan dimuat ulang atau berhenti di tengah perintah');
+  }
+}
+
 export class EvalTimeoutError extends Error {
   override readonly name = 'EvalTimeoutError';
 

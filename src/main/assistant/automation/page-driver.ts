@@ -1,6 +1,6 @@
 // The only way in which automation touches the page of a service.
 import type { Modifier, Page } from '../../../host/api';
-import { AutomationError, EvalTimeoutError, PageScriptError, throwIfAborted } from './errors';
+import { AutomationError, EvalTimeoutError, PageGoneError, PageScriptError, throwIfAborted } from './errors';
 import { type FocusRules, type NavigateOptions, navigate } from './navigation';
 import { type PageFunction, serializeCall, unwrapEnvelope } from './script-call';
 import { DEFAULT_EVAL_TIMEOUT_MS, type PollOptions, perEvalTimeout, pollUntil, sleep, withTimeout } from './waits';
@@ -48,7 +48,10 @@ export function createPageDriver(page: Page, options: PageDriverOptions = {}) {
     const script = serializeCall(pageFunction, argument);
     throwIfAborted(signal); // a cancelled command must not click any more
     if (page.mainFrame === null) throw new PageScriptError('skrip halaman tidak berjalan');
-    const run = page.mainFrame.runIsolated(AUTOMATION_WORLD_ID, script);
+    // The script catches its own failures, so what is left is the host's.
+    const run = page.mainFrame.runIsolated(AUTOMATION_WORLD_ID, script).catch(() => {
+      throw new PageGoneError();
+    });
     const limitMs = timeoutMs ?? options.evalTimeoutMs ?? DEFAULT_EVAL_TIMEOUT_MS;
     return unwrapEnvelope(await withTimeout(run, limitMs, signal, () => new EvalTimeoutError()));
   }

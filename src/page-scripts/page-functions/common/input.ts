@@ -1,6 +1,6 @@
 // Made-up input: the only kind that reaches a page without the keyboard focus.
 import { attempt } from '../../../shared/base/attempt';
-import { textOf } from './text';
+import { norm, textOf } from './text';
 
 const BUBBLING = { bubbles: true, cancelable: true, composed: true };
 const KEY_CODES = { Enter: 13, Escape: 27 };
@@ -41,6 +41,12 @@ export const exec = (command: 'delete' | 'insertText' | 'insertLineBreak', value
     () => document.execCommand(command, false, value),
     () => false,
   );
+
+export function clear(editor: HTMLElement) {
+  selectAll(editor);
+  exec('delete');
+  if (norm(textOf(editor)) !== '') announceInput(editor, 'deleteContentBackward');
+}
 
 /** True only when the page's editor took the paste itself. */
 export function pasteInto(element: HTMLElement, text: string): boolean {

@@ -6,8 +6,9 @@ import type {
   ComposerRequest,
   OutgoingBubble,
 } from '../../../shared/assistant/page-operations';
-import { announceInput, caretToEnd, click, exec, pasteInto, pressKey, selectAll } from './input';
-import { norm, sameName, textOf } from './text';
+import { announceInput, caretToEnd, clear, click, exec, pasteInto, pressKey } from './input';
+import { cancelLatePaste, pasteOnceSent } from './late-paste';
+import { sameName, textOf } from './text';
 
 /** A hidden page may get only one frame a second. */
 const FRAME_LIMIT_MS = 3_500;
@@ -25,6 +26,7 @@ export type OpenChat = {
 
 export function sameChat(expected: ChatIdentity | undefined, open: ChatIdentity): boolean {
   if (expected?.key && open.key) return expected.key === open.key;
+  if (expected?.pane && expected.pane !== open.pane) return false;
   return expected?.title ? sameName(expected.title, open.title) : true;
 }
 
@@ -46,6 +48,12 @@ export function composerOperations(chat: OpenChat): ComposerOperations {
       const editor = chat.editor();
       if (editor === null) return read(false, false);
       if (request.action === 'frame') return nextFrame().then((hasCome) => read(true, hasCome));
+      if (request.action !== 'read') cancelLatePaste();
+      if (request.action === 'pasteOnceSent') {
+        const findEditor = () => (isExpectedChat(chat, request.expectChat) ? chat.editor() : null);
+        void pasteOnceSent(findEditor, textOf(editor), request.text ?? '');
+        return read(true, false);
+      }
       if (request.action !== 'clickSend') return read(true, edit(editor, request) ?? false);
       const button = chat.sendButton();
       if (button) click(button);
@@ -69,9 +77,7 @@ function edit(editor: HTMLElement, { action, text = '', method }: ComposerReques
   if (action === 'read' || action === 'signature') return null;
   if (action === 'paste') return pasteInto(editor, text);
   if (action === 'clear') {
-    selectAll(editor);
-    exec('delete');
-    if (norm(textOf(editor)) !== '') announceInput(editor, 'deleteContentBackward');
+    clear(editor);
     return null;
   }
   caretToEnd(editor);

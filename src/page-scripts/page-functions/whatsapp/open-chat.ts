@@ -8,7 +8,7 @@ import { bubbleId, bubbleStatus, bubbleText, findBubblesWithDirection, ownParts 
 import { titleOf } from './title';
 
 export const openChatOf = (sel: WhatsAppSelectors): OpenChat => ({
-  identity: () => ({ title: chatTitle(sel), key: chatKey(sel) }),
+  identity: () => ({ title: chatTitle(sel), key: chatKey(sel), pane: chatPane(sel) ?? undefined }),
   showsMessage: (id) => messageIds(sel).includes(id),
   editor: () => one(sel.main) && one(sel.composer),
   sendButton: () => one(sel.sendButton),
@@ -22,6 +22,14 @@ export const openChatOf = (sel: WhatsAppSelectors): OpenChat => ({
 });
 
 export const chatTitle = (sel: WhatsAppSelectors) => (one(sel.main) && titleOf(one(sel.chatTitle))) || null;
+
+export function chatPane(sel: WhatsAppSelectors): string | null {
+  // Only this script's world sees what it hangs on an element.
+  const main: (HTMLElement & { __hvPane?: string }) | null = one(sel.main);
+  if (!main) return null;
+  main.__hvPane ??= Math.random().toString(36).slice(2);
+  return main.__hvPane;
+}
 
 export function messageIds(sel: WhatsAppSelectors): string[] {
   const main = one(sel.main);

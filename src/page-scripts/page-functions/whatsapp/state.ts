@@ -6,7 +6,7 @@ import { all, closest, every, isVisible, one, oneAt, oneVisible } from '../commo
 import { click } from '../common/input';
 import { isExpectedChat } from '../common/open-chat';
 import { norm, textOf } from '../common/text';
-import { chatKey, chatKind, chatTitle, messageIds, openChatOf } from './open-chat';
+import { chatKey, chatKind, chatPane, chatTitle, messageIds, openChatOf } from './open-chat';
 
 const BUTTONS = 'button, [role="button"]';
 /** What stands here was written by other people. */
@@ -29,6 +29,7 @@ export function readState(sel: WhatsAppSelectors, expectChat: ChatIdentity | und
     chatTitle: title,
     chatKey: chatKey(sel),
     chatAnchor: messageIds(sel).at(-1) ?? null,
+    chatPane: chatPane(sel),
     chatKind: chatKind(sel),
     isExpected: isExpectedChat(openChatOf(sel), expectChat),
     composer: hasMain && composer.element !== null,

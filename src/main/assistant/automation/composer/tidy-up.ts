@@ -32,8 +32,12 @@ export async function tidyUp(place: ComposerPlace, context: AutomationContext, l
     if (!reading.ok) throw composerMissing();
     if (holds(reading, draft)) return false;
     if (isOurs(reading)) await clearComposer(port);
-    // The page may empty the box only a moment after it has shown the bubble.
-    if (!hasDraft || !(await port.readUntil(isEmpty, 1_000))) return false;
+    if (!hasDraft) return false;
+    // The page may empty the box only a moment after it has shown the bubble, or with a frame that is still to come.
+    if (!(await port.readUntil(isEmpty, 1_000))) {
+      if (looseText(reading.text) === looseText(text)) await port.run('pasteOnceSent', { text: draft });
+      return false;
+    }
     await typeText(port, draft, { isDraft: true });
     return true;
   }

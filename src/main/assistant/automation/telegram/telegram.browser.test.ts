@@ -184,6 +184,17 @@ describe('beside the person', () => {
     expect(page.sent().map(({ text }) => text)).toEqual(['Hello\nthere', 'Hello']);
   });
 
+  test('who gets the draft back also from a page that sends only after the command has ended', async () => {
+    await read('@hendra_w');
+    const lent = await rig.underHold('telegram', async (driver, context) => ({ driver, context }));
+    await expect.poll(() => lent.driver.evaluate('() => document.hidden')).toBe(true); // so it draws no frame
+    const message = { target: adapter.parseSendTarget('@hendra_w'), text: 'Hello' };
+    expect(await adapter.sendMessage(lent.driver, message, lent.context)).toMatchObject({ status: 'pending' });
+    expect(draft()).toBe('Hello');
+    await rig.underHold('telegram', () => expect.poll(draft).toBe(DRAFT));
+    expect(page.sent()).toEqual([{ chat: 'drafted', text: 'Hello' }]);
+  });
+
   test.each(['minimize', 'hide'] as const)('who has put the window away by %s', async (putAway) => {
     const { window } = rig.views;
     window[putAway]();

@@ -77,8 +77,9 @@ export async function tidyUp(ctx: AutomationContext, work: (ownContext: Automati
 export const clearSearch = (driver: PageDriver, ctx: AutomationContext) =>
   tidyUp(ctx, (own) => call(driver, { op: 'clearSearch' }, own));
 
-export const identityOf = ({ chatTitle, chatKey, chatAnchor }: WhatsAppPageState): ChatIdentity => ({
+export const identityOf = ({ chatTitle, chatKey, chatAnchor, chatPane }: WhatsAppPageState): ChatIdentity => ({
   title: chatTitle,
   key: chatKey,
   ...(!chatKey && chatAnchor && { anchor: chatAnchor }),
+  ...(!chatKey && !chatAnchor && chatPane && { pane: chatPane }),
 });

@@ -19,13 +19,13 @@ export async function currentChat(driver: PageDriver, ctx: AutomationContext) {
 }
 
 export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: AutomationContext) {
-  const read = { op: 'state', expectChat: chat } as const;
   const isBack = ({ chatOpen, isExpected }: WhatsAppPageState) => chatOpen && isExpected;
-  const state = await call(driver, read, ctx);
-  if (isBack(state)) return;
+  if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
 
   const { title } = chat;
   const matches = title ? (await call(driver, { op: 'findChat', name: title, click: true }, ctx)).matches : null;
+  // A chat that is opened again has another pane. Then its title must do, unless others bear it too.
+  const read = { op: 'state', expectChat: (matches ?? 0) > 1 ? chat : { ...chat, pane: undefined } } as const;
   const digits = phoneOfKey(chat.key);
   if (matches === 1) {
     // The caller looks at once, and would close the command's chat just as the person's is about to open.

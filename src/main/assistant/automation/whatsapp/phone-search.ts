@@ -119,8 +119,8 @@ async function openRow(driver: PageDriver, { index, title }: Row, ctx: Automatio
   if (!(await call(driver, { op: 'clickRow', index, title }, ctx)).ok) return null;
   if (hasTitle(before)) {
     // This is the row's own chat, or a namesake that stays for a moment. Only time tells which.
-    const until = ({ chatKey, chatAnchor }: WhatsAppPageState) =>
-      chatKey !== before.chatKey || chatAnchor !== before.chatAnchor;
+    const until = ({ chatKey, chatAnchor, chatPane }: WhatsAppPageState) =>
+      chatKey !== before.chatKey || chatAnchor !== before.chatAnchor || chatPane !== before.chatPane;
     await tryWaitFor(driver, { op: 'state' }, ctx, { until, maxMs: NAMESAKE_MS });
   }
   return noteState(await waitState(driver, ctx, hasTitle, OPEN_MS, 'chat hasil cari tidak terbuka'), ctx);

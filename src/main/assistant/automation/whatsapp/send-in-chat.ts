@@ -28,7 +28,9 @@ export function sendInChat(driver: PageDriver, { state, reopen, ...job }: ChatTo
       async reopen(ownContext) {
         const quiet = { ...ownContext, diag: undefined };
         await reopen(quiet);
-        return (await readState(driver, quiet, identity)).isExpected;
+        const again = await readState(driver, quiet, { ...identity, pane: undefined });
+        if (identity.pane && again.chatPane) identity.pane = again.chatPane; // it did not outlive the switch
+        return again.isExpected;
       },
     },
   });

@@ -117,6 +117,15 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     expect(page.sent().map(({ chat }) => chat)).toEqual(['twinB', 'numberOwner']);
   });
 
+  test('tells a chat without messages from its namesake', async () => {
+    await page.changeChat('twinA', { title: CHATS.empty.title });
+    await page.set({ switchAfter: { characters: 4, to: 'twinA' } });
+    const slowly = { typing: () => ({ cpsMin: 10, cpsMax: 10, maxMs: 5_000, scale: 1 }) };
+    const { outcome } = await send(CHATS.empty.phone, 'Only for the one who has never written to us', slowly);
+    expect([outcome, page.sent()]).toEqual([expect.stringMatching(/chat berubah/), []]);
+    await expect.poll(() => [page.chat('empty').draft, page.chat('twinA').draft]).toEqual(['', '']);
+  });
+
   test('lines, emoji and the longest text arrive exactly and once, and the draft is back', async () => {
     const texts = ['One\n\n\n*two* 👨‍👩‍👧 🇮🇩\n  three', 'word 12 '.repeat(512).replace(/ $/, '.')];
     for (const text of texts) expect((await send(CHATS.drafted.title, text)).outcome).toBe('sent');

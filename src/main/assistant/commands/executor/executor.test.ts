@@ -6,7 +6,7 @@ import { testService } from '../../../../testing/fixtures/test-views';
 import { nullLogger } from '../../../base/logging/logger';
 import type { ServiceAdapter } from '../../automation/adapter';
 import { AutomationError } from '../../automation/errors';
-import type { PageDriver } from '../../automation/page-driver';
+import { createPageDriver, type PageDriver } from '../../automation/page-driver';
 import type { SendGuardExec, SendGuardTicket } from '../../send-guard/send-ticket';
 import type { ExecRequest } from './exec-request';
 import { createCommandExecutor } from './executor';
@@ -159,6 +159,15 @@ test.each([
   const { run, steps } = setup({ adapter: { sendMessage } });
   expect(await run()).toMatchObject({ code: 'failed', message: 'kesalahan internal otomasi' });
   expect(steps).toEqual(['lease', 'hold', 'restore', 'unhold', 'unlease', end]);
+});
+
+test('a page that loads anew under a command is no internal error', async () => {
+  const page = { mainFrame: { runIsolated: () => Promise.reject(new Error('uniqueContextId not found')) } };
+  const sendMessage = () => createPageDriver(page as unknown as Page).evaluate<never>('() => 0');
+  expect(await setup({ adapter: { sendMessage } }).run()).toMatchObject({
+    code: 'failed',
+    message: expect.stringContaining('dimuat ulang'),
+  });
 });
 
 test('outside WhatsApp the send is claimed before the adapter is called', async () => {

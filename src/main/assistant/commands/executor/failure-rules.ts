@@ -1,6 +1,6 @@
 // Decides which code and text a failed execution answers. Only an `AutomationError` speaks for itself.
 import { isRecord } from '../../../../shared/base/identifiers';
-import { AutomationError, isAbortLike, isAutomationError } from '../../automation/errors';
+import { AutomationError, isAbortLike, isAutomationError, PageGoneError } from '../../automation/errors';
 
 const VIEW_ERRORS = new Map<unknown, [code: string, message: string]>([
   ['service_not_found', ['service_not_found', 'layanan tidak ada lagi']],
@@ -23,6 +23,7 @@ export function resolveViewError(error: unknown): AutomationError | null {
 /** Null for a failure that nobody foresaw. */
 export function resolveFailure(error: unknown, signal: AbortSignal): AutomationError | null {
   if (isAutomationError(error)) return error;
+  if (!signal.aborted && error instanceof PageGoneError) return new AutomationError('failed', error.message);
   if (!signal.aborted && !isAbortLike(error)) return null;
   if (isAutomationError(signal.reason)) return signal.reason;
   const isTimeOut = isRecord(error) && error['name'] === 'TimeoutError';
