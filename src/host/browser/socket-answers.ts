@@ -10,7 +10,8 @@ export function answerSockets(
 ) {
   shell.on('Fetch.requestPaused', async ({ requestId, request }) => {
     try {
-      const answer = await decide(JSON.parse(request.postData ?? '') as SocketAsked);
+      const question = decodeURIComponent(request.url.slice(SOCKET_QUESTIONS.length));
+      const answer = await decide(JSON.parse(question) as SocketAsked);
       shell.send('Fetch.fulfillRequest', {
         requestId,
         responseCode: 200,
@@ -22,5 +23,5 @@ export function answerSockets(
       report(error);
     }
   });
-  shell.send('Fetch.enable', { patterns: [{ urlPattern: SOCKET_QUESTIONS }] });
+  shell.send('Fetch.enable', { patterns: [{ urlPattern: `${SOCKET_QUESTIONS}*` }] });
 }

@@ -4,8 +4,8 @@
 export type SocketAsked = { view: number; url: string; headers: Array<[name: string, value: string]> };
 export type SocketAnswer = { cancel?: boolean; headers?: ReadonlyArray<readonly [name: string, value: string]> };
 
-/** The host answers it before it leaves the browser. */
-export const SOCKET_QUESTIONS = 'https://host.invalid/socket';
+/** The host answers it before it leaves the browser. The question follows in the address: the host reads no bodies. */
+export const SOCKET_QUESTIONS = 'https://host.invalid/socket/';
 
 type HeadersEvent = Event & { request: { url: string; headers: Headers }; setRequestHeaders(headers: Headers): void };
 export type InterceptedElement = { request: { createWebRequestInterceptor(options: object): EventTarget } };
@@ -29,8 +29,8 @@ export function askAboutSockets(element: InterceptedElement, view: number) {
 function askHost(asked: SocketAsked): SocketAnswer {
   try {
     const question = new XMLHttpRequest();
-    question.open('POST', SOCKET_QUESTIONS, false);
-    question.send(JSON.stringify(asked));
+    question.open('GET', SOCKET_QUESTIONS + encodeURIComponent(JSON.stringify(asked)), false);
+    question.send();
     return JSON.parse(question.responseText) as SocketAnswer;
   } catch {
     return { cancel: true }; // no socket opens unasked
