@@ -190,8 +190,10 @@ describe('beside the person', () => {
     await expect.poll(() => lent.driver.evaluate('() => document.hidden')).toBe(true); // so it draws no frame
     const message = { target: adapter.parseSendTarget('@hendra_w'), text: 'Hello' };
     expect(await adapter.sendMessage(lent.driver, message, lent.context)).toMatchObject({ status: 'pending' });
-    expect(draft()).toBe('Hello');
-    await rig.underHold('telegram', () => expect.poll(draft).toBe(DRAFT));
+    await expect.poll(draft).toBe('Hello');
+    await rig.underHold('telegram', async () => {
+      await expect.poll(draft).toBe(DRAFT);
+    });
     expect(page.sent()).toEqual([{ chat: 'drafted', text: 'Hello' }]);
   });
 
