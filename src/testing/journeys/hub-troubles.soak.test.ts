@@ -157,6 +157,17 @@ test('a start without the keyring forgets nothing', async () => {
   await worksAgain();
 });
 
+test('a suspension holds a device that was paired by a code until its next start', async () => {
+  const { accounts } = app.server.server;
+  const { id } = app.server.account();
+  accounts.change(id, { status: 'suspended' });
+  await shows('account is suspended');
+  accounts.change(id, { status: 'active' });
+  await app.restart();
+  await openAiPage();
+  await worksAgain();
+});
+
 // Last, and without `app.ui`: the test's own line to the browser does not outlive a sleep.
 test('sleep and wake', async () => {
   const link = await app.server.link();
