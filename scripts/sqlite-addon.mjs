@@ -1,16 +1,15 @@
 // SQLite's native addon. It is fetched or compiled once for this machine and kept in the user's cache folder,
 // so that a new clone or `npm ci` only copies it.
 import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { cacheFolder, copyWhole } from './cache.mjs';
 
 const packages = resolve(import.meta.dirname, '../node_modules');
 const sqlite = join(packages, 'better-sqlite3-multiple-ciphers');
 const addon = join(sqlite, 'build/Release/better_sqlite3.node');
 /** Says which Node the addon in `node_modules` was made for. */
 const stamp = join(sqlite, 'build/made-for');
-const cacheFolder = join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'halvana');
 const FETCH_LIMIT_MS = 20_000;
 
 export function ensureSqliteAddon() {
@@ -52,12 +51,6 @@ function compile() {
   if (status === 0) return;
   console.error(`${stderr?.slice(-2000)}\nSQLite could not be compiled. It needs g++, make and python3.`);
   process.exit(1);
-}
-
-function copyWhole(from, to) {
-  mkdirSync(dirname(to), { recursive: true });
-  copyFileSync(from, `${to}.${process.pid}`);
-  renameSync(`${to}.${process.pid}`, to);
 }
 
 /** Runs `work` while no other process does. The lock of a process that died is taken over. */
