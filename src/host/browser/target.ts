@@ -1,5 +1,6 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
 import type { App, Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
+import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
 import type { MediaKind } from './media-rights';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
 
@@ -44,6 +45,8 @@ export type PartitionBrowser = {
   whenReady(): Promise<void>;
   /** The browser's own session: it reports all downloads. Only after `whenReady`. */
   root(): Target;
+  /** Whether the embedding elements of that `partition` attribute bring their requests to `askRequest`. */
+  setRequestsAsked(attribute: string, isAsked: boolean): void;
   /** Through `clearData` of an embedding element: the protocol reaches the HTTP cache of the wrong partition. */
   clearData(partition: string, kinds: readonly string[]): Promise<void>;
 };
@@ -76,6 +79,8 @@ export type Partitions = {
     partition: string,
     socket: { page: Page; url: string; headers: Headers },
   ): Promise<{ cancel?: boolean; headers?: Headers }>;
+  /** The same for a request of a page that can carry a body. */
+  askRequest(page: Page, request: RequestAsked): Promise<RequestAnswer>;
   stop(): Promise<void>;
 };
 

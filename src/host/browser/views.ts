@@ -17,6 +17,7 @@ import type { SocketAsked } from '../in-page/socket-questions';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
+import { createHeldRequests } from './held-requests';
 import { createMediaRights } from './media-rights';
 import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
@@ -353,7 +354,17 @@ export function createViews(deps: ViewsDeps) {
     for (const { host } of [...views.values()]) host.destroy();
   });
 
+  const heldRequests = createHeldRequests({
+    shell,
+    async decide(asked) {
+      const page = views.get(asked.view)?.view.page;
+      return page ? partitions().askRequest(page, asked) : {};
+    },
+    report,
+  });
+
   const partitionBrowser: PartitionBrowser = {
+    setRequestsAsked: heldRequests.setAsked,
     async openKeeper(partition) {
       const id = nextId();
       const target = await new Promise<ProtocolTarget>((resolve, reject) => {

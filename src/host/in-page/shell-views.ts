@@ -2,6 +2,7 @@
 // order and visibility are styles alone, and an element is only removed to end its page.
 import type { ShellFunctions, Tell } from './desktop-functions';
 import type { WireRectangle } from './page-wire';
+import { createRequestQuestions } from './request-questions';
 import { askAboutSockets, type InterceptedElement } from './socket-questions';
 
 export type ViewPlace = WireRectangle & {
@@ -75,6 +76,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
   // Within reach of the whole page: the build would leave out a list that nobody reads.
   const unanswerable: unknown[] = [];
   Object.assign(globalThis, { unanswerable });
+  const requests = createRequestQuestions(tell);
   let lastAsk = 0;
 
   const find = (view: number) => {
@@ -103,6 +105,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
     report('unresponsive', () => ({ type: 'unresponsive' }));
     report('responsive', () => ({ type: 'responsive' }));
     askAboutSockets(element, view);
+    requests.follow(element, view, partition);
     // The host answers all dialogs, each before the page's next one. Without a listener its answers can get lost, and
     // one that nobody holds is answered by the browser as soon as it tidies up.
     hearQuestions(element, 'dialog', (event) => openDialogs.set(view, event as DialogEvent));
@@ -156,7 +159,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
       views.get(view)?.remove();
       views.delete(view);
       openDialogs.delete(view);
+      requests.forget(view);
     },
+    ...requests.functions,
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
     noteFocusedView,
     focusView(view: number) {

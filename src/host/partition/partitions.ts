@@ -88,6 +88,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     askPermission: (name, request) => find(name).askPermission(request),
     setHostResolver: names.set,
     askSocket: (name, socket) => find(name).askSocket(socket),
+    askRequest: (page, request) => find(page.settings.partition).askRequest(page, request),
     async stop() {
       for (const partition of partitions.values()) partition.stop();
       router.stop();

@@ -5,6 +5,7 @@ import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, 
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
 import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
+import type { RequestAsked } from '../in-page/request-questions';
 import type { LocalNetworkGuard } from './local-network';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
 import { LOGIN_ADDRESS } from './router-login';
@@ -14,6 +15,8 @@ export type RequestGateDeps = {
   schemes: ReadonlySet<string>;
   askSiteLogin: (question: LoginQuestion) => Promise<Login | null>;
   onRequest: () => void;
+  /** The embedding elements then bring the requests that can carry a body to `askRequest`. */
+  setElementsAsking: (isAsking: boolean) => void;
   guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket'>;
   report: ReportError;
 };
@@ -23,8 +26,11 @@ type BeforeRequest = { cancel?: boolean; redirectUrl?: string };
 type ChangedHeaders = { cancel?: boolean; headers?: Headers };
 
 const NO_CHANGE = Object.freeze({});
+/** A request that waits here crosses the pipe with its whole body. These have none. */
+const TYPES_WITHOUT_BODY = ['Stylesheet', 'Image', 'Media', 'Font', 'Script', 'Other'] as const;
 
-export function createRequestGate({ routerLogin, schemes, askSiteLogin, onRequest, guard, report }: RequestGateDeps) {
+export function createRequestGate(deps: RequestGateDeps) {
+  const { routerLogin, schemes, askSiteLogin, onRequest, setElementsAsking, guard, report } = deps;
   const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
   const beforeSendHeaders = createQuestion<
     RequestFacts & { headers: Headers },
@@ -37,9 +43,12 @@ export function createRequestGate({ routerLogin, schemes, askSiteLogin, onReques
   const handlers = new Map<string, SchemeHandler>();
   const targets = new Set<Target>();
   let lastSocket = 0;
+  let areElementsAsking = false;
 
   function enable(target: Target) {
-    const asksAll = beforeRequest.hasHandler() || beforeSendHeaders.hasHandler();
+    // No element sees the requests of a service worker, and none is asked about headers.
+    const asksAll = beforeSendHeaders.hasHandler() || (beforeRequest.hasHandler() && target.kind === 'worker');
+    const types = ['Document' as const, ...(areElementsAsking ? TYPES_WITHOUT_BODY : [])];
     return target.send('Fetch.enable', {
       // Only requests that match are asked for a login. The browser keeps it for everything after the first.
       handleAuthRequests: true,
@@ -47,13 +56,16 @@ export function createRequestGate({ routerLogin, schemes, askSiteLogin, onReques
         { urlPattern: LOGIN_ADDRESS },
         ...(asksAll
           ? [{ urlPattern: '*' }]
-          : [{ urlPattern: '*', resourceType: 'Document' as const }, { urlPattern: OWN_PAGES_PATTERN }]),
+          : [...types.map((resourceType) => ({ urlPattern: '*', resourceType })), { urlPattern: OWN_PAGES_PATTERN }]),
         ...(headersReceived.hasHandler() ? [{ urlPattern: '*', requestStage: 'Response' as const }] : []),
       ],
     });
   }
 
   function enableAll() {
+    const shouldAsk = beforeRequest.hasHandler() && !beforeSendHeaders.hasHandler();
+    if (shouldAsk !== areElementsAsking) setElementsAsking(shouldAsk);
+    areElementsAsking = shouldAsk;
     for (const target of targets) enable(target).catch(() => {}); // it may just have gone
   }
 
@@ -177,6 +189,11 @@ export function createRequestGate({ routerLogin, schemes, askSiteLogin, onReques
       };
       const { cancel } = await beforeRequest.putSlowly(facts);
       return cancel ? { cancel } : beforeSendHeaders.putSlowly({ ...facts, headers });
+    },
+    async askRequest(page: Page, { id, url, method, type, initiator }: RequestAsked): Promise<BeforeRequest> {
+      if (url === LOGIN_ADDRESS || isOwnPage(url)) return NO_CHANGE;
+      onRequest();
+      return beforeRequest.putSlowly({ id, url, method, type, initiator, referrer: '', page, frame: null });
     },
     async prepare(target: Target, owner: TargetOwner) {
       const challenged = new Set<string>();

@@ -26,7 +26,7 @@ import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
 import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
 import { createSessionFetch } from './session-fetch';
-import { isLasting } from './storage-folders';
+import { elementPartition, isLasting } from './storage-folders';
 import type { SystemProxy } from './system-proxy';
 
 export type PartitionDeps = {
@@ -66,6 +66,7 @@ export function createPartition(deps: PartitionDeps) {
     schemes: deps.schemes,
     askSiteLogin: askLogin,
     onRequest: jar.noteActivity,
+    setElementsAsking: (isAsking) => browser.setRequestsAsked(elementPartition(partition), isAsking),
     guard: lane.guard,
     report,
   });
@@ -178,6 +179,7 @@ export function createPartition(deps: PartitionDeps) {
     session,
     loadFailure: (address: string) => lane.failureOf(address),
     askSocket: gate.askSocket,
+    askRequest: gate.askRequest,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => {
