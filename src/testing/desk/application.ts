@@ -120,6 +120,7 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
 
   return {
     desktop,
+    appFolder,
     userData,
     /** A change counts from the next start on. */
     environment,
@@ -174,7 +175,11 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
 /** A copy, so that another build does not pull it away from under the running application. */
 function install(appFolder: string): string {
   for (const part of ['package.json', 'dist']) cpSync(join(root, part), join(appFolder, part), { recursive: true });
-  symlinkSync(join(root, 'resources'), join(appFolder, 'resources'));
+  // One by one, so that a test can put something of its own in the place of one.
+  mkdirSync(join(appFolder, 'resources'));
+  for (const name of readdirSync(join(root, 'resources'))) {
+    symlinkSync(join(root, 'resources', name), join(appFolder, 'resources', name));
+  }
   return appFolder;
 }
 

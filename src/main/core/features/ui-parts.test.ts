@@ -83,7 +83,7 @@ test('every event of every feature reaches the page', () => {
     'privacyScreen.onMarketChange privacyScreen:marketChanged',
     'network.onChange network:changed',
     'network.onStatusChange network:statusChanged',
-    'blocker.onChange privacy:statsChanged',
+    'blocker.onStats privacy:statsChanged',
     'sync.onStatus sync:statusChanged',
     'transfer.onChange transfer:changed',
     'transfer.onProgress transfer:progress',

@@ -23,6 +23,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
 
 /** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
 export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<PrivacyTab>>> = {
+  adblock: async () => (await import('../../features/privacy/blocking/blocking-tab')).blockingTab,
   privacy: async () => (await import('../../screens/settings/privacy/reports-tab')).reportsTab,
 };
 type PrivacyTabId = 'lock' | 'services' | 'adblock' | 'privacy';

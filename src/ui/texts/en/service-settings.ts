@@ -127,6 +127,21 @@ export const serviceSettings: typeof twin = {
   unreadPatternInvalid: 'This isn’t a valid regular expression.',
   unreadPatternUnsafe: 'This pattern is too complex. Use a simpler one.',
 
+  adblock: 'Ad & tracker blocker',
+  adblockBody: 'Set it just for this service, or follow the general setting.',
+  adblockDefaultBody: 'Currently {state} for all services.',
+  adblockStateOn: 'on',
+  adblockStateOff: 'off',
+  adblockAdTool:
+    'Ad management service: the default mode blocks nothing here, so your ad previews and assets keep showing.',
+  adblockOnBody: 'Block ads and trackers in this service.',
+  adblockOffBody: 'Choose this if the service misbehaves with the blocker on.',
+  adblockBlocked: {
+    one: '{count} request blocked in this service since the app opened.',
+    other: '{count} requests blocked in this service since the app opened.',
+  },
+  adblockSettings: 'General blocker settings',
+  reloadNote: 'The service reloads automatically so this change takes effect.',
   devices: {
     title: 'Camera & microphone',
     body: 'The service asks before it uses them for the first time. What you allow stays allowed until you take it back.',

@@ -126,6 +126,21 @@ export const serviceSettings = {
   unreadPatternInvalid: 'Ini bukan ekspresi reguler yang valid.',
   unreadPatternUnsafe: 'Pola ini terlalu rumit. Pakai yang lebih sederhana.',
 
+  adblock: 'Pemblokir iklan & pelacak',
+  adblockBody: 'Atur khusus untuk layanan ini, atau ikuti pengaturan umum.',
+  adblockDefaultBody: 'Saat ini {state} untuk semua layanan.',
+  adblockStateOn: 'aktif',
+  adblockStateOff: 'mati',
+  adblockAdTool:
+    'Layanan pengelola iklan: mode bawaan tidak memblokir apa pun di sini, jadi pratinjau dan aset iklan Anda tetap tampil.',
+  adblockOnBody: 'Blokir iklan dan pelacak di layanan ini.',
+  adblockOffBody: 'Pilih ini jika layanan bermasalah saat pemblokir aktif.',
+  adblockBlocked: {
+    one: '{count} permintaan diblokir di layanan ini sejak aplikasi dibuka.',
+    other: '{count} permintaan diblokir di layanan ini sejak aplikasi dibuka.',
+  },
+  adblockSettings: 'Pengaturan umum pemblokir',
+  reloadNote: 'Layanan dimuat ulang otomatis agar perubahan ini berlaku.',
   devices: {
     title: 'Kamera & mikrofon',
     body: 'Layanan bertanya dulu sebelum pertama kali memakainya. Izin berlaku sampai Anda mencabutnya.',

@@ -4,6 +4,7 @@
 import type { Headers, RequestFacts, Session } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import { createQuietLog } from '../../../base/limits/quiet-log';
+import { describeError } from '../../../base/logging/describe-error';
 import type { Logger } from '../../../base/logging/log';
 
 export type BeforeRequestHandler = (request: RequestFacts) => { cancel?: boolean; redirectUrl?: string } | void;
@@ -25,14 +26,6 @@ export type RequestMux = Readonly<{
 type Slot<Handler> = { name: string; run: Handler };
 
 const MAX_ERROR_CHARS = 300;
-const ADDRESS = /[a-z][a-z0-9+.-]*:\/\/\S+/gi;
-
-/** Addresses may hold private words. */
-function describeError(error: unknown): string {
-  const text =
-    error instanceof Error ? `${error.name}: ${error.message}` : typeof error === 'string' ? error : 'galat non-Error';
-  return text.replace(ADDRESS, '<url>').slice(0, MAX_ERROR_CHARS);
-}
 
 /** The handlers of one stage. The session's own handler is there only while one of them needs it. */
 function createStage<Handler>(install: (isNeeded: boolean) => void) {
@@ -61,7 +54,10 @@ export function createRequestMux(session: RequestStages, log: Logger, now: () =>
 
   const tryHandler = <T>(name: string, run: () => T) =>
     attempt(run, (error) => {
-      quietLog.warn(name, 'handler webRequest melempar; dilewati', { name, err: describeError(error) });
+      quietLog.warn(name, 'handler webRequest melempar; dilewati', {
+        name,
+        err: describeError(error, MAX_ERROR_CHARS),
+      });
       return undefined;
     });
 

@@ -12,6 +12,7 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { SettingsPage, SettingsStack } from '../settings-page';
 import { SettingsSubTabs } from '../settings-sub-tabs';
 import { diagnosticText } from './diagnostic-text';
+import { FilterLists } from './filter-lists';
 import { ProblemReports } from './problem-reports';
 
 export function AboutPage() {
@@ -28,7 +29,12 @@ export function AboutPage() {
               <p className="text-center text-caption text-subtle">{t('settings.about.credits')}</p>
             </SettingsStack>
           ),
-          licenses: <Licenses />,
+          licenses: (
+            <SettingsStack>
+              <Licenses />
+              <FilterLists />
+            </SettingsStack>
+          ),
         }}
       />
     </SettingsPage>
