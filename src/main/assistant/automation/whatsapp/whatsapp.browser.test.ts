@@ -105,7 +105,7 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     await page.set({ stepMs: {}, switchAfter: { characters: 4, to: 'twinA' } });
     const slowly = { typing: () => ({ cpsMin: 10, cpsMax: 10, maxMs: 3_000, scale: 1 }) };
     expect((await send(CHATS.twinB.phone, 'Only for the second of the two', slowly)).outcome).toMatch(/chat berubah/);
-    expect([page.chat('twinA').draft, page.chat('twinB').draft]).toEqual(['', '']);
+    await expect.poll(() => [page.chat('twinA').draft, page.chat('twinB').draft]).toEqual(['', '']);
 
     await page.switchChat('groupLikeNumber');
     expect(await peek(CHATS.numberOwner.phone)).toBeNull();
