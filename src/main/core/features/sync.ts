@@ -1,10 +1,37 @@
 // Gives sync a place in the application.
+import { createEndings } from '../../../shared/base/endings';
+import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import type { SyncService } from '../../online/sync/contract';
-import { createSyncSubstitute } from '../../online/sync/substitute';
+import { createSyncService } from '../../online/sync/sync-service';
 import { syncUiPart } from '../../online/sync/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireSync({ lang }: FeatureDeps): Feature<SyncService, 'sync'> {
-  const sync = createSyncSubstitute({ lang });
-  return { service: sync, ui: syncUiPart(sync) };
+export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
+  const { host, environment, userData, core, features, lang, now, timers, log } = deps;
+  const { app, power } = host;
+  const sync = createSyncService({
+    userData,
+    settings: core.settings,
+    registry: core.registry,
+    workspaces: core.workspaces,
+    network: features.network,
+    secrets: host.secrets,
+    fetch: (address, options) => host.session('').fetch(address, options),
+    hubUrl: resolveHubUrl(app.isPackaged, environment),
+    hub: features.hub,
+    onNetworkOnline: app.onNetworkReturned,
+    onSystemResume: (tell) => createEndings([power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll,
+    lang,
+    now,
+    random: Math.random,
+    timers,
+    log: log.child('sync'),
+  });
+  return {
+    service: sync,
+    ui: syncUiPart(sync),
+    start: sync.start,
+    stop: sync.stop,
+    stopSharing: () => sync.leave({ deleteRemote: false }),
+  };
 }

@@ -1,4 +1,4 @@
-// One request to the account API and its answer, bounded in time and in size.
+// One request to a server of the vendor and its answer, bounded in time and in size.
 import type { Session } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import { parseRetryAfter } from '../../../../shared/online/hub-contract';
@@ -7,7 +7,7 @@ import type { Timers } from '../../../base/timing/timers';
 
 export type ApiAccess = { fetch: Session['fetch']; apiUrl: string; timers: Pick<Timers, 'after'>; now: () => number };
 export type ApiRequest = {
-  method: 'GET' | 'POST';
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
   path: string;
   token?: string;
   headers?: Readonly<Record<string, string>>;
@@ -22,6 +22,7 @@ export type ApiAnswer = {
   retryAfterMs: number | null;
   /** Undefined when the body is too long, or no JSON. */
   json: unknown;
+  isTooLong: boolean;
 };
 
 /** Fails when there is no answer: no connection, a redirect, silence, a body that breaks off. */
@@ -51,6 +52,7 @@ export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, reques
       status: response.status,
       header: (name) => response.header(name),
       retryAfterMs: parseRetryAfter(response.header('retry-after'), now()),
+      isTooLong: text === null,
       json: attempt(
         () => JSON.parse(text ?? ''),
         () => undefined,

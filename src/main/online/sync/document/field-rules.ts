@@ -2,6 +2,7 @@
 import * as v from 'valibot';
 import { isRecord } from '../../../../shared/base/identifiers';
 import { NetworkProfileInputSchema } from '../../../../shared/bridge/requests/privacy';
+import type { ProfileInput } from '../../../../shared/privacy/network-profile';
 import { ServiceAppearanceSchema, ServicePatchSchema, ServiceTypeSchema } from '../../../../shared/services/service';
 import { WorkspaceColorSchema } from '../../../../shared/services/workspace';
 import { ApplyError } from './apply-error';
@@ -41,7 +42,6 @@ type Fields<Schemas extends Record<string, v.GenericSchema>> = {
 };
 export type ServiceFields = Fields<typeof ServiceFieldSchemas>;
 export type WorkspaceFields = Fields<typeof WorkspaceFieldSchemas>;
-export type ProfileInput = v.InferOutput<typeof NetworkProfileInputSchema>;
 
 /** A field that breaks its rule is dropped alone. */
 export function sanitize<Schemas extends Record<string, v.GenericSchema>>(data: EntityData, schemas: Schemas) {

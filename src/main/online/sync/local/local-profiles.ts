@@ -1,14 +1,14 @@
 // Reads and writes network profiles for sync and backup.
 import * as v from 'valibot';
 import { isRecord } from '../../../../shared/base/identifiers';
-import type { NetworkProfile } from '../../../../shared/privacy/network-profile';
+import type { NetworkProfile, ProfileInput } from '../../../../shared/privacy/network-profile';
 import { NetworkProfileIdSchema } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { LoadProblem } from '../../../base/storage/load-state-file';
 import type { NetworkService } from '../../../privacy/network/contract';
 import { ApplyError, errorCode } from '../document/apply-error';
 import { type ProfileSecrets, profileData } from '../document/entity-data';
-import { type ProfileInput, profileInput } from '../document/field-rules';
+import { profileInput } from '../document/field-rules';
 import type { EntityData } from '../document/sync-doc';
 import type { LocalEntity, LocalStore } from './local-store';
 

@@ -1,0 +1,86 @@
+// Writes the group's records into the local stores, and keeps the shadow in step with what was really written.
+import type { EntityKind } from '../../../../shared/online/sync-status';
+import { errorCode } from '../document/apply-error';
+import type { LiveRecord } from '../document/sync-doc';
+import { after } from '../engine/group-clock';
+import { recordHash } from '../merge/last-writer';
+import type { EntityOp, EntityRef } from '../merge/merge-docs';
+import type { ShadowEntry } from '../merge/shadow';
+import { type Pass, profileRefState } from './pass';
+
+/** Answers whether it made a new local entity. */
+export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: LiveRecord): Promise<boolean> {
+  const { adapter, state, translator, expected, counts } = pass;
+  const entries = state.entities[kind];
+  const entry = entries.get(key);
+  const copyId = entry?.l ?? null;
+  if (copyId !== null && expected.isEdited(kind, copyId)) return false;
+
+  const formerId = entry?.d === null ? entry.l0 : undefined;
+  const agreed: ShadowEntry = { l: null, h: null, t: record.updatedAt, d: null, p: false, r: recordHash(record) };
+  /** Every later merge hands the record over again. */
+  function postpone() {
+    entries.set(key, entry?.l ? { ...entry, p: false, u: true } : { ...agreed, u: true, l0: formerId });
+    return false;
+  }
+
+  // A service is never made without its network profile, and never loses its route to one that is gone.
+  const data = translator.toLocal(kind, record.data);
+  const route = kind === 'services' ? (record.data.networkProfileId ?? null) : null;
+  const routeState = profileRefState(pass, route);
+  if (routeState === 'pending') {
+    counts.failed++;
+    pass.warnOnce(`ref:${key}`, 'layanan dari sinkron ditunda: profil jaringannya belum ada di perangkat ini');
+    return postpone();
+  }
+  if (routeState === 'dead' && copyId === null) return postpone();
+  const keepsRoute = entry?.kr === true && copyId !== null && route === null;
+  if (routeState === 'dead' || keepsRoute) delete data.networkProfileId;
+
+  let localId = copyId;
+  try {
+    if (localId === null) localId = await adapter.create(kind, data, formerId ?? key);
+    else await adapter.update(kind, localId, data);
+  } catch (error) {
+    counts.failed++;
+    pass.warnOnce(`apply:${kind}:${key}`, 'rekaman sinkron gagal diterapkan', { kind, error: errorCode(error) });
+    return postpone();
+  }
+  counts.applied++;
+  expected.wrote(kind, localId);
+  const entity = adapter.entity(kind, localId);
+  const written = { ...agreed, l: localId, h: entity ? translator.fingerprint(kind, entity) : null, c: pass.session };
+  entries.set(key, keepsRoute ? { ...written, p: true, t: after(record.updatedAt, pass.stamp()) } : written);
+  if (keepsRoute) {
+    counts.routingKept++;
+    pass.remerge = true;
+  }
+  return copyId === null;
+}
+
+/** One that survives is found again by the next detection, since the shadow holds its id as deleted. */
+export async function removeCopy(pass: Pass, kind: EntityKind, localId: string, warning: string): Promise<boolean> {
+  try {
+    await pass.adapter.remove(kind, localId);
+    return true;
+  } catch (error) {
+    pass.log.warn(warning, { kind, error: errorCode(error) });
+    return false;
+  } finally {
+    pass.expected.wrote(kind, localId);
+  }
+}
+
+/** Answers whether there was a local copy to remove. */
+export async function applyDead(pass: Pass, { kind, key, record }: EntityOp): Promise<boolean> {
+  const entries = pass.state.entities[kind];
+  const { l: copyId = null, l0 } = entries.get(key) ?? {};
+  if (copyId !== null) {
+    if (pass.expected.isEdited(kind, copyId)) return false;
+    const isRemoved = await removeCopy(pass, kind, copyId, 'penghapusan dari sinkron gagal diterapkan');
+    pass.counts[isRemoved ? 'applied' : 'failed']++;
+  }
+  const { updatedAt, deletedAt = updatedAt } = record;
+  entries.set(key, { l: null, h: null, t: updatedAt, d: deletedAt, p: false, r: recordHash(record), l0: copyId ?? l0 });
+  return copyId !== null;
+}

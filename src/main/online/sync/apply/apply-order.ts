@@ -1,0 +1,39 @@
+// Brings the services or the workspaces into the group's order.
+import { errorCode } from '../document/apply-error';
+import { isLive, type OrderKind, recordOf } from '../document/sync-doc';
+import type { OrderOp } from '../merge/merge-docs';
+import type { Pass } from './pass';
+
+export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): void {
+  const { adapter, translator, expected, counts } = pass;
+  const current = adapter.snapshot()[kind].map(({ localId }) => localId);
+  if (expected.isReordered(kind, current)) return;
+  const wanted = record.ids.flatMap((key) => translator.keyToLocal(kind, key) ?? []);
+  const full = [...new Set([...wanted.filter((id) => current.includes(id)), ...current])];
+  try {
+    if (full.some((id, place) => id !== current[place])) {
+      adapter.reorder(kind, full);
+      expected.wroteOrder(kind, full);
+      counts.applied++;
+    }
+  } catch (error) {
+    counts.failed++;
+    pass.log.warn('urutan dari sinkron gagal diterapkan', { kind, error: errorCode(error) });
+  }
+  // The rebase that follows takes its hash.
+  pass.state.order[kind] = { h: null, t: record.updatedAt, p: false, r: hash, c: pass.session };
+}
+
+/**
+ * Entities that the group's order does not name would stand differently on each computer, so this one sends its order.
+ * Its time is the least that will do: any order that a person has made since wins.
+ */
+export function completeOrder(pass: Pass, kind: OrderKind): void {
+  const [entry, record] = [pass.state.order[kind], pass.doc.order?.[kind]];
+  if (!entry || !record || entry.p || entry.r === null) return;
+  const named = new Set(record.ids);
+  const keys = [...pass.translator.localToKey(kind).values()];
+  if (!keys.some((key) => !named.has(key) && isLive(recordOf(pass.doc, kind, key)))) return;
+  Object.assign(entry, { p: true, t: record.updatedAt + 1 });
+  pass.remerge = true;
+}

@@ -1,0 +1,54 @@
+// The document that leaves this computer, and what the shadow learns once the hub has it.
+import { utf8Length } from '../../../../shared/base/utf8-length';
+import type { SizeReport } from '../../../../shared/online/sync-status';
+import { canonicalJson } from '../document/canonical-json';
+import { isLive, liveRecords, recordOf, type SyncDoc } from '../document/sync-doc';
+import { MAX_SYNC_CIPHERTEXT, sealedSize } from '../group/sync-payload';
+import { leafHash, orderHash, recordHash } from '../merge/last-writer';
+import type { MergeResult } from '../merge/merge-docs';
+import { leavesOfBlock } from '../merge/merge-settings';
+import type { ShadowLeaf, ShadowState } from '../merge/shadow';
+import type { EngineContext } from './engine-context';
+
+const LARGEST_LISTED = 5;
+
+/** Only the profiles that this computer has won get its secrets; the others stay as the group stored them. */
+export async function withSecrets(
+  { adapter, translator }: EngineContext,
+  { doc, pushed }: MergeResult,
+): Promise<SyncDoc> {
+  const networkProfiles = { ...doc.entities.networkProfiles };
+  for (const { kind, key } of pushed.entities) {
+    const [record, localId] = [recordOf(doc, kind, key), translator.keyToLocal(kind, key)];
+    if (kind !== 'networkProfiles' || !isLive(record) || localId === null) continue;
+    const secrets = await adapter.exportSecrets(localId);
+    if (secrets) networkProfiles[key] = { ...record, data: { ...record.data, secrets } };
+  }
+  return { ...doc, entities: { ...doc.entities, networkProfiles } };
+}
+
+/** The hashes are those of the final document, secrets included, or the next round would take it for news. */
+export function markPushed(state: ShadowState, { pushed }: MergeResult, final: SyncDoc): void {
+  function settle<Stored>(
+    entry: ShadowLeaf | null | undefined,
+    stored: Stored | undefined,
+    hash: (of: Stored) => string,
+  ) {
+    if (entry && stored) Object.assign(entry, { p: false, r: hash(stored) });
+  }
+  const leaves = leavesOfBlock(final.settings);
+  for (const { kind, key } of pushed.entities)
+    settle(state.entities[kind].get(key), recordOf(final, kind, key), recordHash);
+  for (const path of pushed.settings) settle(state.settings.get(path), leaves.get(path), leafHash);
+  for (const kind of pushed.order) settle(state.order[kind], final.order?.[kind], orderHash);
+}
+
+export function sizeReport({ translator }: EngineContext, final: SyncDoc, json: string): SizeReport {
+  const services = liveRecords(final, 'services').map(([key, record]) => ({
+    serviceId: translator.keyToLocal('services', key) ?? key,
+    name: typeof record.data.name === 'string' ? record.data.name : key,
+    bytes: utf8Length(canonicalJson(record)),
+  }));
+  const top = services.sort((a, b) => b.bytes - a.bytes).slice(0, LARGEST_LISTED);
+  return { bytes: sealedSize(json), limit: MAX_SYNC_CIPHERTEXT, top };
+}

@@ -1,0 +1,48 @@
+// Records in the shadow what the user has decided about deletions: on a hold, and by restoring a backup.
+import type { EntityKind, HoldChoice } from '../../../../shared/online/sync-status';
+import type { ShadowState } from '../merge/shadow';
+import type { EngineContext } from './engine-context';
+import { markRecreate, yieldToGroup } from './entry-changes';
+import { after } from './group-clock';
+
+function allowDeletion({ ack }: ShadowState, kind: EntityKind, localIds: readonly string[]) {
+  if (localIds.length > 0) ack[kind] = [...new Set([...(ack[kind] ?? []), ...localIds])];
+}
+
+export function applyHoldChoice({ adapter, state }: EngineContext, choice: HoldChoice): void {
+  for (const { kind } of state.hold?.items ?? []) {
+    const missing = [...state.entities[kind].values()].filter(({ l }) => l !== null && !adapter.entity(kind, l));
+    if (choice === 'delete') {
+      allowDeletion(
+        state,
+        kind,
+        missing.map(({ l }) => l!),
+      );
+      continue;
+    }
+    for (const entry of missing) markRecreate(entry);
+    const order = kind === 'networkProfiles' ? null : state.order[kind];
+    if (order) yieldToGroup(order); // they come back to their places
+  }
+  state.hold = null;
+}
+
+/** What a backup brings back beats the group's deletion of it, and what it takes away is not held. */
+export function applyLocalRestore(
+  state: ShadowState,
+  kind: EntityKind,
+  restoredIds: readonly string[],
+  removedIds: readonly string[],
+  time: number,
+): void {
+  const entries = state.entities[kind];
+  for (const id of restoredIds) {
+    // One that is missing and still mapped, as during a hold, is simply found again.
+    if ([...entries.values()].some(({ l }) => l === id)) continue;
+    const key = [...entries].find(([, { l, l0 }]) => l === null && l0 === id)?.[0] ?? id;
+    const entry = entries.get(key);
+    if (!entry || entry.l !== null) continue;
+    entries.set(key, { l: id, h: null, t: after(Math.max(entry.t, entry.d ?? 0), time), d: null, p: true, r: entry.r });
+  }
+  allowDeletion(state, kind, removedIds);
+}

@@ -1,0 +1,26 @@
+// Decides the order of the services, or of the workspaces, as a whole.
+import type { OrderRecord } from '../document/sync-doc';
+import { lwwOrder, orderHash } from './last-writer';
+import type { ShadowLeaf } from './shadow';
+
+export type OrderSides = {
+  remote: OrderRecord | undefined;
+  entry: ShadowLeaf | null;
+  localKeys: readonly string[];
+  /** Of the merged document. */
+  liveKeys: ReadonlySet<string>;
+};
+
+/** Answers `remote` itself when the group wins. */
+export function decideOrder({ remote, entry, localKeys, liveKeys }: OrderSides, now: number): OrderRecord | undefined {
+  const isLive = (key: string) => liveKeys.has(key);
+  // What is not here yet keeps a place at the end.
+  const ids = [...new Set([...localKeys, ...(remote?.ids ?? liveKeys)])].filter(isLive);
+
+  if (entry?.p) {
+    const mine = { ids, updatedAt: entry.t };
+    return !remote || orderHash(remote) === entry.r ? mine : lwwOrder(mine, remote);
+  }
+  if (remote) return entry && remote.updatedAt < entry.t ? { ids, updatedAt: entry.t } : remote;
+  return localKeys.some(isLive) ? { ids, updatedAt: entry?.t || now } : undefined;
+}

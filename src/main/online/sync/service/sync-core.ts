@@ -1,0 +1,91 @@
+// Puts sync together.
+import { existsSync } from 'node:fs';
+import type { Unsubscribe } from '../../../../shared/base/event';
+import { withTimeLimit } from '../../../base/timing/time-limit';
+import type { SyncService } from '../contract';
+import { applyLocalRestore } from '../engine/user-decisions';
+import { createLocalAdapter, SYNC_ADAPTER_OPTIONS } from '../local/local-adapter';
+import { createShadowStore } from '../merge/shadow-store';
+import { createGroupOperations } from './group-operations';
+import { createMembership } from './membership';
+import { createRounds } from './rounds';
+import { type SyncDeps, syncFiles } from './sync-deps';
+import { STOP_WAIT_MS } from './sync-timing';
+import { followTriggers } from './triggers';
+
+export type SyncCore = SyncService & { start(): void; stop(): Promise<void> };
+
+export function createSyncCore(deps: SyncDeps): SyncCore {
+  const { registry, workspaces, network, settings, userData, timers, now, log } = deps;
+  const adapter = createLocalAdapter({ registry, workspaces, network, settings, log, now, ...SYNC_ADAPTER_OPTIONS });
+  const membership = createMembership(deps, adapter);
+  const rounds = createRounds(deps, membership);
+  const operations = createGroupOperations(deps, membership, rounds);
+  const { exclusive } = rounds;
+  let isStarted = false;
+  let endTriggers: Unsubscribe | null = null;
+
+  function updateTriggers() {
+    if (isStarted && rounds.status().enabled) {
+      endTriggers ??= followTriggers(deps, rounds, adapter);
+      return;
+    }
+    endTriggers?.();
+    endTriggers = null;
+  }
+
+  membership.load();
+  rounds.onStatus(updateTriggers);
+
+  return Object.freeze<SyncCore>({
+    status: rounds.status,
+    onStatus: rounds.onStatus,
+
+    create: () => exclusive(operations.create),
+    join: (code) => exclusive(() => operations.join(code)),
+    leave: (options) => exclusive(() => operations.leave(options)),
+    recreate: () => exclusive(operations.recreate),
+    resolveHold: (choice) => exclusive(() => operations.resolveHold(choice)),
+    async syncNow() {
+      if (membership.isMember()) await rounds.request('manual');
+      return rounds.status();
+    },
+
+    exclusiveLocal: (work) =>
+      exclusive(async () => {
+        const engine = membership.active()?.engine;
+        engine?.pause();
+        try {
+          return await work();
+        } finally {
+          engine?.resume();
+          rounds.noteLocalChange();
+        }
+      }),
+
+    noteLocalRestore(kind, restoredIds, removedIds = []) {
+      const group = membership.active();
+      if (group) return group.engine.noteLocalRestore(kind, restoredIds, removedIds);
+      // The key cannot be read just now; the shadow must know all the same.
+      const path = syncFiles(userData).shadow;
+      const shadow = existsSync(path) && createShadowStore(path, log);
+      if (!shadow || shadow.lost) return;
+      applyLocalRestore(shadow.state, kind, restoredIds, removedIds, now());
+      shadow.save();
+    },
+
+    start() {
+      isStarted = true;
+      rounds.start();
+      updateTriggers();
+    },
+    async stop() {
+      isStarted = false;
+      rounds.stop();
+      updateTriggers();
+      await withTimeLimit(timers, STOP_WAIT_MS, rounds.whenIdle(), () => {});
+      membership.active()?.engine.takeDirty();
+      membership.active()?.shadow.save();
+    },
+  });
+}
