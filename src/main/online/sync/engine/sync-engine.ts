@@ -171,9 +171,10 @@ export class SyncEngine {
   #noteLoadProblems() {
     const { adopt, recover, lastOkAt } = this.#state;
     if (adopt) return;
-    const [problems, incidents] = [this.#deps.adapter.loadProblems(), this.#deps.incidents()];
+    // Damage is found at the start and told all run long, but one good round has made up for it.
+    const problems = this.#deps.adapter.loadProblems();
+    const incidents = this.#hasSucceeded ? {} : this.#deps.incidents();
     for (const kind of RECOVER_KINDS) {
-      // A store tells of a damaged file all run long, but one good round has made up for it.
       const problem = this.#hasSucceeded && problems[kind] !== 'unreadable' ? undefined : problems[kind];
       const hasIncident = lastOkAt > 0 && (incidents[kind] ?? 0) > lastOkAt;
       if (recover[kind] || !(problem || hasIncident)) continue;

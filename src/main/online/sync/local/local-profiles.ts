@@ -12,7 +12,9 @@ import { profileInput } from '../document/field-rules';
 import type { EntityData } from '../document/sync-doc';
 import type { LocalEntity, LocalStore } from './local-store';
 
-export type ProfileOwner = Pick<NetworkService, 'list' | 'create' | 'update' | 'remove' | 'onChange'> & {
+export type ProfileOwner = Pick<NetworkService, 'list' | 'remove' | 'onChange'> & {
+  create(input: ProfileInput): NetworkProfile | Promise<NetworkProfile>;
+  update(id: string, input: ProfileInput): NetworkProfile | Promise<NetworkProfile>;
   restore?(id: string, input: ProfileInput): Promise<NetworkProfile>;
   exportSecrets?(id: string): Promise<ProfileSecrets | null>;
   loadProblem?(): LoadProblem | null;
