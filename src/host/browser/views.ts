@@ -13,17 +13,15 @@ import type {
 } from '../api';
 import type { ReportError } from '../events';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
-import type { SocketAsked } from '../in-page/socket-questions';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
-import { createHeldRequests } from './held-requests';
 import { createMediaRights } from './media-rights';
 import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
 import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
-import { answerSockets } from './socket-answers';
+import { answerShell, type ShellQuestion } from './shell-answers';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
 
 export type ViewsDeps = {
@@ -326,11 +324,13 @@ export function createViews(deps: ViewsDeps) {
       .then((verdict) => (typeof verdict === 'boolean' ? answer(verdict) : mediaRights.allow(verdict, answer)));
   });
   shell.whenThere(() => {
-    const decide = async ({ view, url, headers }: SocketAsked) => {
-      const page = views.get(view)?.view.page;
-      return page ? partitions().askSocket(page.settings.partition, { page, url, headers }) : {};
+    const decide = async (asked: ShellQuestion) => {
+      const page = views.get(asked.view)?.view.page;
+      if (!page) return {};
+      if (asked.kind === 'request') return partitions().askRequest(page, asked);
+      return partitions().askSocket(page.settings.partition, { page, url: asked.url, headers: asked.headers });
     };
-    if (shell.target) answerSockets(shell.target, decide, report);
+    if (shell.target) answerShell(shell.target, decide, report);
   });
   shell.whenThere(() => {
     watchPartitionWorkers({
@@ -354,17 +354,8 @@ export function createViews(deps: ViewsDeps) {
     for (const { host } of [...views.values()]) host.destroy();
   });
 
-  const heldRequests = createHeldRequests({
-    shell,
-    async decide(asked) {
-      const page = views.get(asked.view)?.view.page;
-      return page ? partitions().askRequest(page, asked) : {};
-    },
-    report,
-  });
-
   const partitionBrowser: PartitionBrowser = {
-    setRequestsAsked: heldRequests.setAsked,
+    setRequestsAsked: (attribute, isAsked) => void shell.call('askAboutRequests', attribute, isAsked),
     async openKeeper(partition) {
       const id = nextId();
       const target = await new Promise<ProtocolTarget>((resolve, reject) => {

@@ -1,12 +1,10 @@
 // Asks the host about the requests of a view that can carry a body. Held back at the control connection instead,
 // each of them would cross the pipe with all of that body.
-//
-// The browser wants the answer within the event, so the shell page stops at a breakpoint until the host has put it
-// here. A `prompt` would stop it too, but brings a real dialog, which takes the keyboard.
-import type { Tell } from './desktop-functions';
+import { askHost } from './ask-host';
 import type { InterceptedElement } from './socket-questions';
 
 export type RequestAsked = {
+  kind: 'request';
   view: number;
   id: string;
   url: string;
@@ -21,25 +19,25 @@ type RequestEvent = Event & {
   redirect(url: string): void;
 };
 
-export function createRequestQuestions(tell: Tell) {
+export function createRequestQuestions() {
   const askedPartitions = new Set<string>();
   const switches = new Map<number, () => void>();
-  let given: RequestAnswer = {};
-
-  function ask(question: RequestAsked): RequestAnswer {
-    given = {};
-    tell('request', question);
-    // biome-ignore lint/suspicious/noDebugger: the host answers and lets the page go on
-    debugger;
-    return given;
-  }
 
   return {
     follow(element: InterceptedElement, view: number, partition: string) {
       let interceptor: EventTarget | undefined;
       function hold(event: Event) {
         const { id, url, method, type, initiator = null } = (event as RequestEvent).request;
-        const answer = ask({ view, id, url, method, type: type === 'xmlhttprequest' ? 'xhr' : 'ping', initiator });
+        const asked: RequestAsked = {
+          kind: 'request',
+          view,
+          id,
+          url,
+          method,
+          type: type === 'xmlhttprequest' ? 'xhr' : 'ping',
+          initiator,
+        };
+        const answer = askHost<RequestAnswer>(asked, {});
         if (answer.cancel) event.preventDefault();
         else if (answer.redirectUrl !== undefined) (event as RequestEvent).redirect(answer.redirectUrl);
       }
@@ -56,15 +54,10 @@ export function createRequestQuestions(tell: Tell) {
       update();
     },
     forget: (view: number) => void switches.delete(view),
-    functions: {
-      askAboutRequests(partition: string, isAsked: boolean) {
-        if (isAsked) askedPartitions.add(partition);
-        else askedPartitions.delete(partition);
-        for (const update of switches.values()) update();
-      },
-      answerRequest(answer: RequestAnswer) {
-        given = answer;
-      },
+    askAboutRequests(partition: string, isAsked: boolean) {
+      if (isAsked) askedPartitions.add(partition);
+      else askedPartitions.delete(partition);
+      for (const update of switches.values()) update();
     },
   };
 }

@@ -76,7 +76,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
   // Within reach of the whole page: the build would leave out a list that nobody reads.
   const unanswerable: unknown[] = [];
   Object.assign(globalThis, { unanswerable });
-  const requests = createRequestQuestions(tell);
+  const requests = createRequestQuestions();
   let lastAsk = 0;
 
   const find = (view: number) => {
@@ -161,7 +161,7 @@ export function createShellViews(tell: Tell): ShellFunctions {
       openDialogs.delete(view);
       requests.forget(view);
     },
-    ...requests.functions,
+    askAboutRequests: requests.askAboutRequests,
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
     noteFocusedView,
     focusView(view: number) {
