@@ -52,12 +52,32 @@ export type ProfileInput = {
   readonly wireguardImportToken?: string;
 };
 
+/** A configuration that the core has read from a file and keeps for a few minutes. */
+export type WireguardImport = {
+  readonly token: string;
+  readonly fileName: string;
+  readonly summary: WireguardSummary & { readonly hasPresharedKey: boolean };
+};
+
+/** The message is in the user's language. */
+export type NetworkProblem = { readonly code: string; readonly message: string };
+
+/** What the outside world sees of a route. */
+export type ProfileTestResult = {
+  readonly ok: boolean;
+  readonly ip: string | null;
+  readonly country: string | null;
+  readonly latencyMs: number | null;
+  readonly error: NetworkProblem | null;
+  readonly testedAt: string;
+};
+
 export type NetworkProfileStatus = {
   readonly profileId: string;
   readonly state: 'idle' | 'starting' | 'ready' | 'error';
   readonly serviceIds: readonly string[];
-  readonly error: { readonly code: string; readonly message: string } | null;
-  readonly lastTest: unknown;
+  readonly error: NetworkProblem | null;
+  readonly lastTest: ProfileTestResult | null;
   /** Only for WireGuard. */
   readonly tunnel?: { readonly handshakeAt: string | null; readonly rx: number; readonly tx: number } | null;
 };

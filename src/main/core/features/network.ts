@@ -1,10 +1,72 @@
 // Gives the network profiles a place in the application.
+import { createEndings } from '../../../shared/base/endings';
+import type { Unsubscribe } from '../../../shared/base/event';
+import { resolveHubUrl } from '../../online/hub/link/hub-address';
+import { installSessionGuard } from '../../privacy/network/bindings/session-guard';
 import type { NetworkService } from '../../privacy/network/contract';
-import { createNetworkSubstitute } from '../../privacy/network/substitute';
+import { resolveTunnelCommand } from '../../privacy/network/endpoints/tunnel-command';
+import { parseNetworkTestOverrides } from '../../privacy/network/network-overrides';
+import { createNetworkService } from '../../privacy/network/network-service';
+import { createNetworkPlatform } from '../../privacy/network/platform/network-platform';
+import { changedProfileIds } from '../../privacy/network/profiles/changed-profiles';
 import { networkUiPart } from '../../privacy/network/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireNetwork({ lang }: FeatureDeps): Feature<NetworkService, 'network'> {
-  const network = createNetworkSubstitute({ lang });
-  return { service: network, ui: networkUiPart(network) };
+export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network'> {
+  const { host, environment, userData, core, lang, now, timers } = deps;
+  const { app, power } = host;
+  const log = deps.log.child('network');
+  const { tunnelProgram, idleMs, dohUrl, echoUrl } = parseNetworkTestOverrides(environment, app.isPackaged);
+  installSessionGuard(app, log); // at once and for good: no session of a service may be made without it
+
+  const network = createNetworkService({
+    userData,
+    settings: core.settings,
+    registry: core.registry,
+    secrets: host.secrets,
+    platform: createNetworkPlatform({ host, dohUrl, timers, log: log.child('platform') }),
+    osPlatform: app.platform,
+    echoUrl: echoUrl ?? `${resolveHubUrl(app.isPackaged, environment)}/v1/ip`,
+    tunnelCommand: () => resolveTunnelCommand(app, tunnelProgram),
+    reloadService: core.views.reload,
+    onWake: (tell) =>
+      createEndings([app.onNetworkReturned(tell), power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll,
+    notifyUser: (message) => core.notices.notify({ kind: 'info', message }),
+    timing: idleMs === null ? {} : { sidecarIdleMs: idleMs, relayIdleMs: idleMs },
+    lang,
+    now,
+    timers,
+    log,
+  });
+
+  return {
+    service: network,
+    ui: networkUiPart(network),
+    viewHook: network.hook,
+    load() {
+      network.start();
+      noteEditsInHistory(network, core);
+    },
+    stop: network.shutdown,
+    carriesViews: true,
+    async clearLocalData() {
+      for (const { id } of network.list()) await network.remove(id, { reassignTo: null });
+    },
+  };
+}
+
+/** A new address is a common reason for a site to sign somebody out, so a service's sign-in history tells of it. */
+function noteEditsInHistory(
+  network: NetworkService,
+  { registry, settings, signIns }: FeatureDeps['core'],
+): Unsubscribe {
+  let before = network.list();
+  return network.onChange((after) => {
+    const changed = changedProfileIds(before, after);
+    before = after;
+    for (const { id, networkProfileId } of registry.list()) {
+      const profileId = networkProfileId ?? settings.get().network.defaultProfileId;
+      if (profileId !== null && changed.includes(profileId)) signIns.info.noteNetworkChange(id, 'config');
+    }
+  });
 }

@@ -82,7 +82,7 @@ test('every event of every feature reaches the page', () => {
     'privacyScreen.onExitRequested privacyScreen:exitRequested',
     'privacyScreen.onMarketChange privacyScreen:marketChanged',
     'network.onChange network:changed',
-    'network.onStatusChange network:statusChanged',
+    'network.onStatus network:statusChanged',
     'blocker.onStats privacy:statsChanged',
     'sync.onStatus sync:statusChanged',
     'transfer.onChange transfer:changed',

@@ -3,7 +3,12 @@ import * as v from 'valibot';
 import { MARKET_SYMBOL_PATTERN } from '../../app/settings';
 import { matching } from '../../base/schema-rules';
 import type { BiometricStatus, LockStatus, UnlockResult } from '../../privacy/lock-status';
-import type { NetworkProfile, NetworkProfileStatuses } from '../../privacy/network-profile';
+import type {
+  NetworkProfile,
+  NetworkProfileStatuses,
+  ProfileTestResult,
+  WireguardImport,
+} from '../../privacy/network-profile';
 import type { PrivacyStats } from '../../privacy/privacy-stats';
 import { InstanceIdSchema, NetworkProfileIdSchema } from '../../services/service';
 import { LockSecretSchema, noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
@@ -103,12 +108,12 @@ export type PrivacyAnswers = {
 
   'network:list': readonly NetworkProfile[];
   'network:statuses': NetworkProfileStatuses;
-  'network:importWireguard': unknown;
+  'network:importWireguard': WireguardImport | null;
   'network:create': NetworkProfile;
   'network:update': NetworkProfile;
   'network:remove': void;
-  'network:test': unknown;
-  'network:testDraft': unknown;
+  'network:test': ProfileTestResult;
+  'network:testDraft': ProfileTestResult;
 
   'privacy:stats': PrivacyStats;
 };

@@ -1,0 +1,37 @@
+// Gives a service's pages what belongs to its profile: the time zone, the language, and calls that stay on the route.
+import { attempt } from '../../../../shared/base/attempt';
+import { parseAcceptLanguage } from '../../../../shared/services/accept-language';
+import type { Logger } from '../../../base/logging/log';
+import type { SettingsService } from '../../../base/settings/settings-service';
+import type { ProfileStore } from '../profiles/profile-store';
+import type { ServiceBinding, ServiceBindings } from './service-bindings';
+
+export type ViewOverridesDeps = {
+  store: Pick<ProfileStore, 'peek'>;
+  settings: Pick<SettingsService, 'get'>;
+  bindings: Pick<ServiceBindings, 'recordOf'>;
+  log: Logger;
+};
+export type SyncBinding = (binding: ServiceBinding) => void;
+
+export function createViewOverrides({ store, settings, bindings, log }: ViewOverridesDeps): SyncBinding {
+  return (binding) => {
+    const { instanceId: id, wanted, views } = binding;
+    const profile = wanted === null ? null : store.peek(wanted);
+    const isProtected = wanted !== null && settings.get().privacy.webrtcProtection;
+    const ownLanguage = parseAcceptLanguage(bindings.recordOf(binding).appearance.acceptLanguage ?? '');
+    const language = profile?.acceptLanguage ? (ownLanguage ?? profile.acceptLanguage) : null;
+    const warn = (message: string) => (err: unknown) => log.warn(message, { id, err });
+
+    for (const view of [...views]) {
+      attempt(() => view.setTimezone(profile?.timezone ?? null), warn('zona waktu profil gagal dipasang'));
+      attempt(() => view.setLanguage(language), warn('bahasa profil gagal dipasang'));
+      try {
+        view.setWebRtcPolicy(isProtected ? 'disable_non_proxied_udp' : 'default');
+      } catch (err) {
+        log.warn('kebijakan WebRTC gagal dipasang', { id, err });
+        if (isProtected) return binding.stopView('config'); // a call would show the real address
+      }
+    }
+  };
+}

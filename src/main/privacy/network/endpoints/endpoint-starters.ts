@@ -1,0 +1,24 @@
+// Starts relays and tunnel programs. Their code is loaded with the first one.
+import type { Logger } from '../../../base/logging/log';
+import { SidecarStartError } from '../errors/network-error';
+import type { EndpointStarters } from './endpoint';
+import type { TunnelCommand } from './tunnel-command';
+
+export type EndpointStartersDeps = { tunnelCommand: () => TunnelCommand | null; readyTimeoutMs: number; log: Logger };
+
+export const createEndpointStarters = ({
+  tunnelCommand,
+  readyTimeoutMs,
+  log,
+}: EndpointStartersDeps): EndpointStarters => ({
+  async relay(upstream, onUpstreamResult) {
+    const { startSocksRelay } = await import('./socks-relay');
+    return startSocksRelay({ upstream, onUpstreamResult, log: log.child('relay') });
+  },
+  async sidecar(config) {
+    const cmd = tunnelCommand();
+    if (!cmd) throw new SidecarStartError('missing', 'sidecar tidak ditemukan');
+    const { startSidecar } = await import('./sidecar');
+    return startSidecar({ cmd, config, readyTimeoutMs, log: log.child('tunnel') });
+  },
+});

@@ -1,0 +1,77 @@
+// Asks a failed profile's proxy again and again, with growing waits, until its services can come back.
+import { attempt } from '../../../../shared/base/attempt';
+import type { Logger } from '../../../base/logging/log';
+import { stepAt } from '../../../base/timing/retry-steps';
+import { createTimerSlot, type TimerSlot } from '../../../base/timing/timer-slot';
+import type { Timers } from '../../../base/timing/timers';
+import type { ProfileReach } from './profile-reach';
+import type { ProfileStatuses } from './profile-statuses';
+
+export type RecoveryDeps = {
+  reach: Pick<ProfileReach, 'specOf' | 'probeNow'>;
+  statuses: Pick<ProfileStatuses, 'fail'>;
+  onRecovered: (profileId: string, serviceId: string) => void;
+  delaysMs: readonly number[];
+  timers: Timers;
+  log: Logger;
+};
+export type Recovery = ReturnType<typeof createRecovery>;
+type Entry = { readonly timer: TimerSlot; readonly serviceIds: Set<string>; attempt: number };
+
+export function createRecovery({ reach, statuses, onRecovered, delaysMs, timers, log }: RecoveryDeps) {
+  const entries = new Map<string, Entry>();
+  let isStopped = false;
+
+  function wait(profileId: string, entry: Entry) {
+    if (!entry.timer.isSet()) entry.timer.set(stepAt(delaysMs, entry.attempt++), () => run(profileId));
+  }
+
+  async function run(profileId: string) {
+    const entry = entries.get(profileId);
+    if (!entry) return;
+    entry.timer.cancel();
+    const spec = attempt(
+      () => reach.specOf(profileId),
+      () => null,
+    );
+    if (!spec) return wait(profileId, entry);
+    const result = await reach.probeNow(profileId, spec);
+    if (entries.get(profileId) !== entry) return;
+    if (!result.ok) {
+      statuses.fail(profileId, result.error);
+      return wait(profileId, entry);
+    }
+    cancel(profileId);
+    log.info('proxy profil terjangkau lagi; layanan dimuat ulang', { profileId });
+    for (const serviceId of entry.serviceIds) onRecovered(profileId, serviceId);
+  }
+
+  function cancel(profileId: string) {
+    entries.get(profileId)?.timer.cancel();
+    entries.delete(profileId);
+  }
+
+  return Object.freeze({
+    /** All services of a profile share one wait and one probe. */
+    schedule(profileId: string, serviceId: string) {
+      if (isStopped) return;
+      const entry = entries.get(profileId) ?? { timer: createTimerSlot(timers), serviceIds: new Set(), attempt: 0 };
+      entries.set(profileId, entry);
+      entry.serviceIds.add(serviceId);
+      wait(profileId, entry);
+    },
+    /** Now instead of at the end of the wait. */
+    kick: (profileId: string) => void run(profileId),
+    waitingProfiles: () => [...entries.keys()],
+    cancel,
+    cancelFor(serviceId: string) {
+      for (const [profileId, { serviceIds }] of entries) {
+        if (serviceIds.delete(serviceId) && serviceIds.size === 0) cancel(profileId);
+      }
+    },
+    stop() {
+      isStopped = true;
+      for (const profileId of entries.keys()) cancel(profileId);
+    },
+  });
+}
