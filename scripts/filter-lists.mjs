@@ -74,12 +74,14 @@ function fetchFromDebian(folder) {
     const { status, error, stderr } = spawnSync(program, words, options);
     if (status !== 0) throw new Error(`${program} ${words[0]}: ${error?.message ?? stderr.trim()}`);
   }
+  // Without a network its retries would hold up every start.
+  const apt = (...words) => run('apt-get', ...words, '-o', 'Acquire::Retries=0');
   try {
-    run('apt-get', 'download', PACKAGE);
+    apt('download', PACKAGE);
   } catch (error) {
     if (process.getuid?.() !== 0) throw error;
-    run('apt-get', 'update'); // a new machine knows no packages yet
-    run('apt-get', 'download', PACKAGE);
+    apt('update'); // a new machine knows no packages yet
+    apt('download', PACKAGE);
   }
   const file = readdirSync(folder).find((name) => name.endsWith('.deb'));
   run('dpkg-deb', '-x', file, 'unpacked');
