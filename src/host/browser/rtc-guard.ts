@@ -1,8 +1,8 @@
 // Keeps a page's calls from going round the router. The browser has no such rule for a single page, so a script in each
 // of its frames sees to it: in-page/rtc-guard.entry.ts.
 //
-// A popup hears no command before its first navigation has ended, which leaves two gaps: the first lines of a document
-// that it loads may run before the guard, and so may a frame that its opener puts into it and that is still loading.
+// The gaps are the documents that the browser lets run before it hears our commands: a popup's first one (and a frame
+// that is still loading in an empty popup), and a frame inside another site's frame that is sent to `about:blank`.
 import { randomBytes } from 'node:crypto';
 import type { ProtocolTarget } from './protocol';
 

@@ -31,6 +31,8 @@ const DISABLED_FEATURES = [
   'SpareRendererForSitePerProcess',
   // With it, a request of a watched page loses its `Origin` when it is sent on to another site.
   'AvoidCorsURLLoaderRestartOnRedirect',
+  // In a process of its own, a sandboxed frame with `srcdoc` runs before the host can set it up.
+  'IsolateSandboxedIframes',
 ];
 const LISTS: ReadonlySet<string> = new Set([
   'enable-features',
