@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Misdeed } from '../../../../local-server/frame/mischief';
 import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
 import { bringDesktop, claimCode } from '../../../../testing/fixtures/scripted-desktop';
-import { watchFetch } from '../../../../testing/fixtures/test-account';
 import { startTestServer, type TestServer } from '../../../../testing/fixtures/test-server';
+import { watchFetch } from '../../../../testing/fixtures/watch-fetch';
 import { createSyncApi, MAX_RESPONSE_CHARS, type SyncApiOptions } from './sync-api';
 import { deriveSyncKeys } from './sync-keys';
 
