@@ -9,6 +9,8 @@ import { invoke, startTwoApplications } from '../desk/two-applications';
 import { PROXY_LOGIN, startMicrosocks } from '../fixtures/network/real-proxies';
 import { startSite } from '../fixtures/test-sites';
 
+/** A profile would otherwise have names looked up on the internet. */
+const environment = { HV_TEST_DOH_URL: 'https://127.0.0.1:1/dns-query' };
 const LONG = { timeout: 280_000 };
 const PATIENTLY = { timeout: 90_000, interval: 100 };
 
@@ -59,7 +61,7 @@ test(
     const [site, proxy, { first, second, stop }] = await Promise.all([
       startSite('Site'),
       startMicrosocks(),
-      startTwoApplications({ settings: { sync: { includeNetworkSecrets: true } } }),
+      startTwoApplications({ environment, settings: { sync: { includeNetworkSecrets: true } } }, { environment }),
     ]);
     for (const end of [stop, site.stop, proxy.stop]) onTestFinished(end);
     const visitors = new Set<string | undefined>();

@@ -3,6 +3,7 @@ import type { EntityKind } from '../../../../shared/online/sync-status';
 import { errorCode } from '../document/apply-error';
 import type { LiveRecord } from '../document/sync-doc';
 import { after } from '../engine/group-clock';
+import type { LocalEntity } from '../local/local-store';
 import { recordHash } from '../merge/last-writer';
 import type { EntityOp, EntityRef } from '../merge/merge-docs';
 import type { ShadowEntry } from '../merge/shadow';
@@ -38,17 +39,18 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   if (routeState === 'dead' || keepsRoute) delete data.networkProfileId;
 
   let localId = copyId;
+  let updated: LocalEntity | undefined;
   try {
     if (localId === null) localId = await adapter.create(kind, data, formerId ?? key);
-    else await adapter.update(kind, localId, data);
+    else updated = await adapter.update(kind, localId, data);
   } catch (error) {
     counts.failed++;
     pass.warnOnce(`apply:${kind}:${key}`, 'rekaman sinkron gagal diterapkan', { kind, error: errorCode(error) });
     return postpone();
   }
   counts.applied++;
-  expected.wrote(kind, localId);
-  const entity = adapter.entity(kind, localId);
+  const entity = updated ?? adapter.entity(kind, localId);
+  expected.wrote(kind, localId, entity);
   const written = { ...agreed, l: localId, h: entity ? translator.fingerprint(kind, entity) : null, c: pass.session };
   entries.set(key, keepsRoute ? { ...written, p: true, t: after(record.updatedAt, pass.stamp()) } : written);
   if (keepsRoute) {

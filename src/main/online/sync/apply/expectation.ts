@@ -26,8 +26,7 @@ export function createExpectation(adapter: Pick<LocalAdapter, 'entity'>, start: 
     },
 
     /** After a write to that entity, whatever came of it. */
-    wrote(kind: EntityKind, localId: string) {
-      const entity = adapter.entity(kind, localId);
+    wrote(kind: EntityKind, localId: string, entity = adapter.entity(kind, localId)) {
       if (entity) return void entities[kind].set(localId, entity);
       entities[kind].delete(localId);
       if (kind !== 'workspaces') return;

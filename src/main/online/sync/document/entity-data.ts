@@ -43,8 +43,6 @@ export const KIND_FIELDS: Readonly<Record<EntityKind, readonly string[]>> = {
   networkProfiles: [...PROFILE_FIELDS, 'secrets'],
 };
 
-export type ProfileSecrets = { readonly password: string | null; readonly wireguardConfig: string | null };
-
 /** Those of the fields that the record holds. */
 export const pickFields = (record: EntityData, fields: readonly string[]): Record<string, unknown> =>
   Object.fromEntries(fields.flatMap((field) => (record[field] === undefined ? [] : [[field, record[field]]])));

@@ -177,6 +177,18 @@ test('what the user edits while a pass waits is neither overwritten nor forgotte
   expect([one.names(), one.settings.get().theme]).toEqual([['C', 'B from two', 'A from two'], 'light']);
 });
 
+test('nor is an edit of the very profile that the pass waits for', async () => {
+  const { id } = await one.network.create(PROXY);
+  await groupWith();
+  await one.network.update(id, { ...PROXY, port: 1 });
+  two.network.afterWrite = async () => {
+    two.network.afterWrite = async () => {};
+    await two.network.update(id, { ...PROXY, port: 2 });
+  };
+  await syncInTurn(one, two, two, one);
+  expect(one.network.list()).toMatchObject([{ port: 2 }]);
+});
+
 describe('many deletions at once', () => {
   test.each([
     [4, 2, false],

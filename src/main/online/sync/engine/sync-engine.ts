@@ -175,7 +175,7 @@ export class SyncEngine {
     const problems = this.#deps.adapter.loadProblems();
     const incidents = this.#hasSucceeded ? {} : this.#deps.incidents();
     for (const kind of RECOVER_KINDS) {
-      const problem = this.#hasSucceeded && problems[kind] !== 'unreadable' ? undefined : problems[kind];
+      const problem = this.#hasSucceeded && problems[kind] !== 'unreadable' ? null : problems[kind];
       const hasIncident = lastOkAt > 0 && (incidents[kind] ?? 0) > lastOkAt;
       if (recover[kind] || !(problem || hasIncident)) continue;
       recover[kind] = true;

@@ -1,10 +1,9 @@
 // The one view through which sync and backup read and write the user's data. It holds no state of its own.
-import { attempt, attemptAsync } from '../../../../shared/base/attempt';
+import { attemptAsync } from '../../../../shared/base/attempt';
 import { createEndings } from '../../../../shared/base/endings';
 import type { EntityKind } from '../../../../shared/online/sync-status';
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
-import type { LoadProblem } from '../../../base/storage/load-state-file';
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { WorkspaceService } from '../../../services/workspaces/workspace-service';
 import { errorCode } from '../document/apply-error';
@@ -49,12 +48,6 @@ export function createLocalAdapter(deps: LocalAdapterDeps) {
     }
   }
 
-  const problemOf = (owner: { loadProblem?(): LoadProblem | null }) =>
-    attempt(
-      () => owner.loadProblem?.() ?? undefined,
-      () => undefined,
-    );
-
   return Object.freeze({
     snapshot: (): LocalSnapshot => ({
       ...perKind((kind) => stores[kind].list()),
@@ -62,10 +55,10 @@ export function createLocalAdapter(deps: LocalAdapterDeps) {
     }),
     entity: (kind: EntityKind, localId: string) => stores[kind].get(localId),
     loadProblems: () => ({
-      services: problemOf(registry),
-      workspaces: problemOf(workspaces),
-      networkProfiles: problemOf(network),
-      settings: problemOf(settings),
+      services: registry.loadProblem(),
+      workspaces: workspaces.loadProblem(),
+      networkProfiles: network.loadProblem(),
+      settings: settings.loadProblem(),
     }),
 
     create: async (kind: EntityKind, data: EntityData, preferredId?: string) => stores[kind].create(data, preferredId),
@@ -84,10 +77,10 @@ export function createLocalAdapter(deps: LocalAdapterDeps) {
       });
     },
 
-    canExportSecrets: () => network.exportSecrets !== undefined,
+    /** Null when they cannot be read. */
     exportSecrets: (profileId: string) =>
       attemptAsync(
-        async () => (await network.exportSecrets?.(profileId)) ?? null,
+        () => network.exportSecrets(profileId),
         (error) => {
           log.warn('rahasia profil jaringan tidak bisa dibaca', { error: errorCode(error) });
           return null;

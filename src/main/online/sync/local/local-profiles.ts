@@ -4,21 +4,17 @@ import { isRecord } from '../../../../shared/base/identifiers';
 import type { NetworkProfile, ProfileInput } from '../../../../shared/privacy/network-profile';
 import { NetworkProfileIdSchema } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
-import type { LoadProblem } from '../../../base/storage/load-state-file';
 import type { NetworkService } from '../../../privacy/network/contract';
 import { ApplyError, errorCode } from '../document/apply-error';
-import { type ProfileSecrets, profileData } from '../document/entity-data';
+import { profileData } from '../document/entity-data';
 import { profileInput } from '../document/field-rules';
 import type { EntityData } from '../document/sync-doc';
 import type { LocalEntity, LocalStore } from './local-store';
 
-export type ProfileOwner = Pick<NetworkService, 'list' | 'remove' | 'onChange'> & {
-  create(input: ProfileInput): NetworkProfile | Promise<NetworkProfile>;
-  update(id: string, input: ProfileInput): NetworkProfile | Promise<NetworkProfile>;
-  restore?(id: string, input: ProfileInput): Promise<NetworkProfile>;
-  exportSecrets?(id: string): Promise<ProfileSecrets | null>;
-  loadProblem?(): LoadProblem | null;
-};
+export type ProfileOwner = Pick<
+  NetworkService,
+  'list' | 'create' | 'restore' | 'update' | 'remove' | 'exportSecrets' | 'loadProblem' | 'onChange'
+>;
 
 function entityOf(profile: NetworkProfile): LocalEntity {
   const { id, updatedAt, hasPassword, hasWireguardConfig } = profile;
@@ -49,19 +45,20 @@ export function createLocalProfiles({ network, log }: { network: ProfileOwner; l
     async create(data, preferredId) {
       const isFree = v.is(NetworkProfileIdSchema, preferredId) && !find(preferredId);
       const { id } = await writeProfile(data, 'profil jaringan dari sinkron dibuat tanpa rahasianya', (input) =>
-        isFree && network.restore ? network.restore(preferredId, input) : network.create(input),
+        isFree ? network.restore(preferredId, input) : network.create(input),
       );
       return id;
     },
 
     async update(id, data) {
       if (!find(id)) throw new ApplyError('not_found');
-      await writeProfile(data, 'profil jaringan dari sinkron diperbarui tanpa rahasianya', (input) =>
+      const written = await writeProfile(data, 'profil jaringan dari sinkron diperbarui tanpa rahasianya', (input) =>
         network.update(id, input),
       );
+      return entityOf(written);
     },
 
     /** Services that name it go on naming it, and stay blocked until the user picks another one. */
-    remove: async (id) => void (await network.remove(id, undefined)),
+    remove: (id) => network.remove(id),
   };
 }

@@ -15,6 +15,7 @@ export type LocalStore = {
   get(localId: string): LocalEntity | undefined;
   /** Answers the local id, which is the preferred one where that is valid and free. */
   create(data: EntityData, preferredId: string | undefined): string | Promise<string>;
-  update(localId: string, data: EntityData): void | Promise<void>;
+  /** A store that waits answers the entity as it was written: the user may have edited it again by then. */
+  update(localId: string, data: EntityData): undefined | Promise<LocalEntity>;
   remove(localId: string): void | Promise<void>;
 };
