@@ -189,6 +189,36 @@ test('nor is an edit of the very profile that the pass waits for', async () => {
   expect(one.network.list()).toMatchObject([{ port: 2 }]);
 });
 
+test('services that the winning order does not name stand alike everywhere', async () => {
+  const three = await world.addComputer();
+  await world.formGroup(one, two, three);
+  for (const [computer, name] of [
+    [two, 'B'],
+    [three, 'C'],
+    [one, 'A'],
+  ] as const) {
+    computer.addService(name);
+    await computer.pass(1_000); // seen, and not sent yet
+  }
+  await syncInTurn(one, two, three, one, two);
+  expect([one.names(), two.names(), three.names()]).toEqual(Array(3).fill(['A', 'B', 'C']));
+});
+
+test('a workspace that comes back has its services again', async () => {
+  const [work] = ['Work', 'Home'].map((name) => one.workspaces.add({ name }).id);
+  await groupWith();
+  two.registry.update(two.addService('Mail').id, { workspaceId: work });
+  await syncInTurn(two);
+  one.workspaces.remove(work!, { moveServicesTo: null });
+  await syncInTurn(one);
+  two.workspaces.update(work!, { name: 'Office' });
+  await syncInTurn(two, one);
+  expect([named(one, 'Mail').workspaceId, one.workspaces.list()]).toEqual([
+    work,
+    two.workspaces.list().map(({ id }) => one.workspaces.get(id)),
+  ]);
+});
+
 describe('many deletions at once', () => {
   test.each([
     [4, 2, false],
