@@ -4,6 +4,7 @@ import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { startMicrosocks } from '../../testing/fixtures/network/real-proxies';
 import { openView } from '../../testing/host-contract/desk';
 import { createContractDesk, type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
 import type { Host, Page, Window } from '../api';
@@ -115,17 +116,20 @@ async function setup(partition: string, isGuarded: boolean) {
   return { page, leaks, attempt };
 }
 
-/** A call through a relay server over TCP. When it has arrived, packets of earlier calls would have too. */
+/** Who calls a relay server over TCP. When that call has arrived, packets of earlier calls would have too. */
 async function callOverTcp(page: Page) {
-  const server = createServer((socket) => socket.on('error', () => {}).once('data', () => server.emit('called')));
+  const server = createServer((socket) =>
+    socket.on('error', () => {}).once('data', () => server.emit('called', socket.remoteAddress)),
+  );
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void server.close());
   const urls = `turn:127.0.0.1:${(server.address() as AddressInfo).port}?transport=tcp`;
   const servers = JSON.stringify({ iceServers: [{ urls, username: 'a', credential: 'b' }] });
-  await Promise.all([
+  const [[caller]] = await Promise.all([
     once(server, 'called'),
     page.mainFrame!.run(`{ ${TOOLS}\n offer(new RTCPeerConnection(${servers})).then(() => 0) }`),
   ]);
+  return caller;
 }
 
 test('without the guard these ways get a packet out', async () => {
@@ -135,11 +139,15 @@ test('without the guard these ways get a packet out', async () => {
   await expect.poll(() => ways.filter((way) => !leaks.has(way))).toEqual([]);
 });
 
-test('with it none does, and calls over TCP still go through', async () => {
+test('with it none does, and calls over TCP take the session’s route', async () => {
   const { page, leaks, attempt } = await setup('guarded', true);
   for (const way of Object.keys(WAYS)) await attempt(way);
   await attempt(`await new WebTransport('https://127.0.0.1:' + port).ready.catch(() => {})`, 'QUIC');
-  await callOverTcp(page);
+  const socks = await startMicrosocks({ login: null });
+  onTestFinished(socks.stop);
+  const proxyRules = `socks5://127.0.0.1:${socks.port}`;
+  await page.session.setProxy({ mode: 'fixed_servers', proxyRules, proxyBypassRules: '<-loopback>' });
+  assert.equal(await callOverTcp(page), socks.seenAs);
   assert.deepEqual([...leaks], []);
   assert.deepEqual(desk.errors, []);
 });
