@@ -18,20 +18,22 @@ export type ServicePrivacy = {
   blocked: number;
 };
 
-type Facts = Pick<AppState, 'settings' | 'networkProfiles' | 'networkStatuses' | 'privacyStats'>;
+type Facts = Pick<AppState, 'settings' | 'catalog' | 'networkProfiles' | 'networkStatuses' | 'privacyStats'>;
 
 export function resolveServicePrivacy(
-  service: Pick<ServiceInstance, 'id' | 'networkProfileId' | 'adblock'>,
-  { settings, networkProfiles, networkStatuses, privacyStats }: Facts,
+  service: Pick<ServiceInstance, 'id' | 'type' | 'networkProfileId' | 'adblock'>,
+  { settings, catalog, networkProfiles, networkStatuses, privacyStats }: Facts,
 ): ServicePrivacy {
   const profile = effectiveNetworkProfile(service, settings, networkProfiles);
+  // The general switch leaves alone the services in which people manage ads.
+  const isSpared = service.adblock !== 'on' && catalog.some(({ id, adTool }) => adTool && id === service.type);
   return {
     kind: networkProfileKind(profile),
     profileId: profile?.id ?? null,
     profileName: profile?.name ?? null,
     profileError: profile !== null && networkStatuses[profile.id]?.state === 'error',
     ownProfile: profile !== null && service.networkProfileId === profile.id,
-    adblock: isAdblockOn(service, settings),
+    adblock: isAdblockOn(service, settings) && !isSpared,
     adblockOwn: service.adblock === 'on',
     blocked: privacyStats?.blockedByService[service.id] ?? 0,
   };
