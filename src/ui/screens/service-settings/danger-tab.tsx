@@ -3,13 +3,11 @@ import { Eraser, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
-import { ConfirmDialog } from '../../kit/dialogs/confirm-dialog';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../kit/settings-widgets/settings-section';
-import { attempt } from '../../logic/actions/attempt';
 import { openRemove } from '../../logic/dialogs/dialog-store';
-import { toast } from '../../logic/toasts/toast-queue';
-import { getTranslator, useTranslator } from '../../texts/ui-translator';
+import { useTranslator } from '../../texts/ui-translator';
+import { ClearSignInDataConfirm } from './clear-sign-in-data-confirm';
 
 export function DangerTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
@@ -42,35 +40,7 @@ export function DangerTab({ service }: { service: ServiceInstance }) {
           )}
         />
       </SettingsSection>
-      <ClearDataDialog service={service} open={isAsking} onOpenChange={setIsAsking} />
+      <ClearSignInDataConfirm service={service} open={isAsking} onOpenChange={setIsAsking} />
     </div>
-  );
-}
-
-export type ClearDataDialogProps = {
-  service: ServiceInstance;
-  open: boolean;
-  onOpenChange: (isOpen: boolean) => void;
-};
-
-function ClearDataDialog({ service: { id, name }, ...dialog }: ClearDataDialogProps) {
-  const { t } = useTranslator();
-
-  /** After a failure the question stays, to try again. */
-  async function clear() {
-    const isCleared = await attempt('serviceSettings.clearDataFailed', 'services:clearData', id);
-    if (isCleared) toast.success(getTranslator().t('serviceSettings.clearDataDone', { name }));
-    return isCleared;
-  }
-
-  return (
-    <ConfirmDialog
-      {...dialog}
-      title={t('serviceSettings.clearDataTitle', { name })}
-      description={t('serviceSettings.clearDataConfirmBody', { name })}
-      confirmLabel={t('serviceSettings.clearDataConfirm')}
-      onConfirm={clear}
-      testId="clear-service-data"
-    />
   );
 }
