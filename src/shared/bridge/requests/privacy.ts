@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import { MARKET_SYMBOL_PATTERN } from '../../app/settings';
 import { matching } from '../../base/schema-rules';
-import type { BiometricStatus, LockStatus, UnlockResult } from '../../privacy/lock-status';
+import type { BiometricAvailability, LockAttemptResult, LockChangeResult, LockStatus } from '../../privacy/lock-status';
 import type {
   NetworkProfile,
   NetworkProfileStatuses,
@@ -90,15 +90,15 @@ export const privacyArguments = {
 export type PrivacyAnswers = {
   'lock:status': LockStatus;
   'lock:lockNow': void;
-  'lock:biometricStatus': BiometricStatus;
-  'lock:configure': unknown;
-  'lock:disable': unknown;
-  'lock:unlock': UnlockResult;
-  'lock:unlockWithBiometric': UnlockResult;
-  'lock:setBiometric': UnlockResult;
-  'lock:setServiceLocked': UnlockResult;
-  'lock:lockService': void;
-  'lock:unlockService': UnlockResult;
+  'lock:biometricStatus': BiometricAvailability;
+  'lock:configure': LockChangeResult;
+  'lock:disable': LockChangeResult;
+  'lock:unlock': LockAttemptResult;
+  'lock:unlockWithBiometric': LockAttemptResult;
+  'lock:setBiometric': LockAttemptResult;
+  'lock:setServiceLocked': LockAttemptResult;
+  'lock:lockService': LockStatus;
+  'lock:unlockService': LockAttemptResult;
 
   'privacyScreen:status': unknown;
   'privacyScreen:enter': unknown;

@@ -1,9 +1,6 @@
-// Locking and unlocking the application.
-import type { UnlockResult } from '../../../shared/privacy/lock-status';
+// Locks the application at the user's wish.
 import { hasDialog } from '../../boot/lists/dialog-loaders';
-import { getBridge } from '../../state/bridge/bridge';
 import { useAppStore } from '../../state/store/app-store';
-import { setLock } from '../../state/store/records';
 import { getTranslator } from '../../texts/ui-translator';
 import { openSettingsAt } from '../settings-focus/settings-focus';
 import { toast } from '../toasts/toast-queue';
@@ -28,19 +25,4 @@ export async function lockNow() {
   const { t, tp } = getTranslator();
   if (openCount > 0) toast.success(tp('lock.now.servicesLocked', openCount), { id: 'lock-now' });
   else toast.info(t('lock.now.servicesNone'), { id: 'lock-now' });
-}
-
-/** The unlock screen itself shows a refusal, so there is no toast. `alsoService` is opened by the same secret. */
-export async function unlockApp(secret: string, { alsoService }: { alsoService?: string } = {}): Promise<UnlockResult> {
-  let result: UnlockResult;
-  try {
-    result = await getBridge().invoke('lock:unlock', secret, ...(alsoService ? [{ alsoService }] : []));
-  } catch {
-    return { ok: false, reason: 'error' };
-  }
-  if (result.ok)
-    await getBridge()
-      .invoke('lock:status')
-      .then(setLock, () => {});
-  return result;
 }

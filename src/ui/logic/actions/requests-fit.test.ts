@@ -5,6 +5,7 @@ import { INVOKE_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Workspace } from '../../../shared/services/workspace';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
+import { unlockApp } from '../../features/privacy/lock/lock-requests';
 import { sendTeamOpen } from '../../state/live-resources/team-open';
 import {
   clearTeamMemberPin,
@@ -17,7 +18,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
 import * as core from './core-requests';
-import { lockNow, unlockApp } from './lock';
+import { lockNow } from './lock';
 import * as services from './services';
 import { updateSettings } from './settings';
 import * as workspaces from './workspaces';

@@ -10,6 +10,7 @@ export const lock: typeof twin = {
   setUp: 'Set up',
   lockNow: 'Lock now',
   lockFailed: 'Couldn’t lock the app',
+  service: { error: 'The service can’t be opened right now.' },
   now: {
     services: 'Lock selected services',
     servicesLocked: { one: '{count} service locked', other: '{count} services locked' },

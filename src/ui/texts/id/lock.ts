@@ -9,6 +9,7 @@ export const lock = {
   setUp: 'Atur',
   lockNow: 'Kunci sekarang',
   lockFailed: 'Aplikasi gagal dikunci',
+  service: { error: 'Layanan tidak bisa dibuka sekarang.' },
   now: {
     services: 'Kunci layanan terpilih',
     servicesLocked: { one: '{count} layanan dikunci', other: '{count} layanan dikunci' },
