@@ -926,5 +926,8 @@ export type Secrets = {
   readonly backend: string;
   /** Development builds under test only: a random key for each user-data folder. */
   useTestKey(): void;
-  readonly touchId: { readonly isAvailable: boolean; ask(reason: string): Promise<boolean> } | null; // macOS
+  readonly touchId: {
+    readonly isAvailable: boolean;
+    ask(reason: string): Promise<'verified' | 'failed' | 'cancelled'>;
+  } | null; // macOS
 };

@@ -6,7 +6,6 @@ import { ToastAnnouncer } from '../kit/toasts/toast-announcer';
 import { useShortcutKeys } from '../logic/keyboard/use-shortcut-keys';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../logic/view-host/overlay';
 import { DialogHost } from '../shell/dialog-host';
-import { LockCover } from '../shell/lock-cover';
 import { MainArea } from '../shell/main-area';
 import { Sidebar } from '../shell/sidebar/sidebar';
 import { SlotList } from '../shell/slot-list';
@@ -17,13 +16,7 @@ import { useTranslator } from '../texts/ui-translator';
 import { BootScreen } from './boot-screen';
 import { FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS } from './lists/slots';
 
-const lockSlot: FullScreenSlot = {
-  id: 'lock',
-  order: 100,
-  useActive: () => useAppStore(isAppLocked),
-  Screen: LockCover,
-};
-const fullScreenSlots = [lockSlot, ...FULL_SCREEN_SLOTS].sort((a, b) => a.order - b.order);
+const fullScreenSlots = FULL_SCREEN_SLOTS.toSorted((a, b) => a.order - b.order);
 
 /** Asks every slot on every render, since each asks with hooks of its own. */
 function useFullScreenSlot(): FullScreenSlot | undefined {

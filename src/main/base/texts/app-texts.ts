@@ -50,6 +50,8 @@ export const appTexts = {
   'lock.passwordShort': { id: 'Kata sandi minimal 8 karakter.', en: 'The password must be at least 8 characters.' },
   'lock.passwordWeak': { id: 'Kata sandi terlalu mudah ditebak.', en: 'The password is too easy to guess.' },
   'lock.wrongCurrent': { id: 'PIN/kata sandi sekarang salah.', en: 'The current PIN/password is wrong.' },
+  'lock.promptApp': { id: 'Buka kunci Halvana', en: 'Unlock Halvana' },
+  'lock.promptService': { id: 'Buka kunci {name}', en: 'Unlock {name}' },
   'lock.throttled': {
     id: 'Terlalu banyak percobaan salah. Coba lagi sebentar lagi.',
     en: 'Too many wrong attempts. Try again shortly.',

@@ -1,10 +1,80 @@
 // Gives the app lock a place in the application.
+import { createEndings } from '../../../shared/base/endings';
+import { isRecord } from '../../../shared/base/identifiers';
+import type { BiometricVerifier } from '../../privacy/lock/biometric/biometric-verifier';
 import type { LockService } from '../../privacy/lock/contract';
-import { createLockSubstitute } from '../../privacy/lock/substitute';
+import { lockFilePath } from '../../privacy/lock/lock-file';
+import { createLockService } from '../../privacy/lock/lock-service';
 import { lockUiPart } from '../../privacy/lock/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireLock({ lang }: FeatureDeps): Feature<LockService, 'lock'> {
-  const lock = createLockSubstitute({ lang });
-  return { service: lock, ui: lockUiPart(lock) };
+export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
+  const { host, environment, overrides, userData, core, desktop, features, showWindow, lang, now, timers, log } = deps;
+  const { registry, views } = core;
+  const { app, power } = host;
+  const window = () => deps.mainWindow()?.window() ?? null;
+  const ends = createEndings();
+
+  let loaded: Promise<BiometricVerifier> | undefined;
+  function verifier() {
+    const testOverride = overrides.e2e ? environment['HV_TEST_BIOMETRIC'] : undefined;
+    loaded ??= import('../../privacy/lock/biometric/load-verifier').then(({ loadVerifier }) =>
+      loadVerifier({ host, testOverride, window, showWindow, timers, log: log.child('biometric') }),
+    );
+    return loaded;
+  }
+
+  const lock = createLockService({
+    path: lockFilePath(userData),
+    settings: core.settings,
+    services: {
+      name: (id) => registry.get(id)?.name ?? null,
+      loadedCleanly: registry.loadedCleanly,
+      onChange: registry.onChange,
+      active: views.active,
+      onActiveChange: views.onActiveChange,
+      panelShown() {
+        const team: unknown = features.team.status();
+        return isRecord(team) && Boolean(team['panel']);
+      },
+    },
+    verifier: {
+      availability: async () => (await verifier()).availability(),
+      verify: async (reasonText) => (await verifier()).verify(reasonText),
+    },
+    idleSources: { systemIdleMs: () => power.idleSeconds() * 1_000, windowFocused: () => window()?.isFocused === true },
+    onPersistentFailure: core.notices.storeFailed,
+    lang,
+    now,
+    timers,
+    log: log.child('lock'),
+  });
+
+  /** What a service has said while it was open must not stay on the desktop once it is locked. */
+  function closeNotificationsOfLocked() {
+    let before = lock.status().lockedServices ?? [];
+    return lock.onChange(({ lockedServices = [] }) => {
+      for (const id of lockedServices) if (!before.includes(id)) desktop.notifications.closeForInstance(id);
+      before = lockedServices;
+    });
+  }
+
+  return {
+    service: lock,
+    ui: lockUiPart(lock),
+    start() {
+      lock.start();
+      ends.add(
+        closeNotificationsOfLocked(),
+        power.onScreenLocked(lock.onSystemLock),
+        power.onSuspended(lock.onSystemLock),
+        power.onResumed(lock.onSystemResume),
+        app.onWindowFocused((focused) => void (focused === window() && lock.noteActivity())),
+      );
+    },
+    stop() {
+      ends.endAll();
+      lock.stop();
+    },
+  };
 }

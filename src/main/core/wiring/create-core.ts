@@ -241,6 +241,7 @@ export function createCore(deps: CoreDeps) {
       { flush: () => deps.mainWindow()?.flush() },
       workspaces,
       downloads,
+      { flush: () => features().lock.flush() },
     ],
   });
 }

@@ -1,7 +1,6 @@
 // The desktop around the application's window: notifications, tray, badge, menus and keys.
 import type { Host, Page, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
-import { isSubstitute } from '../../base/substitutes/substitute';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import { type Badge, createBadge } from '../../desktop/icons/badge';
@@ -175,7 +174,6 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
         platform,
         isPackaged,
         lang: lang(),
-        hasLock: !isSubstitute(lock()),
         run: (command) => runCommand(command, null),
         reloadPage: () => uiPage()?.reload(),
         toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),

@@ -28,7 +28,6 @@ import { createEventPusher } from '../../base/ui-parts/event-pusher';
 import { APP_INDEX_URL } from '../../desktop/app-pages/page-sites';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { isTrustedUiUrl } from '../../desktop/window/ui-page-guard';
-import { createLockSubstitute } from '../../privacy/lock/substitute';
 import { lockUiPart } from '../../privacy/lock/ui-part';
 import { FEATURES } from '../features/feature-list';
 import { createNotices } from '../guards/notices';
@@ -57,13 +56,13 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
 
   const lockChanged = createEvent<LockStatus>((error) => assert.fail(String(error)));
   const lockedServices = new Set<string>();
-  const lock = {
-    ...createLockSubstitute({ lang }),
-    isServiceLocked: (id: string) => lockedServices.has(id),
-    onChange: lockChanged.on,
+  const wireLock: typeof FEATURES.lock = (deps) => {
+    const isServiceLocked = (id: string) => lockedServices.has(id);
+    const lock = { ...FEATURES.lock(deps).service, isServiceLocked, onChange: lockChanged.on };
+    return { service: lock, ui: lockUiPart(lock) };
   };
   const { core, desktop, features, lives, featureUiParts } = composeApplication({
-    featureList: { ...FEATURES, lock: () => ({ service: lock, ui: lockUiPart(lock) }) },
+    featureList: { ...FEATURES, lock: wireLock },
     host,
     environment: {},
     overrides: { ...NO_OVERRIDES, noWarmup: true },
@@ -120,7 +119,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     setLocked(...ids: string[]) {
       lockedServices.clear();
       for (const id of ids) lockedServices.add(id);
-      lockChanged.emit(lock.status());
+      lockChanged.emit(features.lock.status());
     },
   };
 }

@@ -14,7 +14,6 @@ for (const platform of ['linux', 'darwin'] as const) {
       platform,
       isPackaged: true,
       lang: 'en',
-      hasLock: true,
       run: (command) => commands.push(commandId(command)),
       reloadPage() {},
       toggleDeveloperTools() {},

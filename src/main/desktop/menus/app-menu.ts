@@ -13,8 +13,6 @@ export type AppMenuOptions = {
   platform: App['platform'];
   isPackaged: boolean;
   lang: Lang;
-  /** Whether this build can lock at all. */
-  hasLock: boolean;
   run: (command: ShortcutCommand) => void;
   /** For developers, both about the main window's page. */
   reloadPage: () => void;
@@ -22,7 +20,7 @@ export type AppMenuOptions = {
 };
 
 export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
-  const { platform, isPackaged, lang, hasLock, run, reloadPage, toggleDeveloperTools } = options;
+  const { platform, isPackaged, lang, run, reloadPage, toggleDeveloperTools } = options;
   const isMac = platform === 'darwin';
   const text = (key: TextKey, params?: { n: number }) => t(lang, key, params);
   /** macOS has the keys of all roles by itself. */
@@ -78,7 +76,7 @@ export function buildAppMenu(options: AppMenuOptions): readonly MenuEntry[] {
     SEPARATOR,
     item(text('menu.downloads'), 'CmdOrCtrl+J', { kind: 'downloads' }),
     item(text('menu.taskManager'), 'Shift+Escape', { kind: 'task-manager' }),
-    ...(hasLock ? [item(text('menu.lock'), 'CmdOrCtrl+Shift+L', { kind: 'lock' })] : []),
+    item(text('menu.lock'), 'CmdOrCtrl+Shift+L', { kind: 'lock' }),
     item(text('menu.shortcutsHelp'), 'F1', { kind: 'shortcuts-help' }),
     SEPARATOR,
     item(text('menu.nextService'), 'Ctrl+Tab', { kind: 'next-service' }),

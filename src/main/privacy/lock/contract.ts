@@ -52,4 +52,7 @@ export type LockService = {
   /** Since when the privacy screen may be left only with the secret. Survives a restart; null without a secret. */
   privacyHold(): string | null;
   setPrivacyHold(isOn: boolean): void;
+
+  /** Saves what is left of a pause. */
+  flush(): void;
 };

@@ -1,7 +1,9 @@
 // Features whose stores must follow the core from the start, also before one of their screens is open. Each is started
 // once, when the page connects to the core, and answers the function that ends it. Add yours to the list.
+
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { startCommandToasts } from '../../features/assistant/activity/command-toasts';
+import { followLock } from '../../features/privacy/lock/lock-slot';
 import { startAccountAnnouncements } from '../../logic/toasts/account-announcements';
 import { accountStatusResource } from '../../state/live-resources/account-status';
 
@@ -10,4 +12,8 @@ function followAccount() {
   return startAccountAnnouncements();
 }
 
-export const FEATURE_SYNCS: ReadonlyArray<(bridge: UiBridge) => () => void> = [startCommandToasts, followAccount];
+export const FEATURE_SYNCS: ReadonlyArray<(bridge: UiBridge) => () => void> = [
+  startCommandToasts,
+  followAccount,
+  followLock,
+];

@@ -23,6 +23,8 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
 
 /** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
 export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<PrivacyTab>>> = {
+  lock: async () => (await import('../../features/privacy/lock/settings/app-lock-tab')).appLockTab,
+  services: async () => (await import('../../features/privacy/lock/settings/service-lock-tab')).serviceLockTab,
   adblock: async () => (await import('../../features/privacy/blocking/blocking-tab')).blockingTab,
   privacy: async () => (await import('../../screens/settings/privacy/reports-tab')).reportsTab,
 };

@@ -2,6 +2,10 @@
 import { Sparkles } from 'lucide-react';
 import { ServiceAiTab } from '../../features/assistant/service-tab/service-ai-tab';
 
+// The lock's share of them: a card on the privacy tab, and all that a locked service shows.
+export { ServiceLockScreen } from '../../features/privacy/lock/service-lock-screen';
+export { ServiceLockPanel } from '../../features/privacy/lock/settings/service-lock-panel';
+
 export const FEATURE_TAB_PANELS = {
   ai: { Icon: Sparkles, Panel: ServiceAiTab },
 };

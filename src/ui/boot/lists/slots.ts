@@ -1,5 +1,6 @@
 // The places of the main window that features fill. A feature exports its piece and is listed here; the frame itself
 // never changes for it.
+
 import type { ComponentType, ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { SendGuardBanners } from '../../features/assistant/send-guard/banners/send-guard-banners';
@@ -9,6 +10,8 @@ import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
 import { TelemetryNotice } from '../../features/online/telemetry-notice';
 import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
+import { lockSlot } from '../../features/privacy/lock/lock-slot';
+import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
 
 export type FullScreenSlot = {
   id: string;
@@ -26,7 +29,14 @@ export type FullScreenSlot = {
 export type Slot = { id: string; Component: ComponentType };
 
 /** Screens in place of the whole frame below the title bar. */
-export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [ownerMismatchSlot, mandatoryUpdateSlot, accountGateSlot];
+export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [
+  lockSlot,
+  ownerMismatchSlot,
+  mandatoryUpdateSlot,
+  accountGateSlot,
+];
+/** Lines above the lock screen: what others see of this computer must not be hidden by it. */
+export const LOCK_BANNER_SLOTS: readonly Slot[] = [];
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'sendguard-banners', Component: SendGuardBanners },
@@ -44,7 +54,7 @@ export const TITLEBAR_ITEMS: readonly Slot[] = [];
 
 /** Items in the menu of a service in the sidebar. */
 export type ServiceMenuSlot = { id: string; Items: ComponentType<{ service: ServiceInstance }> };
-export const SERVICE_MENU_ITEMS: readonly ServiceMenuSlot[] = [];
+export const SERVICE_MENU_ITEMS: readonly ServiceMenuSlot[] = [{ id: 'service-lock', Items: ServiceLockMenuItems }];
 
 export type PaletteEntry = {
   /** The heading it stands under, such as "actions" or "services". */
@@ -62,4 +72,6 @@ export type PaletteEntry = {
 };
 /** Commands of features in the command palette, after its own. `useEntries` is a hook. */
 export type PaletteProvider = { id: string; useEntries: () => readonly PaletteEntry[] };
-export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [];
+export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
+  { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
+];

@@ -32,6 +32,6 @@ export const PasswordStrengthMeter = ({ score, label, active = true, testId }: P
         />
       ))}
     </div>
-    <span className="w-[86px] text-micro text-muted">{label}</span>
+    <span className="w-34 text-right text-micro text-muted">{label}</span>
   </div>
 );

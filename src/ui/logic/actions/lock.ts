@@ -1,24 +1,23 @@
 // Locks the application at the user's wish.
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { useAppStore } from '../../state/store/app-store';
 import { getTranslator } from '../../texts/ui-translator';
 import { openSettingsAt } from '../settings-focus/settings-focus';
 import { toast } from '../toasts/toast-queue';
-import { attempt } from './attempt';
+import { type AppTextKey, attempt } from './attempt';
+
+export function offerLockSetUp(description: AppTextKey) {
+  const { t } = getTranslator();
+  toast.info(t('lock.notConfigured'), {
+    id: 'lock-setup',
+    description: t(description),
+    action: { label: t('lock.setUp'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
+  });
+}
 
 /** Without a secret it leads to where one is set. When the whole application locks, the lock screen is answer enough. */
 export async function lockNow() {
   const { lock, settings } = useAppStore.getState();
-  if (!lock.configured) {
-    if (!hasDialog('settings', 'privacy.lock')) return; // a build without the lock
-    const { t } = getTranslator();
-    toast.info(t('lock.notConfigured'), {
-      id: 'lock-setup',
-      description: t('lock.notConfiguredBody'),
-      action: { label: t('lock.setUp'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
-    });
-    return;
-  }
+  if (!lock.configured) return offerLockSetUp('lock.notConfiguredBody');
   const locksOnlyServices = !settings.lock.app && !lock.locked;
   const openCount = (lock.protectedServices ?? []).filter((id) => !lock.lockedServices?.includes(id)).length;
   if (!(await attempt('lock.lockFailed', 'lock:lockNow')) || !locksOnlyServices) return;

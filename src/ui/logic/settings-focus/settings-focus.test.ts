@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { SECTION_LOADERS } from '../../boot/lists/section-loaders';
+import { PRIVACY_TAB_LOADERS, SECTION_LOADERS } from '../../boot/lists/section-loaders';
 import { dialogInput, useDialogStore } from '../dialogs/dialog-store';
 import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
 import { resolveSettingsSection, SETTINGS_SECTIONS } from './settings-sections';
@@ -32,6 +32,7 @@ test('a setting can be brought into view again and again, each time once', () =>
 
 test('what this build lacks leaves everything as it is', () => {
   const before = [useDialogStore.getState(), useSettingsFocusStore.getState(), useSettingsTabMemory.getState()];
+  delete PRIVACY_TAB_LOADERS.lock;
   openSettingsAt('privacy', 'privacy.lock');
   delete SECTION_LOADERS.ai;
   openSettingsAt('ai', undefined, { tab: 'connection' });

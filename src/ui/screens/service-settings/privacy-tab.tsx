@@ -1,11 +1,14 @@
 // What is kept from the service, and what it may use.
+
 import type { ServiceInstance } from '../../../shared/services/service';
+import { ServiceLockPanel } from '../../boot/lists/service-tabs';
 import { SettingsStack } from '../settings/settings-page';
 import { BlockingSetting } from './blocking-setting';
 import { DevicePermissions } from './device-permissions';
 
 export const PrivacyTab = ({ service }: { service: ServiceInstance }) => (
   <SettingsStack>
+    <ServiceLockPanel service={service} />
     <BlockingSetting service={service} />
     <DevicePermissions service={service} />
   </SettingsStack>

@@ -82,7 +82,7 @@ test('another service brings its own settings, without what was typed for the fi
 test('a service that locks hides its settings, and one that is gone closes them', async () => {
   await open(telegram.id, 'danger');
   await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));
-  assert.equal(dialog()!.querySelectorAll('[role=tab], input').length, 0);
+  assert.equal(dialog()!.querySelectorAll('[role=tab], input:not([type=password])').length, 0);
   await act(async () => setServicesBase([gmail]));
   assert.deepEqual([dialog(), isDialogOpen('serviceSettings')], [null, false]);
 });

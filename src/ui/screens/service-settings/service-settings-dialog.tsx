@@ -1,8 +1,10 @@
 // The settings of one service. Every control saves by itself, so there is nothing to confirm.
+
 import { Check, LockKeyhole } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { Activity, useEffect, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { ServiceLockScreen } from '../../boot/lists/service-tabs';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
 import {
@@ -151,11 +153,14 @@ function LockedBox({ service }: { service: ServiceInstance }) {
       <DialogHeader>
         <DialogTitle className="flex items-center gap-2">
           <LockKeyhole aria-hidden className="size-4.5 shrink-0 text-muted" />
-          {t('content.serviceLockedTitle', { name: service.name })}
+          {t('serviceSettings.title')} · {service.name}
         </DialogTitle>
+        <DialogDescription className="sr-only">
+          {t('lock.service.lockedTitle', { name: service.name })}
+        </DialogDescription>
       </DialogHeader>
       <DialogBody>
-        <DialogDescription className="mt-0">{t('content.serviceLockedBody')}</DialogDescription>
+        <ServiceLockScreen service={service} layer="dialog" />
       </DialogBody>
     </DialogContent>
   );

@@ -23,6 +23,7 @@ let root: Root;
 beforeEach(async () => {
   core = installManualBridge();
   useAppStore.setState({ catalog: CATALOG, hub: CONNECTED_HUB });
+  useAppStore.setState(({ lock }) => ({ lock: { ...lock, configured: true, method: 'pin' } }));
   setAccountStatus(SIGNED_IN);
   setServicesBase([service('telegram', 1)]);
   setWorkspacesBase([{ id: 'w', name: 'Toko', icon: 'store', color: '#10b981', muted: false, createdAt: '' }]);

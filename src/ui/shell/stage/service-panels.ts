@@ -1,7 +1,9 @@
 // What stands in the place of a service's page while there is a reason not to show it. A feature adds its panel here.
+
 import { type ComponentType, lazy } from 'react';
 import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { ServiceLockScreen } from '../../boot/lists/service-lock-screen';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 
@@ -31,9 +33,9 @@ const panels: readonly ServicePanel[] = [
   },
   {
     id: 'service-locked',
-    order: 31,
+    order: 30,
     useApplies: ({ id }) => useAppStore((state) => isServiceLocked(state, id)),
-    Screen: lazy(async () => ({ default: (await unavailable()).ServiceLockedPanel })),
+    Screen: ServiceLockScreen,
   },
   {
     id: 'transfer',

@@ -39,6 +39,8 @@ export function selectWorkspaceServices(state: AppState): ServiceList {
 }
 
 export const isAppLocked = ({ lock }: AppState) => lock.locked;
+export const isServiceProtected = ({ lock }: Pick<AppState, 'lock'>, id: string) =>
+  lock.protectedServices?.includes(id) === true;
 export const isServiceLocked = ({ lock }: Pick<AppState, 'lock'>, id: string) =>
   lock.lockedServices?.includes(id) === true;
 

@@ -9,10 +9,6 @@ export const content: typeof twin = {
   wake: 'Wake up',
   clickWakes: 'Clicking the icon wakes the service',
   clickWakesHint: 'Off by default, so a sleeping service doesn’t wake up by accident.',
-  serviceLockedTitle: '{name} is locked',
-  serviceLockedBody:
-    'This service is protected by a service lock. Its content stays hidden until you unlock it with your PIN.',
-  backHome: 'Go home',
   transferMoveTitle: '{name} is being moved',
   transferCopyTitle: '{name} is being copied',
   transferOutBody:

@@ -1,7 +1,10 @@
 import type { privacy as twin } from '../id/privacy';
+import { privacyLock, strength } from './privacy-lock';
 
 export const privacy: typeof twin = {
-  tabs: { adblock: 'Ads & trackers', privacy: 'Privacy' },
+  tabs: { lock: 'App lock', services: 'Service lock', adblock: 'Ads & trackers', privacy: 'Privacy' },
+  lock: privacyLock,
+  strength,
   adblock: {
     enabled: 'Block ads and trackers',
     enabledBody: 'Applies to services that use the default setting.',

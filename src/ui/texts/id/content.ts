@@ -8,9 +8,6 @@ export const content = {
   wake: 'Bangunkan',
   clickWakes: 'Klik ikon langsung membangunkan layanan',
   clickWakesHint: 'Bawaannya mati, supaya layanan yang ditidurkan tidak terbangun tanpa sengaja.',
-  serviceLockedTitle: '{name} terkunci',
-  serviceLockedBody: 'Layanan ini dilindungi kunci layanan. Isinya tidak ditampilkan sampai dibuka dengan PIN.',
-  backHome: 'Ke Beranda',
   transferMoveTitle: '{name} sedang dipindahkan',
   transferCopyTitle: '{name} sedang disalin',
   transferOutBody:

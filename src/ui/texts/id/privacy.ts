@@ -1,6 +1,10 @@
 // The privacy section of the settings.
+import { privacyLock, strength } from './privacy-lock';
+
 export const privacy = {
-  tabs: { adblock: 'Iklan & pelacak', privacy: 'Privasi' },
+  tabs: { lock: 'Kunci aplikasi', services: 'Kunci layanan', adblock: 'Iklan & pelacak', privacy: 'Privasi' },
+  lock: privacyLock,
+  strength,
   adblock: {
     enabled: 'Blokir iklan dan pelacak',
     enabledBody: 'Berlaku untuk layanan yang mengikuti pengaturan bawaan.',

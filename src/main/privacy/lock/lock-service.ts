@@ -1,0 +1,323 @@
+// The app lock: when the application is locked, and what opens it. It hides the window's content; it encrypts nothing.
+import { attempt } from '../../../shared/base/attempt';
+import { CoreError } from '../../../shared/base/core-error';
+import { createEndings } from '../../../shared/base/endings';
+import { createEvent } from '../../../shared/base/event';
+import type { Lang } from '../../../shared/base/language';
+import type { LockAttemptResult, LockChangeResult, LockStatus, LockTarget } from '../../../shared/privacy/lock-status';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsListener, SettingsService } from '../../base/settings/settings-service';
+import type { PersistentFailure } from '../../base/storage/json-store';
+import { t } from '../../base/texts/texts';
+import type { Timers } from '../../base/timing/timers';
+import { createAiHold } from './ai-hold';
+import { createBiometricPrompts } from './biometric/biometric-prompts';
+import type { BiometricVerifier } from './biometric/biometric-verifier';
+import type { LockReason, LockService, NewSecret } from './contract';
+import { createIdleWatch, type IdleSources } from './idle-watch';
+import { NO_FAILURES, openLockFile, parseStoredTime, toStoredTime } from './lock-file';
+import { createPrivacyHold } from './privacy-hold';
+import { createSecretCheck, OK, refusal } from './secret-check';
+import { checkSecretStrength, createSecretRecord, pinLengthOf, STRENGTH_KEYS } from './secret-record';
+import { createServiceLocks, type ServiceDirectory } from './service-locks';
+import { createThrottle } from './throttle';
+
+export type LockServiceDeps = {
+  path: string;
+  settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
+  services: ServiceDirectory;
+  verifier: BiometricVerifier;
+  idleSources: IdleSources;
+  onPersistentFailure?: (failure: PersistentFailure) => void;
+  lang: () => Lang;
+  now: () => number;
+  timers: Timers;
+  log: Logger;
+};
+export type RunningLock = LockService & {
+  start(): void;
+  stop(): void;
+  /** The desktop's screen was locked, or the computer goes to sleep. */
+  onSystemLock(): void;
+  onSystemResume(): void;
+};
+
+/** Reads its file at once: whether the application is locked must be known before anything is shown. */
+export function createLockService(deps: LockServiceDeps): RunningLock {
+  const { path, settings, services, verifier, onPersistentFailure, lang, now, timers, log } = deps;
+  const options = () => settings.get().lock;
+  const changed = createEvent<LockStatus>((err) => log.error('listener kunci gagal', { err }));
+  const ends = createEndings();
+
+  const file = openLockFile({ path, log, onPersistentFailure });
+  const isConfigured = () => file.record() !== null;
+  const throttle = createThrottle({ file, now, timers });
+  const { inTurn, check } = createSecretCheck({ file, throttle, notify, log });
+  const serviceLocks = createServiceLocks({ services, settings, isConfigured, notify, lang, log });
+  const biometrics = createBiometricPrompts({ verifier, notify: () => isConfigured() && notify(), log });
+  const idle = createIdleWatch({
+    sources: deps.idleSources,
+    limitMinutes: () => options().autoLockMinutes,
+    onIdle: () => lockNow('idle'),
+    now,
+    timers,
+  });
+
+  let problem = !isConfigured() && options().enabled ? file.findProblem(now()) : undefined;
+  const wasLeftLocked = parseStoredTime(file.get().lockedAt) !== null;
+  let isLocked = isConfigured() && (wasLeftLocked || (options().app && options().lockOnStart));
+  let isRunning = false;
+
+  function status(): LockStatus {
+    const record = file.record();
+    if (!record) {
+      return {
+        configured: false,
+        locked: false,
+        method: null,
+        failedAttempts: 0,
+        retryAt: null,
+        ...(problem && { problem }),
+      };
+    }
+    return {
+      configured: true,
+      locked: isLocked,
+      method: record.method,
+      failedAttempts: file.get().failedAttempts,
+      retryAt: throttle.retryAt(),
+      protectedServices: serviceLocks.protectedIds(),
+      lockedServices: serviceLocks.lockedIds(),
+      biometric: { ...biometrics.status(), enabled: options().biometric },
+      pinLength: record.method === 'pin' ? file.get().pinLength : null,
+      ...throttle.outlook(),
+    };
+  }
+
+  const watchIdleTime = () => idle.setWatching(isRunning && isConfigured() && !isLocked);
+
+  function notify() {
+    watchIdleTime();
+    changed.emit(Object.freeze(status()));
+  }
+
+  /** While there is a problem the flag stays: it is how the next start knows that a secret is missing. */
+  function mirrorInSettings() {
+    if (problem || file.isReadOnly() || options().enabled === isConfigured()) return;
+    attempt(
+      () => settings.update({ lock: { enabled: isConfigured() } }),
+      (err) => log.warn('settings.lock.enabled gagal disamakan', { err }),
+    );
+  }
+
+  const settingsChanged: SettingsListener = ({ lock: next }, { lock: previous }) => {
+    mirrorInSettings();
+    serviceLocks.forgetUnprotected();
+    const shown = ({ biometric, app, services }: typeof next) => JSON.stringify([biometric, app, services]);
+    if (isConfigured() && shown(next) !== shown(previous)) notify();
+  };
+
+  // Locking and unlocking.
+
+  function lock(reason: LockReason, locksApp: boolean) {
+    if (!isConfigured()) return;
+    const hasRelocked = serviceLocks.relockAll(reason);
+    if (isLocked || !locksApp) return void (hasRelocked && notify());
+    isLocked = true;
+    log.info('aplikasi dikunci', { reason, scope: options().app ? 'app' : 'services' });
+    notify(); // the screen first: the disk may take its time
+    file.change({ lockedAt: toStoredTime(now()) });
+  }
+  const lockNow = (reason: LockReason = 'manual') => lock(reason, options().app);
+
+  function open(target: LockTarget, method: 'pin' | 'biometric'): LockAttemptResult {
+    biometrics.forgetFailures();
+    idle.noteActivity();
+    if (target.kind === 'app') {
+      file.change({ lockedAt: null });
+      if (isLocked) log.info(method === 'pin' ? 'kunci aplikasi dibuka' : 'kunci aplikasi dibuka (biometrik)');
+      isLocked = false;
+      serviceLocks.alsoUnlockActive(target.alsoService, method);
+    } else if (!isLocked) {
+      serviceLocks.open(target.id);
+      log.info(`layanan terkunci dibuka (${method === 'pin' ? 'PIN' : 'biometrik'})`, { id: target.id });
+    }
+    notify();
+    return isLocked && target.kind === 'service' ? refusal('app_locked') : OK;
+  }
+
+  function checkTarget(target: LockTarget): LockAttemptResult {
+    if (target.kind === 'app') return OK;
+    if (isLocked) return refusal('app_locked');
+    return serviceLocks.isProtected(target.id) ? OK : refusal('not_protected');
+  }
+
+  async function unlockWithSecret(target: LockTarget, secret: string) {
+    const allowed = isConfigured() ? checkTarget(target) : refusal('not_configured');
+    const verdict = allowed.ok ? await check(secret, 'wrong') : allowed;
+    return verdict.ok ? open(target, 'pin') : verdict;
+  }
+
+  async function unlockWithBiometric(target: LockTarget) {
+    if (!isConfigured()) return refusal('not_configured');
+    const allowed = options().biometric ? checkTarget(target) : refusal('unavailable');
+    if (!allowed.ok) return allowed;
+    const name = target.kind === 'service' && services.name(target.id);
+    const reasonText = name ? t(lang(), 'lock.promptService', { name }) : t(lang(), 'lock.promptApp');
+    const verdict = await biometrics.prompt(reasonText);
+    if (!verdict.ok) return verdict;
+    if (!isConfigured()) return refusal('not_configured');
+    if (target.kind === 'app') throttle.dropDeadline();
+    return open(target, 'biometric');
+  }
+
+  // Changes. Each asks again after every wait whether the application has locked meanwhile.
+
+  function needUnlocked() {
+    if (isLocked) throw new CoreError('locked', t(lang(), 'err.locked'));
+  }
+  const storageError = () => new CoreError('storage_failed', t(lang(), 'err.lockStorage'));
+
+  async function checkCurrent(secret: string | null) {
+    const verdict = await check(secret, 'wrong_current');
+    if (verdict.ok) notify(); // the failures are forgotten, whatever becomes of the change
+    needUnlocked();
+    return verdict;
+  }
+
+  async function checkBeforeChange(secret: string): Promise<LockChangeResult> {
+    const verdict = await checkCurrent(secret);
+    if (verdict.ok) return OK;
+    return verdict.reason === 'throttled'
+      ? { ok: false, reason: 'throttled', message: t(lang(), 'lock.throttled') }
+      : { ok: false, reason: 'wrong_current', message: t(lang(), 'lock.wrongCurrent') };
+  }
+
+  async function configure({ method, secret, currentSecret = '' }: NewSecret): Promise<LockChangeResult> {
+    needUnlocked();
+    if (file.isReadOnly()) throw storageError();
+    const allowed = isConfigured() ? await checkBeforeChange(currentSecret) : OK;
+    if (!allowed.ok) return allowed;
+    const weakness = checkSecretStrength(method, secret);
+    if (weakness) return { ok: false, reason: 'weak', message: t(lang(), STRENGTH_KEYS[weakness]) };
+
+    const record = await createSecretRecord(method, secret);
+    needUnlocked();
+    const pinLength = pinLengthOf(method, secret);
+    if (!file.commit({ ...record, ...NO_FAILURES, lockedAt: null, pinLength })) throw storageError();
+    throttle.dropDeadline();
+    problem = undefined;
+    mirrorInSettings();
+    log.info('kunci aplikasi diatur', { method });
+    notify();
+    void biometrics.refresh();
+    return OK;
+  }
+
+  async function disable(currentSecret: string): Promise<LockChangeResult> {
+    needUnlocked();
+    if (isConfigured()) {
+      const allowed = await checkBeforeChange(currentSecret);
+      if (!allowed.ok) return allowed;
+      const noSecret = { method: null, salt: null, hash: null, pinLength: null };
+      if (!file.commit({ ...noSecret, ...NO_FAILURES, lockedAt: null, privacyHoldAt: null })) throw storageError();
+      biometrics.forgetFailures();
+      attempt(
+        () => settings.update({ lock: { services: [], biometric: false } }),
+        (err) => log.warn('daftar kunci layanan gagal dikosongkan', { err }),
+      );
+      log.info('kunci aplikasi dimatikan');
+    }
+    problem = undefined;
+    mirrorInSettings();
+    notify();
+    return OK;
+  }
+
+  async function setServiceLocked(id: string, isWanted: boolean, currentSecret: string | null) {
+    needUnlocked();
+    if (!serviceLocks.exists(id)) return refusal('unknown_service');
+    if (!isConfigured()) return refusal('not_configured');
+    if (isWanted) serviceLocks.protect(id);
+    else if (serviceLocks.isProtected(id)) {
+      const verdict = await checkCurrent(currentSecret);
+      if (!verdict.ok) return verdict;
+      biometrics.forgetFailures();
+      serviceLocks.unprotect(id);
+    }
+    notify();
+    return OK;
+  }
+
+  async function setBiometric(isEnabled: boolean, currentSecret: string | null) {
+    needUnlocked();
+    if (isEnabled) {
+      const verdict = isConfigured() ? await checkCurrent(currentSecret) : refusal('not_configured');
+      if (!verdict.ok) return verdict;
+      const { available, kind } = await biometrics.refresh();
+      if (!available) return refusal('biometric_unavailable');
+      needUnlocked();
+      log.info('buka dengan biometrik dinyalakan', { kind });
+    }
+    biometrics.forgetFailures();
+    settings.update({ lock: { biometric: isEnabled } });
+    notify();
+    return OK;
+  }
+
+  function flush() {
+    if (isConfigured()) throttle.saveRemaining();
+    file.flush();
+  }
+
+  return Object.freeze<RunningLock>({
+    status,
+    onChange: changed.on,
+    isLocked: () => isLocked,
+    contentHidden: () => isLocked && options().hideNotificationContent,
+
+    configure: (next) => inTurn(() => configure(next)),
+    disable: (secret) => inTurn(() => disable(secret)),
+    unlock: (secret, { alsoService } = {}) => inTurn(() => unlockWithSecret({ kind: 'app', alsoService }, secret)),
+    lockNow,
+    lockAppNow(reason) {
+      lock(reason, true);
+      return isConfigured();
+    },
+    noteActivity: idle.noteActivity,
+    onSystemLock: () => void (options().lockOnSystemLock && lockNow('system')),
+    onSystemResume: idle.checkAfterSleep,
+
+    isServiceLocked: serviceLocks.isLocked,
+    serviceNotificationMode: (id) => (serviceLocks.isLocked(id) ? options().serviceNotifications : null),
+    setServiceLocked: (id, isWanted, secret) => inTurn(() => setServiceLocked(id, isWanted, secret)),
+    unlockService: (id, secret) => inTurn(() => unlockWithSecret({ kind: 'service', id }, secret)),
+    lockService(id) {
+      serviceLocks.lockAgain(id, 'manual');
+      return status();
+    },
+
+    biometricStatus: biometrics.refresh,
+    setBiometric: (isEnabled, secret) => inTurn(() => setBiometric(isEnabled, secret)),
+    unlockWithBiometric,
+
+    ...createAiHold(log),
+    ...createPrivacyHold({ file, now, log }),
+
+    flush,
+    start() {
+      isRunning = true;
+      if (problem) log.warn('lock.json bermasalah; kunci aplikasi tidak aktif sampai diatur ulang', { problem });
+      mirrorInSettings();
+      ends.add(settings.onChange(settingsChanged), serviceLocks.follow());
+      watchIdleTime();
+      if (isConfigured()) void biometrics.refresh();
+    },
+    stop() {
+      isRunning = false;
+      watchIdleTime();
+      ends.endAll();
+      flush();
+    },
+  });
+}
