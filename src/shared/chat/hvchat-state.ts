@@ -1,18 +1,22 @@
 // The state of one HV Chat account, and the list of accounts.
+import type { HvChatConnection, HvChatSessionEnd } from './chat-records';
+
 export type HvChatPhase = 'off' | 'starting' | 'ready' | 'needs_enroll' | 'disabled' | 'no_access' | 'ended';
 
 export type HvChatUnsent = { readonly confirming: number; readonly held: number; readonly failed: number };
+export const HVCHAT_NO_UNSENT: HvChatUnsent = Object.freeze({ confirming: 0, held: 0, failed: 0 });
+export const hvChatUnsentTotal = ({ confirming, held, failed }: HvChatUnsent) => confirming + held + failed;
 
 export type HvChatState = {
   readonly available: boolean;
   readonly phase: HvChatPhase;
   readonly reason: string | null;
-  readonly connection: 'connected' | 'connecting' | 'offline';
+  readonly connection: HvChatConnection;
   readonly retryInMs: number | null;
   readonly outbox: number;
   readonly accountId: string | null;
   readonly deviceId: string | null;
-  readonly sessionEnded: 'device_revoked' | 'account_suspended' | 'session_replaced' | 'identity_reset' | null;
+  readonly sessionEnded: HvChatSessionEnd | null;
   readonly unread: number;
   readonly mentionUnread: number;
   /** Rises when the page must read its lists again. */
