@@ -2,6 +2,7 @@
 import { startAccountService } from './account/account-service';
 import { createAssistantTokens } from './assistant/assistant-tokens';
 import { serveMcp } from './assistant/mcp-door';
+import { startChatService } from './chat/chat-service';
 import { createClock } from './frame/clock';
 import { openDatabase } from './frame/database';
 import type { Frame } from './frame/frame';
@@ -22,6 +23,8 @@ export type LocalServerOptions = {
   /** What it tells an assistant about itself. */
   version?: string;
   hubLimits?: Partial<HubLimits>;
+  /** How long a reset of a chat identity waits. */
+  chatResetWaitMs?: number;
   onError?: (error: unknown) => void;
 };
 export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>;
@@ -46,10 +49,12 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
-  serveWeb(frame, { door, account, hub, assistantTokens, pagesFolder });
+  const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
+  serveWeb(frame, { door, account, hub, chat, assistantTokens, pagesFolder });
 
   let stopped: Promise<void> | undefined;
   async function stop() {
+    chat.relay.stop();
     await door.close(hub.links.stop);
     clock.stop();
     database.close();
@@ -62,6 +67,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin },
     ...account,
     hub,
+    chat,
     assistantTokens,
     clock,
     mischief: door.mischief,

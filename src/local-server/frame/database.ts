@@ -41,6 +41,16 @@ export function openDatabase(folder: string) {
       run(`INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`, ...Object.values(row));
     },
     atomically,
+    /** The same, and on the disk before it returns: for what others build on as soon as they hear of it. */
+    durably<T>(work: () => T): T {
+      if (sqlite.inTransaction) return atomically(work);
+      sqlite.pragma('synchronous = FULL');
+      try {
+        return atomically(work);
+      } finally {
+        sqlite.pragma('synchronous = NORMAL');
+      }
+    },
     readValue,
     writeValue,
     /** Runs the steps that this file has not seen. A step that was released never changes: append another. */

@@ -1,5 +1,6 @@
 // What the server and its own pages tell each other under /web.
 import type { Account, Notice } from '../account/accounts';
+import type { ResetView } from '../chat/resets';
 import type { InboxCopy } from '../hub/inbox-copy';
 import type { Inventory } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
@@ -29,3 +30,11 @@ export type CodeView =
   { state: 'pending'; name: string; platform: string; appVersion: string } | { state: 'approved' | 'denied' };
 
 export type CommandAnswer<Result> = { ok: true; result: Result } | { ok: false; error: Failure; maybeSent: boolean };
+
+/** Null for an account that has never used the chat. */
+export type ChatSecurity = {
+  username: string | null;
+  renameAvailableAt: string | null;
+  reset: ResetView;
+  resetWaitHours: number;
+} | null;

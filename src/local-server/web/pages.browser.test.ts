@@ -241,3 +241,25 @@ test('the lease on an inbox ends with the page', async () => {
   await page.getByRole('link', { name: 'Notifications' }).click();
   expect((await link.next('inbox_watch')).watch).toEqual([]);
 });
+
+test('a chat user changes the username, and after the wait gets the code for a reset', async () => {
+  const { id } = rig.account();
+  const { profiles, resets } = rig.server.chat;
+  profiles.ensureChatId(id);
+  profiles.setUsername(id, 'sari', { mayRename: false });
+  await open('/account/security');
+  await fill('@username', '@Sari_W');
+  await check('chat-security');
+  await press('Save @username');
+  await sees('You are @sari_w');
+  await press('Ask for a reset');
+  await sees('The reset is waiting');
+
+  rig.server.clock.shift(resets.waitMs);
+  await page.reload();
+  await press('Get the one-time code');
+  const code = await page.getByLabel('One-time code', { exact: true }).innerText();
+  await check('chat-reset-code');
+  resets.redeem(id, code);
+  expect(resets.read(id).status).toBe('issued');
+});

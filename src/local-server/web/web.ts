@@ -1,10 +1,12 @@
 // Puts the portal and the dashboard together.
 import type { AccountService } from '../account/account-service';
 import type { AssistantTokens } from '../assistant/assistant-tokens';
+import type { ChatService } from '../chat/chat-service';
 import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
 import type { Hub } from '../hub/hub';
 import { serveAccess } from './access-routes';
+import { serveChatSecurity } from './chat-security-routes';
 import { serveDashboard } from './dashboard-routes';
 import { servePages } from './page-files';
 import { createSessions } from './sessions';
@@ -14,11 +16,12 @@ export type WebDeps = {
   door: FrontDoor;
   account: AccountService;
   hub: Hub;
+  chat: ChatService;
   assistantTokens: AssistantTokens;
   pagesFolder: string;
 };
 
-export function serveWeb(frame: Frame, { door, account, hub, assistantTokens, pagesFolder }: WebDeps) {
+export function serveWeb(frame: Frame, { door, account, hub, chat, assistantTokens, pagesFolder }: WebDeps) {
   const { clock } = frame;
   const { routes } = door;
   const { accounts, handoffs, deviceCodes, logins, owner } = account;
@@ -27,5 +30,6 @@ export function serveWeb(frame: Frame, { door, account, hub, assistantTokens, pa
   serveVisitors(routes, { clock, sessions, accounts, handoffs });
   serveAccess(routes, { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens });
   serveDashboard(routes, { sessions, logins, hub });
+  serveChatSecurity(routes, { sessions, chat });
   servePages(routes, pagesFolder);
 }

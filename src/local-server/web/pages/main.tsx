@@ -27,6 +27,7 @@ const FOR_SIGNED_IN: Record<string, ComponentType<{ visitor: Visitor }>> = {
   '/notifikasi': Notifications,
   '/akun': Account,
   '/akun/keamanan': Security,
+  '/account/security': Security,
 };
 
 function Page({ visitor }: { visitor: Visitor | null }) {

@@ -1,4 +1,4 @@
-// The password, and the account's end.
+// The password, the chat identity, and the account's end.
 import { useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
 import type { Visitor } from '../../contract';
@@ -6,6 +6,7 @@ import { Field, Form, NewPasswordField } from '../parts/form';
 import { Column, Section } from '../parts/page';
 import { ask } from '../server';
 import { texts } from '../texts/texts';
+import { ChatIdentity } from './chat-identity';
 
 export function Security({ visitor }: { visitor: Visitor }) {
   const [hasPassword, setHasPassword] = useState(visitor.hasPassword);
@@ -29,6 +30,7 @@ export function Security({ visitor }: { visitor: Visitor }) {
           <NewPasswordField label={words.next} />
         </Form>
       </Section>
+      <ChatIdentity />
       <Section title={words.delete} body={words.deleteBody}>
         {isDeleting ? (
           <Form

@@ -1,0 +1,36 @@
+// What others need to add a device to a group. Each package is handed out once; only the last resort stays.
+import { RELAY_LIMITS } from '../../../shared/chat/relay-protocol';
+import type { Frame } from '../../frame/frame';
+import { refused } from './relay-refusal';
+
+export function createKeyPackages({ database }: Frame) {
+  database.migrate('chat_key_packages', [
+    `CREATE TABLE chat_key_packages (
+      id INTEGER PRIMARY KEY, deviceId TEXT NOT NULL, isLastResort INTEGER NOT NULL, data TEXT NOT NULL);
+    CREATE INDEX chat_key_packages_of ON chat_key_packages (deviceId, isLastResort)`,
+  ]);
+
+  function stockOf(deviceId: string) {
+    const sql = 'SELECT count(*) AS every, total(isLastResort) AS last FROM chat_key_packages WHERE deviceId = ?';
+    const { every, last } = database.get<{ every: number; last: number }>(sql, deviceId)!;
+    return { count: every - last, hasLastResort: last > 0 };
+  }
+
+  return Object.freeze({
+    stockOf,
+    add(deviceId: string, packages: string[], lastResort?: string) {
+      if (stockOf(deviceId).count + packages.length > RELAY_LIMITS.keyPackages) throw refused('quota_exceeded');
+      for (const data of packages) database.insert('chat_key_packages', { deviceId, isLastResort: 0, data });
+      if (!lastResort) return;
+      database.run('DELETE FROM chat_key_packages WHERE deviceId = ? AND isLastResort', deviceId);
+      database.insert('chat_key_packages', { deviceId, isLastResort: 1, data: lastResort });
+    },
+    claim(deviceId: string) {
+      const sql = 'SELECT id, data FROM chat_key_packages WHERE deviceId = ? ORDER BY isLastResort, id LIMIT 1';
+      const found = database.get<{ id: number; data: string }>(sql, deviceId);
+      if (found) database.run('DELETE FROM chat_key_packages WHERE id = ? AND NOT isLastResort', found.id);
+      return found?.data ?? null;
+    },
+    forget: (deviceId: string) => void database.run('DELETE FROM chat_key_packages WHERE deviceId = ?', deviceId),
+  });
+}
