@@ -20,6 +20,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
+          globalSetup: ['scripts/chat-engine.mjs'],
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: [BROWSER_TESTS, LONG_TRIALS],
           testTimeout: 20_000,

@@ -1,0 +1,207 @@
+// Reads one entry of the relay into its group. Nothing is saved here: inbox.ts saves a whole page at once.
+import { isDeepStrictEqual } from 'node:util';
+import * as v from 'valibot';
+import { hvChatServerProblem } from '../../../shared/chat/chat-records';
+import { type Entry, RELAY_LIMITS } from '../../../shared/chat/relay-protocol';
+import type { Directory } from '../identity/directory';
+import type { OwnDevice } from '../identity/own-device';
+import { CharterText, EnvelopeText, GreetingText } from './contents';
+import { type Group, newGroup } from './groups';
+import { type Author, describeCommit, type Happening, openingNotes, type SystemNote, type Warning } from './happenings';
+import type { KeyPackages } from './key-packages';
+import {
+  applyCommit,
+  decodeState,
+  decrypt,
+  epochIn,
+  epochOf,
+  type GroupState,
+  joinGroup,
+  type Leaf,
+  leavesOf,
+} from './mls';
+import { isSoundRoster, mayRemove } from './roster-rules';
+
+/** A working copy. `state` is null once the device is out of the group. */
+export type Draft = { group: Group; state: GroupState | null };
+type Reading = { group: Group; state: GroupState; entry: Entry; happenings: Happening[] };
+export type EntryReaderDeps = {
+  own: Pick<OwnDevice, 'require'>;
+  directory: Pick<Directory, 'get' | 'meet' | 'standingOf'>;
+  keyPackages: Pick<KeyPackages, 'findFor'>;
+};
+
+const warn = ({ happenings }: Reading, warning: Warning) => void happenings.push({ type: 'warning', warning });
+const about = ({ accountId, deviceId }: Author) => ({ account_id: accountId, device_id: deviceId });
+const isBeyondRepair = ({ problem }: Group) => problem !== null && !hvChatServerProblem({ state: 'broken', problem });
+
+function note({ happenings }: Reading, author: Author, notes: SystemNote[]) {
+  for (const note of notes) happenings.push({ type: 'note', note, author });
+}
+
+export function createEntryReader({ own, directory, keyPackages }: EntryReaderDeps) {
+  const self = () => own.require().certificate;
+
+  async function takeRoster(reading: Reading, leaves: Leaf[]) {
+    Object.assign(reading.group, { leaves, epoch: epochOf(reading.state) });
+    await directory.meet(leaves);
+    const isAsReported = isDeepStrictEqual(
+      new Set(reading.entry.members),
+      new Set(leaves.map(({ deviceId }) => deviceId)),
+    );
+    const stranger = leaves.find((leaf) => directory.standingOf(leaf) === 'stranger');
+    if (!isAsReported || stranger) warn(reading, { kind: 'roster_mismatch', ...(stranger && about(stranger)) });
+  }
+
+  async function readWelcome(earlier: Group | undefined, entry: Entry) {
+    if (earlier && (entry.seq <= earlier.cursor || !(earlier.end || earlier.problem))) return null;
+    const keyPackage = keyPackages.findFor(entry.data ?? '');
+    const joined = keyPackage && (await joinGroup(entry.data!, keyPackage, own.require()));
+    const charter = v.safeParse(CharterText, joined?.charter);
+    const greeting = v.safeParse(GreetingText, joined?.greeting);
+    if (joined?.id !== entry.conversationId || !charter.success || !greeting.success) return null;
+    const { title, actorId, newAccountIds } = greeting.output;
+    const leaves = leavesOf(joined.state);
+    const actor = leaves.find(({ accountId }) => accountId === actorId);
+    if (!actor || !isSoundRoster(charter.output, leaves, RELAY_LIMITS.groupDevices)) return null;
+    // Otherwise a stranger could write on under an old conversation's history.
+    if (earlier && !isDeepStrictEqual(earlier.charter, charter.output)) return null;
+    // An old welcome, played again, would lead back among members who are gone.
+    if (earlier && epochOf(joined.state) <= earlier.epoch) return null;
+
+    const group = { ...newGroup(joined.id, charter.output, []), cursor: entry.seq };
+    const reading: Reading = {
+      group,
+      state: joined.state,
+      entry,
+      happenings: [{ type: 'joined', title, spentRef: keyPackage!.ref }],
+    };
+    if (epochOf(joined.state) === 1) {
+      for (const { deviceId } of leaves) group.receivedCounts[deviceId] = 0;
+      note(reading, actor, openingNotes(group));
+    } else if (newAccountIds.includes(self().accountId)) {
+      note(reading, actor, [{ type: 'member_added', account_id: self().accountId, actor_account_id: actorId }]);
+    }
+    await takeRoster(reading, leaves);
+    return reading;
+  }
+
+  async function enterEpoch(reading: Reading, state: GroupState, committer: Author, removed: Leaf[] = []) {
+    const { group } = reading;
+    const leaves = leavesOf(state);
+    if (epochOf(state) === 1) {
+      reading.happenings.push({ type: 'joined', title: group.pending?.title ?? null, spentRef: null });
+      note(reading, committer, openingNotes(group));
+    } else note(reading, committer, describeCommit(group, leaves, committer.accountId));
+
+    const stayed = group.leaves.filter(({ index }) => !removed.some((leaf) => leaf.index === index));
+    group.receivedCounts = Object.fromEntries(
+      leaves.flatMap(({ deviceId }) => {
+        const count = stayed.some((leaf) => leaf.deviceId === deviceId) ? group.receivedCounts[deviceId] : 0;
+        return count === undefined ? [] : [[deviceId, count]];
+      }),
+    );
+    group.leaving = group.leaving.filter((id) => leaves.some(({ accountId }) => accountId === id));
+    group.pending = null;
+    reading.state = state;
+    await takeRoster(reading, leaves);
+  }
+
+  function breakGroup(reading: Reading, problem: 'commit_invalid' | 'commit_missed') {
+    reading.group.problem = problem;
+    if (problem === 'commit_invalid') warn(reading, { kind: 'undecryptable', ...about(reading.entry) });
+  }
+
+  async function readCommit(reading: Reading) {
+    const { group, state, entry } = reading;
+    if (entry.postId) {
+      if (entry.postId !== group.pending?.postId) return;
+      return enterEpoch(reading, decodeState(Buffer.from(group.pending.state, 'base64')), self());
+    }
+    const isAllowed = (committer: Leaf, removed: Leaf[]) =>
+      removed.every((leaf) => mayRemove(group, committer, leaf, directory.get));
+    const applied = await applyCommit(state, entry.data ?? '', isAllowed);
+    if (!applied) return breakGroup(reading, 'commit_invalid');
+    const { committer, removed } = applied;
+    if (!applied.state) {
+      group.end = 'removed';
+      group.leaves = group.leaves.filter(({ index }) => !removed.some((leaf) => leaf.index === index));
+      return note(reading, committer, [
+        { type: 'member_removed', account_id: self().accountId, actor_account_id: committer.accountId },
+      ]);
+    }
+    if (!isSoundRoster(group.charter, leavesOf(applied.state), RELAY_LIMITS.groupDevices))
+      return breakGroup(reading, 'commit_invalid');
+    await enterEpoch(reading, applied.state, committer, removed);
+  }
+
+  async function readLeave(reading: Reading) {
+    const { group, entry } = reading;
+    const { accountId } = entry;
+    if (group.charter.kind === 'direct' || !group.leaves.some((leaf) => leaf.accountId === accountId)) return;
+    const opened = await decrypt(reading.state, entry.data ?? '');
+    if (opened === 'repeat' || group.leaving.includes(accountId)) return;
+    const isProven =
+      opened?.sender.accountId === accountId &&
+      opened.removedIndex === opened.sender.index &&
+      directory.standingOf(opened.sender) !== 'stranger';
+    if (isProven) reading.state = opened.state;
+    else if (!entry.postId) warn(reading, { kind: 'unverified_leave', account_id: accountId });
+
+    if (accountId !== self().accountId) return void group.leaving.push(accountId);
+    group.end = 'left';
+    group.leaves = group.leaves.filter((leaf) => leaf.accountId !== accountId);
+    note(reading, entry, [{ type: 'member_left', account_id: accountId }]);
+  }
+
+  function checkCount(reading: Reading, sender: Leaf, count: number) {
+    const { receivedCounts } = reading.group;
+    const last = receivedCounts[sender.deviceId] ?? count - 1;
+    if (count > last + 1) warn(reading, { kind: 'sender_gap', ...about(sender), from: last + 1, to: count - 1 });
+    if (count <= last) warn(reading, { kind: 'order_violation', ...about(sender) });
+    receivedCounts[sender.deviceId] = Math.max(last, count);
+  }
+
+  async function readMessage(reading: Reading, wasSeen: boolean) {
+    const { group, entry, happenings } = reading;
+    if (entry.postId) return void happenings.push({ type: 'placed', postId: entry.postId });
+    const opened = await decrypt(reading.state, entry.data ?? '');
+    if (opened === 'repeat' || (!opened && wasSeen)) return;
+    const envelope = v.safeParse(EnvelopeText, opened?.text);
+    if (opened) reading.state = opened.state;
+    if (opened && envelope.success) checkCount(reading, opened.sender, envelope.output.count);
+    if (!opened || !envelope.success || !envelope.output.content)
+      return void happenings.push({ type: 'undecryptable' });
+
+    const { sender } = opened;
+    const isOutsider =
+      ['stranger', 'old_key'].includes(directory.standingOf(sender)) || group.leaving.includes(sender.accountId);
+    if (isOutsider) return warn(reading, { kind: 'roster_mismatch', ...about(sender) });
+    happenings.push({ type: 'content', sender, content: envelope.output.content, sentAt: envelope.output.sentAt });
+  }
+
+  /** Changes the draft's group in place. Null when the entry is nothing to this device. */
+  return async function readEntry(
+    draft: Draft | null,
+    entry: Entry,
+  ): Promise<(Draft & { happenings: Happening[] }) | null> {
+    if (entry.kind === 'welcome') return readWelcome(draft?.group, entry);
+    if (!draft?.state || draft.group.end || isBeyondRepair(draft.group)) return null;
+    const { group, state } = draft;
+    if (group.cursor === 0 && (entry.kind !== 'commit' || entry.postId !== group.pending?.postId)) return null;
+
+    // What was read before comes again when its acknowledgement was lost. Only a message can truly be late.
+    const wasSeen = entry.seq <= group.cursor;
+    if (wasSeen && entry.kind !== 'message') return null;
+    const reading: Reading = { group, state, entry, happenings: [] };
+    if (entry.seq > group.cursor + 1)
+      warn(reading, { kind: 'messages_missing', from: group.cursor + 1, to: entry.seq - 1 });
+    if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: null });
+
+    const epoch = epochIn(entry.data ?? '') ?? group.epoch;
+    if (epoch > group.epoch) breakGroup(reading, 'commit_missed');
+    else if (entry.kind === 'message') await readMessage(reading, wasSeen);
+    else if (epoch === group.epoch) await (entry.kind === 'commit' ? readCommit : readLeave)(reading);
+    return reading;
+  };
+}

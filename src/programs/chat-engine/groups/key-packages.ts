@@ -1,0 +1,72 @@
+// Key packages: this device's own, which wait at the relay, and those of devices that it wants to add.
+import type { RelayResult } from '../../../shared/chat/relay-protocol';
+import { type Certificate, isListed } from '../identity/certificates';
+import type { Directory } from '../identity/directory';
+import type { OwnDevice } from '../identity/own-device';
+import type { RelayLink } from '../relay/relay-link';
+import type { Store } from '../store/store';
+import { type KeyPackage, makeKeyPackage, type OwnKeyPackage, readKeyPackage, refsIn } from './mls';
+
+export type KeyPackages = ReturnType<typeof createKeyPackages>;
+export type Wanted = { accountId: string; deviceId: string };
+export type Claimed = { keyPackage: KeyPackage; certificate: Certificate };
+export type KeyPackagesDeps = {
+  store: Store;
+  relay: Pick<RelayLink, 'ask'>;
+  own: Pick<OwnDevice, 'require'>;
+  directory: Pick<Directory, 'get'>;
+};
+
+const FULL_STOCK = 16;
+
+export function createKeyPackages({ store, relay, own, directory }: KeyPackagesDeps) {
+  function isGenuine({ certificate }: Claimed, wanted: readonly Wanted[]) {
+    const contact = directory.get(certificate.accountId);
+    const latest = contact?.offered ?? contact;
+    const wasAsked = wanted.some(
+      ({ accountId, deviceId }) => accountId === certificate.accountId && deviceId === certificate.deviceId,
+    );
+    return wasAsked && latest?.key === certificate.identityKey && isListed(latest.list, certificate);
+  }
+
+  return Object.freeze({
+    async restock({ count, hasLastResort }: RelayResult<'fetch'>['stock']) {
+      if (hasLastResort && count > FULL_STOCK / 2) return;
+      const make = (isLastResort: boolean) => makeKeyPackage(own.require()).then((made) => ({ ...made, isLastResort }));
+      const packages = await Promise.all(Array.from({ length: Math.max(0, FULL_STOCK - count) }, () => make(false)));
+      const lastResort = hasLastResort ? [] : [await make(true)];
+      store.atomically(() => {
+        for (const made of [...packages, ...lastResort])
+          store.run('INSERT INTO key_packages VALUES (?, ?)', made.ref, JSON.stringify(made));
+      });
+      await relay.ask('addKeyPackages', {
+        packages: packages.map(({ data }) => data),
+        lastResort: lastResort[0]?.data,
+      });
+    },
+    findFor(welcome: string): OwnKeyPackage | null {
+      for (const ref of refsIn(welcome)) {
+        const row = store.get<{ json: string }>('SELECT json FROM key_packages WHERE ref = ?', ref);
+        if (row) return JSON.parse(row.json);
+      }
+      return null;
+    },
+    spend: (ref: string) => store.run("DELETE FROM key_packages WHERE ref = ? AND NOT json ->> 'isLastResort'", ref),
+    dropAll: () => store.run('DELETE FROM key_packages'),
+    /** Leaves out whatever the account's signed list does not vouch for. */
+    async claim(conversationId: string, wanted: readonly Wanted[]) {
+      if (wanted.length === 0) return [];
+      const { packages } = await relay.ask('claimKeyPackages', {
+        conversationId,
+        deviceIds: wanted.map(({ deviceId }) => deviceId),
+      });
+      const byDevice = new Map<string, Claimed>();
+      for (const { data } of packages) {
+        const claimed = await readKeyPackage(data);
+        if (claimed && isGenuine(claimed, wanted)) byDevice.set(claimed.certificate.deviceId, claimed);
+        else console.error('warn: key_package_refused');
+      }
+      return [...byDevice.values()];
+    },
+  });
+}

@@ -1,0 +1,151 @@
+// Long trials with real engines: kills of engines and relay, and a group whose members keep changing.
+import { spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { type ChatDevice, newMessageId } from '../../testing/chat/chat-device';
+import { soon } from '../../testing/chat/chat-per-test';
+import { startTestChat } from '../../testing/chat/test-chat';
+
+const KILLS = 80;
+const CHANGES = 300;
+const SERVER = join(import.meta.dirname, '../../../dist/server/main.js');
+
+const anyOf = <Item>(items: readonly Item[]) => items[randomInt(items.length)]!;
+
+async function startChat() {
+  const chat = await startTestChat({ isDirect: true });
+  onTestFinished(async () => expect(await chat.stop()).toEqual([]));
+  return chat;
+}
+
+test('engines and relay are killed at random, and every accepted send arrives once and in order', async () => {
+  const chat = await startChat();
+  const [ayu, budi, citra, dewi] = await Promise.all([
+    chat.enrol('Ayu'),
+    chat.enrol('Budi'),
+    chat.enrol('Citra'),
+    chat.enrol('Dewi'),
+  ]);
+  const devices = [ayu, await chat.link(ayu), budi, citra];
+  const id = await ayu.create('group', [budi, citra]);
+  for (const device of devices) await soon(() => device.stateOf(id)).toBe('active');
+  const accepted = devices.map((): string[] => []);
+  let isKilling = true;
+  let commits = 0;
+
+  async function sendOnAndOn(device: ChatDevice, index: number) {
+    const sent = accepted[index]!;
+    while (isKilling) {
+      // As the core does: when the outcome is unclear, the same id again.
+      const message = { conversation_id: id, client_msg_id: newMessageId(), text: `${index} ${sent.length}` };
+      while (!(await device.attempt('messages.send', message)).ok) await sleep(20);
+      sent.push(message.text);
+      await sleep(randomInt(300));
+    }
+  }
+
+  async function commitOnAndOn() {
+    while (isKilling) {
+      const added = await anyOf(devices).attempt('conversations.addMembers', {
+        conversation_id: id,
+        accounts: [dewi.id],
+      });
+      const removed = await ayu.attempt('conversations.removeAccount', { conversation_id: id, account_id: dewi.id });
+      commits += Number(added.ok) + Number(removed.ok);
+      await sleep(randomInt(1_000));
+    }
+  }
+
+  async function startRelay() {
+    const words = [SERVER, '--folder', chat.rig.folder, '--port', String(chat.rig.server.port)];
+    const relay = spawn(process.execPath, words, { stdio: ['ignore', 'pipe', 'pipe', 'ipc'] });
+    relay.stderr!.on('data', (text) => chat.rig.faults.push(String(text)));
+    await once(relay.stdout!, 'data');
+    for (const device of [...devices, dewi]) await device.call('network.nudge', {});
+    return async () => {
+      relay.kill('SIGKILL');
+      await once(relay, 'exit');
+    };
+  }
+
+  await chat.rig.restart(async () => {
+    let killRelay = await startRelay();
+    const working = Promise.all([...devices.map(sendOnAndOn), commitOnAndOn()]);
+    for (let kill = 0; kill < KILLS; kill++) {
+      await sleep(randomInt(900));
+      if (randomInt(4) === 0) {
+        await killRelay();
+        killRelay = await startRelay();
+      } else {
+        const device = anyOf(devices);
+        await device.engine.kill();
+        expect(await device.start()).toMatchObject({ ok: true });
+      }
+    }
+    isKilling = false;
+    await working;
+    await killRelay();
+  });
+
+  for (const device of devices) await device.call('network.nudge', {});
+  for (const device of devices) {
+    await soon(() => device.call('status.read', {})).toMatchObject({ outbox: 0 });
+    await soon(async () => (await device.texts(id)).length).toBe(accepted.flat().length);
+    const texts = await device.texts(id);
+    expect(accepted.map((_, index) => texts.filter((text) => text.startsWith(`${index} `)))).toEqual(accepted);
+    expect(await device.conversation(id)).toMatchObject({ state: 'active', warnings: [] });
+  }
+  console.log(`${KILLS} kills, ${accepted.flat().length} messages, ${commits} changes of members`);
+});
+
+test('after many random adds, removes, leaves and revoked devices, all still read each other', async () => {
+  const chat = await startChat();
+  const people = await Promise.all(Array.from({ length: 9 }, (_, index) => chat.enrol(`Person ${index}`)));
+  const creator = people[0]!;
+  const id = await creator.create('group', people.slice(1, 5));
+  const at = { conversation_id: id };
+  const inside = new Set(people.slice(0, 5));
+  const seconds = new Map<ChatDevice, ChatDevice>();
+  const devicesInside = () => [...inside].flatMap((first) => [first, seconds.get(first) ?? []].flat());
+
+  async function toggleSecondDevice(first: ChatDevice) {
+    const second = seconds.get(first);
+    if (!second) return void seconds.set(first, await chat.link(first));
+    await first.call('devices.revoke', { device_id: (await first.call('devices.read', {})).devices[1]!.device_id });
+    await second.stop();
+    seconds.delete(first);
+  }
+
+  async function allReadEachOther(round: number) {
+    const devices = devicesInside();
+    for (const device of devices) await device.catchUp();
+    for (const device of devices)
+      await soon(() => device.conversation(id)).toMatchObject({ state: 'active', warnings: [] });
+    await Promise.all(devices.map((device, index) => device.send(id, `${round}: ${index}`)));
+    for (const device of devices) {
+      await soon(async () => (await device.texts(id)).filter((text) => text.startsWith(`${round}: `)).length).toBe(
+        devices.length,
+      );
+    }
+  }
+
+  for (let change = 1; change <= CHANGES; change++) {
+    const person = anyOf(people.slice(1));
+    if (!inside.has(person)) {
+      await anyOf([...inside]).call('conversations.addMembers', { ...at, accounts: [person.id] });
+      inside.add(person);
+    } else {
+      if (randomInt(2)) await person.call('conversations.leave', at);
+      else await creator.call('conversations.removeAccount', { ...at, account_id: person.id });
+      inside.delete(person);
+    }
+    if (change % 20 === 10) await toggleSecondDevice(anyOf(people));
+    if (change % 50 === 0) await allReadEachOther(change);
+  }
+  for (const outsider of people.filter((person) => !inside.has(person))) {
+    expect((await outsider.texts(id)).filter((text) => text.startsWith(`${CHANGES}: `))).toEqual([]);
+  }
+});
