@@ -36,6 +36,8 @@ export type SyncStatus = {
   readonly remoteVersion: number | null;
   /** In the user's language. It stays while the next round runs. */
   readonly error: { readonly code: SyncErrorCode; readonly message: string } | null;
+  /** The error is about this computer's copy of the key, not about the group's data. */
+  readonly keyUnreadable?: true;
   readonly hold?: HeldDeletion & { readonly items: readonly HeldDeletion[] };
   readonly warning?: 'rollback';
   readonly unapplied?: number;

@@ -136,6 +136,10 @@ const SYNC_TEXTS = {
   'backup.dialog.saveTitle': { id: 'Simpan cadangan Halvana', en: 'Save Halvana backup' },
   'backup.dialog.openTitle': { id: 'Pulihkan dari cadangan Halvana', en: 'Restore from a Halvana backup' },
   'backup.dialog.filter': { id: 'Cadangan Halvana', en: 'Halvana backup' },
+  'backup.err.noDialog': {
+    id: 'Jendela pemilih berkas tidak bisa dibuka. Pasang xdg-desktop-portal atau zenity, lalu coba lagi.',
+    en: 'The file dialog could not be opened. Install xdg-desktop-portal or zenity, then try again.',
+  },
   'backup.err.secretsNeedPassphrase': {
     id: 'Kata sandi cadangan wajib bila menyertakan kata sandi proxy atau konfigurasi VPN, supaya tidak tersimpan tanpa enkripsi.',
     en: 'A backup password is required when including proxy passwords or VPN configurations, so they are never stored unencrypted.',

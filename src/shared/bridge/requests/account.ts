@@ -3,6 +3,13 @@ import * as v from 'valibot';
 import type { ActivityEntry } from '../../assistant/activity-entry';
 import { WEB_HANDOFF_TARGETS } from '../../online/account-contract';
 import type { AccountState, DeviceLogin, WebControlState } from '../../online/account-state';
+import {
+  BACKUP_PASSWORD_MAX,
+  BACKUP_PASSWORD_MIN,
+  type BackupExportResult,
+  type BackupImportResult,
+  type BackupOpenResult,
+} from '../../online/backup';
 import type { HubStatus, PairResult } from '../../online/hub-status';
 import type { OwnerStatus } from '../../online/owner-status';
 import type { SyncCreateResult, SyncJoinResult, SyncStatus } from '../../online/sync-status';
@@ -12,10 +19,10 @@ export const PortalTargetSchema = v.picklist([...WEB_HANDOFF_TARGETS, 'signup'])
 export const AccountLogoutOptionsSchema = v.strictObject({ clearLocalData: v.boolean() });
 
 export const PairCodeSchema = trimmedText(1, 64);
-export const BackupPassphraseSchema = text(8, 256);
+export const BackupPassphraseSchema = text(BACKUP_PASSWORD_MIN, BACKUP_PASSWORD_MAX);
 export const BackupTokenSchema = text(1, 128);
 // Files of other people and versions may have shorter passphrases than those we let a user choose.
-const anyPassphrase = v.nullable(text(0, 256));
+const anyPassphrase = v.nullable(text(0, BACKUP_PASSWORD_MAX));
 
 export const accountArguments = {
   'account:status': noArguments,
@@ -52,7 +59,7 @@ export const accountArguments = {
     v.strictObject({ passphrase: v.nullable(BackupPassphraseSchema), includeNetworkSecrets: v.boolean() }),
   ]),
   'backup:inspect': v.strictTuple([anyPassphrase]),
-  'backup:unlock': v.strictTuple([BackupTokenSchema, text(1, 256)]),
+  'backup:unlock': v.strictTuple([BackupTokenSchema, text(1, BACKUP_PASSWORD_MAX)]),
   'backup:import': v.strictTuple([
     BackupTokenSchema,
     v.strictObject({
@@ -91,10 +98,10 @@ export type AccountAnswers = {
   'sync:leave': void;
   'sync:resolveHold': SyncStatus;
 
-  'backup:export': unknown;
-  'backup:inspect': unknown;
-  'backup:unlock': unknown;
-  'backup:import': unknown;
+  'backup:export': BackupExportResult;
+  'backup:inspect': BackupOpenResult | null;
+  'backup:unlock': BackupOpenResult;
+  'backup:import': BackupImportResult;
 };
 
 export type AccountEvents = {

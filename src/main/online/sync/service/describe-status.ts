@@ -16,7 +16,7 @@ export function describeStatus(membership: Membership, { isRunning, failure, lan
   if (!group) {
     if (!keyProblem) return SYNC_OFF;
     const message = st(lang, keyProblem === 'unavailable' ? 'sync.err.keyUnavailable' : 'sync.err.keyUnreadable');
-    return { state: 'error', ...member, error: { code: 'decrypt', message } };
+    return { state: 'error', ...member, error: { code: 'decrypt', message }, keyUnreadable: true };
   }
 
   const { hold, unapplied, recovering } = group.engine.status();

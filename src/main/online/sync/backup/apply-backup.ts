@@ -1,0 +1,112 @@
+// Writes the document of a backup into the local stores. Its keys are the ids of the computer that wrote it.
+import type { RestoreMode } from '../../../../shared/online/backup';
+import type { EntityKind } from '../../../../shared/online/sync-status';
+import type { Logger } from '../../../base/logging/log';
+import { errorCode } from '../document/apply-error';
+import { DEFAULT_PROFILE_PATH, flattenSettingsData, isSyncedSettingsPath } from '../document/settings-leaves';
+import {
+  ENTITY_KINDS,
+  type EntityData,
+  liveRecords,
+  ORDER_KINDS,
+  type OrderKind,
+  perKind,
+  type SyncDoc,
+} from '../document/sync-doc';
+import type { LocalAdapter } from '../local/local-adapter';
+
+/** Goes on after a failure, and answers how many items failed. */
+export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAdapter, log: Logger): Promise<number> {
+  const localIds = perKind(() => new Map<string, string>());
+  const leaves = new Map(
+    [...flattenSettingsData(doc.settings?.data ?? {})].filter(([path]) => isSyncedSettingsPath(path)),
+  );
+  const idsOf = (kind: EntityKind) => adapter.snapshot()[kind].map(({ localId }) => localId);
+
+  /** Undefined: it names something that is not there. */
+  function resolve(kind: EntityKind, key: unknown): string | null | undefined {
+    if (typeof key !== 'string') return null;
+    return localIds[kind].get(key) ?? (mode === 'merge' ? adapter.entity(kind, key)?.localId : undefined);
+  }
+
+  /** Null: its network profile is missing, and without it the service would connect directly. */
+  function translateService(record: EntityData): EntityData | null {
+    const data = { ...record };
+    if ('workspaceId' in record) data.workspaceId = resolve('workspaces', record.workspaceId) ?? null;
+    if (!('networkProfileId' in record)) return data;
+    data.networkProfileId = resolve('networkProfiles', record.networkProfileId);
+    return data.networkProfileId === undefined ? null : data;
+  }
+
+  async function restore(kind: EntityKind, key: string, record: EntityData): Promise<boolean> {
+    const id = localIds[kind].get(key) ?? adapter.entity(kind, key)?.localId;
+    if (id !== undefined) localIds[kind].set(key, id); // it stays, even if it cannot be updated
+    const data = kind === 'services' ? translateService(record) : record;
+    if (!data) {
+      log.warn('layanan cadangan dilewati: profil jaringannya tidak bisa dipulihkan');
+      return false;
+    }
+    try {
+      if (id === undefined) localIds[kind].set(key, await adapter.create(kind, data, key));
+      else await adapter.update(kind, id, data);
+      return true;
+    } catch (error) {
+      log.warn('entitas cadangan gagal dipulihkan', { kind, error: errorCode(error) });
+      return false;
+    }
+  }
+
+  async function restoreAll(): Promise<number> {
+    let failed = 0;
+    for (const kind of ENTITY_KINDS) {
+      // Services that follow the default profile must find it from their first moment.
+      const defaultProfileId = kind === 'services' && resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
+      if (defaultProfileId) adapter.applySettings(new Map([[DEFAULT_PROFILE_PATH, defaultProfileId]]));
+      for (const [key, { data }] of liveRecords(doc, kind)) if (!(await restore(kind, key, data))) failed++;
+    }
+    return failed;
+  }
+
+  async function removeOthers(): Promise<number> {
+    let failed = 0;
+    for (const kind of ENTITY_KINDS.toReversed()) {
+      const kept = new Set(localIds[kind].values());
+      for (const id of idsOf(kind).filter((id) => !kept.has(id))) {
+        await adapter.remove(kind, id).catch((error) => {
+          log.warn('entitas lokal gagal dihapus saat pemulihan', { kind, error: errorCode(error) });
+          failed++;
+        });
+      }
+    }
+    return failed;
+  }
+
+  function restoreSettings(): number {
+    if (!leaves.has(DEFAULT_PROFILE_PATH)) return adapter.applySettings(leaves).length;
+    const others = [...leaves].filter(([path]) => path !== DEFAULT_PROFILE_PATH);
+    const defaultProfileId = resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
+    if (defaultProfileId === undefined) return adapter.applySettings(new Map(others)).length + 1;
+    return adapter.applySettings(new Map(others).set(DEFAULT_PROFILE_PATH, defaultProfileId)).length;
+  }
+
+  function restoreOrder(kind: OrderKind) {
+    const current = idsOf(kind);
+    const listed = (doc.order?.[kind]?.ids ?? []).flatMap((key) => localIds[kind].get(key) ?? []);
+    const wanted = [...new Set([...listed.filter((id) => current.includes(id)), ...current])];
+    try {
+      if (wanted.some((id, index) => id !== current[index])) adapter.reorder(kind, wanted);
+    } catch (error) {
+      log.warn('urutan cadangan gagal diterapkan', { kind, error: errorCode(error) });
+    }
+  }
+
+  let failed = await restoreAll();
+  if (mode === 'replace') {
+    const notRemoved = await removeOthers();
+    // The removals have made room for what a limit refused, and for all that refers to it.
+    failed = notRemoved + (failed > 0 ? await restoreAll() : 0);
+  }
+  failed += restoreSettings();
+  ORDER_KINDS.forEach(restoreOrder);
+  return failed;
+}
