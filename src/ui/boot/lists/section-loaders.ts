@@ -15,6 +15,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   workspaces: async () => (await import('../../screens/settings/workspaces/workspaces-section')).workspacesSection,
   privacy: async () =>
     (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
+  sync: async () => (await import('../../features/online/sync/sync-section')).syncSection,
   ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
   sendGuard: async () =>
     (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,

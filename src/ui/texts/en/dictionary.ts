@@ -3,6 +3,7 @@ import type { Dictionary } from '../id/dictionary';
 import { a11y } from './a11y';
 import { account } from './account';
 import { activity, capability } from './activity';
+import { backup } from './backup';
 import { boot } from './boot';
 import { common } from './common';
 import { content } from './content';
@@ -21,6 +22,7 @@ import { appearance, settings } from './settings';
 import { shortcuts } from './shortcuts';
 import { sidebar } from './sidebar';
 import { status } from './status';
+import { sync } from './sync';
 import { tasks } from './tasks';
 import { time } from './time';
 import { titlebar } from './titlebar';
@@ -62,6 +64,8 @@ export const en: Dictionary = {
   diagnostics,
   account,
   owner,
+  sync,
+  backup,
   sendguard,
   updates,
 };

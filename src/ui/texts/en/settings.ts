@@ -38,7 +38,9 @@ export const settings: typeof settingsTwin = {
     updates: 'Updates',
     about: 'About',
   },
+  form: { loadFailed: 'This section couldn’t be loaded', show: 'Show', hide: 'Hide' },
   pages: {
+    sync: 'Take your setup to other computers, and keep a backup.',
     ai: 'Connect your AI server and decide what it may do.',
     general: 'Language, startup behavior, and system settings.',
     appearance: 'Theme, accent color, and how dense the interface feels.',

@@ -37,7 +37,9 @@ export const settings = {
     updates: 'Pembaruan',
     about: 'Tentang',
   },
+  form: { loadFailed: 'Data bagian ini gagal dimuat', show: 'Tampilkan', hide: 'Sembunyikan' },
   pages: {
+    sync: 'Bawa konfigurasi Anda ke komputer lain, dan simpan cadangannya.',
     ai: 'Hubungkan server AI Anda dan tentukan apa yang boleh dilakukannya.',
     general: 'Bahasa, perilaku saat komputer dinyalakan, dan pengaturan sistem.',
     appearance: 'Tema, warna aksen, dan seberapa padat antarmukanya.',

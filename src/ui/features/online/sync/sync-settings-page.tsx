@@ -1,0 +1,23 @@
+// The page of sync and backup in the settings.
+import { SettingsPage } from '../../../screens/settings/settings-page';
+import { SettingsSubTabs } from '../../../screens/settings/settings-sub-tabs';
+import { BackupSection } from './backup/backup-section';
+import { SyncCodeDialog } from './group/sync-code-dialog';
+import { SyncSection } from './group/sync-tab';
+import { useGroupSetup } from './group/use-group-setup';
+import { useSyncAttention } from './sync-status';
+
+export function SyncSettingsPage() {
+  // Above the tabs: a new group's code must be shown, whichever tab is open by then.
+  const setup = useGroupSetup();
+  return (
+    <SettingsPage section="sync" description="settings.pages.sync">
+      <SettingsSubTabs
+        section="sync"
+        attention={{ sync: useSyncAttention() }}
+        panels={{ sync: <SyncSection setup={setup} />, backup: <BackupSection /> }}
+      />
+      {setup.code !== null && <SyncCodeDialog key={setup.code} code={setup.code} onDone={setup.dropCode} />}
+    </SettingsPage>
+  );
+}
