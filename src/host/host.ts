@@ -319,7 +319,7 @@ export function createHost(options: HostOptions): Host {
     userDataFolder,
     browser: views.partitionBrowser,
     schemes: application.schemes,
-    shellFiles: createShellFiles({ name, iconFile: join(appFolder, 'resources', 'app-icon.png') }),
+    shellFiles: createShellFiles({ iconFile: join(appFolder, 'resources', 'app-icon.png') }),
     commonUserAgent: () => app.fallbackUserAgent,
     browserFacts: () => browserFacts,
     askLogin: application.askLogin,

@@ -9,6 +9,7 @@ import type { Frame } from './frame/frame';
 import { type FrontDoor, openFrontDoor } from './frame/front-door';
 import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
+import { serveMarket } from './market/market-routes';
 import { serveWeb } from './web/web';
 
 export type LocalServerOptions = {
@@ -51,6 +52,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
   const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
   serveWeb(frame, { door, account, hub, chat, assistantTokens, pagesFolder });
+  serveMarket(door.routes, { clock, logins: account.logins });
 
   let stopped: Promise<void> | undefined;
   async function stop() {

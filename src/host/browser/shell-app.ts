@@ -10,7 +10,7 @@ export type InstalledShell = { origin: string; profileFolder: string };
 const RIGHTS = ['window-management', 'camera', 'microphone', 'geolocation', 'notifications', 'idle-detection'];
 const ORIGIN = /isolated-app:\/\/[a-z0-9]{56}/;
 /** An app of another edition is installed anew. */
-const EDITION = 2;
+const EDITION = 3;
 const noteOf = (origin: string) => `${origin} ${EDITION}`;
 const INSTALL_LIMIT_MS = 30_000;
 const WINDOW_LIMIT_MS = 20_000;

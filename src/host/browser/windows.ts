@@ -16,6 +16,7 @@ import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
 import type { FocusTracker } from './focus-tracker';
 import type { OsWindow } from './os-window';
+import { SHELL_NAME } from './shell-files';
 import type { ShellPage } from './target';
 import type { HostView, Views } from './views';
 
@@ -332,7 +333,7 @@ export function createWindows(deps: WindowsDeps) {
       setTitle(text: string) {
         title = text;
         if (place === 'panel') shell.call('setPanelTitle', id, text);
-        else if (place === 'system') shell.call('setWindowTitle', text);
+        else if (place === 'system') shell.call('setWindowTitle', SHELL_NAME + text);
       },
       mayTakePageTitle: mayTakePageTitle.ask,
       setBackground(colour: string) {

@@ -217,6 +217,15 @@ export function createStandInCore(scene: Scene) {
     'workspaces:reorder': (ids: string[]) =>
       changeWorkspaces(ids.flatMap((id) => workspaces.find((known) => known.id === id) ?? [])),
     'workspaces:remove': (id: string) => changeWorkspaces(workspaces.filter((known) => known.id !== id)),
+    'privacyScreen:status': () => ({
+      active: false,
+      available: false,
+      unavailableReason: 'disabled',
+      since: null,
+      exitRequiresAuth: false,
+      shortcut: { accelerator: 'Ctrl+`', global: false, registered: false, problem: null },
+      heldNotifications: 0,
+    }),
     'lock:status': () => lock,
     'lock:lockNow': () => changeLock({ locked: true }),
     'lock:unlock'(secret: string) {

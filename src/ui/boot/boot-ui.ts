@@ -3,6 +3,7 @@
 import { createEndings } from '../../shared/base/endings';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { AccountState } from '../../shared/online/account-state';
+import { isPrivacyScreenActive } from '../features/privacy/privacy-screen/privacy-screen-store';
 import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
 import { activateService, activateServiceNow } from '../logic/actions/services';
 import { openActivity } from '../logic/dialogs/dialog-store';
@@ -33,7 +34,12 @@ function installViewHost(bridge: UiBridge) {
   });
   installTypeThrough((letter) => bridge.send('view:typeThrough', letter));
   installSwitchEngine(
-    createSwitchHost({ api: bridge, instant: activateServiceNow, reveal: followActiveServiceWorkspace }),
+    createSwitchHost({
+      api: bridge,
+      instant: activateServiceNow,
+      reveal: followActiveServiceWorkspace,
+      isPrivacyScreenActive,
+    }),
   );
 }
 

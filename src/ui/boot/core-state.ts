@@ -7,6 +7,7 @@ import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { EventChannel } from '../../shared/bridge/ui-messages';
 import { toast } from '../logic/toasts/toast-queue';
 import { cleanErrorText } from '../state/bridge/error-text';
+import { REQUEST_TIMEOUT_MS, retryDelayMs } from '../state/bridge/first-reads';
 import { withTimeout } from '../state/bridge/with-timeout';
 import { setBooted, setMaximized } from '../state/store/records';
 import { getTranslator } from '../texts/ui-translator';
@@ -14,9 +15,7 @@ import { assumeLocked } from './lock-watch';
 import { LANGUAGE_PARTS, type MirroredPart, OTHER_PARTS } from './mirror';
 import { ensureUiLanguage, isUiLanguageReady } from './ui-language';
 
-const REQUEST_TIMEOUT_MS = 8_000;
 const LANGUAGE_WAIT_MS = 8_000;
-const LOCK_RETRY_MS = [1_000, 2_000, 4_000, 8_000, 15_000, 30_000];
 
 type Taker = (value: unknown) => void;
 type Answer = { ok: true; value: unknown } | { ok: false; error: unknown };
@@ -57,7 +56,7 @@ export function createCoreState(bridge: UiBridge) {
 
   function retryLockLater() {
     if (isDisposed || lockTimer !== undefined || news.has(lockPart)) return;
-    const delayMs = LOCK_RETRY_MS[Math.min(lockRetries++, LOCK_RETRY_MS.length - 1)];
+    const delayMs = retryDelayMs(lockRetries++);
     lockTimer = setTimeout(async () => {
       const answer = isLockKnown() ? null : await ask('lock:status');
       lockTimer = undefined;

@@ -79,7 +79,7 @@ export function RootLayout() {
     >
       <TitleBar mode={slot ? (isBare ? 'bare' : 'brand') : 'full'} />
       <ToastAnnouncer muted={isBare} />
-      {isBooting && <BootScreen label={t('boot.loading')} />}
+      {isBooting && !isBare && <BootScreen label={t('boot.loading')} />}
       {!isBooting && (slot ? <SlotScreen key={`${slot.id} ${slot.order}`} slot={slot} /> : <MainFrame />)}
       <Watchers />
     </div>

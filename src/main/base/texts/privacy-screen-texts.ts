@@ -2,6 +2,19 @@
 import type { TextTable } from './text-lookup';
 
 export const privacyScreenTexts = {
+  'privacy.disabled': {
+    id: 'Layar Privasi belum dinyalakan. Aktifkan di Pengaturan → Layar Privasi.',
+    en: 'Privacy Screen is turned off. Turn it on in Settings → Privacy Screen.',
+  },
+  'privacy.shortcutConflict': {
+    id: 'Pintasan Layar Privasi {accelerator} sudah dipakai aplikasi lain. Pilih kombinasi lain di Pengaturan.',
+    en: 'The Privacy Screen shortcut {accelerator} is already used by another app. Pick another one in Settings.',
+  },
+  'privacy.shortcutInvalid': {
+    id: 'Pintasan Layar Privasi {accelerator} tidak bisa dipakai. Pilih kombinasi lain di Pengaturan.',
+    en: 'The Privacy Screen shortcut {accelerator} can’t be used. Pick another one in Settings.',
+  },
+
   // None of these names the application.
   'privacy.neutralTitle': { id: 'Pasar Kripto', en: 'Crypto Markets' },
   'privacy.trayShow': { id: 'Tampilkan', en: 'Show' },

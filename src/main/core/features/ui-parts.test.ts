@@ -80,7 +80,7 @@ test('every event of every feature reaches the page', () => {
     'lock.onChange lock:changed',
     'privacyScreen.onChange privacyScreen:changed',
     'privacyScreen.onExitRequested privacyScreen:exitRequested',
-    'privacyScreen.onMarketChange privacyScreen:marketChanged',
+    'privacyScreen.onMarket privacyScreen:marketChanged',
     'network.onChange network:changed',
     'network.onStatus network:statusChanged',
     'blocker.onStats privacy:statsChanged',

@@ -1,9 +1,9 @@
 // Carries out what the keyboard asks of the application, wherever the focus is.
 import type { Page } from '../../../host/api';
-import { isCoreError } from '../../../shared/base/core-error';
 import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
+import { togglePrivacyFromMain } from '../../privacy/privacy-screen/toggle-from-main';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import type { Features } from '../features/feature-list';
 
@@ -29,21 +29,11 @@ export type KeyboardCommandsDeps = {
 };
 
 export function createKeyboardCommands({ features, views, uiPage, push, notify, log }: KeyboardCommandsDeps) {
-  async function togglePrivacyScreen() {
-    try {
-      await features().privacyScreen.toggle();
-    } catch (err) {
-      // It says that it is switched off.
-      if (isCoreError(err)) notify({ kind: 'info', message: err.message });
-      else log.warn('Layar Privasi gagal dialihkan', { err });
-    }
-  }
-
   /** `serviceId`: whose page had the focus. */
   return (command: ShortcutCommand, serviceId: string | null): void => {
     const { lock, privacyScreen } = features();
     if (command.kind === 'privacy-screen') {
-      void togglePrivacyScreen();
+      togglePrivacyFromMain(privacyScreen, { notify, log });
       return;
     }
     if (privacyScreen.isActive() || lock.isLocked()) return;

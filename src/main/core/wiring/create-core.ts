@@ -156,7 +156,7 @@ export function createCore(deps: CoreDeps) {
     notifyUser: notices.notify,
     onUserInput: () => features().lock.noteActivity(),
     keys: {
-      rules: () => desktop().keyboard.rules('service'),
+      rules: (place) => desktop().keyboard.rules(place),
       onPressed: (press, id) => desktop().keyboard.press(press, id),
     },
     buildContextMenu,

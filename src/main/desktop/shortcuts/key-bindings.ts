@@ -13,6 +13,8 @@ export type KeyBinding = {
   repeats?: boolean;
   /** Services have commands of their own on these keys. */
   isOnlyInUi?: boolean;
+  /** A service's popup keeps all other keys for itself. */
+  isAlsoInPopups?: boolean;
 };
 
 const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9] as const;
@@ -71,13 +73,25 @@ export function listBindings(platform: App['platform']): readonly KeyBinding[] {
 export const commandId = (command: ShortcutCommand): string => Object.values(command).join(' ');
 
 const PLACES = new Map([
-  ...[...'krbfjl'].map((letter) => [letter, `Key${letter.toUpperCase()}`] as const),
+  ...[...'abcdefghijklmnopqrstuvwxyz'].map((letter) => [letter, `Key${letter.toUpperCase()}`] as const),
   ...[...'0123456789'].map((digit) => [digit, `Digit${digit}`] as const),
-  [',', 'Comma'],
-  ['/', 'Slash'],
-  ['=', 'Equal'],
-  ['-', 'Minus'],
+  ...Object.entries({
+    Backquote: '`~',
+    Minus: '-_',
+    Equal: '=',
+    BracketLeft: '[{',
+    BracketRight: ']}',
+    Backslash: '\\|',
+    Semicolon: ';:',
+    Quote: `'"`,
+    Comma: ',<',
+    Period: '.>',
+    Slash: '/?',
+  }).flatMap(([code, keys]) => [...keys].map((key) => [key, code] as const)),
 ]);
+/** Where the key that types this lies on an American keyboard. */
+export const placeOfKey = (key: string) => PLACES.get(key);
+
 const LATIN_KEYS = Array.from({ length: 94 }, (_, index) => String.fromCharCode(0x21 + index)).filter(
   (key) => key === key.toLowerCase(), // rules compare in lower case
 );

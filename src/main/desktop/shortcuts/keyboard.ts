@@ -25,11 +25,15 @@ export function createKeyboard({ platform, run, log }: KeyboardDeps) {
   }
   function resolveAll() {
     const all = allBindings();
-    return { ui: resolveKeyRules(all), service: resolveKeyRules(all.filter(({ isOnlyInUi }) => !isOnlyInUi)) };
+    return {
+      ui: resolveKeyRules(all),
+      service: resolveKeyRules(all.filter(({ isOnlyInUi }) => !isOnlyInUi)),
+      popup: resolveKeyRules(all.filter(({ isAlsoInPopups }) => isAlsoInPopups)),
+    };
   }
 
   return Object.freeze({
-    rules: (place: 'ui' | 'service'): readonly KeyRule[] => rules[place],
+    rules: (place: 'ui' | 'service' | 'popup'): readonly KeyRule[] => rules[place],
     /** The pages need the new rules. */
     onRulesChanged: rulesChanged.on,
     /** Replaces what the same feature has bound before. */

@@ -89,7 +89,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     const colors = deps.themeColors();
     const window = host.createWindow({
       kind: 'main',
-      title: APP_NAME,
+      title: isPrivacyActive() ? neutralTitle() : APP_NAME,
       isHidden: true,
       bounds,
       minimumSize,
@@ -108,6 +108,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     // Windows moves a new window between displays of different scale.
     if (platform === 'win32') askDesktop('letak awal jendela', () => window.setBounds(bounds));
     if (platform !== 'darwin') window.setMenuBarVisible(false);
+    window.mayTakePageTitle(() => !isPrivacyActive());
 
     const attention = createWindowAttention({
       window,

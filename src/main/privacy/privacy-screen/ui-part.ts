@@ -10,7 +10,7 @@ export const privacyScreenUiPart = (screen: PrivacyScreen, now: () => number): U
       'privacyScreen:changed': screen.onChange,
       'privacyScreen:exitRequested': (push) =>
         screen.onExitRequested(() => push({ at: new Date(now()).toISOString() })),
-      'privacyScreen:marketChanged': screen.onMarketChange,
+      'privacyScreen:marketChanged': screen.onMarket,
     },
   },
 });

@@ -169,6 +169,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const contextMenu = createContextMenu({ ...common, host, openExternal, notifyUser, buildContextMenu, remote });
   const popups = createPopups({
     ...common,
+    keys,
     host,
     settings,
     registry,

@@ -50,7 +50,7 @@ export type ViewsDeps = {
   onUserInput: () => void;
   keys: {
     /** Keys that belong to the application also while a service has the keyboard. */
-    rules: () => readonly KeyRule[];
+    rules: (place: 'service' | 'popup') => readonly KeyRule[];
     onPressed: (press: KeyPress, serviceId: string) => void;
   };
   buildContextMenu: (

@@ -1,14 +1,14 @@
 // Requests of the app lock, the privacy screen, and the routes and filters of the services' traffic.
 import * as v from 'valibot';
-import { MARKET_SYMBOL_PATTERN } from '../../app/settings';
-import { matching } from '../../base/schema-rules';
 import type { BiometricAvailability, LockAttemptResult, LockChangeResult, LockStatus } from '../../privacy/lock-status';
+import { MARKET_INTERVALS, MARKET_QUOTES, MarketSymbolSchema, type MarketView } from '../../privacy/market';
 import type {
   NetworkProfile,
   NetworkProfileStatuses,
   ProfileTestResult,
   WireguardImport,
 } from '../../privacy/network-profile';
+import type { PrivacyExitResult, PrivacyScreenStatus } from '../../privacy/privacy-screen-status';
 import type { PrivacyStats } from '../../privacy/privacy-stats';
 import { InstanceIdSchema, NetworkProfileIdSchema } from '../../services/service';
 import { LockSecretSchema, noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
@@ -27,9 +27,9 @@ export const PrivacyScreenAuthSchema = v.variant('method', [
   v.strictObject({ method: v.literal('biometric') }),
 ]);
 export const MarketRequestSchema = v.strictObject({
-  quote: v.optional(v.picklist(['IDR', 'USDT'])),
-  klines: v.optional(v.nullable(matching(MARKET_SYMBOL_PATTERN))),
-  interval: v.optional(v.picklist(['15m', '1h', '4h', '1d'])),
+  quote: v.optional(v.picklist(MARKET_QUOTES)),
+  klines: v.optional(v.nullable(MarketSymbolSchema)),
+  interval: v.optional(v.picklist(MARKET_INTERVALS)),
 });
 
 const optionalText = (min: number, max: number) => v.optional(v.nullable(text(min, max)));
@@ -100,11 +100,11 @@ export type PrivacyAnswers = {
   'lock:lockService': LockStatus;
   'lock:unlockService': LockAttemptResult;
 
-  'privacyScreen:status': unknown;
-  'privacyScreen:enter': unknown;
-  'privacyScreen:toggle': unknown;
-  'privacyScreen:exit': unknown;
-  'privacyScreen:market': unknown;
+  'privacyScreen:status': PrivacyScreenStatus;
+  'privacyScreen:enter': PrivacyScreenStatus;
+  'privacyScreen:toggle': PrivacyScreenStatus;
+  'privacyScreen:exit': PrivacyExitResult;
+  'privacyScreen:market': MarketView;
 
   'network:list': readonly NetworkProfile[];
   'network:statuses': NetworkProfileStatuses;
@@ -120,9 +120,9 @@ export type PrivacyAnswers = {
 
 export type PrivacyEvents = {
   'lock:changed': LockStatus;
-  'privacyScreen:changed': { readonly active: boolean };
+  'privacyScreen:changed': PrivacyScreenStatus;
   'privacyScreen:exitRequested': { readonly at: string };
-  'privacyScreen:marketChanged': unknown;
+  'privacyScreen:marketChanged': MarketView;
   'network:changed': readonly NetworkProfile[];
   'network:statusChanged': NetworkProfileStatuses;
   'privacy:statsChanged': PrivacyStats;

@@ -4,6 +4,7 @@
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { startCommandToasts } from '../../features/assistant/activity/command-toasts';
 import { followLock } from '../../features/privacy/lock/lock-slot';
+import { startPrivacyScreenSync } from '../../features/privacy/privacy-screen/privacy-screen-sync';
 import { startAccountAnnouncements } from '../../logic/toasts/account-announcements';
 import { accountStatusResource } from '../../state/live-resources/account-status';
 
@@ -16,4 +17,5 @@ export const FEATURE_SYNCS: ReadonlyArray<(bridge: UiBridge) => () => void> = [
   startCommandToasts,
   followAccount,
   followLock,
+  startPrivacyScreenSync,
 ];

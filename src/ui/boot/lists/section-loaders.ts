@@ -16,6 +16,8 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   privacy: async () =>
     (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
   sync: async () => (await import('../../features/online/sync/sync-section')).syncSection,
+  privacyScreen: async () =>
+    (await import('../../features/privacy/privacy-screen/settings/privacy-screen-section')).privacyScreenSection,
   ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
   sendGuard: async () =>
     (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,

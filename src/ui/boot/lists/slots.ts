@@ -12,6 +12,8 @@ import { TelemetryNotice } from '../../features/online/telemetry-notice';
 import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
 import { lockSlot } from '../../features/privacy/lock/lock-slot';
 import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
+import { privacyScreenPalette } from '../../features/privacy/privacy-screen/palette-entries';
+import { privacyScreenSlot } from '../../features/privacy/privacy-screen/privacy-screen-slot';
 
 export type FullScreenSlot = {
   id: string;
@@ -31,6 +33,7 @@ export type Slot = { id: string; Component: ComponentType };
 /** Screens in place of the whole frame below the title bar. */
 export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [
   lockSlot,
+  privacyScreenSlot,
   ownerMismatchSlot,
   mandatoryUpdateSlot,
   accountGateSlot,
@@ -74,4 +77,5 @@ export type PaletteEntry = {
 export type PaletteProvider = { id: string; useEntries: () => readonly PaletteEntry[] };
 export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
   { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
+  privacyScreenPalette,
 ];

@@ -109,11 +109,16 @@ function DialogBox({
   );
 }
 
-export function DialogCloseButton() {
+export function DialogCloseButton({ label }: { label?: string }) {
   const { t } = useTranslator();
   return (
     <Dialog.Close asChild>
-      <Button variant="ghost" size="icon-sm" aria-label={t('a11y.closeDialog')} className="absolute top-3.5 right-3.5">
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={label ?? t('a11y.closeDialog')}
+        className="absolute top-3.5 right-3.5"
+      >
         <X aria-hidden />
       </Button>
     </Dialog.Close>

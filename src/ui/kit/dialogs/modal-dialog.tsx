@@ -24,6 +24,8 @@ export type ModalDialogProps = {
   size?: keyof typeof WIDTHS;
   /** False: only its own buttons close it. */
   dismissible?: boolean;
+  /** Of the button in its corner. */
+  closeLabel?: string;
   placement?: keyof typeof PLACES;
   /** With a `DialogTitle` among them. */
   children: ReactNode;
@@ -46,6 +48,7 @@ const ignore = (event: Event) => event.preventDefault();
 function ModalBox({
   size = 'md',
   dismissible = true,
+  closeLabel,
   placement = 'center',
   children,
   className,
@@ -70,7 +73,7 @@ function ModalBox({
       {...(!dismissible && stayOpen)}
     >
       {children}
-      {dismissible && <DialogCloseButton />}
+      {dismissible && <DialogCloseButton label={closeLabel} />}
     </Dialog.Content>
   );
 }

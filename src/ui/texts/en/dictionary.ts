@@ -15,6 +15,7 @@ import { lock } from './lock';
 import { owner } from './owner';
 import { palette } from './palette';
 import { privacy } from './privacy';
+import { privacyScreen } from './privacy-screen';
 import { sendguard } from './sendguard';
 import { serviceSettings } from './service-settings';
 import { addService, urlError } from './services';
@@ -61,6 +62,7 @@ export const en: Dictionary = {
   tasks,
   appearance,
   privacy,
+  privacyScreen,
   diagnostics,
   account,
   owner,

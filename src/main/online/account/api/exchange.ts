@@ -46,7 +46,8 @@ export async function exchange({ fetch, apiUrl, timers, now }: ApiAccess, reques
       cache: 'no-store',
       signal: signal ? AbortSignal.any([signal, own.signal]) : own.signal,
     });
-    const text = await readLimitedText(response.body, request.maxBytes);
+    const isTooLong = Number(response.header('content-length')) > request.maxBytes;
+    const text = isTooLong ? null : await readLimitedText(response.body, request.maxBytes);
     if (text === null) own.abort(); // it may never end
     return {
       status: response.status,

@@ -75,7 +75,7 @@ export function createPageEvents(deps: PageEventsDeps) {
   }
 
   function followKeys(view: ServiceView) {
-    view.page.setKeyRules(deps.keys.rules());
+    view.page.setKeyRules(deps.keys.rules('service'));
     view.page.onKeyPressed((press) => {
       if (press.type === 'down') view.lastActivityAt = deps.now();
       if (press.isKept && !press.isInjected && !view.isClosing) deps.keys.onPressed(press, view.id);

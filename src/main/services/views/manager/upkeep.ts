@@ -101,7 +101,10 @@ export function createUpkeep(deps: UpkeepDeps) {
     },
     /** After the application's own keys have changed. */
     applyKeyRules() {
-      for (const { page } of all()) page.setKeyRules(deps.keys.rules());
+      for (const { page, popups } of all()) {
+        page.setKeyRules(deps.keys.rules('service'));
+        for (const popup of popups) popup.page.setKeyRules(deps.keys.rules('popup'));
+      }
     },
     /** The application is about to end. */
     hidePopups() {

@@ -46,6 +46,7 @@ export type PopupsDeps = Pick<
   | 'openExternal'
   | 'notifyUser'
   | 'onUserInput'
+  | 'keys'
 > & {
   stage: Stage;
   addresses: ServiceAddresses;
@@ -254,6 +255,8 @@ export function createPopups(deps: PopupsDeps) {
       if (isGesture(type)) popup.gestureAt = now();
       deps.onUserInput();
     });
+    page.setKeyRules(deps.keys.rules('popup'));
+    page.onKeyPressed((press) => deps.keys.onPressed(press, view.id));
     followNavigation(view, popup);
     guardUnsavedWork(popup, { dialogs: deps.host.dialogs, timers: deps.timers, lang: deps.lang, log });
     page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup));

@@ -1,0 +1,48 @@
+// A shortcut as a button that records another one, with the way back to the default.
+import { RotateCcw } from 'lucide-react';
+import { Button } from '../controls/button';
+import { KeyCaps } from '../controls/key-caps';
+
+export type ShortcutButtonsProps = {
+  labelledBy: string;
+  keys: readonly string[];
+  texts: Record<'change' | 'recording' | 'recordingHint' | 'reset', string>;
+  disabled?: boolean;
+  isRecording: boolean;
+  onToggle: () => void;
+  onLeave: () => void;
+  /** None while it is the default. */
+  onReset: (() => void) | undefined;
+};
+
+export const ShortcutButtons = ({
+  labelledBy,
+  keys,
+  texts,
+  disabled,
+  isRecording,
+  onToggle,
+  onLeave,
+  onReset,
+}: ShortcutButtonsProps) => (
+  <div className="flex flex-wrap items-center gap-2">
+    <Button
+      aria-labelledby={labelledBy}
+      aria-pressed={isRecording}
+      data-testid="shortcut-recorder"
+      className="min-w-60 justify-between aria-pressed:border-ring aria-pressed:shadow-focus"
+      disabled={disabled}
+      onClick={onToggle}
+      onBlur={onLeave}
+    >
+      {isRecording ? texts.recording : <KeyCaps keys={keys} />}
+      <span className="font-normal text-caption text-subtle">{isRecording ? texts.recordingHint : texts.change}</span>
+    </Button>
+    {onReset && !isRecording && (
+      <Button variant="ghost" disabled={disabled} onClick={onReset}>
+        <RotateCcw aria-hidden />
+        {texts.reset}
+      </Button>
+    )}
+  </div>
+);
