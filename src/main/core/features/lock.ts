@@ -64,6 +64,7 @@ export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
     ui: lockUiPart(lock),
     start() {
       lock.start();
+      desktop.notifications.setGates({ privacyMode: () => null, serviceLockNotice: lock.serviceNotificationMode });
       ends.add(
         closeNotificationsOfLocked(),
         power.onScreenLocked(lock.onSystemLock),
