@@ -5,6 +5,9 @@ import { utf8Length } from './utf8-length';
 
 export const wholeNumber = (min: number, max: number) =>
   v.pipe(v.number(), v.safeInteger(), v.minValue(min), v.maxValue(max));
+export const numberWithin = (min: number, max: number) => v.pipe(v.number(), v.minValue(min), v.maxValue(max));
+export const listOf = <Item extends v.GenericSchema>(item: Item, min: number, max: number) =>
+  v.pipe(v.array(item), v.minLength(min), v.maxLength(max));
 export const matching = (pattern: RegExp) => v.pipe(v.string(), v.regex(pattern));
 
 type Report = (path: readonly (string | number)[], message: string) => void;

@@ -3,10 +3,11 @@ import * as v from 'valibot';
 import { SELECTOR_VERSION_PATTERN } from '../assistant/automation-policy';
 import type { CommandType } from '../assistant/command-types';
 import { DateTimeSchema } from '../base/date-time';
-import { hasRepeats, matching } from '../base/schema-rules';
+import { matching } from '../base/schema-rules';
 import type { UnreadUnit } from '../services/catalog';
 import type { AiPermissions } from '../services/service';
-import { LIVE_VIEW_CODECS, type LiveViewMode } from '../sharing/live-view-vocabulary';
+import { LiveViewCodecListSchema } from '../sharing/live-view-values';
+import type { LiveViewMode } from '../sharing/live-view-vocabulary';
 
 export const InventoryAutomationSchema = v.strictObject({
   selectors: matching(SELECTOR_VERSION_PATTERN),
@@ -36,10 +37,7 @@ export const InventoryLiveViewSchema = v.strictObject({
   pin_locked_until: v.nullable(DateTimeSchema),
   relay_only: v.boolean(),
   allow_while_locked: v.boolean(),
-  codecs: v.pipe(
-    v.array(v.strictObject({ codec: v.picklist(LIVE_VIEW_CODECS), smooth: v.boolean(), power_efficient: v.boolean() })),
-    v.check((codecs) => !hasRepeats(codecs.map(({ codec }) => codec))),
-  ),
+  codecs: LiveViewCodecListSchema,
 });
 export type InventoryLiveView = v.InferOutput<typeof InventoryLiveViewSchema>;
 

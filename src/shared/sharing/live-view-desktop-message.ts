@@ -3,10 +3,18 @@ import * as v from 'valibot';
 import { LIVE_VIEW_INPUT_POLICIES } from '../app/settings';
 import { DateTimeSchema } from '../base/date-time';
 import { HUB_NAME_PATTERN } from '../base/identifiers';
-import { hasRepeats, matching, wholeNumber } from '../base/schema-rules';
+import { hasRepeats, matching, numberWithin, wholeNumber } from '../base/schema-rules';
 import { utf8Length } from '../base/utf8-length';
 import { LIVE_VIEW_LIMITS } from './live-view-limits';
-import { PathSchema, RelayProtoSchema } from './live-view-values';
+import { IceCandidateSchema, isLiveViewHostIpCandidate, LIVE_VIEW_ICE_UFRAG_PATTERN } from './live-view-signalling';
+import {
+  LIVE_VIEW_ENC_IMPL_PATTERN,
+  LIVE_VIEW_ENC_PROFILE_PATTERN,
+  LIVE_VIEW_V2_TIER_PATTERN,
+  LimitationSchema,
+  PathSchema,
+  RelayProtoSchema,
+} from './live-view-values';
 import {
   LIVE_VIEW_CAND_TYPES,
   LIVE_VIEW_CODECS,
@@ -17,7 +25,6 @@ import {
   LIVE_VIEW_V2_FEATURES,
 } from './live-view-vocabulary';
 
-const number = (min: number, max: number) => v.pipe(v.number(), v.minValue(min), v.maxValue(max));
 const text = (max: number) => v.pipe(v.string(), v.maxLength(max));
 
 const MAX_COUNT = Number.MAX_SAFE_INTEGER;
@@ -28,7 +35,7 @@ const mode = v.picklist(LIVE_VIEW_MODES);
 const codec = v.picklist(LIVE_VIEW_CODECS);
 const inputPolicy = v.picklist(LIVE_VIEW_INPUT_POLICIES);
 const reasonOrNull = v.nullable(matching(/^[a-z][a-z0-9_]{1,31}$/));
-const encoderProfile = v.nullable(matching(/^[a-z0-9_-]{1,16}$/));
+const encoderProfile = v.nullable(matching(LIVE_VIEW_ENC_PROFILE_PATTERN));
 const attemptsLeft = wholeNumber(0, 5);
 const profileVersion = v.literal(2);
 const features = v.optional(
@@ -39,37 +46,23 @@ const features = v.optional(
   ),
 );
 
-/** A way to reach a peer, as browsers describe it. An empty text says that no more will come. */
-export const IceCandidateSchema = v.strictObject({
-  candidate: matching(/^(?:candidate:[ -~]{1,500})?$/),
-  sdpMid: v.nullish(matching(/^[\w.-]{0,16}$/)),
-  sdpMLineIndex: v.nullish(wholeNumber(0, 15)),
-  usernameFragment: v.nullish(matching(/^[!-~]{0,256}$/)),
-});
-
-const HOST_ADDRESS_CANDIDATE =
-  /^candidate:[!-~]{1,32} \d{1,3} (?:udp|tcp) \d{1,10} (?:\d{1,3}(?:\.\d{1,3}){3}|[0-9a-f]{0,4}(?::[0-9a-f]{0,4}){2,7}) \d{1,5} typ host(?: |$)/i;
-
-/** It names an address of this PC on its own network, so it never goes through the hub. */
-export const isHostAddressCandidate = (candidate: string) =>
-  candidate.length <= 512 && HOST_ADDRESS_CANDIDATE.test(candidate);
-
 export const LiveViewEncoderInfoSchema = v.strictObject({
   codec,
   profile: encoderProfile,
   hw: v.nullable(v.boolean()),
 });
+export type LiveViewEncoderInfo = v.InferOutput<typeof LiveViewEncoderInfoSchema>;
 
 export const LiveViewStatsV2Schema = v.strictObject({
-  fps_src: v.nullable(number(0, 240)),
+  fps_src: v.nullable(numberWithin(0, 240)),
   w: v.nullable(side),
   h: v.nullable(side),
-  tier: matching(/^[a-z0-9_]{1,16}$/),
-  target: v.strictObject({ w: side, h: side, fps: number(0, 240), kbps: wholeNumber(0, 1_000_000) }),
+  tier: matching(LIVE_VIEW_V2_TIER_PATTERN),
+  target: v.strictObject({ w: side, h: side, fps: numberWithin(0, 240), kbps: wholeNumber(0, 1_000_000) }),
   enc: v.strictObject({
-    impl: v.nullable(matching(/^[ -~]{1,64}$/)),
+    impl: v.nullable(matching(LIVE_VIEW_ENC_IMPL_PATTERN)),
     hw: v.nullable(v.boolean()),
-    ms: v.nullable(number(0, 10_000)),
+    ms: v.nullable(numberWithin(0, 10_000)),
     profile: encoderProfile,
   }),
   pair: v.strictObject({
@@ -77,27 +70,28 @@ export const LiveViewStatsV2Schema = v.strictObject({
     remote: v.nullable(v.picklist(LIVE_VIEW_CAND_TYPES)),
     proto: v.nullable(v.picklist(['udp', 'tcp'])),
   }),
-  avail_kbps: v.nullable(number(0, 10_000_000)),
-  loss_pct: v.nullable(number(0, 100)),
+  avail_kbps: v.nullable(numberWithin(0, 10_000_000)),
+  loss_pct: v.nullable(numberWithin(0, 100)),
   nack: wholeNumber(0, MAX_COUNT),
   pli: wholeNumber(0, MAX_COUNT),
 });
+export type LiveViewStatsV2 = v.InferOutput<typeof LiveViewStatsV2Schema>;
 
 const classicStats = {
   t: v.literal('stats'),
-  fps: number(0, 240),
-  kbps: number(0, 1_000_000),
+  fps: numberWithin(0, 240),
+  kbps: numberWithin(0, 1_000_000),
   codec: v.nullable(codec),
   path: PathSchema,
   relay_proto: RelayProtoSchema,
   rtt_ms: v.nullable(wholeNumber(0, 600_000)),
-  limitation: v.picklist(['none', 'cpu', 'bandwidth', 'other']),
+  limitation: LimitationSchema,
 };
 
 export const LiveViewCapsMessageSchema = v.strictObject({
   t: v.literal('caps'),
   v: profileVersion,
-  source: v.strictObject({ w: side, h: side, dpr: number(LIVE_VIEW_LIMITS.dprMin, LIVE_VIEW_LIMITS.dprMax) }),
+  source: v.strictObject({ w: side, h: side, dpr: numberWithin(LIVE_VIEW_LIMITS.dprMin, LIVE_VIEW_LIMITS.dprMax) }),
   max: v.strictObject({ w: wholeNumber(1, MAX_SIDE), h: wholeNumber(1, MAX_SIDE), fps: wholeNumber(1, 240) }),
   gpu: v.picklist(LIVE_VIEW_GPU_STATES),
   encoders: v.pipe(v.array(LiveViewEncoderInfoSchema), v.maxLength(8)),
@@ -109,12 +103,13 @@ export const LiveViewCapsMessageSchema = v.strictObject({
 export const LiveViewIceMessageSchema = v.pipe(
   v.strictObject({
     t: v.literal('ice'),
-    ufrag: matching(/^[A-Za-z0-9+/]{4,256}$/),
+    ufrag: matching(LIVE_VIEW_ICE_UFRAG_PATTERN),
     candidates: v.pipe(v.array(IceCandidateSchema), v.minLength(1), v.maxLength(8)),
   }),
   v.check(({ ufrag, candidates }) =>
     candidates.every(
-      ({ candidate, usernameFragment }) => isHostAddressCandidate(candidate) && (usernameFragment ?? ufrag) === ufrag,
+      ({ candidate, usernameFragment }) =>
+        isLiveViewHostIpCandidate(candidate) && (usernameFragment ?? ufrag) === ufrag,
     ),
   ),
 );
@@ -166,7 +161,7 @@ export const LiveViewDesktopMessageSchema = v.variant('t', [
   }),
   v.strictObject(classicStats),
   v.strictObject({ ...classicStats, v: profileVersion, ...LiveViewStatsV2Schema.entries }),
-  v.strictObject({ t: v.literal('pong'), ts: number(0, MAX_COUNT) }),
+  v.strictObject({ t: v.literal('pong'), ts: numberWithin(0, MAX_COUNT) }),
   v.strictObject({ t: v.literal('ended'), reason: v.picklist(LIVE_VIEW_END_REASONS) }),
   LiveViewCapsMessageSchema,
   LiveViewIceMessageSchema,

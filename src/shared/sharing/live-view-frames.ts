@@ -4,31 +4,34 @@ import { DateTimeSchema } from '../base/date-time';
 import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { issuePaths } from '../base/schema-problems';
 import { crossRule, matching, wholeNumber } from '../base/schema-rules';
-import { IceCandidateSchema } from './live-view-desktop-message';
 import { LIVE_VIEW_LIMITS } from './live-view-limits';
-import { LiveViewSidSchema, RelayProtoSchema } from './live-view-values';
+import {
+  IceCandidatesSchema as candidates,
+  IceServersSchema as iceServers,
+  SdpSchema as sdp,
+} from './live-view-signalling';
+import {
+  LIVE_VIEW_COUNTRY_PATTERN,
+  LIVE_VIEW_VIEWER_LABEL_PATTERN,
+  LiveViewSidSchema,
+  RelayProtoSchema,
+} from './live-view-values';
 import {
   LIVE_VIEW_DESKTOP_STATES,
   LIVE_VIEW_END_REASONS,
   LIVE_VIEW_HUB_OPS,
   LIVE_VIEW_MODES,
   LIVE_VIEW_RESTART_REASONS,
+  normalizeLiveViewEndReason,
 } from './live-view-vocabulary';
 
 const frame = <const Op extends string, Fields extends v.ObjectEntries>(op: Op, fields: Fields) =>
   v.object({ v: v.literal(1), type: v.literal('live_view'), op: v.literal(op), sid: LiveViewSidSchema, ...fields });
-const list = <Item extends v.GenericSchema>(item: Item, min: number, max: number) =>
-  v.pipe(v.array(item), v.minLength(min), v.maxLength(max));
 
 const name = matching(HUB_NAME_PATTERN);
 const mode = v.picklist(LIVE_VIEW_MODES);
-const seq = wholeNumber(1, 100_000);
-const sdp = v.pipe(v.string(), v.minLength(10), v.maxLength(32_768), v.startsWith('v=0\r\n'), v.excludes('\0'));
-const candidates = list(v.object(IceCandidateSchema.entries), 0, 32);
-const login = v.optional(matching(/^[!-~]{1,256}$/));
-const iceAddress = matching(/^(?:stun|turns?):[A-Za-z0-9.[\]:-]{1,200}(?:\?transport=(?:udp|tcp))?$/);
-const iceServers = list(v.object({ urls: list(iceAddress, 1, 6), username: login, credential: login }), 1, 8);
-const viewerLabel = v.nullable(matching(/^[A-Za-z0-9 ._-]{1,32}$/));
+const seq = wholeNumber(1, LIVE_VIEW_LIMITS.seqMax);
+const viewerLabel = v.nullable(matching(LIVE_VIEW_VIEWER_LABEL_PATTERN));
 
 export const LiveViewHubFrameSchema = v.variant('op', [
   frame('start', {
@@ -38,14 +41,14 @@ export const LiveViewHubFrameSchema = v.variant('op', [
     viewer: v.object({
       ua_family: viewerLabel,
       os: viewerLabel,
-      country: v.nullable(matching(/^[A-Z]{2}$/)),
+      country: v.nullable(matching(LIVE_VIEW_COUNTRY_PATTERN)),
       new_browser: v.boolean(),
       /** Checked by the session, which can answer a bad one. */
       member: v.optional(v.unknown()),
     }),
     expires_at: DateTimeSchema,
     lease_until: DateTimeSchema,
-    idle_s: wholeNumber(300, 3_600),
+    idle_s: wholeNumber(LIVE_VIEW_LIMITS.idleMinS, LIVE_VIEW_LIMITS.idleMaxS),
     ice_servers: iceServers,
     redeliver: v.boolean(),
     resume: v.boolean(),
@@ -58,11 +61,12 @@ export const LiveViewHubFrameSchema = v.variant('op', [
     reason: v.pipe(
       v.string(),
       v.maxLength(64),
-      v.transform((reason) => LIVE_VIEW_END_REASONS.find((known) => known === reason) ?? 'error'),
+      v.transform((reason) => normalizeLiveViewEndReason(reason)),
     ),
   }),
 ]);
 export type LiveViewHubFrame = v.InferOutput<typeof LiveViewHubFrameSchema>;
+export type LiveViewStartFrame = Extract<LiveViewHubFrame, { op: 'start' }>;
 
 export const LiveViewDesktopFrameSchema = v.pipe(
   v.variant('op', [

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import {
   effectiveLiveViewInputPolicy,
+  liveViewCaptureTarget,
   liveViewCeilEven,
   liveViewEffectiveRelayCapKbps,
   liveViewFitInside,
@@ -10,6 +11,7 @@ import {
   liveViewLanDirectAllowed,
   liveViewPhysicalSize,
   liveViewTargetFps,
+  mapLiveViewCoord,
 } from './live-view-geometry';
 
 test('rounds to even sides and forgives the error of a multiplication', () => {
@@ -71,4 +73,28 @@ test('a direct connection needs every condition', () => {
   for (const [fact, value] of Object.entries(against)) {
     assert.equal(liveViewLanDirectAllowed({ ...facts, [fact]: value }), false, fact);
   }
+});
+
+test('a view is captured no larger than the viewer can show it, nor too small to read', () => {
+  const request = ([width, height, scale]: number[], [w, h]: number[], fit: 'pas' | 'native' = 'pas', zoom = 1) =>
+    liveViewCaptureTarget({
+      view: { width: width!, height: height!, scale: scale! },
+      viewport: { w: w!, h: h!, dpr: 1 },
+      zoom,
+      fit,
+    })?.request;
+  assert.deepEqual(request([1280, 720, 1.5], [800, 600], 'native'), { w: 1920, h: 1080 });
+  assert.deepEqual(request([1280, 720, 1.5], [800, 600]), { w: 800, h: 450 });
+  assert.deepEqual(request([1280, 720, 1.5], [800, 600], 'pas', 2), { w: 1600, h: 900 });
+  assert.deepEqual(request([1280, 720, 1.5], [400, 300]), { w: 640, h: 360 });
+  assert.deepEqual(request([601, 400, 1], [300, 200]), { w: 602, h: 400 });
+  assert.deepEqual(request([1200, 2000, 2], [800, 600], 'native'), { w: 2160, h: 3600 });
+});
+
+test('a fraction lands on a pixel of the view, or nowhere', () => {
+  assert.deepEqual(
+    [-0.002, 0.5, 1.002, 1.0021, Number.NaN].map((n) => mapLiveViewCoord(n, 1000)),
+    [0, 500, 999, null, null],
+  );
+  assert.equal(mapLiveViewCoord(0.5, 0), null);
 });

@@ -2,6 +2,7 @@
 
 import type { LiveViewInputPolicy } from '../app/settings';
 import { LIVE_VIEW_LIMITS, LIVE_VIEW_V2, LIVE_VIEW_V2_MODES, type LiveViewQuality } from './live-view-limits';
+import type { LiveViewFit } from './live-view-vocabulary';
 
 export type LiveViewSize = { readonly w: number; readonly h: number };
 
@@ -38,6 +39,51 @@ export function liveViewPhysicalSize(width: number, height: number, scale: numbe
   const w = Math.ceil(width * scale - ROUNDING_ERROR);
   const h = Math.ceil(height * scale - ROUNDING_ERROR);
   return w >= 2 && h >= 2 ? { w, h } : null;
+}
+
+export type LiveViewViewport = LiveViewSize & { readonly dpr: number };
+export type CaptureTargetFacts = {
+  readonly view: { readonly width: number; readonly height: number; readonly scale: number };
+  readonly viewport: LiveViewViewport | null | undefined;
+  readonly zoom: number;
+  readonly fit: LiveViewFit;
+};
+
+/** The pixels that the viewer has for the picture. */
+function stageOf({ viewport, zoom }: CaptureTargetFacts): LiveViewSize | null {
+  if (!viewport || !liveViewPhysicalSize(viewport.w, viewport.h, viewport.dpr)) return null;
+  const { zoomMin, zoomMax } = LIVE_VIEW_V2;
+  const scale = viewport.dpr * (Number.isFinite(zoom) ? Math.min(zoomMax, Math.max(zoomMin, zoom)) : 1);
+  const w = Math.floor(viewport.w * scale + ROUNDING_ERROR);
+  const h = Math.floor(viewport.h * scale + ROUNDING_ERROR);
+  return w >= 2 && h >= 2 ? { w, h } : null;
+}
+
+/** The size at which a view is captured: `request` is asked for, `w` and `h` are expected. */
+export function liveViewCaptureTarget(facts: CaptureTargetFacts) {
+  const physical = liveViewPhysicalSize(facts.view.width, facts.view.height, facts.view.scale);
+  if (!physical) return null;
+  const { maxCaptureLong: long, maxCaptureShort: short, minCaptureLong } = LIVE_VIEW_V2;
+  const box = physical.w >= physical.h ? { w: long, h: short } : { w: short, h: long };
+  const exceeds = (size: LiveViewSize, limit: LiveViewSize) => size.w > limit.w || size.h > limit.h;
+
+  let scaled = exceeds(physical, box) ? liveViewFitInside(physical.w, physical.h, box.w, box.h) : null;
+  const src = scaled ?? physical;
+  const stage = stageOf(facts);
+  if (facts.fit === 'pas' && stage && exceeds(src, stage)) scaled = liveViewFitInside(src.w, src.h, stage.w, stage.h);
+  if (scaled && Math.max(scaled.w, scaled.h) < minCaptureLong) {
+    scaled = Math.max(src.w, src.h) <= minCaptureLong ? null : liveViewFitLong(src.w, src.h, minCaptureLong);
+  }
+  const expected = scaled ?? { w: liveViewFloorEven(src.w), h: liveViewFloorEven(src.h) };
+  const request = scaled ?? { w: liveViewCeilEven(src.w), h: liveViewCeilEven(src.h) };
+  return { physical, src, stage, ...expected, request };
+}
+
+/** From a fraction of a view's side to the pixel on it. */
+export function mapLiveViewCoord(fraction: number, size: number): number | null {
+  const { coordSlack } = LIVE_VIEW_LIMITS;
+  if (!isPositive(size) || !(fraction >= -coordSlack && fraction <= 1 + coordSlack)) return null;
+  return Math.max(0, Math.min(Math.ceil(size) - 1, Math.floor(fraction * size)));
 }
 
 /** The viewer may ask for less than the ceiling, not for more. */

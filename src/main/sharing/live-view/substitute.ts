@@ -26,7 +26,7 @@ const UNAVAILABLE = {
   en: 'Live View is not available in this version of the app.',
 };
 
-const unavailable = async () => ({ ok: false, reason: 'unavailable' });
+const unavailable = async () => ({ ok: false, reason: 'unavailable' }) as const;
 const nothing = async () => {};
 
 export function createLiveViewSubstitute({ settings, sendToHub, lang, log }: LiveViewSubstituteDeps) {
@@ -65,7 +65,7 @@ export function createLiveViewSubstitute({ settings, sendToHub, lang, log }: Liv
   return markSubstitute({
     status,
     onChange,
-    setEnabled: async (isWanted: boolean) => (isWanted ? unavailable() : { ok: true }),
+    setEnabled: async (isWanted: boolean) => (isWanted ? unavailable() : ({ ok: true } as const)),
     changePin: unavailable,
     resetPin: unavailable,
     setOptions: unavailable,

@@ -15,7 +15,8 @@ import type {
 } from '../../assistant/send-guard-status';
 import { HUB_NAME_PATTERN } from '../../base/identifiers';
 import { matching } from '../../base/schema-rules';
-import { InstanceIdSchema, LIVE_VIEW_PERMISSIONS } from '../../services/service';
+import { InstanceIdSchema, LIVE_VIEW_PERMISSIONS, type ServiceInstance } from '../../services/service';
+import type { LiveViewHistoryEntry, LiveViewResult, LiveViewStatus } from '../../sharing/live-view-status';
 import { LiveViewPinSchema, LiveViewSidSchema } from '../../sharing/live-view-values';
 import type { TeamPinResult } from '../../sharing/team-contract';
 import { TEAM_PANEL_VIEWS } from '../../sharing/team-contract';
@@ -112,15 +113,15 @@ export const remoteAccessArguments = {
 } satisfies RequestArguments<'liveView' | 'team' | 'sendGuard'>;
 
 export type RemoteAccessAnswers = {
-  'liveView:status': unknown;
-  'liveView:history': unknown;
+  'liveView:status': LiveViewStatus;
+  'liveView:history': LiveViewHistoryEntry[];
   'liveView:clearHistory': void;
-  'liveView:setEnabled': unknown;
-  'liveView:changePin': unknown;
-  'liveView:resetPin': unknown;
-  'liveView:setServicePermission': unknown;
-  'liveView:setAllPermissions': unknown;
-  'liveView:setOptions': unknown;
+  'liveView:setEnabled': LiveViewResult;
+  'liveView:changePin': LiveViewResult;
+  'liveView:resetPin': LiveViewResult;
+  'liveView:setServicePermission': ServiceInstance;
+  'liveView:setAllPermissions': { changed: number };
+  'liveView:setOptions': LiveViewResult;
   'liveView:stop': void;
   'liveView:pauseRemote': void;
 
@@ -141,7 +142,7 @@ export type RemoteAccessAnswers = {
 };
 
 export type RemoteAccessEvents = {
-  'liveView:changed': unknown;
+  'liveView:changed': LiveViewStatus;
   'team:changed': unknown;
   'sendGuard:changed': SendGuardStatus;
   'sendGuard:approvalRequest': ApprovalRequest;
