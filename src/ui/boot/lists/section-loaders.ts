@@ -18,6 +18,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   sync: async () => (await import('../../features/online/sync/sync-section')).syncSection,
   privacyScreen: async () =>
     (await import('../../features/privacy/privacy-screen/settings/privacy-screen-section')).privacyScreenSection,
+  network: async () => (await import('../../features/privacy/network/page/network-section')).networkSection,
   ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
   sendGuard: async () =>
     (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,
@@ -29,7 +30,7 @@ export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<Pri
   lock: async () => (await import('../../features/privacy/lock/settings/app-lock-tab')).appLockTab,
   services: async () => (await import('../../features/privacy/lock/settings/service-lock-tab')).serviceLockTab,
   adblock: async () => (await import('../../features/privacy/blocking/blocking-tab')).blockingTab,
-  privacy: async () => (await import('../../screens/settings/privacy/reports-tab')).reportsTab,
+  privacy: async () => (await import('../../features/privacy/network/protection-tab')).protectionTab,
 };
 type PrivacyTabId = 'lock' | 'services' | 'adblock' | 'privacy';
 

@@ -1,13 +1,18 @@
 // Which way a new service takes to the network, from its first page on.
-import { useId } from 'react';
+import { Plus, TriangleAlert } from 'lucide-react';
+import { Suspense, useId, useState } from 'react';
+import { LazyProfileEditor } from '../../boot/lists/profile-editor';
+import { cn } from '../../kit/controls/class-names';
 import { SelectField } from '../../kit/controls/select-field';
+import { ProfileTypeIcon } from '../../kit/icons/profile-type-icon';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 
 /** The id of a profile, or null for whatever the settings say. */
 export type NetworkChoiceProps = { value: string | null; onChange: (profileId: string | null) => void };
 
-const FOLLOW_DEFAULT = '';
+const FOLLOW_DEFAULT = '__default__';
+const NEW_PROFILE = '__new__';
 
 /** Nothing without network profiles. */
 export function NetworkChoice({ value, onChange }: NetworkChoiceProps) {
@@ -16,10 +21,13 @@ export function NetworkChoice({ value, onChange }: NetworkChoiceProps) {
   const helpId = useId();
   const profiles = useAppStore((state) => state.networkProfiles);
   const defaultId = useAppStore(({ settings }) => settings.network.defaultProfileId);
+  // Undefined until it is first needed: the editor is code of its own.
+  const [request, setRequest] = useState<{ profile: null } | null>();
   if (profiles.length === 0) return null;
 
   const nameOf = (id: string | null) => profiles.find((profile) => profile.id === id)?.name;
   const defaultName = defaultId === null ? t('addService.network.direct') : nameOf(defaultId);
+  const defaultType = profiles.find(({ id }) => id === defaultId)?.type;
   const chosenId = value ?? defaultId;
   const chosenName = nameOf(chosenId);
   const help =
@@ -37,12 +45,15 @@ export function NetworkChoice({ value, onChange }: NetworkChoiceProps) {
         ariaLabelledBy={labelId}
         ariaDescribedBy={helpId}
         value={value ?? FOLLOW_DEFAULT}
-        onChange={(next) => onChange(next === FOLLOW_DEFAULT ? null : next)}
+        onChange={(next) =>
+          next === NEW_PROFILE ? setRequest({ profile: null }) : onChange(next === FOLLOW_DEFAULT ? null : next)
+        }
         groups={[
           {
             options: [
               {
                 value: FOLLOW_DEFAULT,
+                icon: defaultType && <ProfileTypeIcon type={defaultType} />,
                 label: t('addService.network.followDefault', {
                   name: defaultName ?? t('addService.network.defaultMissing'),
                 }),
@@ -54,20 +65,24 @@ export function NetworkChoice({ value, onChange }: NetworkChoiceProps) {
               value: id,
               label: name,
               hint: t(`content.proxy.types.${type}`),
+              icon: <ProfileTypeIcon type={type} />,
             })),
           },
+          { options: [{ value: NEW_PROFILE, label: t('addService.network.new'), icon: <Plus aria-hidden /> }] },
         ]}
       />
       <p
         id={helpId}
-        className={
-          chosenId !== null && chosenName === undefined
-            ? 'mt-1.5 text-caption text-warning'
-            : 'mt-1.5 text-caption text-muted'
-        }
+        className={cn('mt-1.5 flex gap-1.5 text-caption', chosenName === undefined ? 'text-warning' : 'text-muted')}
       >
+        {chosenName === undefined && <TriangleAlert aria-hidden className="mt-0.5 size-3.5 shrink-0" />}
         {help}
       </p>
+      {request !== undefined && (
+        <Suspense>
+          <LazyProfileEditor request={request} onClose={() => setRequest(null)} onSaved={({ id }) => onChange(id)} />
+        </Suspense>
+      )}
     </div>
   );
 }

@@ -1,5 +1,13 @@
 // The tabs of a service's settings, in their order. tab-panels.tsx holds what is on each.
-export const SERVICE_SETTINGS_TABS = ['general', 'notifications', 'privacy', 'appearance', 'ai', 'danger'] as const;
+export const SERVICE_SETTINGS_TABS = [
+  'general',
+  'notifications',
+  'network',
+  'privacy',
+  'appearance',
+  'ai',
+  'danger',
+] as const;
 export type ServiceSettingsTab = (typeof SERVICE_SETTINGS_TABS)[number];
 
 /** Opens the general tab with the cursor in the address. */

@@ -12,6 +12,7 @@ import { downloads } from './downloads';
 import { home } from './home';
 import { hub } from './hub';
 import { lock } from './lock';
+import { network } from './network';
 import { owner } from './owner';
 import { palette } from './palette';
 import { privacy } from './privacy';
@@ -61,6 +62,7 @@ export const en: Dictionary = {
   shortcuts,
   tasks,
   appearance,
+  network,
   privacy,
   privacyScreen,
   diagnostics,

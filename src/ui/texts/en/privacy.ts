@@ -5,6 +5,12 @@ export const privacy: typeof twin = {
   tabs: { lock: 'App lock', services: 'Service lock', adblock: 'Ads & trackers', privacy: 'Privacy' },
   lock: privacyLock,
   strength,
+  webrtc: {
+    title: 'IP address protection',
+    toggle: 'Prevent IP leaks through WebRTC',
+    body: 'Only for services that use a proxy or VPN. Calls may fail to connect.',
+    info: 'Voice and video calls (WebRTC) can reveal your real IP address even behind a proxy or VPN. This forces WebRTC through the proxy.',
+  },
   adblock: {
     enabled: 'Block ads and trackers',
     enabledBody: 'Applies to services that use the default setting.',

@@ -7,6 +7,7 @@ export const serviceSettings: typeof twin = {
   tabs: {
     general: 'General',
     notifications: 'Notifications',
+    network: 'Network',
     privacy: 'Privacy',
     appearance: 'Appearance',
     ai: 'AI & web',
@@ -141,6 +142,29 @@ export const serviceSettings: typeof twin = {
     other: '{count} requests blocked in this service since the app opened.',
   },
   adblockSettings: 'General blocker settings',
+  network: 'Network profile',
+  networkBody: 'The route this service uses to reach the internet.',
+  networkDefault: 'Use default · {name}',
+  networkNew: 'New profile…',
+  networkMissingOption: 'Profile missing',
+  networkMissing:
+    'This service’s network profile was deleted. For your safety, the service won’t open over a regular connection until you choose a network.',
+  networkMissingTitle: 'Network profile not found',
+  networkMissingBody: 'This service stays closed (fail-closed) until you choose another network.',
+  networkPick: 'Choose network',
+  networkFreshTitle: 'Now through {name}',
+  networkFreshBody:
+    'Cookies and sign-in sessions from the direct connection are still stored and can link this account to your real IP. To truly start fresh, sign out and clear this service’s sign-in data, then sign in again.',
+  networkFreshAction: 'Sign out & start fresh',
+  networkFreshKeep: 'Keep',
+  networkEffective: 'Currently via: {name}',
+  networkNone: 'This service connects directly, without a proxy or VPN.',
+  networkProblem: 'This profile has a problem: {error}',
+  networkWebrtc: 'WebRTC IP protection is {state}.',
+  networkWebrtcOn: 'on',
+  networkWebrtcOff: 'off',
+  networkManage: 'Manage network profiles',
+
   reloadNote: 'The service reloads automatically so this change takes effect.',
   devices: {
     title: 'Camera & microphone',

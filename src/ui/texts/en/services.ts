@@ -50,6 +50,7 @@ export const addService: typeof addTwin = {
     followDefault: 'Use default ({name})',
     direct: 'Direct — your real IP is visible',
     defaultMissing: 'default profile not found',
+    new: 'New profile…',
     directHelp: 'No proxy or VPN: sites see this computer’s real IP from the very first page.',
     profileHelp: 'Even the first page loads through {name}, so sites never see your real IP.',
     defaultMissingHelp: 'The default profile wasn’t found. The service won’t open until you choose a network.',

@@ -5,6 +5,12 @@ export const privacy = {
   tabs: { lock: 'Kunci aplikasi', services: 'Kunci layanan', adblock: 'Iklan & pelacak', privacy: 'Privasi' },
   lock: privacyLock,
   strength,
+  webrtc: {
+    title: 'Perlindungan alamat IP',
+    toggle: 'Cegah kebocoran IP lewat WebRTC',
+    body: 'Hanya untuk layanan yang memakai proxy atau VPN. Panggilan bisa gagal tersambung.',
+    info: 'Panggilan suara dan video (WebRTC) bisa membocorkan alamat IP asli Anda walau memakai proxy atau VPN. Opsi ini memaksa WebRTC lewat proxy.',
+  },
   adblock: {
     enabled: 'Blokir iklan dan pelacak',
     enabledBody: 'Berlaku untuk layanan yang mengikuti pengaturan bawaan.',

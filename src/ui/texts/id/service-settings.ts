@@ -6,6 +6,7 @@ export const serviceSettings = {
   tabs: {
     general: 'Umum',
     notifications: 'Notifikasi',
+    network: 'Jaringan',
     privacy: 'Privasi',
     appearance: 'Tampilan',
     ai: 'AI & web',
@@ -140,6 +141,29 @@ export const serviceSettings = {
     other: '{count} permintaan diblokir di layanan ini sejak aplikasi dibuka.',
   },
   adblockSettings: 'Pengaturan umum pemblokir',
+  network: 'Profil jaringan',
+  networkBody: 'Jalur yang dipakai layanan ini untuk mencapai internet.',
+  networkDefault: 'Ikuti bawaan · {name}',
+  networkNew: 'Profil baru…',
+  networkMissingOption: 'Profil hilang',
+  networkMissing:
+    'Profil jaringan layanan ini sudah dihapus. Demi keamanan Anda, layanan tidak dibuka lewat koneksi biasa sampai Anda memilih jaringan.',
+  networkMissingTitle: 'Profil jaringan tidak ditemukan',
+  networkMissingBody: 'Layanan ini tetap tertutup sampai Anda memilih jaringan lain.',
+  networkPick: 'Pilih jaringan',
+  networkFreshTitle: 'Sekarang lewat {name}',
+  networkFreshBody:
+    'Cookie dan sesi masuk dari koneksi langsung masih tersimpan dan bisa mengaitkan akun ini dengan IP asli Anda. Agar benar-benar mulai bersih, keluar dan hapus data masuk layanan ini, lalu masuk lagi.',
+  networkFreshAction: 'Keluar & mulai bersih',
+  networkFreshKeep: 'Biarkan',
+  networkEffective: 'Saat ini lewat: {name}',
+  networkNone: 'Layanan ini tersambung langsung, tanpa proxy atau VPN.',
+  networkProblem: 'Profil ini bermasalah: {error}',
+  networkWebrtc: 'Perlindungan IP WebRTC {state}.',
+  networkWebrtcOn: 'aktif',
+  networkWebrtcOff: 'nonaktif',
+  networkManage: 'Kelola profil jaringan',
+
   reloadNote: 'Layanan dimuat ulang otomatis agar perubahan ini berlaku.',
   devices: {
     title: 'Kamera & mikrofon',

@@ -49,6 +49,7 @@ export const addService = {
     followDefault: 'Ikuti bawaan ({name})',
     direct: 'Langsung — IP asli terlihat',
     defaultMissing: 'profil bawaan tidak ditemukan',
+    new: 'Profil baru…',
     directHelp: 'Tanpa proxy/VPN: situs melihat IP asli komputer ini sejak halaman pertama.',
     profileHelp: 'Halaman pertama pun dimuat lewat {name}, jadi situs tidak pernah melihat IP asli Anda.',
     defaultMissingHelp: 'Profil bawaan tidak ditemukan. Layanan tidak dibuka sampai Anda memilih jaringan.',

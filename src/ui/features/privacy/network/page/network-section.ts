@@ -1,0 +1,28 @@
+// Proxies and VPNs, and which services take them.
+import { Network } from 'lucide-react';
+import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import { NetworkSettingsPage } from './network-settings-page';
+
+export const networkSection: SectionScreen = {
+  Icon: Network,
+  Page: NetworkSettingsPage,
+  search: [
+    {
+      id: 'network',
+      title: 'settings.tabs.network',
+      description: 'network.intro',
+      info: ['network.killSwitch', 'network.keyring.info'],
+      keywords: ['jaringan', 'network', 'socks5', 'ip'],
+      primary: ['proxy', 'vpn'],
+    },
+    { id: 'network.default', title: 'network.defaultTitle', description: 'network.defaultBody' },
+    {
+      id: 'network.profiles',
+      title: 'network.listTitle',
+      description: 'network.emptyBody',
+      info: ['network.listInfo', 'network.dnsNote'],
+    },
+    { id: 'network.add', title: 'network.add', keywords: ['proxy', 'vpn'] },
+    { id: 'network.wireguard', title: 'network.importWireguard', description: 'network.editor.wireguardBody' },
+  ],
+};
