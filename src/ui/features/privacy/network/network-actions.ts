@@ -1,24 +1,18 @@
 // What the network screens ask of the core. Its pushes bring the new profiles and statuses into the store.
 import type { ProfileInput, ProfileTestResult, WireguardImport } from '../../../../shared/privacy/network-profile';
 import { reportFailure } from '../../../logic/actions/attempt';
+import { type Settled, settleAction } from '../../../logic/actions/settle-action';
 import { getBridge } from '../../../state/bridge/bridge';
-import { cleanErrorText } from '../../../state/bridge/error-text';
 
-export type Settled<Value> = { ok: true; value: Value } | { ok: false; error: string };
 export type TestOutcome = Settled<ProfileTestResult>;
 
-const settleAction = <Value>(request: Promise<Value>): Promise<Settled<Value>> =>
-  request.then(
-    (value) => ({ ok: true, value }),
-    (error) => ({ ok: false, error: cleanErrorText(error) || 'error' }),
-  );
-
-export const createNetworkProfile = (input: ProfileInput) => settleAction(getBridge().invoke('network:create', input));
+export const createNetworkProfile = (input: ProfileInput) =>
+  settleAction(() => getBridge().invoke('network:create', input));
 export const updateNetworkProfile = (id: string, input: ProfileInput) =>
-  settleAction(getBridge().invoke('network:update', id, input));
-export const testNetworkProfile = (id: string) => settleAction(getBridge().invoke('network:test', id));
+  settleAction(() => getBridge().invoke('network:update', id, input));
+export const testNetworkProfile = (id: string) => settleAction(() => getBridge().invoke('network:test', id));
 export const testNetworkDraft = (input: ProfileInput, baseId: string | null) =>
-  settleAction(getBridge().invoke('network:testDraft', input, baseId));
+  settleAction(() => getBridge().invoke('network:testDraft', input, baseId));
 
 /** Null when no file was chosen, or a toast tells what is wrong with it. */
 export async function importWireguardFile(): Promise<WireguardImport | null> {

@@ -2,13 +2,22 @@
 import { useState } from 'react';
 import { SelectField } from '../../../../kit/controls/select-field';
 import { TextInput } from '../../../../kit/controls/text-input';
+import { ACCEPT_LANGUAGE_PRESETS } from '../../../../logic/model/site-languages';
+import { timeZoneChoices, timeZoneLabel, timeZoneOffsetLabel } from '../../../../logic/model/time-zones';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { type ControlProps, type DraftForm, FormField, TextArea } from './form-field';
-import { ACCEPT_LANGUAGE_PRESETS, timeZoneChoices } from './region-choices';
 
 const SYSTEM_CHOICE = '__default__';
 const CUSTOM_CHOICE = '__custom__';
-const LANGUAGES = ACCEPT_LANGUAGE_PRESETS.map(([value, label]) => ({ value, label, hint: value }));
+const LANGUAGES = ACCEPT_LANGUAGE_PRESETS.map(({ value, label }) => ({ value, label, hint: value }));
+
+/** `stored` is listed in any case: the core may spell a zone otherwise than this browser. */
+const zoneOptions = (stored: string | null) =>
+  [...new Set([...timeZoneChoices(), ...(stored ? [stored] : [])])].map((value) => ({
+    value,
+    label: timeZoneLabel(value),
+    hint: timeZoneOffsetLabel(value),
+  }));
 
 const forSelect = (control: ControlProps) => ({
   id: control.id,
@@ -19,7 +28,7 @@ const forSelect = (control: ControlProps) => ({
 export function AdvancedFields({ draft, change, field }: DraftForm) {
   const { t } = useTranslator();
   const { timezone, acceptLanguage } = draft;
-  const [zones] = useState(() => timeZoneChoices(timezone));
+  const [zones] = useState(() => zoneOptions(timezone));
   const [isCustom, setIsCustom] = useState(
     acceptLanguage !== null && !LANGUAGES.some(({ value }) => value === acceptLanguage),
   );

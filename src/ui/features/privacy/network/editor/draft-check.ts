@@ -5,10 +5,10 @@ import {
   type ProfileInput,
 } from '../../../../../shared/privacy/network-profile';
 import { parseAcceptLanguage } from '../../../../../shared/services/accept-language';
+import { isKnownTimeZone } from '../../../../logic/model/time-zones';
 import type { Dictionary } from '../../../../texts/id/dictionary';
 import type { ProfileDraft } from './profile-draft';
 import { isProxyHost, parsePortText } from './proxy-address';
-import { isKnownTimeZone } from './region-choices';
 import { checkWireguardConfig, type WireguardProblem } from './wireguard-text';
 
 export type DraftField =

@@ -74,12 +74,15 @@ export function NetworkSettingsPage() {
         <SettingAnchor id="network.profiles">
           <SettingsSection title={t('network.listTitle')} info={t('network.listInfo')} action={!isEmpty && buttons}>
             {isEmpty && (
-              <EmptyState
-                icon={<Network aria-hidden />}
-                title={t('network.empty')}
-                body={t('network.emptyBody')}
-                action={buttons}
-              />
+              // Whoever looks for the default needs a profile first.
+              <SettingAnchor id="network.default">
+                <EmptyState
+                  icon={<Network aria-hidden />}
+                  title={t('network.empty')}
+                  body={t('network.emptyBody')}
+                  action={buttons}
+                />
+              </SettingAnchor>
             )}
             {profiles.map((profile) => (
               <ProfileRow

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ServiceInstance } from '../../../../../shared/services/service';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
-import { ClearDataDialog } from '../../../../screens/service-settings/danger-tab';
+import { ClearSignInDataConfirm } from '../../../../screens/service-settings/clear-sign-in-data-confirm';
 import { useTranslator } from '../../../../texts/ui-translator';
 
 export type FreshStartNoticeProps = { service: ServiceInstance; profileName: string; onDone: () => void };
@@ -22,7 +22,7 @@ export function FreshStartNotice({ service, profileName, onDone }: FreshStartNot
           {t('serviceSettings.networkFreshKeep')}
         </Button>
       </span>
-      <ClearDataDialog service={service} open={isAsking} onOpenChange={setIsAsking} onCleared={onDone} />
+      <ClearSignInDataConfirm service={service} open={isAsking} onOpenChange={setIsAsking} onCleared={onDone} />
     </Callout>
   );
 }
