@@ -1,5 +1,5 @@
 // One profile on the network page: what it is, how it is doing, and what can be done with it.
-import { ListChecks, Pencil, Star, StarOff, Trash2, X } from 'lucide-react';
+import { ListChecks, Pencil, Star, StarOff, Trash2 } from 'lucide-react';
 import type { NetworkProfile, NetworkProfileStatus } from '../../../../../shared/privacy/network-profile';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
@@ -96,20 +96,20 @@ export function ProfileRow({ profile, justCreated, onDismissCreated, onEdit, onA
           tone="success"
           title={t('network.assign.createdTitle', { name })}
           action={
-            <Button variant="ghost" size="icon-xs" aria-label={t('common.close')} onClick={onDismissCreated}>
-              <X aria-hidden />
-            </Button>
+            <>
+              <Button size="sm" variant="primary" onClick={onAssign}>
+                {t('network.assign.cta')}
+              </Button>
+              <Button size="sm" disabled={test.isRunning} onClick={startTest}>
+                {t('network.test.action')}
+              </Button>
+              <Button size="sm" variant="ghost" onClick={onDismissCreated}>
+                {t('common.close')}
+              </Button>
+            </>
           }
         >
           {t('network.assign.createdBody')}
-          <span className="mt-2 flex gap-2">
-            <Button size="sm" variant="primary" onClick={onAssign}>
-              {t('network.assign.cta')}
-            </Button>
-            <Button size="sm" disabled={test.isRunning} onClick={startTest}>
-              {t('network.test.action')}
-            </Button>
-          </span>
         </Callout>
       )}
       {test.outcome ? <TestOutcomeView outcome={test.outcome} /> : status && <LastNews status={status} />}

@@ -12,16 +12,22 @@ export function FreshStartNotice({ service, profileName, onDone }: FreshStartNot
   const { t } = useTranslator();
   const [isAsking, setIsAsking] = useState(false);
   return (
-    <Callout tone="warning" title={t('serviceSettings.networkFreshTitle', { name: profileName })}>
+    <Callout
+      action={
+        <>
+          <Button size="sm" variant="danger" onClick={() => setIsAsking(true)}>
+            {t('serviceSettings.networkFreshAction')}
+          </Button>
+          <Button size="sm" onClick={onDone}>
+            {t('serviceSettings.networkFreshKeep')}
+          </Button>
+        </>
+      }
+      tone="warning"
+      title={t('serviceSettings.networkFreshTitle', { name: profileName })}
+    >
       {t('serviceSettings.networkFreshBody')}
-      <span className="mt-2 flex gap-2">
-        <Button size="sm" variant="danger" onClick={() => setIsAsking(true)}>
-          {t('serviceSettings.networkFreshAction')}
-        </Button>
-        <Button size="sm" onClick={onDone}>
-          {t('serviceSettings.networkFreshKeep')}
-        </Button>
-      </span>
+
       <ClearSignInDataConfirm service={service} open={isAsking} onOpenChange={setIsAsking} onCleared={onDone} />
     </Callout>
   );
