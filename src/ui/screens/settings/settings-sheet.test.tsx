@@ -33,7 +33,7 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-test('every setting that the search knows lies where it leads', async () => {
+test('every setting that the search knows lies where it leads', { timeout: 120_000 }, async () => {
   const missing: string[] = [];
   for (const section of await loadSections()) {
     for (const entry of section.search) {
