@@ -1,0 +1,56 @@
+// A person saves a backup under a password, changes things, and returns to it. backup.soak.test.ts has the real dialogs.
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { prepareApplication } from '../desk/application';
+import { restingService, syncPageOf } from '../desk/sync-page';
+import { invoke } from '../desk/two-applications';
+
+const PIN = '481516';
+const PASSWORD = 'tea at the harbour';
+
+test('an encrypted backup replaces what came after it', { timeout: 300_000 }, async () => {
+  const services = ['Payroll', 'Intranet'].map(restingService);
+  const app = await prepareApplication({ services, hasKeyring: false });
+  onTestFinished(app.stop);
+  const folder = join(app.desktop.folder, 'picker');
+  const file = join(folder, 'setup.hvbackup');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${file}'\n`, { mode: 0o755 });
+  app.environment['PATH'] = `${folder}:${app.environment['PATH']}`;
+  await app.start();
+  const { open, use, press, sees, fill, names, check } = syncPageOf(app);
+
+  await open('Backup');
+  await press('Create backup…');
+  await fill('Backup password', PASSWORD);
+  await fill('Repeat password', PASSWORD);
+  await check('backup-export');
+  await press('Save backup…');
+  await expect.poll(() => app.log(), { timeout: 60_000 }).toContain('cadangan disimpan');
+  expect(readFileSync(file, 'utf8')).not.toContain('Payroll');
+
+  await invoke(app, 'services:remove', services[0]!.id, { clearData: true });
+  await invoke(app, 'services:add', { type: 'custom', name: 'Holidays', url: 'http://127.0.0.1:9/' });
+  await press('Restore from backup…');
+  await press(/^Choose file/);
+  await fill('Backup password', 'not this one');
+  await press('Open backup');
+  await sees('Wrong password');
+  await fill('Backup password', PASSWORD);
+  await press('Open backup');
+  await use('radio', /^Replace everything/);
+  await use('checkbox', /^I understand 1 service will be deleted/);
+  await check('backup-replace');
+
+  const { id } = services[1]!;
+  await invoke(app, 'lock:configure', { method: 'pin', secret: PIN });
+  await invoke(app, 'lock:setServiceLocked', id, true, PIN);
+  await invoke(app, 'lock:lockService', id);
+  await press('Restore');
+  await sees('services that are locked (Intranet)');
+  await invoke(app, 'lock:unlockService', id, PIN);
+  await press('Restore');
+  await expect.poll(names, { timeout: 60_000 }).toEqual(['Payroll', 'Intranet']);
+  expect(app.log()).not.toMatch(/tea at the harbour|setup\.hvbackup/);
+});
