@@ -64,7 +64,6 @@ export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
     ui: lockUiPart(lock),
     start() {
       lock.start();
-      desktop.notifications.setGates({ privacyMode: () => null, serviceLockNotice: lock.serviceNotificationMode });
       ends.add(
         closeNotificationsOfLocked(),
         power.onScreenLocked(lock.onSystemLock),

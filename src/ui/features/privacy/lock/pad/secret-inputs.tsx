@@ -96,7 +96,7 @@ export function LockPasswordInput(props: SecretInputProps) {
   const row = useShake(pad.shake);
   const readCapsLock = (event: KeyboardEvent) => setIsCapsLockOn(event.getModifierState('CapsLock'));
   return (
-    <div className="w-full max-w-72">
+    <div className="mb-2 w-full max-w-72">
       <div ref={row} className="relative flex gap-2">
         <TextInput
           {...fieldOf(props)}
