@@ -1,0 +1,115 @@
+// The application with two services in loud colours, on a desktop with a tray, notifications, a screen saver and sleep.
+import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { lockFilePath } from '../../main/privacy/lock/lock-file';
+import { createSecretRecord } from '../../main/privacy/lock/secret-record';
+import { type ApplicationSetup, prepareApplication } from './application';
+import { until } from './private-desktop';
+import { watchScreen } from './watch-screen';
+
+export const PIN = '204816';
+export const CHAT = 'custom-000001';
+export const MAIL = 'custom-000002';
+export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe };
+
+const LOGIN = 'org.freedesktop.login1';
+const SAVER = 'org.freedesktop.ScreenSaver';
+const WATCHER = 'org.kde.StatusNotifierWatcher';
+const NOTIFIER = 'org.freedesktop.Notifications';
+
+export type LockableApplication = Awaited<ReturnType<typeof startLockableApplication>>;
+
+export async function startLockableApplication({ hasPin = false, ...setup }: ApplicationSetup & { hasPin?: boolean }) {
+  const loads: string[] = [];
+  const site = createServer(({ url = '/' }, response) => {
+    const color = COLORS[url.slice(1) as keyof typeof COLORS];
+    if (!color) return void response.writeHead(404).end();
+    loads.push(url.slice(1));
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html><title>Private title</title>
+      <body style="background:#${color.toString(16).padStart(6, '0')}" onkeydown="event.key === 'F8' && open('/popup')">`);
+  });
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  const origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const app = await prepareApplication({
+    services: [
+      { id: CHAT, type: 'custom', name: 'Chat', url: `${origin}/chat` },
+      { id: MAIL, type: 'custom', name: 'Mail', url: `${origin}/mail` },
+    ],
+    ...setup,
+  });
+  if (hasPin) {
+    const record = await createSecretRecord('pin', PIN);
+    writeFileSync(lockFilePath(app.userData), JSON.stringify({ ...record, pinLength: PIN.length }));
+  }
+
+  app.environment['DBUS_SYSTEM_BUS_ADDRESS'] = app.desktop.address;
+  const [login, saver, panel, notifier] = await Promise.all(
+    [LOGIN, SAVER, WATCHER, NOTIFIER].map((name) => app.desktop.own(name)),
+  );
+  const trayItems: string[] = [];
+  const notifications: Array<{ title: string; body: string }> = [];
+  panel!.serve('/StatusNotifierWatcher', WATCHER, {
+    methods: {
+      RegisterStatusNotifierItem: { takes: 's', gives: '', run: (name: string) => void trayItems.push(name) },
+    },
+  });
+  notifier!.serve('/org/freedesktop/Notifications', NOTIFIER, {
+    methods: {
+      GetCapabilities: { takes: '', gives: 'as', run: () => [['body']] },
+      CloseNotification: { takes: 'u', gives: '', run() {} },
+      Notify: {
+        takes: 'susssasa{sv}i',
+        gives: 'u',
+        run: (...[, , , title, body]: string[]) => [notifications.push({ title: title!, body: body! })],
+      },
+    },
+  });
+  const screen = await watchScreen(app.environment);
+
+  async function stop() {
+    screen.stop();
+    await app.stop();
+    site.close().closeAllConnections();
+  }
+  await app.start().catch(async (error) => {
+    await stop();
+    throw error;
+  });
+
+  const callTray = (member: string, signature: string, args: unknown[]) =>
+    panel!.call({
+      service: trayItems.at(-1)!,
+      path: '/MenuBar',
+      interface: 'com.canonical.dbusmenu',
+      member,
+      signature,
+      args,
+    });
+  async function findInTray(label: string) {
+    if (trayItems.length === 0) return undefined;
+    const [, layout] = await callTray('GetLayout', 'iias', [0, -1, []]);
+    const [, , entries] = layout as [number, unknown, Array<[number, Array<[string, unknown]>]>];
+    return entries.find(([, properties]) => Object.fromEntries(properties)['label'] === label);
+  }
+
+  return {
+    app,
+    screen,
+    /** The pages that were fetched from the site. */
+    loads,
+    notifications,
+    shows: (name: keyof typeof COLORS) => until(async () => (await screen.count(COLORS[name])) > 10_000, name),
+    hides: (name: keyof typeof COLORS) => until(async () => (await screen.count(COLORS[name])) === 0, `no ${name}`),
+    async clickInTray(label: string) {
+      const [id] = await until(() => findInTray(label), `"${label}" in the tray`);
+      await callTray('Event', 'isvu', [id, 'clicked', ['s', ''], 0]);
+    },
+    lockScreen: (isLocked: boolean) =>
+      saver!.emit('/org/freedesktop/ScreenSaver', SAVER, 'ActiveChanged', 'b', [isLocked]),
+    sleep: (isBefore: boolean) =>
+      login!.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForSleep', 'b', [isBefore]),
+    stop,
+  };
+}
