@@ -227,12 +227,14 @@ test('two accounts have one direct conversation; blocks and read receipts are ea
   );
 });
 
-test('long messages are paged by bytes, and a list shows only the beginning of the last one', async () => {
+test('a page of long messages is cut by bytes, and a list shows only the beginning of the last one', async () => {
   const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
   const id = await ayu.create('direct', [budi]);
-  // Six bytes a character in JSON: together more than a line holds.
-  await Promise.all(Array.from({ length: 45 }, () => ayu.send(id, '\u0001'.repeat(32_000))));
-  await soon(() => budi.conversation(id)).toMatchObject({ unread: 45, last_message: { text: '\u0001'.repeat(300) } });
-  expect(await budi.call('messages.read', { conversation_id: id, limit: 200 })).toMatchObject({ has_more: true });
-  expect(await budi.messages(id)).toHaveLength(45);
+  await chat.rig.restart(async () => {
+    // Six bytes a character in JSON: together more than a line holds.
+    for (let count = 0; count < 45; count++) await ayu.send(id, '\u0001'.repeat(32_000));
+    expect((await ayu.conversation(id))!.last_message!.text).toHaveLength(300);
+    expect((await ayu.call('messages.read', { conversation_id: id, limit: 200 })).has_more).toBe(true);
+    await ayu.stop();
+  });
 });

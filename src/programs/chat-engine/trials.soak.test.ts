@@ -149,3 +149,12 @@ test('after many random adds, removes, leaves and revoked devices, all still rea
     expect((await outsider.texts(id)).filter((text) => text.startsWith(`${CHANGES}: `))).toEqual([]);
   }
 });
+
+test('a flood of the longest messages arrives whole, and can be read page by page', async () => {
+  const chat = await startChat();
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const id = await ayu.create('direct', [budi]);
+  await Promise.all(Array.from({ length: 70 }, () => ayu.send(id, '\u0001'.repeat(32_000))));
+  await soon(() => budi.conversation(id)).toMatchObject({ unread: 70 });
+  expect(await budi.messages(id)).toHaveLength(70);
+});

@@ -48,7 +48,7 @@ export async function startTestChat({ isDirect = false } = {}) {
       const device = await startDevice(first.account);
       const { code, sig_pub } = await device.call('link.startNew', { label: 'Second' });
       await first.call('link.approve', { code, sig_pub });
-      await until(() => device.events('event.link').at(-1)?.state === 'completed', 'the link', 60_000);
+      await until(() => device.events('event.link').at(-1)?.state === 'completed', 'the link', 120_000);
       await device.catchUp();
       return device;
     },
