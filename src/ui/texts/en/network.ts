@@ -112,8 +112,6 @@ export const network: typeof twin = {
     createTitle: 'New network profile',
     editTitle: 'Edit profile',
     optional: 'optional',
-    show: 'Show',
-    hide: 'Hide',
     name: 'Profile name',
     namePlaceholder: 'e.g. Office VPN, Singapore proxy',
     type: 'Type',

@@ -111,8 +111,6 @@ export const network = {
     createTitle: 'Profil jaringan baru',
     editTitle: 'Ubah profil',
     optional: 'opsional',
-    show: 'Tampilkan',
-    hide: 'Sembunyikan',
     name: 'Nama profil',
     namePlaceholder: 'mis. VPN kantor, proxy Singapura',
     type: 'Jenis',

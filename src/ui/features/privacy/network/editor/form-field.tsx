@@ -1,9 +1,7 @@
 // The fields of the editor: a label, a control, and what is wrong with it.
-import { Eye, EyeOff } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useId, useState } from 'react';
-import { Button } from '../../../../kit/controls/button';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { cn } from '../../../../kit/controls/class-names';
-import { FIELD_CLASS, TextInput } from '../../../../kit/controls/text-input';
+import { FIELD_CLASS } from '../../../../kit/controls/text-input';
 import { useTranslator } from '../../../../texts/ui-translator';
 import type { DraftField } from './draft-check';
 import type { ProfileDraft } from './profile-draft';
@@ -51,27 +49,6 @@ export function FormField({ label, description, error, optional, onLeave, childr
           {description}
         </p>
       )}
-    </div>
-  );
-}
-
-export function SecretInput(props: ComponentProps<'input'>) {
-  const { t } = useTranslator();
-  const [isShown, setIsShown] = useState(false);
-  return (
-    <div className="relative">
-      <TextInput type={isShown ? 'text' : 'password'} autoComplete="off" className="pr-9" {...props} />
-      <Button
-        variant="ghost"
-        size="icon-xs"
-        tabIndex={-1}
-        className="absolute inset-y-0 right-1.5 my-auto"
-        aria-pressed={isShown}
-        aria-label={t(isShown ? 'network.editor.hide' : 'network.editor.show')}
-        onClick={() => setIsShown(!isShown)}
-      >
-        {isShown ? <EyeOff aria-hidden /> : <Eye aria-hidden />}
-      </Button>
     </div>
   );
 }

@@ -2,11 +2,12 @@
 import { LockKeyhole } from 'lucide-react';
 import { Button } from '../../../../kit/controls/button';
 import { cn } from '../../../../kit/controls/class-names';
+import { SecretInput } from '../../../../kit/controls/secret-input';
 import { TextInput } from '../../../../kit/controls/text-input';
 import { TONE_BOX } from '../../../../kit/controls/tone';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { useHasKeyring } from '../keyring-note';
-import { type DraftForm, FormField, SecretInput } from './form-field';
+import { type DraftForm, FormField } from './form-field';
 import type { ProfileDraft } from './profile-draft';
 
 const BOX = 'flex min-h-9 items-center gap-1.5 rounded-md border py-0.5 pr-1 pl-3 text-body-sm';
