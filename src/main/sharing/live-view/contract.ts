@@ -2,9 +2,10 @@
 import type { AppStatusLiveView } from '../../../shared/online/hub-frames';
 import type { InventoryLiveView } from '../../../shared/online/inventory';
 import type { LiveViewHubFrame } from '../../../shared/sharing/live-view-frames';
-import type { LiveViewMode } from '../../../shared/sharing/live-view-vocabulary';
+import type { LiveViewEndReason, LiveViewMode } from '../../../shared/sharing/live-view-vocabulary';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
+import type { TeamOwnerPinPort } from './member-port';
 
 export type LiveViewService = Omit<Answering<'liveView'>, 'stop'> & {
   /** Answers the page's "liveView:stop": `stop` ends the feature itself. */
@@ -16,6 +17,10 @@ export type LiveViewService = Omit<Answering<'liveView'>, 'stop'> & {
   /** What the hub is told: its own record, and from a service's id to its mode. */
   inventory(): { liveView: InventoryLiveView | null; permissions: Readonly<Record<string, LiveViewMode>> };
   appStatus(): AppStatusLiveView;
+  readonly teamOwnerPin: TeamOwnerPinPort;
+  endAll(reason: LiveViewEndReason): Promise<void>;
+  /** The history; the PIN stays. */
+  clearLocalData(): Promise<void>;
   start(): void;
   stop(): Promise<void>;
 };

@@ -79,6 +79,7 @@ export function createLiveViewSubstitute({ settings, sendToHub, lang, log }: Liv
     inventory: () => ({ liveView: null, permissions: {} }),
     appStatus: () => ({ enabled: false, active: false }),
     isActive: () => false,
+    teamOwnerPin: { prove: unavailable, matches: async () => false },
     endAll: nothing,
     clearLocalData: nothing,
 

@@ -6,11 +6,14 @@ import type { TeamCommands } from '../../assistant/commands/dispatcher/dispatche
 import type { SentByPort } from '../../assistant/commands/executor/executor-deps';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
+import type { LiveViewMemberPort } from '../live-view/member-port';
 
 export type TeamService = Answering<'team'> &
   TeamCommands & {
     /** Absent while nothing remembers who has sent a message. */
     readonly sentBy?: SentByPort;
+    /** Without it no member gets a session of live view. */
+    readonly liveViewMember?: LiveViewMemberPort;
     readonly onChange: EventSource<'team:changed'>;
     /** What the hub is told. */
     inventoryTeam(): InventoryTeam | null;
