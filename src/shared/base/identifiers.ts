@@ -7,6 +7,8 @@ export const APP_NAME = 'Halvana';
 export const PRODUCTION_HUB_URL = 'https://hub.halvana.example';
 export const PRODUCTION_API_URL = 'https://api.halvana.example';
 export const PRODUCTION_APP_URL = 'https://app.halvana.example';
+export const WEBSITE_URL = 'https://halvana.example/';
+export const PRIVACY_POLICY_URLS = { id: 'https://halvana.example/privasi', en: 'https://halvana.example/privacy' };
 export const DOWNLOAD_PAGE_URL = 'https://halvana.example/unduh';
 
 /** What may be shown to the hub as a name: a service's id or its type. */

@@ -21,3 +21,13 @@ export function Checkbox({ className, ...rest }: ComponentProps<typeof Kit.Root>
     </Kit.Root>
   );
 }
+
+export type LabelledCheckboxProps = { label: string; checked: boolean; onChange: (isChecked: boolean) => void };
+
+export const LabelledCheckbox = ({ label, checked, onChange }: LabelledCheckboxProps) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the box inside is a button, which a label may hold
+  <label className="flex items-start gap-2.5 text-body-sm text-foreground">
+    <Checkbox checked={checked} onCheckedChange={(next) => onChange(next === true)} className="mt-0.5" />
+    {label}
+  </label>
+);

@@ -35,6 +35,8 @@ export type SelectFieldProps<Value extends string = string> = {
   size?: 'sm' | 'md';
   open?: boolean;
   onOpenChange?: (isOpen: boolean) => void;
+  /** What gets the focus instead of the field, such as an input that the choice has brought up. */
+  focusAfterClosing?: () => HTMLElement | null | undefined;
   className?: string;
 };
 
@@ -86,6 +88,12 @@ export function SelectField<Value extends string = string>({
           position="popper"
           sideOffset={6}
           collisionPadding={10}
+          onCloseAutoFocus={(event) => {
+            const next = props.focusAfterClosing?.();
+            if (!next) return;
+            event.preventDefault();
+            next.focus();
+          }}
           className={cn(
             'z-60 max-h-[min(360px,var(--radix-select-content-available-height))] min-w-(--radix-select-trigger-width)',
             'animate-menu-in overflow-hidden rounded-lg bg-raised p-1 shadow-menu',

@@ -88,7 +88,10 @@ export function SwitchSetting({ checked, onChange, anchor, ...row }: SwitchSetti
 
 /** Names a setting, for example "general.language", so that it can be brought into view. */
 export const SettingAnchor = ({ id, children }: { id: string; children: ReactNode }) => (
-  <div data-setting-anchor={id} className="scroll-my-6">
+  <div
+    data-setting-anchor={id}
+    className="scroll-my-6 reduced:data-flash:rounded-[10px] reduced:data-flash:outline-2 reduced:data-flash:outline-accent-text reduced:data-flash:-outline-offset-2"
+  >
     {children}
   </div>
 );

@@ -20,7 +20,7 @@ import { getTranslator } from '../../texts/ui-translator';
 import { toast } from '../toasts/toast-queue';
 import { getOverlayCoordinator } from '../view-host/overlay';
 import { getSwitchEngine } from '../view-host/switch-engine';
-import { attemptChange, type OptimisticSlice, reportFailure } from './attempt';
+import { type AppTextKey, attemptChange, type OptimisticSlice, reportFailure } from './attempt';
 import { followActiveServiceWorkspace } from './follow-workspace';
 import { moveAmongVisible, nextServiceId, type Step } from './list-steps';
 
@@ -41,11 +41,15 @@ export async function addService(input: AddServiceInput): Promise<ServiceInstanc
   }
 }
 
-export const updateService = (id: string, patch: ServicePatch): Promise<boolean> =>
+export const updateService = (
+  id: string,
+  patch: ServicePatch,
+  failureKey: AppTextKey = 'toast.serviceFailed',
+): Promise<boolean> =>
   attemptChange(
     servicesSlice,
     { kind: 'patch', id, patch },
-    { failureKey: 'toast.serviceFailed', channel: 'services:update', args: [id, patch] },
+    { failureKey, channel: 'services:update', args: [id, patch] },
     (list, service: ServiceInstance) => replaceById(list, service),
   );
 

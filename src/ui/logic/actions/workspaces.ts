@@ -14,7 +14,7 @@ import {
 } from '../../state/store/workspaces';
 import { getTranslator } from '../../texts/ui-translator';
 import { toast } from '../toasts/toast-queue';
-import { attemptChange, type OptimisticSlice, reportFailure } from './attempt';
+import { type AppTextKey, attemptChange, type OptimisticSlice, reportFailure } from './attempt';
 import { beginWorkspaceActivation } from './follow-workspace';
 import { serviceAfterWorkspaceSwitch } from './list-steps';
 import { updateService } from './services';
@@ -46,11 +46,15 @@ export async function addWorkspace(
   return workspace;
 }
 
-export const updateWorkspace = (id: string, patch: WorkspacePatch): Promise<boolean> =>
+export const updateWorkspace = (
+  id: string,
+  patch: WorkspacePatch,
+  failureKey: AppTextKey = 'workspaces.failed',
+): Promise<boolean> =>
   attemptChange(
     workspacesSlice,
     { kind: 'patch', id, patch },
-    { failureKey: 'workspaces.failed', channel: 'workspaces:update', args: [id, patch] },
+    { failureKey, channel: 'workspaces:update', args: [id, patch] },
     (list, workspace: Workspace) => replaceById(list, workspace),
   );
 

@@ -6,7 +6,9 @@ import { latestSignOutAt, sessionEventText } from './session-event';
 
 const texts: Array<[event: Omit<SessionEventFacts, 'at'>, text: string]> = [
   [{ kind: 'logout_suspected', cause: 'expired-overwrite' }, 'Kemungkinan logout: 1 cookie login dihapus situs'],
-  [{ kind: 'cookie_removed' }, 'Cookie login (akun) berubah'],
+  [{ kind: 'cookie_removed' }, 'Cookie login (lainnya) berubah'],
+  [{ kind: 'newer_kind' as 'wake' }, 'Peristiwa lain (newer_kind)'],
+  [{ kind: 'Odd-Kind' as 'wake' }, 'Peristiwa lain (?)'],
   [{ kind: 'wake', reason: 'restart' }, 'Aplikasi dibuka lagi; beranda layanan dimuat'],
   [{ kind: 'wake', url: 'last' }, 'Dibangunkan; halaman terakhir dibuka lagi'],
   [{ kind: 'sleep', reason: 'idle' }, 'Ditidurkan (lama tidak dipakai)'],

@@ -21,7 +21,7 @@ export function sessionEventText({ t, tp }: Translator<Dictionary>, event: Sessi
 
   switch (kind) {
     case 'cookie_removed':
-      return say('cookieRemoved', { cause, cls: t(`serviceSettings.sessionHistory.cls.${event.cls ?? 'other-auth'}`) });
+      return say('cookieRemoved', { cause, cls: t(`serviceSettings.sessionHistory.cls.${event.cls ?? 'other'}`) });
     case 'logout_suspected':
       return tp('serviceSettings.sessionHistory.event.logoutSuspected', Math.max(1, n), { cause });
     case 'logged_out':
@@ -72,6 +72,8 @@ export function sessionEventText({ t, tp }: Translator<Dictionary>, event: Sessi
     case 'app_exit':
       if (reason === 'update') return say('appExitUpdate');
       return say(reason === 'os' ? 'appExitOs' : 'appExit');
+    default: // written down by a newer version
+      return say('other', { kind: /^[a-z][a-z0-9_]{0,31}$/.test(kind) ? kind : '?' });
   }
 }
 
@@ -91,7 +93,7 @@ export type SessionEventTone = (typeof TONES)[keyof typeof TONES] | 'neutral';
 
 export function sessionEventTone({ kind, clean }: SessionEventFacts): SessionEventTone {
   if (kind === 'app_start' && clean === false) return 'warning';
-  return kind in TONES ? TONES[kind as keyof typeof TONES] : 'neutral';
+  return Object.hasOwn(TONES, kind) ? TONES[kind as keyof typeof TONES] : 'neutral';
 }
 
 /** Null when nobody was signed out as far as the events go. */

@@ -2,6 +2,7 @@
 import {
   CircleAlert,
   CircleCheck,
+  CircleDot,
   CircleX,
   Cookie,
   FileX2,
@@ -80,7 +81,7 @@ export function SessionHistory({ session: { info, status, refresh } }: { session
 }
 
 function HistoryContent({ info: { locked, counters, events } }: { info: SessionKeepInfo }) {
-  const { t } = useTranslator();
+  const { t, tp } = useTranslator();
   if (locked) {
     return (
       <p className="flex items-center gap-2 px-4 py-3 text-body-sm text-muted">
@@ -93,7 +94,16 @@ function HistoryContent({ info: { locked, counters, events } }: { info: SessionK
     <>
       <Summary suspected={counters?.suspected ?? 0} lastAt={latestSignOutAt(events)} />
       {counters || events.length > 0 ? (
-        <Disclosure summary={t('serviceSettings.sessionHistory.details')} className="p-1.5" buttonClassName="px-2.5">
+        <Disclosure
+          summary={t('serviceSettings.sessionHistory.details')}
+          description={
+            events.length === 0
+              ? t('serviceSettings.sessionHistory.countersLabel')
+              : tp(`serviceSettings.sessionHistory.${counters ? 'detailsBody' : 'detailsEvents'}`, events.length)
+          }
+          className="p-1.5"
+          buttonClassName="px-2.5"
+        >
           <div className="flex flex-col gap-4 px-2.5 pt-2 pb-3">
             {counters && <Counters counters={counters} />}
             <Events events={events} />
@@ -212,7 +222,7 @@ function EventRow({ event }: { event: SessionEventFacts }) {
   const translator = useTranslator();
   const { t, lang } = translator;
   const now = useNow(60_000);
-  const Icon = EVENT_ICONS[event.kind];
+  const Icon = Object.hasOwn(EVENT_ICONS, event.kind) ? EVENT_ICONS[event.kind] : CircleDot;
   const isSessionCookie = event.kind === 'cookie_removed' && event.sessionCookie;
   return (
     <li className="selectable flex gap-2 text-caption">

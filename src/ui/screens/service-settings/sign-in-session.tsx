@@ -73,10 +73,13 @@ function KeepingState({ isKept, info }: { isKept: boolean; info: SessionKeepInfo
       </p>
     );
   }
-  if (info?.cookiePersistence !== 'insecure_store' || !info.insecureReason) return null;
-  const reason = t(`serviceSettings.keepSignedIn.insecureReason.${info.insecureReason}`);
+  if (info?.cookiePersistence !== 'insecure_store') return null;
+  const reason = info.insecureReason && t(`serviceSettings.keepSignedIn.insecureReason.${info.insecureReason}`);
+  const title = reason
+    ? t('serviceSettings.keepSignedIn.insecureTitleReason', { reason })
+    : t('serviceSettings.keepSignedIn.insecureTitle');
   return (
-    <Callout tone="warning" title={t('serviceSettings.keepSignedIn.insecureTitle', { reason })}>
+    <Callout tone="warning" title={title}>
       {t('serviceSettings.keepSignedIn.insecureBody')}
     </Callout>
   );

@@ -26,7 +26,7 @@ export function SleepSetting({ service }: { service: ServiceInstance }) {
     if (afterMs === null) return t(`serviceSettings.sleep.${lifecycle === 'chat' ? 'defaultChat' : 'defaultOff'}`);
     const isOwnDefault = autoSleepAfterMs(habit, { ...config, hibernateAfterMs: null }) === afterMs;
     const key = isOwnDefault ? 'serviceSettings.sleep.defaultAfter' : 'serviceSettings.sleep.defaultForAll';
-    return t(key, { minutes: minutesText(afterMs) });
+    return t(key, { minutes: minutesText(afterMs), setting: t('settings.services.hibernation') });
   }
 
   return (

@@ -3,7 +3,7 @@ import { Bell, LogOut, type LucideIcon, Palette, ShieldCheck, SlidersHorizontal 
 import type { ComponentType } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { FEATURE_TAB_PANELS } from '../../boot/lists/service-tabs';
-import { AppearanceTab } from './appearance-tab';
+import { AppearanceTab } from './appearance/appearance-tab';
 import { DangerTab } from './danger-tab';
 import { GeneralTab } from './general-tab';
 import { NotificationsTab } from './notifications-tab';

@@ -1,5 +1,5 @@
 // The sections that this build has, for everything inside the sheet.
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useMemo } from 'react';
 import { SECTION_LOADERS } from '../../boot/lists/section-loaders';
 import { SETTINGS_SECTIONS, type SettingsSection } from '../../logic/settings-focus/settings-sections';
 import type { SectionScreen } from './section-screen';
@@ -22,7 +22,7 @@ export const SectionsProvider = Sections.Provider;
 export function useSections(): readonly LoadedSection[] {
   const sections = useContext(Sections);
   const hidden = sections.map(({ useIsHidden }) => useIsHidden?.() ?? false); // always the same hooks in the same order
-  return sections.filter((_, place) => !hidden[place]);
+  return useMemo(() => sections.filter((_, place) => !hidden[place]), [sections, hidden.join()]);
 }
 
 export const useSection = (id: SettingsSection) => useContext(Sections).find((section) => section.id === id);

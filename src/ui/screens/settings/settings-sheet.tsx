@@ -16,6 +16,7 @@ import { useLastKnown } from '../remove-dialogs/use-last-known';
 import { SearchBox } from './search/search-box';
 import { SearchResults } from './search/search-results';
 import { anchorOfEntry, type FoundEntry, tabOfEntry } from './search/search-settings';
+import { useFoundEntries } from './search/use-search';
 import { useSection } from './sections';
 import { SettingsNav } from './settings-nav';
 import { useWantedSetting } from './use-wanted-setting';
@@ -60,6 +61,7 @@ function Sheet(fromPortal: object) {
   const Page = useSection(section)?.Page;
   const isNarrow = useWindowBelow(NARROW_WIDTH);
   const [query, setQuery] = useState('');
+  const foundEntries = useFoundEntries(query);
   const box = useRef<HTMLDivElement>(null);
   const search = useRef<HTMLInputElement>(null);
   const pane = useRef<HTMLDivElement>(null);
@@ -78,8 +80,10 @@ function Sheet(fromPortal: object) {
   }
 
   const isSearching = query.trim() !== '';
-  const searchBox = <SearchBox input={search} query={query} onChange={setQuery} onPick={openFound} />;
-  const results = isSearching && <SearchResults query={query} onPick={openFound} />;
+  const searchBox = (
+    <SearchBox input={search} query={query} found={foundEntries} onChange={setQuery} onPick={openFound} />
+  );
+  const results = isSearching && <SearchResults query={query} found={foundEntries} onPick={openFound} />;
 
   return (
     <Dialog.Content

@@ -14,6 +14,7 @@ import { useTranslator } from '../../texts/ui-translator';
 import type { AttentionTone } from './section-screen';
 import { useSection } from './sections';
 import { AttentionDot } from './settings-nav';
+import { useTabStrip } from './use-tab-strip';
 import './settings-sub-tabs.css';
 
 export type SettingsSubTabsProps = {
@@ -35,11 +36,12 @@ function useShownTab(section: SettingsSection, offered: readonly string[]): stri
 }
 
 export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSubTabsProps) {
-  const { t } = useTranslator();
+  const { t, lang } = useTranslator();
   const labels = useSection(section)?.tabs ?? {};
   const offered = settingsTabsOf(section).filter((tab) => panels[tab]);
   const shown = useShownTab(section, offered);
   const place = useReadingPlace(shown);
+  const scroller = useTabStrip([shown, lang, ...offered].join());
   if (shown === undefined) return null;
   if (offered.length === 1) return panels[shown];
 
@@ -54,26 +56,27 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
     <Tabs.Root value={shown} onValueChange={change}>
       <div ref={place.home} />
       <div ref={place.bar} className="settings-tab-bar sticky top-(--settings-sticky-top) z-10">
-        <Tabs.List
-          aria-label={t(`settings.tabs.${section}`)}
-          className="no-scrollbar flex w-fit max-w-full gap-0.5 overflow-x-auto rounded-lg border border-line bg-sunken p-0.75"
-        >
-          {offered.map((tab) => {
-            const tone = attention[tab];
-            const label = labels[tab];
-            return (
-              <Tabs.Trigger
-                key={tab}
-                value={tab}
-                onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest', inline: 'center' })}
-                className="no-drag flex h-7.5 shrink-0 items-center gap-1.5 rounded-md px-3.5 font-medium text-body-sm text-muted transition-colors duration-150 hover:text-foreground data-[state=active]:bg-accent-fill data-[state=active]:text-white"
-              >
-                {label && t(label)}
-                {tone && <AttentionDot tone={tone} className="in-data-[state=active]:bg-white" />}
-              </Tabs.Trigger>
-            );
-          })}
-        </Tabs.List>
+        <div ref={scroller} className="settings-tab-scroller no-scrollbar overflow-x-auto">
+          <Tabs.List
+            aria-label={t(`settings.tabs.${section}`)}
+            className="settings-tab-strip relative flex w-max gap-0.5 rounded-lg border border-line bg-sunken p-0.75 before:transition-[left,width] before:duration-260 before:ease-out reduced:before:transition-none"
+          >
+            {offered.map((tab) => {
+              const tone = attention[tab];
+              const label = labels[tab];
+              return (
+                <Tabs.Trigger
+                  key={tab}
+                  value={tab}
+                  className="no-drag relative flex h-7.5 shrink-0 items-center gap-1.5 rounded-md px-3.5 font-medium text-body-sm text-muted transition-colors duration-150 hover:text-foreground data-[state=active]:text-white"
+                >
+                  {label && t(label)}
+                  {tone && <AttentionDot tone={tone} className="in-data-[state=active]:bg-white" />}
+                </Tabs.Trigger>
+              );
+            })}
+          </Tabs.List>
+        </div>
       </div>
       <Tabs.Content key={shown} ref={place.panel} value={shown} className="animate-fade-in outline-none">
         {panels[shown]}

@@ -8,10 +8,14 @@ const LOOK_EVERY_MS = 50;
 /** Its page may still be loading; some settings only show in certain situations. */
 const MAX_LOOKS = 20;
 const FLASH_MS = 1_800;
+/** With reduced motion the mark shows as a still ring. */
+const MARKED_MS = 1_600;
 
-function flashSetting(element: Element) {
+function flashSettingAnchor(element: Element) {
   const isCalm = prefersReducedMotion();
   element.scrollIntoView({ block: 'center', behavior: isCalm ? 'instant' : 'smooth' });
+  element.toggleAttribute('data-flash', true);
+  setTimeout(() => element.removeAttribute('data-flash'), MARKED_MS);
   if (isCalm) return;
   const lit = {
     boxShadow: 'inset 0 0 0 2px var(--accent-text)',
@@ -29,7 +33,7 @@ export function useWantedSetting(pane: RefObject<HTMLElement | null>, section: S
     const timer = setInterval(() => {
       const { focus } = useSettingsFocusStore.getState();
       const element = focus && pane.current?.querySelector(`[data-setting-anchor="${CSS.escape(focus)}"]`);
-      if (element) flashSetting(element);
+      if (element) flashSettingAnchor(element);
       if (!element && focus !== null && ++looks < MAX_LOOKS) return;
       takeSettingsFocus();
       clearInterval(timer);

@@ -14,3 +14,7 @@ export function cleanErrorText(error: unknown): string {
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
   return cutText(text.replace(BRIDGE_PREFIX, '').replace(ERROR_NAMES, ''), MAX_CHARS);
 }
+
+/** The core does not know the request, or has nothing behind it yet. */
+export const isUnavailableError = (error: unknown): boolean =>
+  /saluran tidak dikenal|no handler registered|not_implemented/i.test(String(error));

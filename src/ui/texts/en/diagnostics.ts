@@ -16,6 +16,7 @@ export const diagnostics: typeof twin = {
     never: 'Nothing sent yet',
     off: 'Off: no reports are collected or sent.',
     unavailable: 'Technical reports are not available in this version of the app.',
+    policy: 'Privacy Policy',
     saved: 'Technical report setting saved',
     failed: 'The technical report setting could not be saved',
   },
@@ -37,6 +38,7 @@ export const diagnostics: typeof twin = {
     exported: 'Problem report saved',
     exportedBody: 'The folder {dir} has been opened.',
     exportFailed: 'The problem report could not be exported',
+    unavailable: 'Not available in this version of the app yet.',
     logsFailed: 'The log folder could not be opened',
   },
 };

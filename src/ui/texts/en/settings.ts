@@ -7,7 +7,7 @@ export const settings: typeof settingsTwin = {
     label: 'Search settings',
     clear: 'Clear search',
     empty: 'Nothing matches “{query}”.',
-    emptyHint: 'Try another word, like “language”, “theme”, or “downloads”.',
+    emptyHint: 'Try another word, like “proxy”, “theme”, or “PIN”.',
     results: { one: '{count} result', other: '{count} results' },
   },
   groups: {
@@ -67,6 +67,8 @@ export const settings: typeof settingsTwin = {
     startHiddenAtLoginInfo:
       'Only applies to the automatic launch when you sign in to your computer. If you open Halvana yourself, its window still shows.',
     closeToTray: 'Keep running when the window closes',
+    closeToTrayNoTray:
+      'This desktop has no tray, so closing the window quits Halvana. Minimize it to keep receiving messages.',
     closeToTrayBody: 'Closing the window hides it; the app keeps receiving messages.',
     session: 'When the app opens',
     restoreLast: 'Open the last service',
@@ -93,6 +95,8 @@ export const settings: typeof settingsTwin = {
     spellcheck: 'Spell check',
     spellcheckBody: 'Underline misspelled words while typing in services.',
     spellcheckLanguages: 'Spell check languages',
+    spellcheckLanguagesNote:
+      'Your choice is saved, but has no effect yet: the browser decides which dictionaries it uses.',
     spellcheckLanguagesBody: 'Choose up to 5 languages.',
     spellcheckMax: 'Up to 5 languages.',
     hardwareAcceleration: 'Hardware acceleration',
@@ -188,12 +192,16 @@ export const settings: typeof settingsTwin = {
     assignBody: 'Each service belongs to one workspace. Services without one only show under “All”.',
     assignLabel: 'Workspace for {name}',
     mutedHint: 'Muted workspaces show no notifications, but unread counts still add up.',
+    assignFailed: 'The service’s workspace couldn’t be changed',
+    updateFailed: 'The workspace couldn’t be changed',
     reorderFailed: 'The workspace order couldn’t be saved',
   },
   about: {
     tabs: { about: 'About', licenses: 'Licenses' },
     tagline: 'All your chats in one window, with AI by your side.',
     version: 'Version {version}',
+    runtime: 'Host {host} · Chromium {engine}',
+    website: 'Website',
     platform: '{platform} · {arch}',
     dev: 'development build',
     diagnostics: 'Copy diagnostic info',
@@ -206,6 +214,8 @@ export const settings: typeof settingsTwin = {
     filtersEngine: 'Filter engine: Ghostery Adblocker (MPL-2.0)',
     filtersVersion: 'Bundled list version: {version}',
     filtersNotLoaded: 'The filter lists haven’t been loaded in this session.',
+    openSource: 'Other libraries',
+    licenseFile: 'Full license texts ship with the app.',
     acknowledgements: 'Acknowledgements',
     acknowledgementsBody: 'Halvana builds on the following open-source work. Thank you to everyone behind it.',
   },

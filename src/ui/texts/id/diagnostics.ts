@@ -14,6 +14,7 @@ export const diagnostics = {
     never: 'Belum ada yang dikirim',
     off: 'Mati: tidak ada laporan yang dikumpulkan atau dikirim.',
     unavailable: 'Laporan teknis tidak tersedia di versi aplikasi ini.',
+    policy: 'Kebijakan Privasi',
     saved: 'Pengaturan laporan teknis disimpan',
     failed: 'Pengaturan laporan teknis gagal disimpan',
   },
@@ -34,6 +35,7 @@ export const diagnostics = {
     exported: 'Laporan masalah disimpan',
     exportedBody: 'Folder {dir} sudah dibuka.',
     exportFailed: 'Laporan masalah gagal diekspor',
+    unavailable: 'Belum tersedia di versi aplikasi ini.',
     logsFailed: 'Folder log gagal dibuka',
   },
 };

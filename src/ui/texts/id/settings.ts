@@ -6,7 +6,7 @@ export const settings = {
     label: 'Cari pengaturan',
     clear: 'Hapus pencarian',
     empty: 'Tidak ada yang cocok dengan “{query}”.',
-    emptyHint: 'Coba kata lain, misalnya “bahasa”, “tema”, atau “unduhan”.',
+    emptyHint: 'Coba kata lain, misalnya “proxy”, “tema”, atau “PIN”.',
     results: { one: '{count} hasil', other: '{count} hasil' },
   },
   groups: {
@@ -66,6 +66,8 @@ export const settings = {
     startHiddenAtLoginInfo:
       'Hanya berlaku untuk peluncuran otomatis saat Anda masuk ke komputer. Bila Anda membuka Halvana sendiri, jendelanya tetap tampil.',
     closeToTray: 'Tetap berjalan saat jendela ditutup',
+    closeToTrayNoTray:
+      'Desktop ini tidak punya tray, jadi menutup jendela mengakhiri Halvana. Minimalkan jendela agar pesan tetap diterima.',
     closeToTrayBody: 'Menutup jendela menyembunyikannya; aplikasi tetap menerima pesan.',
     session: 'Saat aplikasi dibuka',
     restoreLast: 'Buka layanan terakhir',
@@ -92,6 +94,8 @@ export const settings = {
     spellcheck: 'Periksa ejaan',
     spellcheckBody: 'Garis bawahi kata yang salah eja saat mengetik di layanan.',
     spellcheckLanguages: 'Bahasa pemeriksa ejaan',
+    spellcheckLanguagesNote:
+      'Pilihan Anda disimpan, tetapi belum berpengaruh: browser yang menentukan kamus yang dipakai.',
     spellcheckLanguagesBody: 'Pilih hingga 5 bahasa.',
     spellcheckMax: 'Maksimal 5 bahasa.',
     hardwareAcceleration: 'Akselerasi perangkat keras',
@@ -187,12 +191,16 @@ export const settings = {
     assignBody: 'Setiap layanan masuk ke satu workspace. Layanan tanpa workspace hanya tampil di “Semua”.',
     assignLabel: 'Workspace untuk {name}',
     mutedHint: 'Workspace yang dibisukan tidak memberi notifikasi; angka belum dibaca tetap dihitung.',
+    assignFailed: 'Workspace layanan gagal diubah',
+    updateFailed: 'Workspace gagal diubah',
     reorderFailed: 'Urutan workspace gagal disimpan',
   },
   about: {
     tabs: { about: 'Tentang', licenses: 'Lisensi' },
     tagline: 'Semua chat dalam satu jendela, dibantu AI.',
     version: 'Versi {version}',
+    runtime: 'Host {host} · Chromium {engine}',
+    website: 'Situs web',
     platform: '{platform} · {arch}',
     dev: 'build pengembangan',
     diagnostics: 'Salin info diagnostik',
@@ -205,6 +213,8 @@ export const settings = {
     filtersEngine: 'Mesin filter: Ghostery Adblocker (MPL-2.0)',
     filtersVersion: 'Versi daftar yang dibundel: {version}',
     filtersNotLoaded: 'Daftar filter belum dimuat di sesi ini.',
+    openSource: 'Pustaka lain',
+    licenseFile: 'Teks lisensi lengkap disertakan bersama aplikasi.',
     acknowledgements: 'Ucapan terima kasih',
     acknowledgementsBody: 'Halvana memakai karya sumber terbuka berikut. Terima kasih kepada para pembuatnya.',
   },

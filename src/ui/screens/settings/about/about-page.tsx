@@ -1,18 +1,20 @@
-import { Copy } from 'lucide-react';
+import { Copy, Globe } from 'lucide-react';
 import type { AppInfo } from '../../../../shared/app/app-info';
+import { WEBSITE_URL } from '../../../../shared/base/identifiers';
 import { Button } from '../../../kit/controls/button';
 import { copyToClipboard } from '../../../kit/controls/clipboard';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { Wordmark } from '../../../kit/icons/wordmark';
-import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { openInBrowser } from '../../../logic/actions/core-requests';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { SettingsPage, SettingsStack } from '../settings-page';
 import { SettingsSubTabs } from '../settings-sub-tabs';
+import { AcknowledgementsCard } from './acknowledgements-card';
 import { diagnosticText } from './diagnostic-text';
-import { FilterLists } from './filter-lists';
 import { ProblemReports } from './problem-reports';
 
 export function AboutPage() {
@@ -29,12 +31,7 @@ export function AboutPage() {
               <p className="text-center text-caption text-subtle">{t('settings.about.credits')}</p>
             </SettingsStack>
           ),
-          licenses: (
-            <SettingsStack>
-              <Licenses />
-              <FilterLists />
-            </SettingsStack>
-          ),
+          licenses: <AcknowledgementsCard />,
         }}
       />
     </SettingsPage>
@@ -47,10 +44,11 @@ function ProductCard() {
   const { t } = useTranslator();
   const info = useAppStore((state) => state.appInfo);
   const connection = useAppStore((state) => state.hub.connection);
+  const listsVersion = useAppStore((state) => state.privacyStats?.listsVersion);
   const selectors = diagnosticsResource.use(({ data }) => data?.selectors);
 
   async function copy() {
-    if (await copyToClipboard(diagnosticText({ info, connection, selectors }))) {
+    if (await copyToClipboard(diagnosticText({ info, connection, listsVersion, selectors }))) {
       toast.success(t('settings.about.diagnosticsCopied'));
     } else toast.error(t('toast.copyFailed'));
   }
@@ -66,45 +64,22 @@ function ProductCard() {
           {!info.isPackaged && <span className="font-normal text-muted"> · {t('settings.about.dev')}</span>}
         </p>
         <p className="selectable text-caption text-muted">
-          {t('settings.about.platform', { platform: PLATFORMS[info.platform], arch: info.arch })} · Chromium{' '}
-          {info.chrome}
+          {t('settings.about.runtime', { host: info.hostVersion, engine: info.chrome })}
         </p>
-        <Button size="sm" className="mt-5" onClick={() => void copy()}>
-          <Copy aria-hidden />
-          {t('settings.about.diagnostics')}
-        </Button>
+        <p className="selectable text-caption text-muted">
+          {t('settings.about.platform', { platform: PLATFORMS[info.platform], arch: info.arch })}
+        </p>
+        <div className="mt-5 flex flex-wrap justify-center gap-2">
+          <Button size="sm" onClick={() => void openInBrowser(WEBSITE_URL)}>
+            <Globe aria-hidden />
+            {t('settings.about.website')}
+          </Button>
+          <Button size="sm" onClick={() => void copy()}>
+            <Copy aria-hidden />
+            {t('settings.about.diagnostics')}
+          </Button>
+        </div>
       </div>
     </SettingsSection>
-  );
-}
-
-/** What is inside the application's own files; the browser below it brings its own list. */
-const LIBRARIES = [
-  [
-    'MIT',
-    'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, pngjs, dbus-native',
-  ],
-  ['ISC', 'Lucide'],
-  ['CC0-1.0', 'Simple Icons'],
-  ['OFL-1.1', 'Inter'],
-] as const;
-
-function Licenses() {
-  const { t } = useTranslator();
-  return (
-    <section>
-      <SettingsHeading
-        title={t('settings.about.acknowledgements')}
-        description={t('settings.about.acknowledgementsBody')}
-      />
-      <SettingsSection>
-        {LIBRARIES.map(([license, names]) => (
-          <p key={license} className="selectable flex gap-4 px-4 py-3 text-body-sm">
-            <span className="w-28 shrink-0 text-muted">{license}</span>
-            <span className="min-w-0">{names}</span>
-          </p>
-        ))}
-      </SettingsSection>
-    </section>
   );
 }

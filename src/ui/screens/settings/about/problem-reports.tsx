@@ -1,18 +1,18 @@
 // Logs and reports that the user hands to the support team. Nothing is sent from here.
 import { FileArchive, FolderOpen } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
-import { Checkbox } from '../../../kit/controls/checkbox';
+import { LabelledCheckbox } from '../../../kit/controls/checkbox';
 import { Spinner } from '../../../kit/controls/spinner';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/dialogs/dialog';
 import { ModalDialog } from '../../../kit/dialogs/modal-dialog';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
-import { attempt } from '../../../logic/actions/attempt';
+import { reportFailure } from '../../../logic/actions/attempt';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { getBridge } from '../../../state/bridge/bridge';
-import { cleanErrorText } from '../../../state/bridge/error-text';
+import { cleanErrorText, isUnavailableError } from '../../../state/bridge/error-text';
 import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
 import { useTranslator } from '../../../texts/ui-translator';
 
@@ -23,7 +23,12 @@ export function ProblemReports() {
 
   async function openLogs() {
     setIsOpeningLogs(true);
-    await attempt('diagnostics.report.logsFailed', 'diagnostics:openLogs');
+    try {
+      await getBridge().invoke('diagnostics:openLogs');
+    } catch (error) {
+      if (isUnavailableError(error)) toast.error(t('diagnostics.report.unavailable'));
+      else reportFailure('diagnostics.report.logsFailed', error);
+    }
     setIsOpeningLogs(false);
   }
 
@@ -59,6 +64,8 @@ function ExportForm({ onDone }: { onDone: () => void }) {
   const [withChat, setWithChat] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
+  // The chat may have been used since the status was read.
+  useEffect(() => void diagnosticsResource.refresh(), []);
 
   async function exportReport() {
     setIsBusy(true);
@@ -72,7 +79,9 @@ function ExportForm({ onDone }: { onDone: () => void }) {
       toast.success(t('diagnostics.report.exported'), { description: t('diagnostics.report.exportedBody', { dir }) });
       onDone();
     } catch (error) {
-      setProblem(cleanErrorText(error));
+      const detail = cleanErrorText(error);
+      if (isUnavailableError(error)) setProblem(t('diagnostics.report.unavailable'));
+      else setProblem(t('diagnostics.report.exportFailed') + (detail && ` (${detail})`));
     }
     setIsBusy(false);
   }
@@ -84,7 +93,11 @@ function ExportForm({ onDone }: { onDone: () => void }) {
         <DialogDescription>{t('diagnostics.report.exportBody')}</DialogDescription>
       </DialogHeader>
       <DialogBody className="flex flex-col gap-3">
-        <Choice checked={withCrashFiles} onChange={setWithCrashFiles} label={t('diagnostics.report.minidumps')} />
+        <LabelledCheckbox
+          checked={withCrashFiles}
+          onChange={setWithCrashFiles}
+          label={t('diagnostics.report.minidumps')}
+        />
         {withCrashFiles && (
           <Callout tone="warning" live>
             {t('diagnostics.report.minidumpsWarning')}
@@ -92,12 +105,12 @@ function ExportForm({ onDone }: { onDone: () => void }) {
         )}
         {withCrashFiles && needsChatConsent && (
           <>
-            <Choice checked={withChat} onChange={setWithChat} label={t('diagnostics.report.chatMinidumps')} />
+            <LabelledCheckbox checked={withChat} onChange={setWithChat} label={t('diagnostics.report.chatMinidumps')} />
             <p className="text-caption text-muted">{t('diagnostics.report.chatMinidumpsWarning')}</p>
           </>
         )}
         {problem !== null && (
-          <Callout tone="danger" live title={t('diagnostics.report.exportFailed')}>
+          <Callout tone="danger" live>
             {problem}
           </Callout>
         )}
@@ -114,19 +127,3 @@ function ExportForm({ onDone }: { onDone: () => void }) {
     </>
   );
 }
-
-const Choice = ({
-  checked,
-  onChange,
-  label,
-}: {
-  checked: boolean;
-  onChange: (isChecked: boolean) => void;
-  label: string;
-}) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the box inside is a button, which a label may hold
-  <label className="flex items-start gap-2.5 text-body-sm">
-    <Checkbox checked={checked} onCheckedChange={(next) => onChange(next === true)} className="mt-0.5" />
-    {label}
-  </label>
-);

@@ -1,12 +1,16 @@
 // What the application itself tells its makers.
 import { useState } from 'react';
 import type { DiagnosticsStatus } from '../../../../shared/app/diagnostics-status';
+import { PRIVACY_POLICY_URLS } from '../../../../shared/base/identifiers';
+import { Button } from '../../../kit/controls/button';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { reportFailure } from '../../../logic/actions/attempt';
+import { openInBrowser } from '../../../logic/actions/core-requests';
 import { updateSettings } from '../../../logic/actions/settings';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { getBridge } from '../../../state/bridge/bridge';
+import { isUnavailableError } from '../../../state/bridge/error-text';
 import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
@@ -18,7 +22,8 @@ async function setReportsEnabled(isOn: boolean) {
   try {
     diagnosticsResource.set(await getBridge().invoke('diagnostics:setEnabled', isOn));
   } catch (error) {
-    reportFailure('diagnostics.telemetry.failed', error);
+    if (isUnavailableError(error)) toast.error(getTranslator().t('diagnostics.telemetry.unavailable'));
+    else reportFailure('diagnostics.telemetry.failed', error);
     return;
   }
   toast.success(getTranslator().t('diagnostics.telemetry.saved'), { id: 'telemetry' });
@@ -31,8 +36,10 @@ async function setReportsEnabled(isOn: boolean) {
 function useReportState(status: DiagnosticsStatus | null): string {
   const { t, tp, lang } = useTranslator();
   const now = useNow(60_000);
-  const hasFailed = diagnosticsResource.use((state) => state.status === 'error');
-  if (hasFailed || status?.available === false) return t('diagnostics.telemetry.unavailable');
+  const isUnknownToCore = diagnosticsResource.use(
+    (state) => state.status === 'error' && isUnavailableError(state.error),
+  );
+  if (isUnknownToCore || status?.available === false) return t('diagnostics.telemetry.unavailable');
   if (!status) return '';
   const { enabled, queued, lastUploadAt } = status;
   if (!enabled) return t('diagnostics.telemetry.off');
@@ -44,8 +51,11 @@ function useReportState(status: DiagnosticsStatus | null): string {
 }
 
 function TechnicalReports() {
-  const { t } = useTranslator();
+  const { t, lang } = useTranslator();
   const status = diagnosticsResource.use(({ data }) => data);
+  // A status that could not be read must not keep anybody from switching the reports off.
+  const isUnread = diagnosticsResource.use((state) => state.status === 'error' && !isUnavailableError(state.error));
+  const isWanted = useAppStore(({ settings }) => settings.diagnostics?.telemetry !== false);
   const state = useReportState(status);
   const [isSaving, setIsSaving] = useState(false);
   return (
@@ -55,15 +65,20 @@ function TechnicalReports() {
         label={t('diagnostics.telemetry.label')}
         description={t('diagnostics.telemetry.body')}
         info={t('diagnostics.telemetry.info')}
-        checked={status?.available === true && status.enabled}
-        disabled={!status?.available || isSaving}
+        checked={isUnread ? isWanted : status?.available === true && status.enabled}
+        disabled={!(isUnread || status?.available) || isSaving}
         onChange={async (isOn) => {
           setIsSaving(true);
           await setReportsEnabled(isOn);
           setIsSaving(false);
         }}
       >
-        {state && <p className="text-caption text-subtle">{state}</p>}
+        <div className="flex items-center gap-3">
+          <p className="flex-1 text-caption text-subtle">{state}</p>
+          <Button variant="link" size="sm" onClick={() => void openInBrowser(PRIVACY_POLICY_URLS[lang])}>
+            {t('diagnostics.telemetry.policy')}
+          </Button>
+        </div>
       </SwitchSetting>
     </SettingsSection>
   );

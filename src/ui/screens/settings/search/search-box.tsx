@@ -8,19 +8,19 @@ import { primaryKey } from '../../../logic/keyboard/key-labels';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import type { FoundEntry } from './search-settings';
-import { RESULTS_ID, reachResult, resultId, useFoundEntries, useReachedResult } from './use-search';
+import { RESULTS_ID, reachResult, resultId, useReachedResult } from './use-search';
 
 export type SearchBoxProps = {
   input: RefObject<HTMLInputElement | null>;
   query: string;
+  found: readonly FoundEntry[];
   onChange: (query: string) => void;
   onPick: (found: FoundEntry) => void;
 };
 
-export function SearchBox({ input, query, onChange, onPick }: SearchBoxProps) {
+export function SearchBox({ input, query, found, onChange, onPick }: SearchBoxProps) {
   const { t } = useTranslator();
   const platform = useAppStore((state) => state.appInfo.platform);
-  const found = useFoundEntries(query);
   const reached = useReachedResult((state) => state.index);
   const isSearching = query.trim() !== '';
 

@@ -3,11 +3,12 @@ import { useEffect } from 'react';
 import { cn } from '../../../kit/controls/class-names';
 import { useTranslator } from '../../../texts/ui-translator';
 import { type FoundEntry, tabLabelOfEntry } from './search-settings';
-import { RESULTS_ID, reachResult, resultId, useFoundEntries, useReachedResult } from './use-search';
+import { RESULTS_ID, reachResult, resultId, useReachedResult } from './use-search';
 
-export function SearchResults({ query, onPick }: { query: string; onPick: (found: FoundEntry) => void }) {
+export type SearchResultsProps = { query: string; found: readonly FoundEntry[]; onPick: (found: FoundEntry) => void };
+
+export function SearchResults({ query, found, onPick }: SearchResultsProps) {
   const { t, tp } = useTranslator();
-  const found = useFoundEntries(query);
   const reached = useReachedResult((state) => state.index);
   useEffect(() => {
     document.getElementById(resultId(reached))?.scrollIntoView({ block: 'nearest' });

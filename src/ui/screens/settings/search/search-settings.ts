@@ -22,7 +22,10 @@ const WEIGHTS = {
   tab: [10, 8, 4],
 } as const;
 type Field = keyof typeof WEIGHTS;
-type SearchTexts = Record<Field, string>;
+const FIELDS = Object.keys(WEIGHTS) as Field[];
+/** All in plain words. */
+type SearchTexts = Record<Field, string> & { phrases: readonly string[]; primary: readonly string[] };
+type AppTranslator = Translator<Dictionary>;
 
 /** Without accents, capitals and punctuation. */
 export const plainWords = (text: string): string =>
@@ -46,55 +49,67 @@ export function tabLabelOfEntry(found: FoundEntry): AppTextKey | undefined {
   return tab === undefined ? undefined : found.section.tabs?.[tab];
 }
 
-function textsOf(found: FoundEntry, { t, lang }: Translator<Dictionary>): SearchTexts {
+function textsOf(found: FoundEntry, { t }: AppTranslator, other: AppTranslator): SearchTexts {
   const { entry, section } = found;
   const tabLabel = tabLabelOfEntry(found);
-  const other = translatorFor(lang === 'id' ? 'en' : 'id');
-  const texts: SearchTexts = {
-    title: t(entry.title),
-    otherTitle: other.t(entry.title),
-    description: entry.description ? t(entry.description) : '',
-    info: (entry.info ?? []).map((key) => t(key)).join(' '),
-    section: t(`settings.tabs.${section.id}`),
-    tab: tabLabel ? t(tabLabel) : '',
-    keywords: (entry.keywords ?? []).join(' '),
+  const phrases = (entry.keywords ?? []).map(plainWords);
+  return {
+    title: plainWords(t(entry.title)),
+    otherTitle: plainWords(other.t(entry.title)),
+    description: entry.description ? plainWords(t(entry.description)) : '',
+    info: plainWords((entry.info ?? []).map((key) => t(key)).join(' ')),
+    section: plainWords(t(`settings.tabs.${section.id}`)),
+    tab: tabLabel ? plainWords(t(tabLabel)) : '',
+    keywords: phrases.join(' '),
+    phrases,
+    primary: (entry.primary ?? []).map(plainWords),
   };
-  return Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, plainWords(text)])) as SearchTexts;
+}
+
+const knownTexts = new WeakMap<AppTranslator, { other: AppTranslator; byEntry: Map<SearchEntry, SearchTexts> }>();
+
+/** Made once for each language, and anew when the other language's dictionary has arrived since. */
+function settingsSearchTexts(found: FoundEntry, translator: AppTranslator): SearchTexts {
+  const other = translatorFor(translator.lang === 'id' ? 'en' : 'id');
+  const before = knownTexts.get(translator);
+  const byEntry = before?.other === other ? before.byEntry : new Map<SearchEntry, SearchTexts>();
+  const known = byEntry.get(found.entry);
+  if (known) return known;
+  const texts = textsOf(found, translator, other);
+  knownTexts.set(translator, { other, byEntry: byEntry.set(found.entry, texts) });
+  return texts;
 }
 
 function scoreOfWord(word: string, texts: SearchTexts): number {
-  return (Object.keys(WEIGHTS) as Field[]).reduce((sum, field) => {
+  return FIELDS.reduce((sum, field) => {
+    if (!texts[field].includes(word)) return sum;
     const [whole, beginning, inside] = WEIGHTS[field];
-    const words = texts[field].split(' ');
-    if (words.includes(word)) return sum + whole;
-    if (words.some((known) => known.startsWith(word))) return sum + beginning;
-    return texts[field].includes(word) ? sum + inside : sum;
+    const spaced = ` ${texts[field]} `;
+    if (spaced.includes(` ${word} `)) return sum + whole;
+    return sum + (spaced.includes(` ${word}`) ? beginning : inside);
   }, 0);
 }
 
-const includesPhrase = (phrases: readonly string[] = [], query: string) =>
-  phrases.some((phrase) => plainWords(phrase) === query);
-
 /** Nothing unless every word of the query is found. */
-function scoreOf(query: string, { entry }: FoundEntry, texts: SearchTexts): number {
+function scoreOf(query: string, texts: SearchTexts): number {
   const scores = query.split(' ').map((word) => scoreOfWord(word, texts));
   if (scores.includes(0)) return 0;
-  const isNamed = texts.title === query || includesPhrase(entry.keywords, query);
+  const isNamed = texts.title === query || texts.phrases.includes(query);
   const bonus = isNamed ? 40 : texts.title.startsWith(query) ? 25 : 0;
-  return scores.reduce((sum, score) => sum + score, bonus + (includesPhrase(entry.primary, query) ? 100 : 0));
+  return scores.reduce((sum, score) => sum + score, bonus + (texts.primary.includes(query) ? 100 : 0));
 }
 
 /** The best first. */
 export function searchSettings(
   typed: string,
   sections: readonly LoadedSection[],
-  translator: Translator<Dictionary>,
+  translator: AppTranslator,
 ): FoundEntry[] {
   const query = plainWords(typed);
   if (query === '') return [];
   return sections
     .flatMap((section) => section.search.map((entry): FoundEntry => ({ section, entry })))
-    .map((found) => ({ found, score: scoreOf(query, found, textsOf(found, translator)) }))
+    .map((found) => ({ found, score: scoreOf(query, settingsSearchTexts(found, translator)) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
     .slice(0, MAX_RESULTS)

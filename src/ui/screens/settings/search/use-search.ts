@@ -1,4 +1,5 @@
 // What the search has found, and which result the arrow keys have reached.
+import { useMemo } from 'react';
 import { createUiStore } from '../../../state/store/ui-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { useSections } from '../sections';
@@ -10,4 +11,8 @@ export const reachResult = (index: number) => useReachedResult.setState({ index 
 export const RESULTS_ID = 'settings-search-results';
 export const resultId = (index: number) => `${RESULTS_ID}-${index}`;
 
-export const useFoundEntries = (query: string) => searchSettings(query, useSections(), useTranslator());
+export function useFoundEntries(query: string) {
+  const sections = useSections();
+  const translator = useTranslator();
+  return useMemo(() => searchSettings(query, sections, translator), [query, sections, translator]);
+}

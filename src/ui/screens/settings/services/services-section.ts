@@ -55,7 +55,8 @@ export const servicesSection: SectionScreen = {
     {
       id: 'services.keepSignedIn', // each service has its own, which its "Configure" button leads to
       title: 'serviceSettings.keepSignedIn.title',
-      description: 'serviceSettings.keepSignedIn.body',
+      description: 'serviceSettings.keepSignedIn.searchBody',
+      info: ['serviceSettings.keepSignedIn.body', 'serviceSettings.pageVisibility.browserBody'],
       keywords: [
         ...['tetap masuk', 'keep signed in', 'keluar sendiri', 'logout otomatis', 'auto logout', 'signed out'],
         ...['sesi login', 'session', 'login', 'cookie'],

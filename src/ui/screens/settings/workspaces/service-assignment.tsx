@@ -34,7 +34,13 @@ export function ServiceAssignment() {
             ariaLabel={t('settings.workspaces.assignLabel', { name: service.name })}
             value={workspaces.some(({ id }) => id === service.workspaceId) ? service.workspaceId : NO_WORKSPACE}
             groups={groups}
-            onChange={(id) => void updateService(service.id, { workspaceId: id === NO_WORKSPACE ? null : id })}
+            onChange={(id) =>
+              void updateService(
+                service.id,
+                { workspaceId: id === NO_WORKSPACE ? null : id },
+                'settings.workspaces.assignFailed',
+              )
+            }
           />
         </ServiceLine>
       ))}

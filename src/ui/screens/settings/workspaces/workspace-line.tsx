@@ -67,7 +67,7 @@ export function WorkspaceLine({ workspace, place }: { workspace: Workspace; plac
           </MenuItem>
           <MenuItem
             icon={muted ? <Bell aria-hidden /> : <BellOff aria-hidden />}
-            onSelect={() => void updateWorkspace(id, { muted: !muted })}
+            onSelect={() => void updateWorkspace(id, { muted: !muted }, 'settings.workspaces.updateFailed')}
           >
             {t(muted ? 'workspaces.unmute' : 'workspaces.mute')}
           </MenuItem>

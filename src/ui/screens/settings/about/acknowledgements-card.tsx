@@ -1,0 +1,36 @@
+// Whose work the application stands on.
+import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { useTranslator } from '../../../texts/ui-translator';
+import { SettingsStack } from '../settings-page';
+import { FilterLists } from './filter-lists';
+
+/** The main ones. The build writes all of them into `dist/licenses`; the browser below brings its own list. */
+const LIBRARIES = [
+  'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, socks, pngjs, dbus-native (MIT)',
+  'Lucide (ISC)',
+  'Simple Icons (CC0-1.0)',
+  'Inter (OFL-1.1)',
+];
+
+export function AcknowledgementsCard() {
+  const { t } = useTranslator();
+  return (
+    <section>
+      <SettingsHeading
+        title={t('settings.about.acknowledgements')}
+        description={t('settings.about.acknowledgementsBody')}
+      />
+      <div className="mt-5">
+        <SettingsStack>
+          <FilterLists />
+          <SettingsSection title={t('settings.about.openSource')}>
+            <div className="selectable flex flex-col gap-1 px-4 py-3 text-body-sm">
+              <p>{LIBRARIES.join(' · ')}</p>
+              <p className="text-caption text-muted">{t('settings.about.licenseFile')}</p>
+            </div>
+          </SettingsSection>
+        </SettingsStack>
+      </div>
+    </section>
+  );
+}
