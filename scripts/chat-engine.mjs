@@ -12,18 +12,19 @@ export const chatEngineFile = join(folder, 'hvchat-engine');
 const sha256 = (bytes) => createHash('sha256').update(bytes).digest('hex');
 
 /** Answers the digest of the executable, which in turn holds that of the addon. */
-export async function buildChatEngine() {
+export async function buildChatEngine({ onBundled } = {}) {
   ensureSqliteAddon();
   mendMlsLibrary();
   const addon = readFileSync(
     join(root, 'node_modules/better-sqlite3-multiple-ciphers/build/Release/better_sqlite3.node'),
   );
   const { build } = await import('esbuild');
-  const { outputFiles } = await build({
+  const { outputFiles, metafile } = await build({
     absWorkingDir: root,
     entryPoints: ['src/programs/chat-engine/main.ts'],
     bundle: true,
     write: false,
+    metafile: true,
     platform: 'node',
     target: 'node20',
     format: 'cjs',
@@ -37,6 +38,7 @@ export async function buildChatEngine() {
       'process.env.WS_NO_UTF_8_VALIDATE': 'true',
     },
   });
+  onBundled?.(Object.keys(metafile.inputs).map((file) => join(root, file)));
   mkdirSync(folder, { recursive: true });
   // Node takes the kind of a file without an ending from the nearest package.json.
   replace(join(folder, 'package.json'), Buffer.from('{ "type": "commonjs" }\n'));

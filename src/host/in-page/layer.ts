@@ -1,4 +1,6 @@
 // A layer of the shell page above all views, for menus and boxes. Its colours are those of the application's own page.
+import { addLayerFont } from './layer-font';
+
 const STYLE = `
 :host { all: initial; position: fixed; inset: 0; z-index: 2147483000; color-scheme: dark; -webkit-app-region: no-drag; app-region: no-drag;
   --raised: light-dark(#ffffff, #22222e); --text: light-dark(#16161d, #f2f2f7); --muted: light-dark(#4d4d5c, #b4b4c4);
@@ -25,6 +27,7 @@ export type Layer = {
 };
 
 export function openLayer(theme: LayerTheme, style: string): Layer {
+  addLayerFont();
   const active = document.activeElement;
   const host = document.createElement('div');
   host.toggleAttribute('data-layer');

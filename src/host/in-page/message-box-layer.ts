@@ -43,7 +43,8 @@ label { display: flex; align-items: center; gap: 8px; padding: 12px 20px 0; }
 .icon-beside { padding-left: 70px; }
 .icon + .text { align-self: center; }
 input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
-.buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; padding: 20px; }
+/* Callers name the button that agrees first; the application's dialogs have it at the right. */
+.buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 20px; }
 button { min-width: 76px; min-height: 34px; padding: 6px 14px; border: 1px solid var(--line-strong); border-radius: 8px; background: transparent;
   color: inherit; font: inherit; font-weight: 500; cursor: default; overflow-wrap: anywhere; }
 button:hover { background: var(--hover); }

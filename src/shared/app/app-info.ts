@@ -18,6 +18,8 @@ export type AppInfo = {
   readonly portalHost?: string;
   /** Whether the system can keep secrets. */
   readonly secureStorage?: boolean;
+  /** At the moment of asking. */
+  readonly hasTray?: boolean;
   /** True while hardware acceleration is off: the page then leaves out costly effects. */
   readonly effectsLite?: boolean;
 };

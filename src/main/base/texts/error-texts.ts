@@ -6,6 +6,10 @@ export const errorTexts = {
     id: 'Perubahan tidak bisa disimpan ke {file} (disk penuh atau izin berkas). Perubahan hanya berlaku sampai aplikasi ditutup.',
     en: "Changes can't be saved to {file} (disk full or file permissions). Changes only last until the app closes.",
   },
+  'err.servicesSetAside': {
+    id: 'Daftar layanan Anda rusak, jadi mungkin ada layanan yang hilang. Berkasnya disisihkan di folder data aplikasi (services.json.corrupt-…).',
+    en: 'Your list of services was damaged, so services may be missing. It was set aside in the app’s data folder (services.json.corrupt-…).',
+  },
   'err.unknownType': { id: 'Tipe layanan "{type}" tidak dikenal.', en: 'Unknown service type "{type}".' },
   'err.urlRequired': { id: 'URL wajib diisi untuk layanan ini.', en: 'A URL is required for this service.' },
   'err.urlInvalid': {

@@ -4,6 +4,7 @@ import type { Lang } from '../../../shared/base/language';
 import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { PersistentFailure } from '../../base/storage/json-store';
+import type { LoadProblem } from '../../base/storage/load-state-file';
 import { t } from '../../base/texts/texts';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 
@@ -36,10 +37,18 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
     unsavedFiles.clear();
   }
 
+  function notify(notice: ToastMessage): void {
+    if (isPageReady) show(notice);
+    else waiting = [...waiting, notice].slice(-MAX_WAITING);
+  }
+
   return Object.freeze({
-    notify(notice: ToastMessage): void {
-      if (isPageReady) show(notice);
-      else waiting = [...waiting, notice].slice(-MAX_WAITING);
+    notify,
+
+    /** Without a word, a damaged list would look like a new installation. */
+    servicesLoaded(problem: LoadProblem | null): void {
+      const isSetAside = problem === 'corrupt' || problem === 'repaired';
+      if (isSetAside) notify({ kind: 'error', message: t(lang(), 'err.servicesSetAside') });
     },
 
     /** A state file cannot be read, or not be written again and again. */

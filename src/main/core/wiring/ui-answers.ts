@@ -48,6 +48,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
   const { requests, notices, events } = joinUiParts({
     ...appPart({
       info,
+      hasTray: desktop.tray.exists,
       quit,
       relaunch,
       timers,

@@ -61,11 +61,10 @@ test('a service without a choice of its own follows the settings', () => {
 });
 
 test('the title bar keeps clear of the window buttons', () => {
-  assert.deepEqual(titleBarInsets('win32', 1_000, null), { left: 12, right: 140, bottom: 0 });
-  assert.deepEqual(titleBarInsets('darwin', 1_000, null), { left: 80, right: 12, bottom: 0 });
-  assert.deepEqual(titleBarInsets('win32', 1_138, { x: 0, width: 1_000, height: 24 }), {
+  assert.deepEqual(titleBarInsets('win32', 1_000, null), { left: 12, right: 140 });
+  assert.deepEqual(titleBarInsets('darwin', 1_000, null), { left: 80, right: 12 });
+  assert.deepEqual(titleBarInsets('win32', 1_138, { x: 0, width: 1_000 }), {
     left: 12,
     right: 138,
-    bottom: 16,
   });
 });

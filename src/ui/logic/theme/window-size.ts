@@ -30,17 +30,17 @@ function onControlsChange(listener: () => void) {
 }
 
 /** How much of the title bar to keep free on each side, in pixels. */
-export function useTitleBarInsets(): { left: number; right: number; bottom: number } {
+export function useTitleBarInsets(): { left: number; right: number } {
   const platform = useAppStore((state) => state.appInfo.platform);
   const read = () => {
     const overlay = controlsOverlay();
-    const { left, right, bottom } = titleBarInsets(
+    const { left, right } = titleBarInsets(
       platform,
       window.innerWidth,
       overlay?.visible ? overlay.getTitlebarAreaRect() : null,
     );
-    return `${left} ${right} ${bottom}`; // one value, so that equal answers draw nothing again
+    return `${left} ${right}`; // one value, so that equal answers draw nothing again
   };
-  const [left = 0, right = 0, bottom = 0] = useSyncExternalStore(onControlsChange, read).split(' ').map(Number);
-  return { left, right, bottom };
+  const [left = 0, right = 0] = useSyncExternalStore(onControlsChange, read).split(' ').map(Number);
+  return { left, right };
 }

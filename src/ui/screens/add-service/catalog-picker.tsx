@@ -12,7 +12,13 @@ import { serviceTypeName } from '../../logic/model/names';
 import { useWindowBelow } from '../../logic/theme/window-size';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { type CategoryChoice, CUSTOM_ENTRY_ID, catalogCategories, searchCatalog } from './catalog-search';
+import {
+  type CategoryChoice,
+  CUSTOM_ENTRY_ID,
+  catalogCategories,
+  searchCatalog,
+  seeksCustomEntry,
+} from './catalog-search';
 import { assistantCapabilities, entryDescription, isCustomEntry } from './entry-texts';
 import { resolveGridMove } from './grid-keys';
 
@@ -34,13 +40,14 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   const found = searchCatalog(catalog, category, query);
   const custom = catalog.find(({ id }) => id === CUSTOM_ENTRY_ID);
   const hasCustomCard = custom !== undefined && (category === 'all' || category === 'other');
-  const hasNothing = found.length === 0 && (query.trim() !== '' || !hasCustomCard);
+  const isCustomSought = hasCustomCard && seeksCustomEntry(query);
+  const hasNothing = found.length === 0 && !isCustomSought && (query.trim() !== '' || !hasCustomCard);
 
   const cards = () => [...(grid.current?.querySelectorAll('button') ?? [])];
 
   function onSearchKey(event: KeyboardEvent) {
     if (event.key === 'ArrowDown') cards()[0]?.focus();
-    else if (event.key === 'Enter' && found.length === 1) onPick(found[0]!);
+    else if (event.key === 'Enter' && found.length === 1 && !isCustomSought) onPick(found[0]!);
     else return;
     event.preventDefault();
   }
@@ -101,10 +108,11 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
             onKeyDown={onGridKey}
             className="grid grid-cols-[repeat(auto-fill,minmax(200px,1fr))] gap-2.5"
           >
+            {isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
             {found.map((entry) => (
               <CatalogCard key={entry.id} entry={entry} onPick={onPick} />
             ))}
-            {hasCustomCard && <CatalogCard entry={custom} onPick={onPick} />}
+            {hasCustomCard && !isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
           </div>
         )}
       </div>

@@ -24,3 +24,12 @@ export const searchCatalog = (catalog: Catalog, category: CategoryChoice, query:
   namedEntries(catalog).filter(
     (entry) => (category === 'all' || entry.category === category) && matchesQuery(entry, query),
   );
+
+/** The custom entry's name in both languages; it comes first for whoever types it. */
+const CUSTOM_NAMES = ['custom service', 'layanan kustom', 'kustom'];
+const MIN_NAME_LETTERS = 3;
+
+export function seeksCustomEntry(query: string): boolean {
+  const wanted = query.trim().toLowerCase();
+  return wanted.length >= MIN_NAME_LETTERS && CUSTOM_NAMES.some((name) => name.startsWith(wanted));
+}

@@ -49,7 +49,7 @@ export function DoneStep({ addedIds, offersAutostart, onFinish }: DoneStepProps)
         {offersAutostart && <AutostartChoice />}
       </div>
       <WizardFooter>
-        <Button variant="primary" size="lg" onClick={onFinish}>
+        <Button autoFocus variant="primary" size="lg" onClick={onFinish}>
           {t('home.onboarding.start')}
         </Button>
       </WizardFooter>

@@ -55,7 +55,7 @@ export function LanguageStep({ onNext }: { onNext: () => void }) {
           <Plus aria-hidden />
           {t('home.addService')}
         </Button>
-        <Button variant="primary" size="lg" onClick={onNext}>
+        <Button autoFocus variant="primary" size="lg" onClick={onNext}>
           {t('common.next')}
           <ArrowRight aria-hidden />
         </Button>

@@ -19,7 +19,7 @@ export function LookStep({ back, onNext }: { back: ReactNode; onNext: () => void
         </div>
       </div>
       <WizardFooter back={back}>
-        <Button variant="primary" size="lg" onClick={onNext}>
+        <Button autoFocus variant="primary" size="lg" onClick={onNext}>
           {t('common.next')}
           <ArrowRight aria-hidden />
         </Button>

@@ -13,7 +13,8 @@ import { setAccountStatus } from '../../state/live-resources/account-status';
 import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
-import { anchorOfEntry } from './search/search-settings';
+import { loadDictionary, translatorFor } from '../../texts/dictionaries';
+import { anchorOfEntry, tabLabelOfEntry, tabOfEntry } from './search/search-settings';
 import { loadSections } from './sections';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -33,11 +34,21 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-test('every setting that the search knows lies where it leads', { timeout: 120_000 }, async () => {
+test('everything that the search knows has its texts in both languages, and lies where it leads', {
+  timeout: 120_000,
+}, async () => {
+  await loadDictionary('en');
   const missing: string[] = [];
   for (const section of await loadSections()) {
     for (const entry of section.search) {
-      const anchor = anchorOfEntry({ section, entry });
+      const found = { section, entry };
+      const keys = [entry.title, entry.description, tabLabelOfEntry(found), ...(entry.info ?? [])];
+      for (const { t, lang } of [translatorFor('id'), translatorFor('en')]) {
+        missing.push(...keys.filter((key) => key && [key, ''].includes(t(key))).map((key) => `${key} in ${lang}`));
+      }
+      const tab = tabOfEntry(found);
+      if (tab !== undefined && !section.tabs?.[tab]) missing.push(`the tab of ${entry.id}`);
+      const anchor = anchorOfEntry(found);
       if (anchor === null) continue;
       await act(async () => openSettingsAt(section.id, anchor));
       if (!document.querySelector(`[data-setting-anchor="${anchor}"]`)) missing.push(anchor);

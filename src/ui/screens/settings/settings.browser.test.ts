@@ -37,6 +37,34 @@ for (const [look, width] of [
   });
 }
 
+test('the highlight lies under the shown tab, and a strip that is too wide fades where it goes on', async () => {
+  const { page, open } = trial;
+  await page.setViewportSize({ width: 720, height: 540 });
+  await open('scene=home&lang=en');
+  await page.getByTestId('sidebar-settings').click();
+  const strip = page.locator('.settings-tab-strip');
+  const distance = () =>
+    strip.evaluate((list) => {
+      const { left, width } = getComputedStyle(list, '::before');
+      const tab = list.querySelector<HTMLElement>('[aria-selected=true]')!;
+      return Math.abs(Number.parseFloat(left) - tab.offsetLeft) + Math.abs(Number.parseFloat(width) - tab.offsetWidth);
+    });
+  const fades = () =>
+    strip.evaluate(({ parentElement }) =>
+      ['left', 'right'].map((side) => parentElement!.style.getPropertyValue(`--fade-${side}`)),
+    );
+  const soon = (read: () => unknown) => expect.poll(read, { timeout: 15_000 });
+
+  await sheet().getByText('Indonesia', { exact: true }).click();
+  await strip.getByRole('tab', { name: 'Umum' }).waitFor();
+  await soon(distance).toBe(0);
+  await strip.evaluate(({ parentElement }) => parentElement!.style.setProperty('width', '120px'));
+  await soon(fades).toEqual(['0px', '24px']);
+  await strip.getByRole('tab').first().press('ArrowRight');
+  await soon(fades).toEqual(['24px', '0px']);
+  await soon(distance).toBe(0);
+});
+
 test('the search leads to a setting, and Escape goes back step by step', async () => {
   const { page, open } = trial;
   await page.setViewportSize({ width: 1100, height: 540 });

@@ -15,7 +15,7 @@ const textsOf = (type: string, names: string[]) => {
 
 const cases: Array<[name: string, type: string, names: string[], expected: Array<string | undefined>]> = [
   ['the only one of its kind', 'whatsapp', ['WhatsApp'], [undefined]],
-  ['services of any address', 'custom', ['Satu', 'Dua'], [undefined, undefined]],
+  ['services of any address', 'custom', ['Satu', 'Dua'], ['S', 'D']],
   ['two words of their own', 'whatsapp', ['WhatsApp Toko Sari', 'whatsapp: kantor'], ['TS', 'K']],
   ['a bare name beside one with the same letter', 'whatsapp', ['WhatsApp', 'WhatsApp Work'], ['W', 'WO']],
   ['a bare name beside numbered ones', 'whatsapp', ['WhatsApp 1', 'WhatsApp 2', 'WhatsApp'], ['1', '2', '3']],
@@ -26,6 +26,12 @@ const cases: Array<[name: string, type: string, names: string[], expected: Array
 for (const [name, type, names, expected] of cases) {
   test(name, () => assert.deepEqual(textsOf(type, names), expected));
 }
+
+test('a service of any address needs no initials once it has an icon', () => {
+  const [first, ...others] = accounts('custom', ['Satu', 'Dua', 'Tiga']);
+  const initials = resolveAccountInitials([{ ...first!, iconDataUrl: 'data:image/png;base64,' }, ...others], catalog);
+  assert.deepEqual([...initials.keys()], ['custom-1', 'custom-2']);
+});
 
 test('accounts of one kind differ in colour as long as there are colours', () => {
   const many = accounts(

@@ -6,11 +6,11 @@ import type { AppState } from '../../state/store/app-state';
 
 export type AccountInitials = { readonly text: string; readonly color: string; readonly ink: string };
 
-type Account = Pick<ServiceInstance, 'id' | 'type' | 'name'>;
+type Account = Pick<ServiceInstance, 'id' | 'type' | 'name'> & Partial<Pick<ServiceInstance, 'iconDataUrl'>>;
 type Kind = Pick<PublicCatalogEntry, 'id' | 'name'>;
 
-/** These have different addresses, and mostly different icons. */
-const TYPES_WITHOUT_INITIALS: readonly string[] = ['custom'];
+/** Services added by address look alike only until each has an icon of its own. */
+const looksAlike = ({ type, iconDataUrl }: Account) => type !== 'custom' || !iconDataUrl;
 
 const COLORS = [
   '#7c3aed',
@@ -103,8 +103,8 @@ export function resolveAccountInitials(services: readonly Account[], catalog: re
   const types = new Set(services.map(({ type }) => type));
   const initials = new Map<string, AccountInitials>();
   for (const type of types) {
-    const accounts = services.filter((service) => service.type === type);
-    if (accounts.length < 2 || TYPES_WITHOUT_INITIALS.includes(type)) continue;
+    const accounts = services.filter((service) => service.type === type && looksAlike(service));
+    if (accounts.length < 2) continue;
     const typeName = catalog.find(({ id }) => id === type)?.name ?? type;
     const texts = distinctTexts(
       accounts.map(({ name }) => name),

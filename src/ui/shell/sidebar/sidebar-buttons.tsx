@@ -140,11 +140,15 @@ export const SidebarSeparator = () => <div className="my-2 h-px w-6 shrink-0 bg-
 export function BottomButtons({ metrics }: { metrics: SidebarMetrics }) {
   const isSmall = isTight(metrics);
   return (
-    <div className="flex shrink-0 flex-col items-center gap-0.5 pb-2">
+    <div className="flex shrink-0 flex-col items-center gap-0.5">
       <SidebarSeparator />
       {hasDialog('settings', 'ai') && <AssistantButton isSmall={isSmall} />}
       {hasDialog('activity') && <ActivityButton isSmall={isSmall} />}
-      {hasDialog('settings') && <SettingsButton isSmall={isSmall} />}
     </div>
   );
 }
+
+/** Stays in sight also in a short window, where the buttons above it scroll with the services. */
+export const SidebarFoot = ({ metrics }: { metrics: SidebarMetrics }) => (
+  <div className="shrink-0 pt-0.5 pb-2">{hasDialog('settings') && <SettingsButton isSmall={isTight(metrics)} />}</div>
+);

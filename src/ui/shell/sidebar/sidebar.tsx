@@ -11,7 +11,7 @@ import { SlotList } from '../slot-list';
 import { WorkspaceRail } from '../workspace-rail/workspace-rail';
 import { ScrollColumn } from './scroll-column';
 import { ServiceList } from './service-list';
-import { AddServiceButton, BottomButtons, HomeButton, SidebarSeparator } from './sidebar-buttons';
+import { AddServiceButton, BottomButtons, HomeButton, SidebarFoot, SidebarSeparator } from './sidebar-buttons';
 import { isTight, type SidebarMetrics } from './tile-look';
 
 const ServiceDrag = lazy(async () => ({ default: (await import('./service-drag')).ServiceDrag }));
@@ -55,6 +55,7 @@ export function Sidebar() {
         {isShort && <BottomButtons metrics={metrics} />}
       </ScrollColumn>
       {!isShort && <BottomButtons metrics={metrics} />}
+      <SidebarFoot metrics={metrics} />
       <LateServiceDrag metrics={metrics} />
     </nav>
   );

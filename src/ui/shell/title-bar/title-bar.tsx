@@ -31,7 +31,7 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
       data-testid="title-bar"
       data-mode={mode}
       className="drag grid h-titlebar shrink-0 grid-cols-[1fr_minmax(160px,380px)_1fr] grid-rows-[100%] items-center-safe gap-3"
-      style={{ paddingLeft: insets.left, paddingRight: insets.right, paddingBottom: insets.bottom }}
+      style={{ paddingLeft: insets.left, paddingRight: insets.right }}
     >
       <div className="flex min-w-0 items-center pl-1">
         {mode !== 'bare' && <Wordmark label={t('common.appName')} className="h-[13px]" />}

@@ -1,6 +1,6 @@
 // Measures how much memory the application takes and how much is left.
-import { readFile } from 'node:fs/promises';
 import type { App } from '../../../../host/api';
+import { readProportionalKiB } from '../../../base/limits/proportional-size';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { availableMemoryKiB, type MemorySample } from '../sleep/memory-pressure';
 import type { ViewsDeps } from '../views-deps';
@@ -18,21 +18,14 @@ const sum = (values: readonly number[]) => values.reduce((total, value) => total
 
 export function createMemorySampler({ app, log, now, readText }: MemorySamplerDeps) {
   const quietLog = createQuietLog(log, now);
-  const read = readText ?? ((path: string) => readFile(path, 'utf8'));
   /** Memory that processes share counts once in it. */
   let shared: { at: number; kib: number | null } | null = null;
   let isReading = false;
 
-  async function sizeOf(processId: number): Promise<number | null> {
-    const text = await read(`/proc/${processId}/smaps_rollup`).catch(() => '');
-    const size = /^Pss:\s+(\d+)\s*kB/m.exec(text)?.[1];
-    return size === undefined ? null : Number(size);
-  }
-
   async function measureShared(processIds: readonly number[]) {
     if (isReading) return;
     isReading = true;
-    const sizes = await Promise.all(processIds.map(sizeOf));
+    const sizes = await Promise.all(processIds.map((processId) => readProportionalKiB(processId, readText)));
     const known = sizes.filter((size) => size !== null);
     const isComplete = sizes.length > 0 && known.length === sizes.length;
     shared = { at: now(), kib: isComplete ? sum(known) : null };

@@ -4,7 +4,7 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { SettingsStack } from '../settings-page';
 import { FilterLists } from './filter-lists';
 
-/** The main ones. The build writes all of them into `dist/licenses`; the browser below brings its own list. */
+/** The main ones. The build writes all of them into `dist/LICENSES.md`; the browser below brings its own list. */
 const LIBRARIES = [
   'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, socks, pngjs, dbus-native (MIT)',
   'Lucide (ISC)',

@@ -14,6 +14,7 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { SettingsPage, SettingsStack } from '../settings-page';
 import { SettingsSubTabs } from '../settings-sub-tabs';
+import { CloseToTraySetting } from './close-to-tray-setting';
 import { ShortcutRecorder } from './shortcut-recorder';
 
 /** The running application still uses the value that it started with. */
@@ -74,13 +75,7 @@ function StartupTab() {
           checked={settings.startMinimized}
           onChange={(startMinimized) => void updateSettings({ startMinimized })}
         />
-        <SwitchSetting
-          anchor="general.closeToTray"
-          label={t('settings.general.closeToTray')}
-          description={t('settings.general.closeToTrayBody')}
-          checked={settings.closeToTray}
-          onChange={(closeToTray) => void updateSettings({ closeToTray })}
-        />
+        <CloseToTraySetting />
       </SettingsSection>
       <SettingsSection title={t('settings.general.session')}>
         <SwitchSetting
@@ -231,6 +226,7 @@ function SpellcheckLanguages({ chosen }: { chosen: readonly string[] }) {
           );
         })}
       </div>
+      <p className="mt-2 text-caption text-subtle">{t('settings.general.spellcheckLanguagesNote')}</p>
     </>
   );
 }
