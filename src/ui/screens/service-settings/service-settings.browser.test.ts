@@ -24,7 +24,7 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
     await open(`scene=everyday&${look}`);
     await openSettings('whatsapp-000001');
     const tabs = page.getByRole('tab', { selected: false }).and(page.locator('[role=dialog] *'));
-    await page.getByRole('button', { name: /^(Rincian|Details)$/ }).click();
+    await page.getByRole('button', { name: /^(Rincian|Details)/ }).click();
     await check('general');
     for (let left = await tabs.count(); left > 0; left--) {
       await page.locator('[role=dialog] [role=tab][aria-selected=true]').press('ArrowDown');
