@@ -62,7 +62,7 @@ export function RestoreReview({
           />
           {includeCustomJs ? (
             <IntoView>
-              <Callout tone="warning">{t('serviceSettings.appearance.scriptWarning')}</Callout>
+              <Callout tone="warning">{t('serviceSettings.jsWarning')}</Callout>
             </IntoView>
           ) : (
             <p className="text-caption text-muted">{t('backup.restore.jsSkipped')}</p>
