@@ -43,11 +43,15 @@ export function createFirstScripts({ distFolder }: { distFolder: string }): Firs
       const worldName = worldOf(settings) || undefined;
       const start = JSON.stringify({ ...options, isOwnPage: worldName === undefined });
       const own = firstScript ? read(firstScript) : '';
+      const displayMedia =
+        firstScript === 'encoder'
+          ? `(() => {\n${readScript(join(distFolder, 'host'), 'display-media')}\n;__script.start(pageHost)})();`
+          : '';
       // The bundles set variables at their top: each stays inside a function of its own.
       const source = `(() => {
 ${readScript(join(distFolder, 'host'), 'page-host')}
 ;__script.start(${start}).runFirstScript((pageHost) => {
-${own}
+${displayMedia}${own}
 });})()`;
       if (worldName === undefined) return [{ source }];
       const guards = firstScript ? read(`${firstScript}-guards`, true) : '';

@@ -64,6 +64,7 @@ export type PageDeps = {
   /** Makes the element draw although nobody sees it; the answer ends that. */
   keepPainting: () => () => void;
   isShown: () => boolean;
+  isBeingCaptured: () => boolean;
   focusTracker: FocusTracker;
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onRemoved: (page: Page) => void;
@@ -533,7 +534,9 @@ export function createPage(deps: PageDeps) {
     get processId() {
       return main ? deps.processIds.of(main) : 0;
     },
-    isBeingCaptured: false,
+    get isBeingCaptured() {
+      return deps.isBeingCaptured();
+    },
     get lastLocalInputAt() {
       return lastLocalInputAt;
     },

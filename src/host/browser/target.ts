@@ -1,5 +1,16 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
-import type { App, Frame, Headers, Page, ResourceType, Session, Unsubscribe, Window } from '../api';
+import type {
+  App,
+  CaptureChoice,
+  Frame,
+  Headers,
+  Page,
+  PageMessage,
+  ResourceType,
+  Session,
+  Unsubscribe,
+  Window,
+} from '../api';
 import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
 import type { MediaKind } from './media-rights';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
@@ -72,6 +83,8 @@ export type Partitions = {
     partition: string,
     request: { page: Page | null; permission: string; url: string; isMainFrame: boolean },
   ): Promise<boolean | readonly MediaKind[]>;
+  /** For the frame that sent this message: first the permission, then what it gets to see. */
+  askCapture(message: PageMessage): Promise<CaptureChoice | null>;
   /** How names are looked up for connections that no proxy makes. */
   setHostResolver: App['setHostResolver'];
   /** The core's questions about requests, for a WebSocket. Always answers. */

@@ -13,6 +13,8 @@ import type {
 } from '../api';
 import type { ReportError } from '../events';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
+import { createCasts } from './casts';
+import { serveDisplayMedia } from './display-media';
 import type { Engine, TargetFact } from './engine';
 import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
@@ -79,6 +81,13 @@ export function createViews(deps: ViewsDeps) {
   const attached = new Set<string>();
   const byTarget = new Map<string, HostPage>(); // popups only
   const popupTargets = new Map<string, Set<string>>(); // of popups that scripts have opened: their ids, by the opener's
+
+  const targetIdOf = (page: Page) => views.get(page.id)?.host.target?.id ?? null;
+  const casts = createCasts({
+    protocol: () => engine.protocol,
+    targetIdOf,
+    keepPainting: (page) => views.get(page.id)?.view.holdRealSize() ?? (() => {}),
+  });
 
   const remember = <T>(map: Map<string, Set<T>>, partition: string, item: T) => {
     const known = map.get(partition) ?? new Set();
@@ -157,6 +166,7 @@ export function createViews(deps: ViewsDeps) {
       routeFailure: (address) => partitions().loadFailure(partition, address),
       keepPainting: () => holdRealSize({ restsWhenMinimized: true }),
       isShown,
+      isBeingCaptured: (): boolean => casts.has(host.page),
       onRemoved(page) {
         views.delete(id);
         updateHolds();
@@ -170,6 +180,9 @@ export function createViews(deps: ViewsDeps) {
       },
       onProcessGone: deps.onPageProcessGone,
     });
+    if (settings.firstScript === 'encoder') {
+      serveDisplayMedia({ page: host.page, casts, ask: (message) => partitions().askCapture(message) });
+    }
     const setHung = (on: boolean) => {
       isHung = on;
       update();
@@ -392,7 +405,7 @@ export function createViews(deps: ViewsDeps) {
   return Object.freeze({
     create: (settings: PageSettings) => createView(settings),
     find: (view: View) => views.get(view.id) ?? null,
-    targetIdOf: (page: Page) => views.get(page.id)?.host.target?.id ?? null,
+    targetIdOf,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();

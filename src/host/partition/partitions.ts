@@ -86,6 +86,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       return failure && { code: failure.code, description: failure.engineName };
     },
     askPermission: (name, request) => find(name).askPermission(request),
+    askCapture: (message) => find(message.page.settings.partition).askCapture(message),
     setHostResolver: names.set,
     askSocket: (name, socket) => find(name).askSocket(socket),
     askRequest: (page, request) => find(page.settings.partition).askRequest(page, request),

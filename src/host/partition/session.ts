@@ -8,6 +8,7 @@ import type {
   Login,
   LoginQuestion,
   Page,
+  PageMessage,
   PermissionQuestion,
   Session,
 } from '../api';
@@ -210,6 +211,11 @@ export function createPartition(deps: PartitionDeps) {
         requestingUrl,
         isMainFrame,
       });
+    },
+    async askCapture({ page, frame, url, isTopFrame }: PageMessage) {
+      const question = { page, permission: 'media', mediaKinds: [], requestingUrl: url, isMainFrame: isTopFrame };
+      if (!(await permissionAsked.putSlowly(question))) return null;
+      return captureAsked.putSlowly({ page, frame, url, isAudioAsked: false });
     },
     /** Null when the frame is none of this partition's. */
     findDownloadQuestion(frameId: string) {
