@@ -1,6 +1,6 @@
 // The video of one session: joins the track, the sender's parameters, and the two profiles that decide about them.
 import type { LiveViewStatsV2 } from '../../../../shared/sharing/live-view-desktop-message';
-import type { CaptureTarget, EncoderPrefs } from '../../../../shared/sharing/live-view-encoder-messages';
+import type { CaptureTarget } from '../../../../shared/sharing/live-view-encoder-messages';
 import { LIVE_VIEW_V2_MODES } from '../../../../shared/sharing/live-view-limits';
 import type { LiveViewQualityMode } from '../../../../shared/sharing/live-view-vocabulary';
 import {
@@ -112,7 +112,7 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
     answerOrder: v2.answerOrder,
     notePath: v2.notePath,
     setTarget: v2.setTarget,
-    setPrefs: (prefs: EncoderPrefs) => v2.setPrefs(prefs),
+    setPrefs: v2.setPrefs,
     hasPrefs: () => v2.prefs() !== null,
     statsV2,
     captureView(ticketId: string | null, target: CaptureTarget | null) {
