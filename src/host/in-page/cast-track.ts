@@ -11,8 +11,9 @@ export type CastTrack = ReturnType<typeof createCastTrack>;
 
 /** A still page casts nothing, and whoever takes the track later would stay black. */
 const REPEAT_MS = 1_000;
-/** A new track or size is about to be used: its receiver should not wait a whole second. */
-const EARLY_REPEATS_MS = [100, 200, 400];
+/** A video encoder sharpens a still picture with each frame, and begins blurred with a new track or size. */
+const EARLY_REPEAT_MS = 100;
+const EARLY_MS = 2_500;
 /** A page that hangs paints nothing. */
 const PICTURE_LIMIT_MS = 2_000;
 const WIDEST: CastLimits = { maxWidth: 16_384, maxHeight: 16_384, maxFps: 60 };
@@ -38,7 +39,7 @@ export function createCastTrack({ limits: firstLimits, onLimits, onStopped }: Ca
   let limits = firstLimits;
   let last: ImageBitmap | null = null;
   let size: MediaTrackSettings = {};
-  let earlyRepeats = [...EARLY_REPEATS_MS];
+  let begunAt = performance.now();
   let repeat = 0;
   let isEnded = false;
 
@@ -46,10 +47,7 @@ export function createCastTrack({ limits: firstLimits, onLimits, onStopped }: Ca
     const frame = new VideoFrame(picture, { timestamp: Math.round(performance.now() * 1_000), alpha: 'discard' });
     writer.write(frame).catch(() => frame.close()); // the track has just ended
     clearTimeout(repeat);
-    repeat = setTimeout(() => {
-      earlyRepeats.shift();
-      write(picture);
-    }, earlyRepeats[0] ?? REPEAT_MS);
+    repeat = setTimeout(write, performance.now() - begunAt < EARLY_MS ? EARLY_REPEAT_MS : REPEAT_MS, picture);
   }
 
   const nextPicture = () =>
@@ -75,7 +73,7 @@ export function createCastTrack({ limits: firstLimits, onLimits, onStopped }: Ca
       if (isEnded) return;
       onLimits(limits);
       if (before.maxWidth === limits.maxWidth && before.maxHeight === limits.maxHeight) return;
-      earlyRepeats = [...EARLY_REPEATS_MS];
+      begunAt = performance.now();
       await nextPicture();
     },
     stop() {

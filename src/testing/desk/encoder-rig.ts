@@ -71,7 +71,7 @@ async function startRelay() {
 
 export async function startEncoderRig() {
   const desktop = await startPrivateDesktop();
-  await desktop.startScreen();
+  await desktop.startScreen('1440x900'); // what reaches beyond the window is not drawn
   if (hasProgram('openbox')) desktop.start('openbox', []);
   const host: Host = createHost({
     appFolder,

@@ -24,7 +24,7 @@ async function setup() {
     log: nullLogger,
     hasValidTicket: tickets.hasValid,
     grantCapture: () => tickets.take() && service,
-    onMessage: (channel) => heard.push(channel),
+    onMessage: (...[channel]) => void heard.push(channel),
     onGone: () => heard.push('gone'),
   });
   encoder.acquire(sid);
