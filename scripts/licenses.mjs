@@ -1,5 +1,6 @@
 // Joins what each bundle says about the libraries in it into one file of licence texts, which ships with the application.
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const SUFFIX = '.licenses.json';
@@ -33,4 +34,15 @@ export function joinLicenses(distFolder, packagesFolder) {
       `## ${name} ${version} (${identifier})\n\n${text}\n`,
   );
   writeFileSync(join(distFolder, 'LICENSES.md'), ['# Licenses\n', ...new Set(sections.sort())].join('\n'));
+}
+
+/** For a program that was built from these folders of Debian's packages. Their notices name the common texts by path. */
+export function writeDebianLicenses(file, folders) {
+  const sources = folders.map((folder) => realpathSync(folder));
+  const { stdout } = spawnSync('dpkg-query', ['--search', ...sources], { encoding: 'utf8' });
+  const names = (stdout ?? '').split('\n').flatMap((line) => line.split(': ')[0].split(', '));
+  const read = (paths) => [...new Set(paths)].filter(existsSync).map((path) => readFileSync(path, 'utf8'));
+  const notices = read(names.map((name) => `/usr/share/doc/${name}/copyright`));
+  const common = read(notices.join('\n').match(/\/usr\/share\/common-licenses\/[\w.-]*\w/g) ?? []);
+  writeFileSync(file, [...notices, ...common].join('\n\n'));
 }
