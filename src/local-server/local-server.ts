@@ -9,6 +9,7 @@ import type { Frame } from './frame/frame';
 import { type FrontDoor, openFrontDoor } from './frame/front-door';
 import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
+import { startLiveView } from './live-view/live-view-service';
 import { serveMarket } from './market/market-routes';
 import { serveWeb } from './web/web';
 
@@ -51,12 +52,14 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
   const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
-  serveWeb(frame, { door, account, hub, chat, assistantTokens, pagesFolder });
+  const liveView = startLiveView(frame, { accounts: account.accounts, hub });
+  serveWeb(frame, { door, account, hub, chat, liveView, assistantTokens, pagesFolder });
   serveMarket(door.routes, { clock, logins: account.logins });
 
   let stopped: Promise<void> | undefined;
   async function stop() {
     chat.relay.stop();
+    liveView.stop();
     await door.close(hub.links.stop);
     clock.stop();
     database.close();
@@ -70,6 +73,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     ...account,
     hub,
     chat,
+    liveView,
     assistantTokens,
     clock,
     mischief: door.mischief,

@@ -50,7 +50,9 @@ const InventoryRule = v.object({
   ai_paused: v.boolean(),
   services: v.array(v.unknown()),
   web_control: v.optional(v.boolean()),
-  live_view: v.optional(v.looseObject({ enabled: v.boolean() })),
+  live_view: v.optional(
+    v.looseObject({ enabled: v.boolean(), pin_set: v.optional(v.boolean()), pin_locked_until: v.nullish(Time) }),
+  ),
   team: v.optional(v.looseObject({ enabled: v.boolean() })),
 });
 

@@ -4,10 +4,14 @@ import type { ResetView } from '../chat/resets';
 import type { InboxCopy } from '../hub/inbox-copy';
 import type { Inventory } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
+import type { WatchableComputer } from '../live-view/live-view-service';
+import type { PastSession } from '../live-view/past-sessions';
 
 export type { AssistantToken } from '../assistant/assistant-tokens';
 export type { InventoryService } from '../hub/inventories';
-export type { InboxCopy };
+export type { Wish } from '../live-view/live-view-service';
+export type { ViewerNews, ViewerSignal } from '../live-view/signals';
+export type { InboxCopy, PastSession, WatchableComputer };
 
 export type Visitor = { account: Account; hasPassword: boolean; notices: Notice[] };
 /** The page keeps `key` and sends it in `X-HV-Session`. */
@@ -25,6 +29,8 @@ export type ComputerView = {
 };
 /** One line of the live stream. `inbox` is the one that the stream was opened for. */
 export type LiveState = { computers: ComputerView[]; inbox: InboxCopy | null };
+
+export type LiveViewOverview = { computers: WatchableComputer[]; past: PastSession[] };
 
 export type CodeView =
   { state: 'pending'; name: string; platform: string; appVersion: string } | { state: 'approved' | 'denied' };

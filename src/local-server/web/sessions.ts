@@ -2,6 +2,7 @@
 // program; so a session takes two halves: the cookie, and a key that only our own origin's pages can read.
 import type { Context } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
+import { createEvent } from '../../shared/base/event';
 import type { Accounts } from '../account/accounts';
 import { DAY_MS, SECOND_MS } from '../frame/clock';
 import type { Frame } from '../frame/frame';
@@ -12,7 +13,7 @@ export type Sessions = ReturnType<typeof createSessions>;
 
 const LIFE_MS = 30 * DAY_MS;
 
-export function createSessions({ database, clock }: Frame, accounts: Pick<Accounts, 'get'>, port: number) {
+export function createSessions({ database, clock, onError }: Frame, accounts: Pick<Accounts, 'get'>, port: number) {
   database.migrate('web_sessions', [
     `CREATE TABLE web_sessions (
       digest TEXT PRIMARY KEY, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
@@ -21,6 +22,8 @@ export function createSessions({ database, clock }: Frame, accounts: Pick<Accoun
   const cookieName = `hv_session_${port}`;
   const digestIn = (call: Context) => digestOf(`${getCookie(call, cookieName)} ${call.req.header('X-HV-Session')}`);
 
+  const ended = createEvent<void>(onError);
+
   function find(call: Context) {
     const sql = 'SELECT accountId FROM web_sessions WHERE digest = ? AND expiresAt > ?';
     return accounts.get(database.get<{ accountId: string }>(sql, digestIn(call), clock.now())?.accountId ?? '');
@@ -28,6 +31,9 @@ export function createSessions({ database, clock }: Frame, accounts: Pick<Accoun
 
   return Object.freeze({
     find,
+    /** Tells one browser from another. */
+    idOf: digestIn,
+    onEnded: ended.on,
     /** Throws when nobody is signed in. */
     accountOf(call: Context) {
       const account = find(call);
@@ -54,9 +60,11 @@ export function createSessions({ database, clock }: Frame, accounts: Pick<Accoun
     end(call: Context) {
       database.run('DELETE FROM web_sessions WHERE digest = ?', digestIn(call));
       deleteCookie(call, cookieName, { path: '/web' });
+      ended.emit();
     },
     endOthers(call: Context, accountId: string) {
       database.run('DELETE FROM web_sessions WHERE accountId = ? AND digest != ?', accountId, digestIn(call));
+      ended.emit();
     },
   });
 }

@@ -5,9 +5,11 @@ import type { ChatService } from '../chat/chat-service';
 import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
 import type { Hub } from '../hub/hub';
+import type { LiveViewService } from '../live-view/live-view-service';
 import { serveAccess } from './access-routes';
 import { serveChatSecurity } from './chat-security-routes';
 import { serveDashboard } from './dashboard-routes';
+import { serveLiveView } from './live-view-routes';
 import { servePages } from './page-files';
 import { createSessions } from './sessions';
 import { serveVisitors } from './visitor-routes';
@@ -17,11 +19,12 @@ export type WebDeps = {
   account: AccountService;
   hub: Hub;
   chat: ChatService;
+  liveView: LiveViewService;
   assistantTokens: AssistantTokens;
   pagesFolder: string;
 };
 
-export function serveWeb(frame: Frame, { door, account, hub, chat, assistantTokens, pagesFolder }: WebDeps) {
+export function serveWeb(frame: Frame, { door, account, hub, chat, liveView, assistantTokens, pagesFolder }: WebDeps) {
   const { clock } = frame;
   const { routes } = door;
   const { accounts, handoffs, deviceCodes, logins, owner } = account;
@@ -30,6 +33,7 @@ export function serveWeb(frame: Frame, { door, account, hub, chat, assistantToke
   serveVisitors(routes, { clock, sessions, accounts, handoffs });
   serveAccess(routes, { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens });
   serveDashboard(routes, { sessions, logins, hub });
+  serveLiveView(routes, { sessions, liveView });
   serveChatSecurity(routes, { sessions, chat });
   servePages(routes, pagesFolder);
 }

@@ -20,3 +20,9 @@ export function turnOffOcclusion(
   app.setBrowserSwitch(SWITCH, withoutOcclusion(app.browserSwitch(SWITCH)));
   return true;
 }
+
+/** The local server's relay for live view is on loopback. A computer without a network would find no way to it. */
+export function allowLocalRelay(app: Pick<App, 'isPackaged' | 'setBrowserSwitch'>, environment: Environment) {
+  const isLocal = URL.parse(environment['HV_HUB_URL'] ?? '')?.hostname === '127.0.0.1';
+  if (isLocal && !app.isPackaged) app.setBrowserSwitch('allow-loopback-in-peer-connection');
+}

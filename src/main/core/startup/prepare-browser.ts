@@ -5,7 +5,7 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppScheme } from '../../desktop/app-pages/page-server';
 import { hardenAllPages } from '../../services/views/hardening/page-hardening';
-import { turnOffOcclusion } from './browser-features';
+import { allowLocalRelay, turnOffOcclusion } from './browser-features';
 
 export type PrepareBrowserDeps = {
   host: Pick<Host, 'app' | 'secrets'>;
@@ -23,6 +23,7 @@ export function prepareBrowser({ host, environment, overrides, settings, log }: 
     secrets.useTestKey();
   }
   turnOffOcclusion(app, environment);
+  allowLocalRelay(app, environment);
   app.enablePageSandbox();
   registerAppScheme(app);
   hardenAllPages(app, log.child('pages'));

@@ -1,0 +1,174 @@
+// The hub's side of live view: who may watch which computer, and at most one session for each.
+
+import { LIVE_VIEW_LIMITS } from '../../shared/sharing/live-view-limits';
+import type { ViewerMember } from '../../shared/sharing/live-view-member';
+import type { LiveViewEndReason, LiveViewMode } from '../../shared/sharing/live-view-vocabulary';
+import type { Accounts } from '../account/accounts';
+import { SECOND_MS } from '../frame/clock';
+import type { Frame } from '../frame/frame';
+import { notFound, Refusal } from '../frame/refusal';
+import type { Hub } from '../hub/hub';
+import type { HubFrame } from '../hub/link';
+import { readBrowserLabels } from './browser-labels';
+import { createHubSession, type HubSession } from './hub-session';
+import { createPastSessions } from './past-sessions';
+import { openRelay, type Relay } from './relay';
+import { DesktopSignalRule, type ViewerNews } from './signals';
+import { decideWatchable, type Watchable } from './watchable';
+
+export type LiveViewDeps = {
+  accounts: Pick<Accounts, 'get' | 'onChange'>;
+  hub: Pick<Hub, 'devices' | 'links' | 'inventories'>;
+};
+/** Somebody else's computer, and what a team lets this person do there. */
+export type Share = { deviceId: string; member: ViewerMember };
+export type Viewer = { accountId: string; browserId: string; userAgent: string; isSignedIn: () => boolean };
+export type Wish = { deviceId: string; account: string; mode: LiveViewMode };
+export type WatchableComputer = Watchable & { deviceId: string; name: string };
+export type LiveViewService = ReturnType<typeof startLiveView>;
+
+/** The desktop's last words to the viewer may still be on their way. */
+const RELAY_LINGER_MS = 2 * SECOND_MS;
+
+export function startLiveView(frame: Frame, { accounts, hub: { devices, links, inventories } }: LiveViewDeps) {
+  const { clock } = frame;
+  const past = createPastSessions(frame);
+  /** Both by device. */
+  const running = new Map<string, { session: HubSession; browserId: string }>();
+  const untoldEnds = new Map<string, HubFrame>();
+  const relays = new Set<Relay>();
+  let sharesOf: (accountId: string) => Share[] = () => [];
+  let isStopped = false;
+
+  const accessesOf = (accountId: string) => [
+    ...devices.list(accountId).map((device) => ({ device, member: null })),
+    ...sharesOf(accountId).flatMap(({ deviceId, member }) => {
+      const device = devices.get(deviceId);
+      return device ? { device, member } : [];
+    }),
+  ];
+  const accessTo = (accountId: string, deviceId: string) =>
+    accessesOf(accountId).find(({ device }) => device.id === deviceId);
+
+  function admit({ accountId }: Viewer, { deviceId, account }: Wish) {
+    const access = isStopped ? null : accessTo(accountId, deviceId);
+    if (!access) throw notFound();
+    const { obstacle, services } = decideWatchable(inventories.of(deviceId), access.member, clock.now());
+    if (obstacle) throw new Refusal(409, obstacle, 'This computer cannot be watched now.');
+    const service = services.find((one) => one.account === account);
+    if (!service) throw new Refusal(403, 'permission_denied', 'This service may not be watched.');
+    return { ...access, service };
+  }
+
+  function closeRelay(relay: Relay) {
+    relays.delete(relay);
+    relay.close();
+  }
+
+  function begin(viewer: Viewer, wish: Wish, relay: Relay, tellViewer: (news: ViewerNews) => void) {
+    const { device, member, service } = admit(viewer, wish);
+    const { accountId: viewerId, browserId } = viewer;
+    const { browser, os } = readBrowserLabels(viewer.userAgent);
+    const startedAt = clock.now();
+    running.get(device.id)?.session.end('replaced');
+
+    function checkViewer(): LiveViewEndReason | null {
+      if (!viewer.isSignedIn()) return 'session_revoked';
+      if ([viewerId, device.accountId].some((id) => accounts.get(id)?.status !== 'active')) return 'account_inactive';
+      // The desktop goes by the record that it got at the start.
+      const isAsBefore = JSON.stringify(accessTo(viewerId, device.id)?.member) === JSON.stringify(member);
+      return isAsBefore ? null : 'access_revoked';
+    }
+
+    const session: HubSession = createHubSession({
+      clock,
+      link: links.of(device.id)!,
+      wish: {
+        account: service.account,
+        service: service.service,
+        mode: wish.mode,
+        viewer: { ua_family: browser, os, country: null, new_browser: past.isNewBrowser(browserId), member },
+        ice_servers: [relay.iceServer],
+      },
+      tellViewer,
+      checkViewer,
+      onEnded({ reason, wasAuthorized, untold }) {
+        running.delete(device.id);
+        if (untold) untoldEnds.set(device.id, untold);
+        clock.after(RELAY_LINGER_MS, () => closeRelay(relay));
+        past.add({
+          ...{ sid: session.sid, accountId: device.accountId, viewerId, browserId, browser, os },
+          ...{ computer: device.name, service: service.name, mode: wish.mode === 'view' ? 'view' : service.mode },
+          ...{ startedAt, endedAt: clock.now(), reason, wasAuthorized },
+        });
+      },
+    });
+    running.set(device.id, { session, browserId });
+    session.start();
+    return session;
+  }
+
+  function review() {
+    for (const { session } of running.values()) session.review();
+  }
+
+  links.announce('live_view');
+  links.serve({
+    type: 'live_view',
+    rule: DesktopSignalRule,
+    maxBytes: LIVE_VIEW_LIMITS.frameMaxBytes,
+    take(link, signal) {
+      const session = running.get(link.device.id)?.session;
+      if (session?.sid === signal.sid) session.fromDesktop(signal);
+    },
+  });
+  links.onDown(({ device }) => running.get(device.id)?.session.desktopLeft());
+  inventories.onHandles('live_view', (link) => {
+    const { id } = link.device;
+    const untold = untoldEnds.get(id);
+    untoldEnds.delete(id);
+    if (untold) link.send(untold);
+    running.get(id)?.session.desktopReturned(link);
+  });
+  devices.onForgotten(({ device }) => {
+    running.get(device.id)?.session.end('signed_out');
+    untoldEnds.delete(device.id);
+  });
+  accounts.onChange(review);
+
+  return Object.freeze({
+    listComputers: (accountId: string): WatchableComputer[] =>
+      accessesOf(accountId).map(({ device: { id, name }, member }) => ({
+        deviceId: id,
+        name,
+        ...decideWatchable(inventories.of(id), member, clock.now()),
+      })),
+    listPast: past.list,
+    /** Throws a refusal that says why not. */
+    async start(viewer: Viewer, wish: Wish, tellViewer: (news: ViewerNews) => void) {
+      admit(viewer, wish);
+      const relay = await openRelay();
+      relays.add(relay);
+      try {
+        return begin(viewer, wish, relay, tellViewer);
+      } catch (error) {
+        closeRelay(relay);
+        throw error;
+      }
+    },
+    /** Only the browser that started a session finds it. */
+    find: (sid: string, browserId: string) =>
+      [...running.values()].find((one) => one.session.sid === sid && one.browserId === browserId)?.session ?? null,
+    /** Names the computers that teams share with a person. Call `review` when that changes. */
+    admitMembers(lookUp: typeof sharesOf) {
+      sharesOf = lookUp;
+    },
+    /** Ends the sessions of those who may no longer watch. */
+    review,
+    stop() {
+      isStopped = true;
+      for (const { session } of running.values()) session.end('server_restarted');
+      relays.forEach(closeRelay);
+    },
+  });
+}
