@@ -747,8 +747,8 @@ export type Cookies = {
   list(filter?: { isSession?: boolean; url?: string; name?: string }): Promise<readonly Cookie[]>;
   set(cookie: CookieDetails): Promise<void>;
   remove(url: string, name: string): Promise<void>;
-  /** On disk when it answers. */
-  flush(): Promise<void>;
+  /** On disk when it answers. `always`: also what the core has just set while no page of the site runs. */
+  flush(options?: { always: boolean }): Promise<void>;
   onChanged: Listen<{ cookie: Cookie; cause: CookieCause; isRemoved: boolean }>;
 };
 

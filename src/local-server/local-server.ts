@@ -11,6 +11,7 @@ import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
 import { startLiveView } from './live-view/live-view-service';
 import { serveMarket } from './market/market-routes';
+import { startTransferRelay, type TransferRelay } from './transfer/transfer-relay';
 import { serveWeb } from './web/web';
 
 export type LocalServerOptions = {
@@ -47,8 +48,15 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const { clock, database } = frame;
   const { origin } = door;
   const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
-  const account = startAccountService(frame, { door, ownInstallId, hubDeviceIdOf });
+  const transferFactsOf = (loginId: string): object => transfer.factsOf(loginId);
+  const account = startAccountService(frame, { door, ownInstallId, transferFactsOf, hubDeviceIdOf });
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
+  const transfer: TransferRelay = startTransferRelay(frame, {
+    routes: door.routes,
+    account,
+    hub,
+    folder: options.folder,
+  });
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
   const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
@@ -74,6 +82,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     hub,
     chat,
     liveView,
+    transfer,
     assistantTokens,
     clock,
     mischief: door.mischief,

@@ -33,6 +33,9 @@ const DISABLED_FEATURES = [
   'AvoidCorsURLLoaderRestartOnRedirect',
   // In a process of its own, a sandboxed frame with `srcdoc` runs before the host can set it up.
   'IsolateSandboxedIframes',
+  // With them, page storage lies in other files than those that the core carries to another computer.
+  'IdbSqliteBackingStore',
+  'DomStorageSqlite',
 ];
 const LISTS: ReadonlySet<string> = new Set([
   'enable-features',

@@ -117,9 +117,9 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
         (cookie) => cookie.name === name,
         (page) => page.send('Network.deleteCookies', { url, name }),
       ),
-    async flush() {
+    async flush({ always } = { always: false }) {
       // Without a page the browser has closed the file, with everything in it.
-      if (storagePath === null || !livePage.isInUse()) return;
+      if (storagePath === null || !(always || livePage.isInUse())) return;
       const file = join(storagePath, 'Cookies');
       const writtenAt = () => statSync(file, { throwIfNoEntry: false })?.mtimeMs;
       const before = writtenAt();

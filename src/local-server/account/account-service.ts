@@ -15,11 +15,15 @@ import { serveSignIn } from './sign-in-routes';
 export type AccountServiceDeps = {
   door: FrontDoor;
   ownInstallId: () => string | null;
+  transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
 };
 export type AccountService = ReturnType<typeof startAccountService>;
 
-export function startAccountService(frame: Frame, { door, ownInstallId, hubDeviceIdOf }: AccountServiceDeps) {
+export function startAccountService(
+  frame: Frame,
+  { door, ownInstallId, transferFactsOf, hubDeviceIdOf }: AccountServiceDeps,
+) {
   const { clock } = frame;
   const { routes, origin } = door;
   const accounts = createAccounts(frame);
@@ -31,7 +35,7 @@ export function startAccountService(frame: Frame, { door, ownInstallId, hubDevic
   const reports = createDesktopReports(frame);
 
   serveSignIn(routes, { clock, origin, logins, deviceCodes, owner });
-  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, hubDeviceIdOf });
+  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, transferFactsOf, hubDeviceIdOf });
   serveConfiguration(routes, { clock, configuration, logins });
   return Object.freeze({ accounts, logins, deviceCodes, owner, handoffs, configuration, reports });
 }

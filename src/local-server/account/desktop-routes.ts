@@ -17,6 +17,7 @@ export type DesktopRoutesDeps = {
   configuration: Pick<Configuration, 'read' | 'versionsFor'>;
   handoffs: Pick<Handoffs, 'make'>;
   reports: DesktopReports;
+  transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
 };
 
@@ -35,6 +36,7 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
       min_supported_version,
       latest_version: new Map(Object.entries(latest)).get(login.platform) ?? null,
       desktop_client: { id: login.id, name: login.name, hub_device_id: hubDeviceIdOf(login.id) },
+      ...deps.transferFactsOf(login.id),
       server_time: isoTime(clock.now()),
       config_versions: configuration.versionsFor(login.installId),
     });

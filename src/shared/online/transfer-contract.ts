@@ -12,8 +12,8 @@ export const TRANSFER_MAX_AGE_MS = 48 * 60 * 60 * 1_000;
 export const TRANSFER_MAX_ICON_BYTES = 16 * 1_024;
 
 // Both texts go into the cryptography: another text makes packages and fingerprints of other versions worthless.
-export const TRANSFER_HPKE_INFO_LABEL = 'halvana-session-transfer/1';
-export const DEVICE_KEY_FINGERPRINT_LABEL = 'halvana-device-key/1';
+export const TRANSFER_HPKE_INFO_LABEL = 'halvana-transfer-v1';
+export const DEVICE_KEY_FINGERPRINT_LABEL = 'hv-device-key-v1';
 
 /** Crockford's base32, which has no I, L, O and U: people read this aloud to compare two screens. */
 export const DEVICE_KEY_FINGERPRINT_PATTERN = /^[0-9A-HJKMNP-TV-Z]{4}(?:-[0-9A-HJKMNP-TV-Z]{4}){3}$/;

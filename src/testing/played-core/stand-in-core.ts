@@ -254,6 +254,16 @@ export function createStandInCore(scene: Scene) {
     'network:list': () => [],
     'network:statuses': () => ({}),
     'privacy:stats': () => ({ blockedByService: {}, totalBlocked: 0, listsVersion: null }),
+    'transfer:status': () => ({
+      available: false,
+      reason: 'signed_out',
+      deviceKey: null,
+      incomingCount: 0,
+      outgoing: [],
+    }),
+    'transfer:peers': () => [],
+    'transfer:incoming': () => [],
+    'transfer:history': () => [],
     'sync:status': () => ({
       state: 'off',
       enabled: false,

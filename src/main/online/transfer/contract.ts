@@ -1,8 +1,4 @@
 // What the rest of the application may ask of session transfer.
-import type { EventSource } from '../../base/ui-parts/event-sources';
-import type { Answering } from '../../base/ui-parts/requests-from';
+import type { createTransferService } from './transfer-service';
 
-export type TransferService = Answering<'transfer'> & {
-  readonly onChange: EventSource<'transfer:changed'>;
-  readonly onProgress: EventSource<'transfer:progress'>;
-};
+export type TransferService = ReturnType<typeof createTransferService>;

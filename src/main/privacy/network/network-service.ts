@@ -125,6 +125,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     list: (): readonly NetworkProfile[] => store.list(),
     loadProblem: store.loadProblem,
     flush: store.flush,
+    isSaved: store.isSaved,
     statuses: routing.statuses.all,
     onChange: listChanged.on,
     onStatus: routing.statuses.onChange,

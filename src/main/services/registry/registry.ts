@@ -215,5 +215,7 @@ export function createServiceRegistry(deps: ServiceRegistryDeps) {
     loadedCleanly: () => store.loadProblem() === null,
     loadProblem: () => store.loadProblem(),
     flush: () => store.flush(),
+    /** After `flush`: whether the file holds the list. */
+    isSaved: () => store.lastError === null,
   });
 }

@@ -2,6 +2,14 @@
 import * as v from 'valibot';
 import { matching } from '../../base/schema-rules';
 import { DEVICE_KEY_FINGERPRINT_PATTERN, MAX_TRANSFER_SERVICES } from '../../online/transfer-contract';
+import type {
+  IncomingTransfer,
+  OutgoingTransfer,
+  TransferHistoryEntry,
+  TransferPeer,
+  TransferProgress,
+  TransferStatus,
+} from '../../online/transfer-status';
 import { InstanceIdSchema } from '../../services/service';
 import { noArguments, type RequestArguments, UuidSchema } from './argument-rules';
 
@@ -28,6 +36,10 @@ export const TransferAcceptInputSchema = v.strictObject({
   confirmReplace: v.optional(v.boolean()),
 });
 
+export type TransferSendInput = v.InferOutput<typeof TransferSendInputSchema>;
+export type TransferImportTarget = v.InferOutput<typeof TransferImportTargetSchema>;
+export type TransferAcceptInput = v.InferOutput<typeof TransferAcceptInputSchema>;
+
 export const transferArguments = {
   'transfer:status': noArguments,
   'transfer:peers': noArguments,
@@ -42,18 +54,18 @@ export const transferArguments = {
 } satisfies RequestArguments<'transfer'>;
 
 export type TransferAnswers = {
-  'transfer:status': unknown;
-  'transfer:peers': unknown;
-  'transfer:incoming': unknown;
-  'transfer:history': unknown;
-  'transfer:trustPeer': unknown;
-  'transfer:send': unknown;
-  'transfer:accept': unknown;
-  'transfer:reject': unknown;
-  'transfer:cancel': unknown;
+  'transfer:status': TransferStatus;
+  'transfer:peers': TransferPeer[];
+  'transfer:incoming': IncomingTransfer[];
+  'transfer:history': TransferHistoryEntry[];
+  'transfer:trustPeer': TransferPeer;
+  'transfer:send': OutgoingTransfer;
+  'transfer:accept': IncomingTransfer;
+  'transfer:reject': void;
+  'transfer:cancel': void;
 };
 
 export type TransferEvents = {
-  'transfer:changed': unknown;
-  'transfer:progress': unknown;
+  'transfer:changed': TransferStatus;
+  'transfer:progress': TransferProgress;
 };

@@ -16,6 +16,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   privacy: async () =>
     (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
   sync: async () => (await import('../../features/online/sync/sync-section')).syncSection,
+  transfer: async () => (await import('../../features/online/transfer/settings/transfer-section')).transferSection,
   privacyScreen: async () =>
     (await import('../../features/privacy/privacy-screen/settings/privacy-screen-section')).privacyScreenSection,
   network: async () => (await import('../../features/privacy/network/page/network-section')).networkSection,

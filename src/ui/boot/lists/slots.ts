@@ -9,6 +9,8 @@ import { AccountBanner } from '../../features/online/account/account-banner';
 import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
 import { TelemetryNotice } from '../../features/online/telemetry-notice';
+import { TransferMenuItem, useTransferPaletteCommands } from '../../features/online/transfer/transfer-commands';
+import { TransferHost } from '../../features/online/transfer/transfer-host';
 import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
 import { lockSlot } from '../../features/privacy/lock/lock-slot';
 import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
@@ -47,7 +49,10 @@ export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'telemetry-notice', Component: TelemetryNotice },
 ];
 /** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
-export const HOST_SLOTS: readonly Slot[] = [{ id: 'sendguard-host', Component: SendGuardHost }];
+export const HOST_SLOTS: readonly Slot[] = [
+  { id: 'sendguard-host', Component: SendGuardHost },
+  { id: 'transfer-host', Component: TransferHost },
+];
 /** In the sidebar, before the services and after the button that adds one. */
 export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
 export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
@@ -57,7 +62,10 @@ export const TITLEBAR_ITEMS: readonly Slot[] = [];
 
 /** Items in the menu of a service in the sidebar. */
 export type ServiceMenuSlot = { id: string; Items: ComponentType<{ service: ServiceInstance }> };
-export const SERVICE_MENU_ITEMS: readonly ServiceMenuSlot[] = [{ id: 'service-lock', Items: ServiceLockMenuItems }];
+export const SERVICE_MENU_ITEMS: readonly ServiceMenuSlot[] = [
+  { id: 'service-lock', Items: ServiceLockMenuItems },
+  { id: 'transfer', Items: TransferMenuItem },
+];
 
 export type PaletteEntry = {
   /** The heading it stands under, such as "actions" or "services". */
@@ -78,4 +86,5 @@ export type PaletteProvider = { id: string; useEntries: () => readonly PaletteEn
 export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
   { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
   privacyScreenPalette,
+  { id: 'transfer', useEntries: useTransferPaletteCommands },
 ];

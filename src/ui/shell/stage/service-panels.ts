@@ -3,6 +3,7 @@
 import { type ComponentType, lazy } from 'react';
 import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { MovingScreen } from '../../boot/lists/moving-screen';
 import { ServiceLockScreen } from '../../boot/lists/service-lock-screen';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
@@ -22,14 +23,12 @@ const whenState =
   ({ id }) =>
     useAppStore(({ states: { [id]: state } }) => state !== undefined && applies(state));
 
-const unavailable = () => import('./unavailable-panels');
-
 const panels: readonly ServicePanel[] = [
   {
     id: 'disabled',
     order: 10,
     useApplies: ({ enabled }) => !enabled,
-    Screen: lazy(async () => ({ default: (await unavailable()).DisabledPanel })),
+    Screen: lazy(async () => ({ default: (await import('./disabled-panel')).DisabledPanel })),
   },
   {
     id: 'service-locked',
@@ -39,9 +38,9 @@ const panels: readonly ServicePanel[] = [
   },
   {
     id: 'transfer',
-    order: 41,
+    order: 40,
     useApplies: whenState(({ transfer }) => Boolean(transfer)),
-    Screen: lazy(async () => ({ default: (await unavailable()).TransferPanel })),
+    Screen: MovingScreen,
   },
   {
     id: 'ai-busy',

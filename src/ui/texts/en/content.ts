@@ -9,10 +9,6 @@ export const content: typeof twin = {
   wake: 'Wake up',
   clickWakes: 'Clicking the icon wakes the service',
   clickWakesHint: 'Off by default, so a sleeping service doesn’t wake up by accident.',
-  transferMoveTitle: '{name} is being moved',
-  transferCopyTitle: '{name} is being copied',
-  transferOutBody:
-    'This service’s session is being sent to another computer, end-to-end encrypted. It can’t be opened until the transfer finishes.',
   retryIn: 'Retrying in {time}…',
   retrying: 'Retrying…',
   retryNow: 'Try now',

@@ -8,10 +8,6 @@ export const content = {
   wake: 'Bangunkan',
   clickWakes: 'Klik ikon langsung membangunkan layanan',
   clickWakesHint: 'Bawaannya mati, supaya layanan yang ditidurkan tidak terbangun tanpa sengaja.',
-  transferMoveTitle: '{name} sedang dipindahkan',
-  transferCopyTitle: '{name} sedang disalin',
-  transferOutBody:
-    'Sesi layanan ini sedang dikirim ke komputer lain secara terenkripsi. Layanan tidak bisa dibuka sampai pengirimannya selesai.',
   retryIn: 'Mencoba lagi dalam {time}…',
   retrying: 'Mencoba lagi…',
   retryNow: 'Coba sekarang',

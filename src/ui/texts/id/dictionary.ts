@@ -30,6 +30,7 @@ import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
 import { find, homebar, topbar } from './topbar';
+import { transfer } from './transfer';
 import { updates } from './updates';
 import { workspaces } from './workspaces';
 
@@ -70,6 +71,7 @@ export const id = {
   owner,
   sync,
   backup,
+  transfer,
   sendguard,
   updates,
 };

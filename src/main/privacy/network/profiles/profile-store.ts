@@ -108,6 +108,8 @@ export function createProfileStore({ path, log, debounceMs }: ProfileStoreOption
       if (peek(id)) change({ profiles: all().filter((profile) => profile.id !== id) });
     },
     flush: () => store.flush(),
+    /** After `flush`: whether the file holds the list. */
+    isSaved: () => store.lastError === null,
     loadProblem: () => store.loadProblem(),
     /** The default profile, for when the settings are damaged. Undefined: it was never written down. */
     mirror: () => store.get().defaultProfileId,

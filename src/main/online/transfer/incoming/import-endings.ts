@@ -1,0 +1,67 @@
+// The two ends of the import that the journal names. Each can be done again, after a crash in its middle.
+import { rm } from 'node:fs/promises';
+import { attemptAsync } from '../../../../shared/base/attempt';
+import { isAwaitingImport } from '../../../../shared/online/transfer-status';
+import { apiErrorMeta, hasStatus } from '../api/api-error';
+import type { ImportRecord } from '../stores/import-journal';
+import type { TransferContext } from '../transfer-context';
+import { importProofOf } from './envelope';
+
+const isRefusedForGood = (error: unknown) => hasStatus(error, 400, 404, 409, 410, 422);
+
+export async function rollBack(
+  { registry, platform, network, importJournal, log }: TransferContext,
+  { instanceIds, profileIds }: ImportRecord,
+) {
+  const undo = (step: () => unknown) =>
+    attemptAsync(step, (error) => log.warn('langkah rollback impor gagal', apiErrorMeta(error)));
+  for (const id of instanceIds) await undo(() => registry.remove(id, { clearData: true }));
+  await Promise.all(
+    instanceIds.map(async (id) => {
+      await undo(() => platform.clearSession(id));
+      await undo(() => platform.flushStorage(id));
+      await undo(() => rm(platform.partitionDir(id), { recursive: true, force: true }));
+    }),
+  );
+  const isUsed = (id: string) => registry.list().some(({ networkProfileId }) => networkProfileId === id);
+  for (const id of profileIds) if (!isUsed(id)) await undo(() => network.remove(id));
+  registry.flush();
+  importJournal.clear();
+}
+
+/** Past the commit the replaced services go, and only once: the word to the sender may have to wait for days. */
+export async function removeReplaced({ registry, importJournal, log }: TransferContext, record: ImportRecord) {
+  if (record.replaceIds.length === 0) return;
+  for (const id of record.replaceIds) {
+    await registry
+      .remove(id, { clearData: true })
+      .catch((error) => log.warn('layanan yang diganti gagal dihapus', { id, ...apiErrorMeta(error) }));
+  }
+  registry.flush();
+  if (registry.isSaved()) importJournal.write({ ...record, replaceIds: [] });
+}
+
+async function workOutProof(context: TransferContext, transferId: string) {
+  const transfer = await context.api.get(transferId);
+  return transfer.envelope && isAwaitingImport(transfer.status) ? importProofOf(context, transfer) : null;
+}
+
+/** Fails, and keeps the journal, while the server cannot be told. Answers its record where it has taken the word. */
+export async function acknowledgeImport(context: TransferContext, { transferId, importProof }: ImportRecord) {
+  const { api, importJournal, log } = context;
+  try {
+    const proof = importProof ?? (await workOutProof(context, transferId));
+    if (!proof) log.warn('ack imported dilewati: bukti impor tidak bisa disusun lagi', { transferId });
+    const answer = proof ? await api.ack(transferId, { outcome: 'imported', import_proof: proof }) : null;
+    importJournal.clear();
+    return answer;
+  } catch (error) {
+    if (!isRefusedForGood(error)) {
+      log.info('ack imported tertunda', { transferId, ...apiErrorMeta(error) });
+      throw error;
+    }
+    log.warn('ack imported ditolak api; jurnal impor ditutup', { transferId, ...apiErrorMeta(error) });
+    importJournal.clear();
+    return null;
+  }
+}

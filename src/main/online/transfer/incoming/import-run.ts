@@ -1,0 +1,190 @@
+// Imports one package, whole or not at all. Nothing here changes before all of it has been checked, and from then on
+// the journal names each thing before it is made.
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { attempt } from '../../../../shared/base/attempt';
+import type { TransferPhase } from '../../../../shared/online/transfer-status';
+import { newInstanceId } from '../../../services/registry/new-instance-id';
+import type { Transfer } from '../api/wire-formats';
+import { throwIfAborted } from '../cancellation';
+import { type NetworkPart, parseConfigJson, profileInputOf, type ServiceConfig } from '../package/config-json';
+import { cookieSetDetails, parseCookiesJson, type TravellingCookie } from '../package/cookies-json';
+import type { Manifest } from '../package/manifest';
+import type { ImportRecord } from '../stores/import-journal';
+import { memoryKey } from '../stream/walk-stream';
+import type { TransferContext } from '../transfer-context';
+import { importProofOf } from './envelope';
+import { fileWriter } from './file-writer';
+import { rollBack } from './import-endings';
+import { downloadChunks, walkPackage } from './read-package';
+import type { TargetPlan } from './target-plan';
+
+export type ImportJob = {
+  transfer: Transfer;
+  manifest: Manifest;
+  plan: TargetPlan;
+  signal: AbortSignal;
+  onProgress: (phase: TransferPhase, bytesDone: number, bytesTotal: number) => void;
+};
+type Arrival = ServiceConfig & { id: string; name: string; cookies: TravellingCookie[] };
+
+function drawUnused(draw: () => string, isUsed: (id: string) => boolean) {
+  for (;;) {
+    const id = draw();
+    if (!isUsed(id)) return id;
+  }
+}
+
+function arrivalsOf(
+  { registry, platform }: TransferContext,
+  { services }: Manifest,
+  memory: ReadonlyMap<string, Buffer>,
+) {
+  const arrivals: Arrival[] = [];
+  const isUsed = (id: string) =>
+    registry.get(id) !== undefined ||
+    existsSync(platform.partitionDir(id)) ||
+    arrivals.some((other) => other.id === id);
+  for (const [at, { type, name }] of services.entries()) {
+    const cookies = memory.get(memoryKey(at, 'cookies'));
+    const config = parseConfigJson(memory.get(memoryKey(at, 'config'))!, type);
+    arrivals.push({
+      ...config,
+      id: drawUnused(() => newInstanceId(type), isUsed),
+      name,
+      cookies: cookies ? parseCookiesJson(cookies) : [],
+    });
+  }
+  return arrivals;
+}
+
+async function setCookies({ platform, now, log }: TransferContext, { id, cookies }: Arrival) {
+  const details = cookies.flatMap((cookie) => cookieSetDetails(cookie, now() / 1_000) ?? []);
+  const { set, failed } = await platform.setCookies(id, details);
+  if (failed > 0) log.warn('sebagian cookie transfer ditolak', { id, set, failed });
+  // One may be odd. When the browser takes none of several, the fault is the browser's and the sign-in is not here.
+  if (set === 0 && failed > 1) throw new Error('tidak ada cookie yang terpasang');
+}
+
+/** Answers this computer's profile for each of the sender's. */
+async function createProfiles(
+  { network, importJournal }: TransferContext,
+  parts: readonly NetworkPart[],
+  record: ImportRecord,
+) {
+  const local = new Map(network.list().map(({ id }) => [id, id]));
+  for (const part of parts) {
+    if (local.has(part.profile.id)) continue;
+    const id = drawUnused(
+      () => `net-${randomBytes(3).toString('hex')}`,
+      (drawn) => network.list().some((known) => known.id === drawn),
+    );
+    record.profileIds.push(id);
+    importJournal.write(record);
+    // Without its secrets the service stays closed, which is better than no profile: it would connect directly.
+    await network
+      .restore(id, profileInputOf(part))
+      .catch(() => network.restore(id, profileInputOf({ ...part, secrets: null })));
+    local.set(part.profile.id, id);
+  }
+  return local;
+}
+
+function register(
+  { registry, nowIso }: TransferContext,
+  { id, name, config }: Arrival,
+  networkProfileId: string | null,
+) {
+  const customUnreadRegex = config.type === 'custom' ? config.customUnreadRegex : null;
+  registry.upsert({
+    ...config,
+    id,
+    name: config.name ?? name,
+    url: config.url ?? '',
+    customUnreadRegex,
+    networkProfileId,
+    createdAt: nowIso(),
+  });
+}
+
+/** A successor stands where the replaced service stood. */
+function takePlaces({ registry, log }: TransferContext, newIds: readonly string[], plan: TargetPlan) {
+  const successors = new Map(plan.flatMap((replaced, at) => (replaced ? [[replaced, newIds[at]!] as const] : [])));
+  const order = registry.list().flatMap(({ id }) => (successors.has(id) ? [successors.get(id)!, id] : [id]));
+  attempt(
+    () => registry.reorder([...new Set(order)]),
+    (err) => log.warn('urutan layanan impor gagal disetel', { err }),
+  );
+}
+
+async function install(context: TransferContext, job: ImportJob, arrivals: readonly Arrival[], record: ImportRecord) {
+  const { platform, registry, network } = context;
+  const { transfer, manifest, plan, signal, onProgress } = job;
+  // All files first: once the browser has touched a partition, it overlooks what is put there later.
+  await walkPackage(context, transfer, signal, {
+    manifest,
+    writerFor: (file) => fileWriter(platform.partitionDir(arrivals[file.service]!.id), file),
+    onProgress: (bytes) => onProgress('importing', bytes, manifest.stream.bytes),
+  });
+  throwIfAborted(signal);
+  await forEach(arrivals, (arrival) => setCookies(context, arrival));
+
+  const profiles = await createProfiles(
+    context,
+    arrivals.flatMap((arrival) => arrival.network ?? []),
+    record,
+  );
+  for (const arrival of arrivals)
+    register(context, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
+  takePlaces(context, record.instanceIds, plan);
+
+  // The sender deletes its copy on our word, so all must be on the disk before we give it.
+  await forEach(arrivals, ({ id }) => platform.keepCookies(id));
+  for (const list of record.profileIds.length > 0 ? [network, registry] : [registry]) {
+    list.flush();
+    if (!list.isSaved()) throw new Error('hasil impor gagal disimpan');
+  }
+  if (arrivals.some(({ id }) => !registry.get(id))) throw new Error('layanan impor sudah dihapus');
+}
+
+/** Side by side. It fails only when all have ended, so that nothing writes after a rollback. */
+async function forEach(arrivals: readonly Arrival[], work: (arrival: Arrival) => Promise<void>) {
+  const failure = (await Promise.allSettled(arrivals.map(work))).find((outcome) => outcome.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+/** When it answers, the import is committed; when it fails, nothing of it is left but the chunks. */
+export async function runImport(context: TransferContext, job: ImportJob): Promise<void> {
+  const { transfer, manifest, plan, signal, onProgress } = job;
+  const streamBytes = manifest.stream.bytes;
+  await downloadChunks(context, transfer, signal, (bytes) => onProgress('downloading', bytes, transfer.total_bytes));
+
+  onProgress('decrypting', 0, streamBytes);
+  const { memory } = await walkPackage(context, transfer, signal, {
+    manifest,
+    onProgress: (bytes) => onProgress('decrypting', bytes, streamBytes),
+  });
+  const arrivals = arrivalsOf(context, manifest, memory);
+  for (const bytes of memory.values()) bytes.fill(0);
+  throwIfAborted(signal);
+
+  onProgress('importing', 0, streamBytes);
+  const record: ImportRecord = {
+    v: 1,
+    transferId: transfer.id,
+    instanceIds: arrivals.map(({ id }) => id),
+    profileIds: [],
+    replaceIds: plan.filter((id) => id !== null),
+    committed: false,
+    importProof: importProofOf(context, transfer),
+  };
+  context.importJournal.write(record);
+  try {
+    await install(context, job, arrivals, record);
+    throwIfAborted(signal);
+    context.importJournal.write({ ...record, committed: true });
+  } catch (error) {
+    await rollBack(context, record);
+    throw error;
+  }
+}

@@ -1,0 +1,158 @@
+// The receiving side: carries out the user's decision about each transfer, one import at a time.
+import type { TransferAcceptInput } from '../../../../shared/bridge/requests/transfer';
+import { isAwaitingImport, type TransferPhase } from '../../../../shared/online/transfer-status';
+import { apiErrorMeta, hasStatus, isTransient } from '../api/api-error';
+import { throwIfAborted } from '../cancellation';
+import type { Manifest } from '../package/manifest';
+import { PackageError } from '../package/package-errors';
+import type { TransferContext } from '../transfer-context';
+import { coreError, errorCodeOf, errorFor, errorOf, requestError, transferError } from '../transfer-errors';
+import { createTurns } from '../turns';
+import { KeyUnavailableError, ownKey } from './envelope';
+import { acknowledgeImport, removeReplaced, rollBack } from './import-endings';
+import { createInbox } from './inbox';
+import { historyEntryOf, type Item, newItem, viewOf } from './items';
+import { planTargets, type TargetPlan } from './target-plan';
+
+const JOURNAL_TURN = 'journal';
+const isClosedAtServer = (error: unknown) => hasStatus(error, 404, 409, 410);
+
+export function createIncoming(context: TransferContext) {
+  const { api, journal, importJournal, registry, changed, log } = context;
+  const turns = createTurns(changed, (error) => log.error('impor transfer gagal tak terduga', apiErrorMeta(error)));
+  const inbox = createInbox(context, turns.has);
+
+  function need(id: string) {
+    const item = inbox.get(id);
+    if (!item) throw coreError(context, 'not_found', 'err.transferNotFound');
+    return item;
+  }
+
+  function tell(
+    item: Item,
+    phase: TransferPhase,
+    bytesDone = item.transfer.total_bytes,
+    bytesTotal = item.transfer.total_bytes,
+  ) {
+    if (item.phase !== phase) changed();
+    item.phase = phase;
+    context.progress({ key: item.transfer.id, direction: 'incoming', phase, bytesDone, bytesTotal, serviceId: null });
+  }
+
+  /** Ends whatever import the journal still names. Fails while the sender cannot be told of it. */
+  async function settleJournal() {
+    const record = importJournal.read();
+    if (!record) return;
+    const { transferId, instanceIds } = record;
+    if (!record.committed) {
+      log.warn('impor transfer terputus; rollback', { transferId });
+      return rollBack(context, record);
+    }
+    await removeReplaced(context, record);
+    const transfer = await acknowledgeImport(context, record);
+    await inbox.forget(transferId, { isDecided: true });
+    if (!transfer || journal.history().some(({ id, status }) => id === transferId && status === 'imported')) return;
+    log.info('menyelesaikan impor transfer yang sudah di-commit sebelum aplikasi tertutup', { transferId });
+    const entry = historyEntryOf(newItem(transfer), { status: 'imported', reason: null, finishedAt: context.nowIso() });
+    journal.addHistory({ ...entry, serviceNames: instanceIds.flatMap((id) => registry.get(id)?.name ?? []) });
+  }
+
+  async function fail(item: Item, error: unknown, signal: AbortSignal) {
+    const { id } = item.transfer;
+    item.phase = null;
+    if (signal.aborted) return;
+    if (error instanceof KeyUnavailableError || isTransient(error) || errorCodeOf(error) === 'signed_out') {
+      item.error = error instanceof KeyUnavailableError ? errorFor(context, 'secure_storage') : errorOf(context, error);
+      return log.info('unduhan transfer masuk tertunda', { id, ...apiErrorMeta(error) });
+    }
+    if (isClosedAtServer(error)) {
+      item.phase = 'failed';
+      item.error = errorOf(context, error);
+      await inbox.recordFinal(item);
+    } else {
+      const reason = error instanceof PackageError ? error.reason : 'import_failed';
+      item.error = errorFor(context, errorCodeOf(error) === 'disk_full' ? 'disk_full' : reason);
+      log.warn('impor transfer masuk gagal; rollback', { id, reason, ...apiErrorMeta(error) });
+      await inbox.recordFailure(item, reason);
+    }
+    tell(item, 'failed');
+    await inbox.forget(id);
+  }
+
+  async function run(item: Item, manifest: Manifest, plan: TargetPlan, signal: AbortSignal) {
+    const { transfer } = item;
+    try {
+      throwIfAborted(signal);
+      await settleJournal(); // it holds one import only
+      const { runImport } = await import('./import-run');
+      await runImport(context, {
+        transfer,
+        manifest,
+        plan,
+        signal,
+        onProgress: (...progress) => tell(item, ...progress),
+      });
+    } catch (error) {
+      return fail(item, error, signal);
+    }
+    inbox.record(item, 'imported');
+    await settleJournal().catch(() => {}); // each refresh tries again
+    log.info('transfer masuk diimpor', { id: transfer.id, services: plan.length });
+    tell(item, 'done');
+    await inbox.forget(transfer.id, { isDecided: true });
+  }
+
+  return Object.freeze({
+    list: () => inbox.all().map(viewOf),
+    pendingCount: () =>
+      inbox.all().filter(({ transfer, manifest }) => manifest && transfer.status === 'ready' && !turns.has(transfer.id))
+        .length,
+    attention: inbox.attention,
+    refresh: inbox.refresh,
+    clear: inbox.clear,
+    runningIds: turns.keys,
+    stop: turns.abortAll,
+
+    /** At the start, and again for as long as a sender waits for its proof. */
+    async recoverImport() {
+      if (turns.keys().length === 0 && importJournal.read())
+        await turns.start(JOURNAL_TURN, () => settleJournal().catch(() => {}));
+    },
+
+    async accept(id: string, input: TransferAcceptInput) {
+      const item = need(id);
+      if (turns.has(id)) return viewOf(item);
+      if (!isAwaitingImport(item.transfer.status)) throw coreError(context, 'invalid_argument', 'err.notWaiting');
+      if (!ownKey(context)) throw transferError(context, 'secure_storage');
+      if (!item.manifest && item.phase !== 'failed') await inbox.open(item);
+      const { manifest } = item;
+      if (!manifest) throw coreError(context, 'invalid_argument', 'err.manifestMissing');
+      const plan = planTargets(context, manifest, input);
+
+      if (item.transfer.status === 'ready') {
+        const { status } = await api
+          .ack(id, { outcome: 'accepted' })
+          .catch((error) => Promise.reject(requestError(context, error)));
+        item.transfer = { ...item.transfer, status };
+      }
+      if (need(id) === item && !turns.has(id)) {
+        item.error = null;
+        void turns.start(id, (signal) => run(item, manifest, plan, signal));
+        tell(item, 'downloading', 0);
+      }
+      return viewOf(item);
+    },
+
+    async reject(id: string) {
+      const item = need(id);
+      await turns.abort(id);
+      if (item.phase === 'done') return; // it was past its commit
+      const { status, status_reason: reason } = await api.reject(id).catch((error) => {
+        if (isClosedAtServer(error)) return api.get(id).catch(() => item.transfer);
+        throw requestError(context, error);
+      });
+      inbox.record(item, isAwaitingImport(status) ? 'rejected' : status, reason);
+      await inbox.forget(id, { isDecided: true });
+    },
+  });
+}

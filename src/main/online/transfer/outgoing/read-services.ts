@@ -1,0 +1,111 @@
+// Brings the services of a transfer to rest, and reads what travels of each.
+import type { ServiceInstance } from '../../../../shared/services/service';
+import { abortableSleep, throwIfAborted } from '../cancellation';
+import { buildConfigJson, profileForTransfer } from '../package/config-json';
+import { buildCookiesJson } from '../package/cookies-json';
+import { type ManifestService, serviceWarnings } from '../package/manifest';
+import { StaleFileError } from '../package/package-errors';
+import { type HashedFile, hashFiles, listStorageFiles, sameListing, waitStable } from '../package/storage-files';
+import { sizeOfAll } from '../package/stream-index';
+import type { OutgoingRecord } from '../stores/transfer-journal';
+import type { TransferContext } from '../transfer-context';
+import { coreError, LocalizedFailure } from '../transfer-errors';
+import { tellProgress } from './records';
+
+export type ServiceContent = { entry: ManifestService; config: Buffer; cookies: Buffer; files: HashedFile[] };
+export type SendJob = { record: OutgoingRecord; includesSecrets: boolean; signal: AbortSignal };
+
+const SLEEP_STEP_MS = 500;
+
+const profileOf = ({ network }: TransferContext, service: ServiceInstance) =>
+  network.list().find(({ id }) => id === service.networkProfileId);
+
+export function hasNetworkSecrets(context: TransferContext, service: ServiceInstance) {
+  const profile = profileOf(context, service);
+  return profile !== undefined && (profile.hasPassword || profile.hasWireguardConfig);
+}
+
+/** The assistant or a viewer may still hold its page. */
+async function ensureAsleep(
+  { views, timers, timing, text }: TransferContext,
+  { id, name }: ServiceInstance,
+  signal: AbortSignal,
+) {
+  const deadlineMs = timers.monotonicMs() + timing.sleepTimeoutMs;
+  for (;;) {
+    throwIfAborted(signal);
+    await views.hibernate(id);
+    if (!views.isAwake(id)) return;
+    if (timers.monotonicMs() > deadlineMs) throw new LocalizedFailure('unknown', text('err.serviceAwake', { name }));
+    await abortableSleep(timers, SLEEP_STEP_MS, signal);
+  }
+}
+
+async function bringToRest(context: TransferContext, id: string, signal: AbortSignal) {
+  const { registry, platform, timers, timing } = context;
+  const service = registry.get(id);
+  if (!service) throw coreError(context, 'not_found', 'err.serviceNotFound');
+  await ensureAsleep(context, service, signal);
+  await platform.flushStorage(id);
+  const cookies = buildCookiesJson(await platform.getCookies(id));
+  await platform.flushStorage(id); // reading the cookies has opened the partition again
+  const sleep = (ms: number) => abortableSleep(timers, ms, signal);
+  const { files } = await waitStable(platform.partitionDir(id), {
+    quietMs: timing.stableQuietMs,
+    maxMs: timing.stableMaxMs,
+    sleep,
+  });
+  return { service, cookies, files };
+}
+
+export async function readServices(
+  context: TransferContext,
+  { record, includesSecrets, signal }: SendJob,
+): Promise<ServiceContent[]> {
+  // Each takes seconds of waiting, so all wait side by side.
+  const outcomes = await Promise.allSettled(
+    record.services.map(({ sourceId }) => bringToRest(context, sourceId, signal)),
+  );
+  const rested = outcomes.map((outcome) => {
+    if (outcome.status === 'rejected') throw outcome.reason;
+    return outcome.value;
+  });
+
+  const totalBytes = sizeOfAll(rested.flatMap(({ files }) => files));
+  const contents: ServiceContent[] = [];
+  for (const { service, cookies, files: listed } of rested) {
+    const { id, type, name } = service;
+    const profile = profileOf(context, service);
+    const hasSecrets = hasNetworkSecrets(context, service);
+    const secrets = profile && hasSecrets && includesSecrets ? await context.network.exportSecrets(profile.id) : null;
+    const config = buildConfigJson(service, profile ? { profile: profileForTransfer(profile), secrets } : null);
+
+    const files = await hashFiles(listed, signal);
+    // A database's files fit together only when they are of one moment.
+    if (!sameListing(listed, await listStorageFiles(context.platform.partitionDir(id)))) throw new StaleFileError();
+    const has = (part: HashedFile['part']) => files.some((file) => file.part === part);
+    const entry = {
+      sourceId: id,
+      type,
+      name,
+      parts: {
+        cookies: cookies.count,
+        localStorage: has('localStorage'),
+        indexedDB: has('indexedDB'),
+        sessionStorage: has('sessionStorage'),
+      },
+      bytes: config.length + cookies.bytes.length + sizeOfAll(files),
+      warnings: serviceWarnings(type, hasSecrets && !secrets),
+    };
+    contents.push({ entry, config, cookies: cookies.bytes, files });
+    tellProgress(
+      context,
+      record.localId,
+      'preparing',
+      sizeOfAll(contents.flatMap((content) => content.files)),
+      totalBytes,
+      id,
+    );
+  }
+  return contents;
+}
