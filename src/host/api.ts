@@ -43,6 +43,8 @@ export type Host = {
   /** Made at the first call, then always the same. "persist:NAME" lasts; any other name lives in memory; "" is the app's own. */
   session(partition: string): Session;
   createMenu(entries: readonly MenuEntry[]): Menu;
+  /** The one that is open in a window, without a choice. */
+  closeMenu(): void;
   /** Throws where the desktop has no tray. */
   createTray(image: Image): Tray;
 };
@@ -511,6 +513,8 @@ export type KeyPress = KeyFacts & {
   isKept: boolean;
   isInjected: boolean;
   ruleId?: string;
+  /** A menu, a box or a popup's frame had the keyboard. The main window's page tells of it, and only of kept keys. */
+  isBesidePages?: boolean;
 };
 
 export type InputType =

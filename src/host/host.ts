@@ -44,6 +44,7 @@ import { createTheme } from './desktop/theme';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
+import type { PressedKey } from './in-page/key-rules';
 import { createPartitions } from './partition/partitions';
 
 export type HostOptions = {
@@ -315,6 +316,10 @@ export function createHost(options: HostOptions): Host {
   });
   const windowOf = (page: Page): Window | undefined =>
     windows.list().find((window) => window.page === page || window.views.some((view) => view.page === page));
+  shell.on('key', (pressed: PressedKey) => {
+    const page = windows.list().find(({ kind }) => kind === 'main')?.page;
+    if (page) views.noteShellKey(page, pressed);
+  });
   partitions = createPartitions({
     userDataFolder,
     browser: views.partitionBrowser,
@@ -355,6 +360,7 @@ export function createHost(options: HostOptions): Host {
     createView: (settings) => views.create(settings).view,
     session: (partition) => partitions.session(partition),
     createMenu: menus.createMenu,
+    closeMenu: () => void shell.call('closeMenu'),
     createTray,
   } satisfies Host);
 }

@@ -21,6 +21,7 @@ import type {
 } from '../api';
 import { waitAtMost } from '../desktop/wait-at-most';
 import { createEventSource, createQuestion, type ReportError } from '../events';
+import { type PressedKey, resolveKey } from '../in-page/key-rules';
 import { type Observation, WINDOW_QUESTION } from '../in-page/page-wire';
 import { type BrowserFacts, resolveIdentity } from './browser-facts';
 import type { FirstScripts } from './first-scripts';
@@ -772,6 +773,12 @@ export function createPage(deps: PageDeps) {
       if (isAudible === on) return;
       isAudible = on;
       events.audibleChanged.emit({ isAudible });
+    },
+    noteShellKey(pressed: PressedKey) {
+      const { isKept, ruleId, modifiers } = resolveKey(pressed, toWireRules(keyRules));
+      if (!isKept) return;
+      const facts = { key: pressed.key, code: pressed.code, modifiers: modifiers as Modifier[], isKept, ruleId };
+      events.keyPressed.emit({ ...facts, type: 'down', isRepeat: false, isInjected: false, isBesidePages: true });
     },
     noteToolsClosed() {
       if (!hasTools) return;

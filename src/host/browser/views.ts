@@ -12,6 +12,7 @@ import type {
   WindowOptions,
 } from '../api';
 import type { ReportError } from '../events';
+import type { PressedKey } from '../in-page/key-rules';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
 import { createCasts } from './casts';
 import { serveDisplayMedia } from './display-media';
@@ -406,6 +407,7 @@ export function createViews(deps: ViewsDeps) {
     create: (settings: PageSettings) => createView(settings),
     find: (view: View) => views.get(view.id) ?? null,
     targetIdOf,
+    noteShellKey: (page: Page, pressed: PressedKey) => views.get(page.id)?.host.noteShellKey(pressed),
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();

@@ -1,7 +1,8 @@
 // Decides about one key press: does it belong to the application, and does the browser have a command for it?
 import type { WireKeyRule } from './page-wire';
 
-export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>;
+export type PressedKey = Record<'key' | 'code', string> &
+  Record<'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey', boolean>;
 export type KeyVerdict = {
   /** Typed text is nobody's business: only keys that a rule names, or that command something, are told. */
   isTold: boolean;

@@ -53,6 +53,11 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   addEventListener('keydown', (event) => {
     if (resolveKey(event, []).isBrowserCommand) event.preventDefault();
   });
+  const tellKey = (event: KeyboardEvent) => {
+    const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event;
+    if (!repeat && resolveKey(event, []).isTold) tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey });
+  };
+  addEventListener('keydown', tellKey, true); // before menus and boxes, which stop it
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
 
   return {

@@ -467,6 +467,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     createView,
     session,
     createMenu: (entries) => ({ entries, popup() {} }),
+    closeMenu() {},
     createTray() {
       if (options.hasTray === false) throw new Error('this desktop has no tray');
       const clicked = source();

@@ -13,6 +13,7 @@ import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme
 import { ownerBlocks } from '../../online/owner/contract';
 import { gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
+import { closeMenuOnHiding } from '../guards/menu-gate';
 import { createUnreadTotal } from '../guards/unread-total';
 import type { GpuFallback } from '../recovery/gpu-fallback';
 import { deletePartition } from '../restore/partition-sweep';
@@ -21,7 +22,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type FollowChangesDeps = {
-  host: Pick<Host, 'theme'>;
+  host: Pick<Host, 'theme' | 'closeMenu'>;
   userData: string;
   core: Core;
   features: Features;
@@ -133,6 +134,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     lock.onChange(dialogGate.changed), // also when the first listener fails
     privacyScreen.onChange(views.refreshGates),
     privacyScreen.onChange(dialogGate.changed),
+    closeMenuOnHiding({ lock, privacyScreen, closeMenu: host.closeMenu }),
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),
     chat.onChange(showUnread),

@@ -88,3 +88,9 @@ test('features bind keys of their own, which come first', () => {
   assert.equal(press('service', ['f', 'KeyF', 'control']), 'find');
   assert.equal(changes, 2);
 });
+
+test('with a menu or a box open the lock key works, and the palette waits', () => {
+  const { press } = setup();
+  assert.equal(press('ui', ['L', 'KeyL', 'control', 'shift'], { isBesidePages: true }), 'lock');
+  assert.equal(press('ui', ['k', 'KeyK', 'control'], { isBesidePages: true }), null);
+});

@@ -5,6 +5,9 @@ import type { ShortcutCommand } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import { commandId, type KeyBinding, listBindings, resolveKeyRules } from './key-bindings';
 
+/** All others wait until a menu or a box is closed. */
+const HIDES_SERVICES: ReadonlySet<ShortcutCommand['kind']> = new Set(['lock', 'privacy-screen']);
+
 export type KeyboardDeps = {
   platform: App['platform'];
   /** `serviceId`: whose page had the focus; null for the main window's own. */
@@ -42,10 +45,11 @@ export function createKeyboard({ platform, run, log }: KeyboardDeps) {
       rules = resolveAll();
       rulesChanged.emit();
     },
-    press({ type, isKept, isInjected, isRepeat, ruleId }: KeyPress, serviceId: string | null) {
+    press({ type, isKept, isInjected, isRepeat, isBesidePages, ruleId }: KeyPress, serviceId: string | null) {
       if (type !== 'down' || !isKept || isInjected) return;
       const binding = allBindings().find(({ command }) => commandId(command) === ruleId);
-      if (binding && (!isRepeat || binding.repeats)) run(binding.command, serviceId);
+      if (!binding || (isBesidePages && !HIDES_SERVICES.has(binding.command.kind))) return;
+      if (!isRepeat || binding.repeats) run(binding.command, serviceId);
     },
   });
 }
