@@ -5,12 +5,11 @@ import { ENTITY_KINDS, isLive, liveRecords, ORDER_KINDS } from '../document/sync
 import type { Detection } from '../engine/detect-changes';
 import type { EngineContext } from '../engine/engine-context';
 import type { EntityRef, MergeResult } from '../merge/merge-docs';
-import { leavesOfBlock } from '../merge/merge-settings';
 import { applyDead, applyLive, removeCopy } from './apply-entities';
 import { applyOrder, completeOrder } from './apply-order';
 import { applySettings } from './apply-settings';
 import { createExpectation } from './expectation';
-import type { Pass, RoundCounts } from './pass';
+import { defaultProfileKey, type Pass, type RoundCounts } from './pass';
 
 /** Answers whether the round must merge once more. `detection` is the one that the merge was made from. */
 export async function applyAll(context: EngineContext, detection: Detection, merge: MergeResult, counts: RoundCounts) {
@@ -57,7 +56,7 @@ function askAgainForUsers(pass: Pass, { kind, key }: EntityRef) {
   const field = kind === 'workspaces' ? 'workspaceId' : 'networkProfileId';
   const services =
     kind === 'services' ? [] : liveRecords(doc, 'services').filter(([, { data }]) => data[field] === key);
-  const isDefault = kind === 'networkProfiles' && leavesOfBlock(doc.settings).get(DEFAULT_PROFILE_PATH)?.v === key;
+  const isDefault = kind === 'networkProfiles' && defaultProfileKey(pass) === key;
   const users = [
     ...services.map(([serviceKey]) => state.entities.services.get(serviceKey)),
     isDefault ? state.settings.get(DEFAULT_PROFILE_PATH) : null,

@@ -7,7 +7,7 @@ import type { LocalEntity } from '../local/local-store';
 import { recordHash } from '../merge/last-writer';
 import type { EntityOp, EntityRef } from '../merge/merge-docs';
 import type { ShadowEntry } from '../merge/shadow';
-import { type Pass, profileRefState } from './pass';
+import { defaultProfileKey, type Pass, profileRefState } from './pass';
 
 /** Answers whether it made a new local entity. */
 export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: LiveRecord): Promise<boolean> {
@@ -29,7 +29,8 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   const data = translator.toLocal(kind, record.data);
   const route = kind === 'services' ? (record.data.networkProfileId ?? null) : null;
   const routeState = profileRefState(pass, route);
-  if (routeState === 'pending') {
+  const isNewFollower = kind === 'services' && route === null && copyId === null;
+  if (routeState === 'pending' || (isNewFollower && profileRefState(pass, defaultProfileKey(pass)) === 'pending')) {
     counts.failed++;
     pass.warnOnce(`ref:${key}`, 'layanan dari sinkron ditunda: profil jaringannya belum ada di perangkat ini');
     return postpone();

@@ -7,10 +7,12 @@ import { DEFAULT_PROFILE_PATH, flattenSettingsData, isSyncedSettingsPath } from 
 import {
   ENTITY_KINDS,
   type EntityData,
+  isLive,
   liveRecords,
   ORDER_KINDS,
   type OrderKind,
   perKind,
+  recordOf,
   type SyncDoc,
 } from '../document/sync-doc';
 import type { LocalAdapter } from '../local/local-adapter';
@@ -38,11 +40,18 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
     return data.networkProfileId === undefined ? null : data;
   }
 
+  /** A new service would follow the backup's default profile, and that could not be made. */
+  function lacksDefault({ networkProfileId }: EntityData): boolean {
+    const key = leaves.get(DEFAULT_PROFILE_PATH);
+    if (typeof networkProfileId === 'string' || typeof key !== 'string') return false;
+    return isLive(recordOf(doc, 'networkProfiles', key)) && !localIds.networkProfiles.has(key);
+  }
+
   async function restore(kind: EntityKind, key: string, record: EntityData): Promise<boolean> {
     const id = localIds[kind].get(key) ?? adapter.entity(kind, key)?.localId;
     if (id !== undefined) localIds[kind].set(key, id); // it stays, even if it cannot be updated
     const data = kind === 'services' ? translateService(record) : record;
-    if (!data) {
+    if (!data || (kind === 'services' && id === undefined && lacksDefault(data))) {
       log.warn('layanan cadangan dilewati: profil jaringannya tidak bisa dipulihkan');
       return false;
     }

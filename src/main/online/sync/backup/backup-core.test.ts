@@ -278,6 +278,18 @@ describe('restoring', () => {
     expect([names(), network.list(), settings.get().sync.auto]).toEqual([['First', 'Second'], [], true]);
   });
 
+  test('makes no service whose default profile could not be made', async () => {
+    const [old, fresh] = [setup(), setup()];
+    old.settings.update({ network: { defaultProfileId: (await old.network.create(PROXY)).id } });
+    old.add('Mail');
+    const file = await old.save();
+    fresh.network.beforeWrite = () => Promise.reject(new Error('disk full'));
+    expect([(await fresh.restore(file, MERGE)).error, fresh.names()]).toEqual([expect.stringMatching(/^3 item/), []]);
+
+    fresh.network.beforeWrite = async () => {};
+    expect([(await fresh.restore(file, MERGE)).error, fresh.names()]).toEqual([null, ['Mail']]);
+  });
+
   test('in a sync group reaches the others: deletions are not held, and what comes back stays', async () => {
     const world = await startSyncWorld();
     onTestFinished(world.stop);

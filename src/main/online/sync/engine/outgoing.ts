@@ -1,8 +1,9 @@
 // The document that leaves this computer, and what the shadow learns once the hub has it.
+import { isRecord } from '../../../../shared/base/identifiers';
 import { utf8Length } from '../../../../shared/base/utf8-length';
 import type { SizeReport } from '../../../../shared/online/sync-status';
 import { canonicalJson } from '../document/canonical-json';
-import { isLive, liveRecords, recordOf, type SyncDoc } from '../document/sync-doc';
+import { type EntityRecord, isLive, liveRecords, recordOf, type SyncDoc } from '../document/sync-doc';
 import { MAX_SYNC_CIPHERTEXT, sealedSize } from '../group/sync-payload';
 import { leafHash, orderHash, recordHash } from '../merge/last-writer';
 import type { MergeResult } from '../merge/merge-docs';
@@ -12,17 +13,29 @@ import type { EngineContext } from './engine-context';
 
 const LARGEST_LISTED = 5;
 
+/** Whether this computer has had the group's password, so that being without one now is the user's doing. */
+function hasSeenPassword(entry: ShadowLeaf | undefined, theirs: EntityRecord | undefined): boolean {
+  if (!isLive(theirs) || recordHash(theirs) !== entry?.r) return false;
+  return isRecord(theirs.data.secrets) && typeof theirs.data.secrets.password === 'string';
+}
+
 /** Only the profiles that this computer has won get its secrets; the others stay as the group stored them. */
 export async function withSecrets(
-  { adapter, translator }: EngineContext,
+  { adapter, state, translator }: EngineContext,
   { doc, pushed }: MergeResult,
+  remote: SyncDoc | null,
 ): Promise<SyncDoc> {
   const networkProfiles = { ...doc.entities.networkProfiles };
   for (const { kind, key } of pushed.entities) {
     const [record, localId] = [recordOf(doc, kind, key), translator.keyToLocal(kind, key)];
     if (kind !== 'networkProfiles' || !isLive(record) || localId === null) continue;
-    const secrets = await adapter.exportSecrets(localId);
-    if (secrets) networkProfiles[key] = { ...record, data: { ...record.data, secrets } };
+    const own = await adapter.exportSecrets(localId);
+    if (!own) continue;
+    // Null erases the password on every computer, so one that has just never arrived here is left out.
+    const theirs = remote ? recordOf(remote, kind, key) : undefined;
+    const isUnknown = own.password === null && !hasSeenPassword(state.entities[kind].get(key), theirs);
+    const secrets = isUnknown ? { wireguardConfig: own.wireguardConfig } : own;
+    networkProfiles[key] = { ...record, data: { ...record.data, secrets } };
   }
   return { ...doc, entities: { ...doc.entities, networkProfiles } };
 }

@@ -126,10 +126,41 @@ test('permissions, scripts, large icons, the lock and secrets stay at home', asy
   ]);
 });
 
+describe('a proxy password', () => {
+  const LOGIN = { ...PROXY, username: 'me', password: 'hunter2' };
+  const passwords = (id: string) =>
+    Promise.all([one, two].map(async ({ network }) => (await network.exportSecrets(id))?.password));
+
+  test('is not erased by a computer that never had it, only by one that gives it up', async () => {
+    const { id } = await one.network.create(LOGIN);
+    await groupWith();
+    two.settings.update({ sync: { includeNetworkSecrets: true } });
+    await syncInTurn(two, one);
+    expect(await passwords(id)).toEqual(['hunter2', null]);
+
+    one.settings.update({ sync: { includeNetworkSecrets: true } });
+    await syncInTurn(one, two);
+    expect(await passwords(id)).toEqual(['hunter2', 'hunter2']);
+
+    await two.network.update(id, { ...LOGIN, password: null });
+    await syncInTurn(two, one);
+    expect(await passwords(id)).toEqual([null, null]);
+  });
+
+  test('goes with its user name, also while secrets stay at home', async () => {
+    const { id } = await one.network.create(LOGIN);
+    await groupWith();
+    await two.network.update(id, { ...PROXY, username: null });
+    await syncInTurn(two, one);
+    expect(await passwords(id)).toEqual([null, null]);
+  });
+});
+
 describe('a service with a network profile', () => {
   test('is never there without it, nor before the default profile', async () => {
     const { id } = await one.network.create(PROXY);
     one.registry.update(one.addService('Mail').id, { networkProfileId: id });
+    one.addService('Follows the default');
     one.settings.update({ network: { defaultProfileId: id } });
     const routes = new Set<string>();
     two.registry.onChange(([mail]) =>
@@ -137,7 +168,7 @@ describe('a service with a network profile', () => {
     );
     two.network.beforeWrite = () => Promise.reject(new Error('disk full'));
     await groupWith();
-    expect([two.names(), two.sync.status().unapplied]).toEqual([[], 2]);
+    expect([two.names(), two.sync.status().unapplied]).toEqual([[], 3]);
 
     two.network.beforeWrite = async () => {};
     expect((await two.sync.syncNow()).unapplied).toBeUndefined();

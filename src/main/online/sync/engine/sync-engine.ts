@@ -235,7 +235,7 @@ export class SyncEngine {
 
     const merge = await this.#mergeAndApply(remote, stale, counts);
     if (!merge) return failed('held');
-    const doc = includeSecrets() ? await withSecrets(this.#context, merge) : merge.doc;
+    const doc = includeSecrets() ? await withSecrets(this.#context, merge, remote.doc) : merge.doc;
     const final = lastDocTime > (doc.maxTime ?? 0) ? { ...doc, maxTime: lastDocTime } : doc;
 
     const textOf = stale ? canonicalJson : docContentKey;

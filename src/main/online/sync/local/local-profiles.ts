@@ -51,9 +51,12 @@ export function createLocalProfiles({ network, log }: { network: ProfileOwner; l
     },
 
     async update(id, data) {
-      if (!find(id)) throw new ApplyError('not_found');
+      const current = find(id);
+      if (!current) throw new ApplyError('not_found');
+      // A password cannot stay without its user name: the whole change would be refused.
+      const dropsLogin = current.hasPassword && data.username === null;
       const written = await writeProfile(data, 'profil jaringan dari sinkron diperbarui tanpa rahasianya', (input) =>
-        network.update(id, input),
+        network.update(id, dropsLogin ? { ...input, password: null } : input),
       );
       return entityOf(written);
     },
