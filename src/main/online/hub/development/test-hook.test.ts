@@ -28,11 +28,12 @@ test('the hook counts news from the hub and plays a sleep', async () => {
   const { hook, ...t } = await setup({ environment: { HV_E2E: '1', HV_TEST_HUB_HOOK: '1' } });
   const link = await t.connect();
   expect([hook.appFeatures().includes('sync_changed'), hook.suspendWired()]).toEqual([true, true]);
+  await poll(hook.syncChanged).toBe(1); // the hub greets each link with one
   t.hub.onConfigChanged(() => {});
   link.send({ type: 'config_changed', scope: 'global', topics: { features: 2 }, spread_ms: 0 });
   link.send({ type: 'config_changed', scope: 'team', topics: { features: 2 } });
   link.send({ type: 'sync_changed' });
-  await poll(hook.syncChanged).toBe(1);
+  await poll(hook.syncChanged).toBe(2);
   expect(t.hub.testHooks?.configCounts()).toEqual({ delivered: 1, ignored: 1 });
   hook.suspend('shutdown');
   expect((await link.closed).reason).toBe('suspend');
