@@ -5,6 +5,8 @@ import { SCREEN_SHARE_ID_PATTERN } from '../sharing/call-contract';
 import {
   CAPTURE_SURFACES,
   CAPTURED_TRACKS_MAX,
+  LIVE_VIEW_DIALOG_KINDS,
+  LIVE_VIEW_DIALOG_TEXT_MAX,
   MEDIA_COUNT_MAX,
   SERVICE_NOTIFICATION_LIMITS as NOTIFICATION,
   PAGE_DIALOG_KINDS,
@@ -66,4 +68,8 @@ export const ServiceMediaSchema = v.variant('k', [
 export type ServiceMediaMessage = v.InferOutput<typeof ServiceMediaSchema>;
 
 export const PageDialogKindSchema = v.picklist(PAGE_DIALOG_KINDS);
+export const SvcLiveViewDialogSchema = v.strictObject({
+  kind: v.picklist(LIVE_VIEW_DIALOG_KINDS),
+  text: text(LIVE_VIEW_DIALOG_TEXT_MAX),
+});
 export const DialogShowSchema = v.strictTuple([v.picklist(SHOWN_DIALOG_KINDS), text(SERVICE_DIALOG_MESSAGE_MAX)]);

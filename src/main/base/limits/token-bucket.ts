@@ -1,9 +1,8 @@
 // Allows short bursts, but no more than a steady rate over time.
 export type TokenBucket = ReturnType<typeof createTokenBucket>;
 
-/** Starts full, with a burst of twice the rate. */
-export function createTokenBucket(perSecond: number) {
-  const capacity = 2 * perSecond;
+/** Starts full. */
+export function createTokenBucket(perSecond: number, capacity = 2 * perSecond) {
   let tokens = capacity;
   let filledAt: number | null = null;
   return Object.freeze({

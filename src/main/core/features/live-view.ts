@@ -1,15 +1,44 @@
 // Gives live view a place in the application.
+import { join } from 'node:path';
 import type { LiveViewService } from '../../sharing/live-view/contract';
-import { createLiveViewSubstitute } from '../../sharing/live-view/substitute';
+import { createLiveView } from '../../sharing/live-view/live-view-service';
 import { liveViewUiPart } from '../../sharing/live-view/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireLiveView({ core, features, lang, log }: FeatureDeps): Feature<LiveViewService, 'liveView'> {
-  const liveView = createLiveViewSubstitute({
-    settings: core.settings,
-    sendToHub: (frame) => features.hub.sendLiveViewFrame(frame),
+export function wireLiveView(deps: FeatureDeps): Feature<LiveViewService, 'liveView'> {
+  const { host, userData, core, desktop, features, showWindow, lang, now, timers } = deps;
+  const { settings, registry, runtime, views } = core;
+  const log = deps.log.child('liveview');
+  const liveView = createLiveView({
+    userData,
+    platform: host.app.platform,
+    settings,
+    registry,
+    runtime,
+    views,
+    neighbours: features,
+    async loadEngine(ports) {
+      const { createLiveViewEngine } = await import('../../sharing/live-view/engine');
+      return createLiveViewEngine(
+        { host, views, pagesDir: join(host.app.appFolder, 'dist/ui'), now, timers, log },
+        ports,
+      );
+    },
+    notifications: host.notifications,
+    activations: desktop.activations,
+    showWindow,
+    onPersistentFailure: core.notices.storeFailed,
     lang,
-    log: log.child('live-view'),
+    now,
+    timers,
+    log,
   });
-  return { service: liveView, ui: liveViewUiPart(liveView), start: liveView.start, stop: liveView.stop };
+  return {
+    service: liveView,
+    ui: liveViewUiPart(liveView),
+    start: liveView.start,
+    stop: liveView.stop,
+    pauseForUpdate: () => liveView.endAll('update_installing'),
+    clearLocalData: liveView.clearLocalData,
+  };
 }

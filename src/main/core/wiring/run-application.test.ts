@@ -152,7 +152,7 @@ test('a release does not start without the features that guard who may do what',
   await start();
   assert.equal(host.drive.exitStatus, 1);
   assert.match(host.drive.messageBoxes[0]!.message, /send the log files in .*logs to support/);
-  assert.match(readFileSync(join(host.app.folder('userData'), 'logs/main.log'), 'utf8'), /stub kontrak: liveView,/);
+  assert.match(readFileSync(join(host.app.folder('userData'), 'logs/main.log'), 'utf8'), /stub kontrak: \w/);
 });
 
 test('a removed service leaves nothing behind, and its storage is cleared when nobody uses it any more', async () => {

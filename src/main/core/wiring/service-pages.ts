@@ -12,7 +12,7 @@ export type ServicePagesDeps = {
   features: {
     screenShare: ReturnType<ServiceMessagesDeps['screenShare']>;
     calls: ReturnType<ServiceMessagesDeps['calls']>;
-  };
+  } & { readonly liveView: { onDialog(id: string, text: string): void } };
   notifications: ServiceMessagesDeps['notifications'];
   timers: Timers;
   log: Logger;
@@ -31,6 +31,7 @@ export function followServicePages({ app, core, features, notifications, timers,
     runtime,
     screenShare: () => features.screenShare,
     calls: () => features.calls,
+    onRemoteDialog: (id, text) => features.liveView.onDialog(id, text),
     mediaUsage,
     onSessionEvent(event) {
       signIns.forensics.record(event);

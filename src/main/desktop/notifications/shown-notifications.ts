@@ -34,7 +34,12 @@ export function createShownNotifications({ notifications, log }: ShownNotificati
     },
 
     /** Does nothing when it was closed meanwhile. */
-    show(owner: NotificationOwner, options: NotificationOptions, onClick: () => void) {
+    show(
+      owner: NotificationOwner,
+      options: NotificationOptions,
+      onClick: () => void,
+      onAction?: (index: number) => void,
+    ) {
       if (!shown.has(owner)) return;
       if (!notifications.isSupported) {
         shown.delete(owner);
@@ -51,6 +56,7 @@ export function createShownNotifications({ notifications, log }: ShownNotificati
             log.error('aksi klik notifikasi gagal', { err });
           }
         });
+        if (onAction) notification.onAction(onAction);
         notification.onClosed((reason) => {
           if (reason !== 'timedOut') shown.delete(owner); // else it waits in the system's list
         });

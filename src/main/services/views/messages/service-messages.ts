@@ -15,6 +15,7 @@ import {
   ServiceMediaSchema,
   type ServiceNotificationMessage,
   ServiceNotificationSchema,
+  SvcLiveViewDialogSchema,
   UnreadCountSchema,
   UnreadUnitSchema,
 } from '../../../../shared/services/page-message-schemas';
@@ -75,6 +76,8 @@ export type ServiceMessagesDeps = {
     observeNotification(id: string, notification: ServiceNotificationMessage): void;
     observeNotificationClose(id: string, notificationId: string): void;
   } | null;
+  /** A page under remote control wanted to open a dialog. */
+  onRemoteDialog?: (id: string, text: string) => void;
   mediaUsage?: { report(id: string, page: Page, use: { mic: number; cam: number }): void };
   onSessionEvent?: (event: { kind: 'logged_in' | 'logged_out'; svc: string }) => void;
 };
@@ -196,6 +199,13 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
     if (media) passOn(`svc:media ${media.value.k}`, id, () => dispatchMedia(id, message.page, media.value));
   }
 
+  function receiveRemoteDialog(message: PageMessage) {
+    const sender = senderOf(message);
+    const [dialog] = message.arguments;
+    if (sender?.kind !== 'view' || !v.is(SvcLiveViewDialogSchema, dialog)) return;
+    passOn('svc:liveViewDialog', sender.id, () => deps.onRemoteDialog?.(sender.id, dialog.text));
+  }
+
   function hello(message: PageMessage): ServiceHello {
     const sender = senderOf(message);
     if (!sender) {
@@ -295,6 +305,7 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
         page.onMessage(name, (message) => receive(name, message)),
       ),
       page.onMessage('svc:media', receiveMedia),
+      page.onMessage('svc:liveViewDialog', receiveRemoteDialog),
       page.handleRequest('svc:hello', hello),
       ...Object.entries(questions).map(([name, { no, ask }]) =>
         page.handleQuestion(name, async (message) => {
