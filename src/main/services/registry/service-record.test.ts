@@ -41,6 +41,17 @@ test('a damaged record keeps what can be trusted', () => {
   assert.equal(salvageInstance([minimal]), null);
 });
 
+test('a damaged network profile does not become none, which would be the direct route', () => {
+  const profileOf = (fields: object) =>
+    salvageInstance({ ...minimal, sleep: 'sometimes', ...fields })!.networkProfileId;
+  assert.deepEqual(
+    [{}, { networkProfileId: null }, { networkProfileId: 'net-00000a' }, { networkProfileId: 'net-0#000a' }].map(
+      profileOf,
+    ),
+    [null, null, 'net-00000a', 'net-000000'],
+  );
+});
+
 test('a damaged file keeps its first hundred good records', () => {
   const services = [null, minimal, { ...minimal, name: 'Twice' }];
   for (let number = 0; number < 120; number++) services.push({ ...minimal, id: idOf(number) });

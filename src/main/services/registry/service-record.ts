@@ -42,7 +42,6 @@ export const parseService = (raw: unknown): ServiceInstance => v.parse(ServiceSc
 /** An invalid value of these falls back to its default; an invalid value of any other field loses the record. */
 const EXPENDABLE_FIELDS: ReadonlySet<string> = new Set<keyof ServiceInstance>([
   'workspaceId',
-  'networkProfileId',
   'adblock',
   'badgeStyle',
   'notificationPreview',
@@ -55,6 +54,9 @@ const EXPENDABLE_FIELDS: ReadonlySet<string> = new Set<keyof ServiceInstance>([
   'keepSignedIn',
   'pageVisibility',
 ]);
+
+/** Takes the place of a damaged one: without any, the service would show its site the real address. */
+const LOST_PROFILE_ID = 'net-000000';
 
 type FieldRules = Readonly<Record<string, v.GenericSchema>>;
 const isValidField = (rules: FieldRules, field: string, value: unknown) =>
@@ -72,8 +74,10 @@ export function salvageInstance(raw: unknown): ServiceInstance | null {
   const keptAppearance = Object.entries(isRecord(appearance) ? appearance : {}).filter(([field, value]) =>
     isValidField(ServiceAppearanceSchema.entries, field, value),
   );
+  const hasRoute = isValidField(ServiceInstanceSchema.entries, 'networkProfileId', fields['networkProfileId']);
   const repaired = v.safeParse(ServiceSchema, {
     ...Object.fromEntries(kept),
+    ...(!hasRoute && { networkProfileId: LOST_PROFILE_ID }),
     appearance: Object.fromEntries(keptAppearance),
   });
   return repaired.success ? repaired.output : null;
