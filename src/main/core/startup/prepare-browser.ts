@@ -4,6 +4,7 @@ import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppScheme } from '../../desktop/app-pages/page-server';
+import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
 import { hardenAllPages } from '../../services/views/hardening/page-hardening';
 import { allowLocalRelay, turnOffOcclusion } from './browser-features';
 
@@ -24,6 +25,7 @@ export function prepareBrowser({ host, environment, overrides, settings, log }: 
   }
   turnOffOcclusion(app, environment);
   allowLocalRelay(app, environment);
+  disableDnsPrefetch(app);
   app.enablePageSandbox();
   registerAppScheme(app);
   hardenAllPages(app, log.child('pages'));
