@@ -33,7 +33,8 @@ export type ApplicationSetup = {
   server?: 'own' | TestServer;
   /**
    * False: nothing but the core talks to the browser, and there is no `ui` or `pageOf`. Playwright's input and focus
-   * are not the desktop's, and it lets paused workers run: where those are the question, use `xdotool`.
+   * are not the desktop's, it lets paused workers run, and a page that opens a popup stands still under it: where
+   * those are the question, use `xdotool`.
    */
   isAttached?: boolean;
 };
