@@ -15,6 +15,7 @@ const FACTS = `(async () => {
 })()`;
 const FILES: Record<string, string> = {
   '/page': `<script>window.facts = ${FACTS}; facts.then((found) => parent.postMessage(found, '*'))</script>`,
+  '/eager': `<script>fetch('/language').then(async (answer) => opener.postMessage(await answer.text(), '*'))</script>`,
   '/worker.js': `${FACTS}.then((found) => postMessage(found))`,
   '/shared.js': `const facts = ${FACTS}; onconnect = async ({ source }) => source.postMessage(await facts)`,
   '/service.js': `const facts = ${FACTS}; onmessage = async ({ source }) => source.postMessage(await facts)`,
@@ -76,6 +77,7 @@ test('pages, frames and workers of every kind are in the region from their first
     serviceWorker: await hear('navigator.serviceWorker', register),
   };
   assert.deepEqual(found, Object.fromEntries(Object.keys(found).map((name) => [name, IN_BERLIN])));
+  for (const site of [first, second]) assert.equal(await hear('window', `open('${site}/eager')`), HEADER, site);
   assert.equal(await (await session.fetch(`${first}/language`)).text(), HEADER);
 
   session.setRegion({ timeZone: null, languages: [] });

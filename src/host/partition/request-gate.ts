@@ -1,5 +1,6 @@
 // Holds back a partition's requests at the browser: for its proxy login, the application's own pages,
 // the rules of navigation, and the questions that the core wants to be asked.
+import { setImmediate } from 'node:timers/promises';
 import type { Protocol as Devtools } from 'devtools-protocol';
 import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
@@ -7,6 +8,7 @@ import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import type { RequestAsked } from '../in-page/request-questions';
 import type { LocalNetworkGuard } from './local-network';
+import { weighLanguages } from './region';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
 import { LOGIN_ADDRESS } from './router-login';
 
@@ -18,6 +20,8 @@ export type RequestGateDeps = {
   /** The embedding elements then bring the requests that can carry a body to `askRequest`. */
   setElementsAsking: (isAsking: boolean) => void;
   guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket'>;
+  /** Those of the partition's region; none without one. */
+  languages: () => readonly string[];
   report: ReportError;
 };
 type SchemeHandler = (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse;
@@ -30,7 +34,7 @@ const NO_CHANGE = Object.freeze({});
 const TYPES_WITHOUT_BODY = ['Stylesheet', 'Image', 'Media', 'Font', 'Script', 'Other'] as const;
 
 export function createRequestGate(deps: RequestGateDeps) {
-  const { routerLogin, schemes, askSiteLogin, onRequest, setElementsAsking, guard, report } = deps;
+  const { routerLogin, schemes, askSiteLogin, onRequest, setElementsAsking, guard, languages, report } = deps;
   const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
   const beforeSendHeaders = createQuestion<
     RequestFacts & { headers: Headers },
@@ -42,12 +46,17 @@ export function createRequestGate(deps: RequestGateDeps) {
   >(NO_CHANGE, report);
   const handlers = new Map<string, SchemeHandler>();
   const targets = new Set<Target>();
+  /** A popup's first document asks for its parts before it has heard which languages it speaks. */
+  const untold = new Set<Target>();
+  /** A little longer: what it asked for before may still be on its way here. */
+  const spokenFor = new Set<Target>();
   let lastSocket = 0;
   let areElementsAsking = false;
 
   function enable(target: Target) {
     // No element sees the requests of a service worker, and none is asked about headers.
-    const asksAll = beforeSendHeaders.hasHandler() || (beforeRequest.hasHandler() && target.kind === 'worker');
+    const asksAll =
+      untold.has(target) || beforeSendHeaders.hasHandler() || (beforeRequest.hasHandler() && target.kind === 'worker');
     const types = ['Document' as const, ...(areElementsAsking ? TYPES_WITHOUT_BODY : [])];
     return target.send('Fetch.enable', {
       // Only requests that match are asked for a login. The browser keeps it for everything after the first.
@@ -69,6 +78,17 @@ export function createRequestGate(deps: RequestGateDeps) {
     for (const target of targets) enable(target).catch(() => {}); // it may just have gone
   }
 
+  async function speakForPage(target: Target) {
+    untold.add(target);
+    spokenFor.add(target);
+    await setImmediate(); // by then it has been sent all that it must hear first
+    // A question that outlasts the coming of the document, as an evaluation would not.
+    await target.send('Page.getFrameTree').catch(() => {});
+    untold.delete(target);
+    await enable(target).catch(() => {}); // it may have gone
+    spokenFor.delete(target);
+  }
+
   async function answer(target: Target, owner: TargetOwner, paused: PausedRequest): Promise<unknown> {
     const { requestId, request } = paused;
     const fail = (errorReason: Devtools.Network.ErrorReason) =>
@@ -77,6 +97,7 @@ export function createRequestGate(deps: RequestGateDeps) {
     if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
 
+    const needsLanguages = spokenFor.has(target) && paused.resourceType !== 'Document' && languages().length > 0;
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
       const url = toCoreAddress(request.url, schemes);
@@ -98,13 +119,14 @@ export function createRequestGate(deps: RequestGateDeps) {
         responseHeaders: [{ name: 'Location', value: redirectUrl }, ...sharingHeaders(request.headers)],
       });
     }
-    if (!beforeSendHeaders.hasHandler()) return target.send('Fetch.continueRequest', { requestId });
-    const change = await beforeSendHeaders.putSlowly({ ...facts, headers: toHeaderList(request.headers) });
+    const asked = toHeaderList(request.headers);
+    const mended = needsLanguages ? withLanguages(asked, languages()) : undefined;
+    const change: ChangedHeaders = beforeSendHeaders.hasHandler()
+      ? await beforeSendHeaders.putSlowly({ ...facts, headers: mended ?? asked })
+      : NO_CHANGE;
     if (change.cancel) return fail('BlockedByClient');
-    return target.send('Fetch.continueRequest', {
-      requestId,
-      ...(change.headers && { headers: toProtocolHeaders(change.headers) }),
-    });
+    const headers = change.headers ?? mended;
+    return target.send('Fetch.continueRequest', { requestId, ...(headers && { headers: toProtocolHeaders(headers) }) });
   }
 
   async function answerResponse(target: Target, owner: TargetOwner, paused: PausedRequest) {
@@ -212,6 +234,7 @@ export function createRequestGate(deps: RequestGateDeps) {
       });
       targets.add(target);
       target.onGone(() => targets.delete(target));
+      if (target.kind === 'page' && languages().length > 0) void speakForPage(target);
       await enable(target).catch((error: Error) => {
         // A page's own workers have no such command: their requests are asked through the page.
         if (target.kind !== 'worker' || !/wasn't found/.test(error.message)) throw error;
@@ -220,6 +243,11 @@ export function createRequestGate(deps: RequestGateDeps) {
     },
   });
 }
+
+const withLanguages = (headers: Headers, languages: readonly string[]): Headers => [
+  ...headers.filter(([name]) => name.toLowerCase() !== 'accept-language'),
+  ['Accept-Language', weighLanguages(languages)],
+];
 
 // A redirect that a page's script follows must itself allow the script to read it.
 function sharingHeaders(headers: Record<string, string>) {

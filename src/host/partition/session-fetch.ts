@@ -12,6 +12,7 @@ import { expectedServer, trustedAuthorities } from './authorities';
 import { parseSetCookie } from './cookie-changes';
 import type { Lane } from './lane';
 import { targetOf } from './proxy-rules';
+import { weighLanguages } from './region';
 import { RouteError, toRouteError } from './route-error';
 import { asksForBasicLogin, basicLogin, type ProxyLogins } from './tunnel';
 
@@ -30,10 +31,6 @@ const MAX_REDIRECTS = 20;
 const siteOf = ({ protocol, hostname }: URL) =>
   protocol + (getDomain(hostname, { allowPrivateDomains: true }) ?? hostname);
 
-/** As the browser does it for pages. */
-const weigh = (languages: readonly string[]) =>
-  languages.map((tag, at) => (at === 0 ? tag : `${tag};q=${Math.max(1, 10 - at) / 10}`)).join();
-
 export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, languages }: SessionFetchDeps) {
   return async (address: string, options: FetchOptions = {}): Promise<FetchResponse> => {
     const hasCookies = options.credentials ? options.credentials === 'include' : sendsCookies;
@@ -48,7 +45,8 @@ export function createSessionFetch({ lane, cookies, sendsCookies, userAgent, lan
     const headers = new Map(Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]));
     if (!headers.has('user-agent')) headers.set('user-agent', userAgent());
     if (!headers.has('accept')) headers.set('accept', '*/*');
-    if (!headers.has('accept-language') && languages().length > 0) headers.set('accept-language', weigh(languages()));
+    if (!headers.has('accept-language') && languages().length > 0)
+      headers.set('accept-language', weighLanguages(languages()));
     headers.set('accept-encoding', 'gzip, deflate, br');
     let hasTriedLogin = false;
     let isCrossSite = false; // for good: another site may send the request back with an address of its choice

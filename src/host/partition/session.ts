@@ -69,6 +69,7 @@ export function createPartition(deps: PartitionDeps) {
     onRequest: jar.noteActivity,
     setElementsAsking: (isAsking) => browser.setRequestsAsked(elementPartition(partition), isAsking),
     guard: lane.guard,
+    languages: () => region.languages,
     report,
   });
   const mediaKinds = createMediaKinds();
