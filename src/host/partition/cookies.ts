@@ -25,6 +25,7 @@ const untilNextRound = () => LOOK_ANYWAY_MS - (Date.now() % LOOK_ANYWAY_MS);
 const FLUSH_DOMAIN = /^cookie-flush-\d\.invalid$/;
 const FLUSH_COUNT = 512; // so many waiting changes make the browser write its cookie file at once
 const FLUSH_WAIT_MS = 1_000;
+const PATIENT_FLUSH_WAIT_MS = 20_000; // no end of the application is waiting for that one
 
 export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps) {
   const changed = createEventSource<CookieChange>(report);
@@ -128,7 +129,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
         return { url: `https://cookie-flush-${index % 4}.invalid/`, name: String(index), value: '', expires };
       });
       await livePage.use((page) => page.send('Network.setCookies', { cookies: fillers }));
-      for (const end = Date.now() + FLUSH_WAIT_MS; writtenAt() === before; ) {
+      for (const end = Date.now() + (always ? PATIENT_FLUSH_WAIT_MS : FLUSH_WAIT_MS); writtenAt() === before; ) {
         if (Date.now() > end) throw new Error('the browser did not write its cookies');
         await new Promise((resolve) => setTimeout(resolve, 20));
       }
