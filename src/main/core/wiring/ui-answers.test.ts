@@ -131,7 +131,7 @@ test('every question without arguments has an answer, or says that its feature i
   const isWithoutArguments = (channel: InvokeChannel) => v.is(INVOKE_ARG_SCHEMAS[channel], []);
   for (const channel of INVOKE_CHANNELS.filter(isWithoutArguments)) {
     if (channel === 'window:close') continue; // nobody would be left to ask
-    if (channel === 'account:loginStart') continue; // needs a server
+    if (channel === 'account:loginStart' || channel === 'transfer:peers') continue; // need a server
     if (/^privacyScreen:(enter|toggle)$/.test(channel)) continue; // refused while it is turned off
     await ask(channel).catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
   }
