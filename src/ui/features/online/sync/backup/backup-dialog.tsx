@@ -23,12 +23,20 @@ type BackupDialogProps = {
   children: ReactNode;
 };
 
+/** A field's own `autoFocus` comes too early here: the settings below still hold the focus then, and take it back. */
+function focusPassword(event: Event) {
+  const field = (event.target as HTMLElement).querySelector<HTMLElement>('input[type=password]');
+  if (!field) return;
+  event.preventDefault();
+  field.focus();
+}
+
 export function BackupDialog(props: BackupDialogProps) {
   const { Icon, title, description, isBusy, submit, aside, onSubmit, onClose, children } = props;
   const { t } = useTranslator();
   const canSubmit = submit && !isBusy && !submit.isBlocked;
   return (
-    <ModalDialog open onOpenChange={onClose} dismissible={!isBusy}>
+    <ModalDialog open onOpenChange={onClose} dismissible={!isBusy} onOpenAutoFocus={focusPassword}>
       <form
         className="flex min-h-0 flex-col"
         onSubmit={(event) => {
