@@ -6,17 +6,22 @@ import type { Account } from '../account/accounts';
 import { readInstallId } from '../account/install-id';
 import { DAY_MS } from '../frame/clock';
 import { startLocalServer } from '../local-server';
+import { parseChatSettings } from './chat-settings';
 
 export type ServeOptions = { folder: string; port: number; version?: string; ownUserData?: string };
 
 export async function serve({ folder, port, version, ownUserData }: ServeOptions) {
+  const { isBetaOpen, resetWaitMs } = parseChatSettings(process.env);
   const server = await startLocalServer({
     folder,
     port,
     version,
+    chatResetWaitMs: resetWaitMs,
     pagesFolder: join(import.meta.dirname, '../server-pages'), // as both lie in `dist`
     ownInstallId: () => (ownUserData ? readInstallId(ownUserData) : null),
   });
+  if (server.configuration.read().chat_beta.quota_open !== isBetaOpen)
+    server.configuration.change('chat_beta', { quota_open: isBetaOpen });
   // Only its owner can write here, so whoever reads this knows that the port is not a stranger's.
   const note = join(folder, 'running.json');
   writeFileSync(note, JSON.stringify({ processId: process.pid, port: server.port }), { mode: 0o600 });
