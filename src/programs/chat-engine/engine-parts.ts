@@ -74,7 +74,7 @@ export function assembleParts(
   const unreachable = new Map<string, string>();
   const readEntry = createEntryReader({ own, directory, keyPackages });
   const inbox = createInbox({ store, relay, directory, groups, keyPackages, readEntry, chronicle, onAccountNews });
-  const poster = createPoster({ store, relay, own, groups, inbox, outbox, conversations, chronicle });
+  const poster = createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle });
   const upkeep = createUpkeep({ own, directory, groups, keyPackages, outbox, poster, chronicle, unreachable });
   const membership = createMembership({
     accountId,

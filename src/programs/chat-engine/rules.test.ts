@@ -63,6 +63,11 @@ test.each([revoked, impostor])('a leaf that is not listed holds the group until 
   expect(decideUpkeep(group, citra.certificate, contactOf)).toEqual({ remove: [leaf], missing: [] });
 });
 
+test('a direct conversation that has lost its peer takes no message', () => {
+  const stateWith = (leaves: mls.Leaf[]) => decideCondition({ ...roster, charter: direct, leaves }, contactOf).state;
+  expect([stateWith([ayu.leaf, budi.leaf]), stateWith([ayu.leaf])]).toEqual(['active', 'broken']);
+});
+
 test('no third account gets into a direct conversation', () => {
   expect([isSoundRoster(direct, [ayu.leaf, budi.leaf], 256), isSoundRoster(direct, roster.leaves, 256)]).toEqual([
     true,

@@ -47,7 +47,5 @@ export const CharterText = fromJson(
 export type Charter = v.InferOutput<typeof CharterText>;
 
 /** What a new device is told by the one that adds it. */
-export const GreetingText = fromJson(
-  v.object({ title: v.nullable(Title), actorId: AccountId, newAccountIds: Accounts }),
-);
+export const GreetingText = fromJson(v.object({ title: v.nullable(Title), newAccountIds: Accounts }));
 export type Greeting = v.InferOutput<typeof GreetingText>;

@@ -20,7 +20,7 @@ import {
   type Leaf,
   leavesOf,
 } from './mls';
-import { isSoundRoster, mayRemove } from './roster-rules';
+import { isCreator, isSoundRoster, mayRemove } from './roster-rules';
 
 /** A working copy. `state` is null once the device is out of the group. */
 export type Draft = { group: Group; state: GroupState | null };
@@ -60,10 +60,13 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
     const charter = v.safeParse(CharterText, joined?.charter);
     const greeting = v.safeParse(GreetingText, joined?.greeting);
     if (joined?.id !== entry.conversationId || !charter.success || !greeting.success) return null;
-    const { title, actorId, newAccountIds } = greeting.output;
+    const { title, newAccountIds } = greeting.output;
     const leaves = leavesOf(joined.state);
-    const actor = leaves.find(({ accountId }) => accountId === actorId);
-    if (!actor || !isSoundRoster(charter.output, leaves, RELAY_LIMITS.groupDevices)) return null;
+    const { inviter } = joined;
+    if (!isSoundRoster(charter.output, leaves, RELAY_LIMITS.groupDevices)) return null;
+    // Anybody can certify a device under any name with a key of their own. The relay knows who was logged in.
+    if (inviter.accountId !== entry.accountId) return null;
+    if (epochOf(joined.state) === 1 && !isCreator(charter.output, inviter)) return null;
     // Otherwise a stranger could write on under an old conversation's history.
     if (earlier && !isDeepStrictEqual(earlier.charter, charter.output)) return null;
     // An old welcome, played again, would lead back among members who are gone.
@@ -78,9 +81,11 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
     };
     if (epochOf(joined.state) === 1) {
       for (const { deviceId } of leaves) group.receivedCounts[deviceId] = 0;
-      note(reading, actor, openingNotes(group));
+      note(reading, inviter, openingNotes(group));
     } else if (newAccountIds.includes(self().accountId)) {
-      note(reading, actor, [{ type: 'member_added', account_id: self().accountId, actor_account_id: actorId }]);
+      note(reading, inviter, [
+        { type: 'member_added', account_id: self().accountId, actor_account_id: inviter.accountId },
+      ]);
     }
     await takeRoster(reading, leaves);
     return reading;
@@ -174,8 +179,12 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
       return void happenings.push({ type: 'undecryptable' });
 
     const { sender } = opened;
+    // A key that is known only from a group may be any member's invention, unless the relay names the same sender.
+    const isUnvouched = !directory.get(sender.accountId)?.list && entry.accountId !== sender.accountId;
     const isOutsider =
-      ['stranger', 'old_key'].includes(directory.standingOf(sender)) || group.leaving.includes(sender.accountId);
+      isUnvouched ||
+      ['stranger', 'old_key'].includes(directory.standingOf(sender)) ||
+      group.leaving.includes(sender.accountId);
     if (isOutsider) return warn(reading, { kind: 'roster_mismatch', ...about(sender) });
     happenings.push({ type: 'content', sender, content: envelope.output.content, sentAt: envelope.output.sentAt });
   }

@@ -3,6 +3,7 @@ import * as mls from 'ts-mls';
 import { decodeKeyPackage, encodeKeyPackage, makeKeyPackageRef, verifyKeyPackage } from 'ts-mls/keyPackage.js';
 import { verifyLeafNodeSignatureKeyPackage } from 'ts-mls/leafNode.js';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
+import { decryptGroupInfo, decryptGroupSecrets } from 'ts-mls/welcome.js';
 import * as v from 'valibot';
 import { attempt, attemptAsync } from '../../../shared/base/attempt';
 import { fromJson } from '../../../shared/chat/relay-protocol';
@@ -173,6 +174,15 @@ export function refsIn(data: string) {
     : [];
 }
 
+/** The index of the leaf that signed it. On joining the library checks the signature, but does not tell whose it is. */
+async function signerOf(welcome: mls.Welcome, own: OwnKeyPackage) {
+  const cipher = await suite();
+  const initKey = await cipher.hpke.importPrivateKey(toBytes(own.initKey, 'base64'));
+  const secrets = await decryptGroupSecrets(initKey, toBytes(own.ref, 'base64'), welcome, cipher.hpke);
+  const noPsk = new Uint8Array(cipher.kdf.size);
+  return (await decryptGroupInfo(welcome, secrets!.joinerSecret, noPsk, cipher))!.signer;
+}
+
 export const joinGroup = (data: string, own: OwnKeyPackage, device: Device) =>
   attemptAsync(
     async () => {
@@ -197,6 +207,7 @@ export const joinGroup = (data: string, own: OwnKeyPackage, device: Device) =>
       return {
         state,
         id: toText(groupId, 'hex'),
+        inviter: leafAt(state, await signerOf(welcome, own))!,
         charter: textIn(context, CHARTER),
         greeting: textIn(extensions, GREETING),
       };

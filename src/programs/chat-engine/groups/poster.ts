@@ -3,7 +3,6 @@ import { RELAY_LIMITS, type RelayParams } from '../../../shared/chat/relay-proto
 import { detailOf, EngineError } from '../engine-error';
 import type { Chronicle } from '../history/chronicle';
 import type { Conversations } from '../history/conversations';
-import type { OwnDevice } from '../identity/own-device';
 import { newId } from '../identity/signatures';
 import type { RelayLink } from '../relay/relay-link';
 import type { Store } from '../store/store';
@@ -24,7 +23,6 @@ export type Poster = ReturnType<typeof createPoster>;
 export type PosterDeps = {
   store: Store;
   relay: Pick<RelayLink, 'ask'>;
-  own: Pick<OwnDevice, 'require'>;
   groups: Groups;
   inbox: Inbox;
   outbox: Pick<Outbox, 'takeBatch' | 'save'>;
@@ -35,7 +33,7 @@ export type PosterDeps = {
 const placeOf = ({ id, epoch, cursor }: Group) => ({ conversationId: id, epoch, seenSeq: cursor });
 
 /** Each operation answers false when the group has moved on meanwhile: look at it again, and try anew. */
-export function createPoster({ store, relay, own, groups, inbox, outbox, conversations, chronicle }: PosterDeps) {
+export function createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle }: PosterDeps) {
   async function race({ id, cursor }: Group, post: () => Promise<unknown>) {
     try {
       await post();
@@ -95,7 +93,7 @@ export function createPoster({ store, relay, own, groups, inbox, outbox, convers
       const newAccountIds = [...new Set(add.map(({ certificate }) => certificate.accountId))].filter(
         (id) => !members.includes(id),
       );
-      const greeting: Greeting = { title, actorId: own.require().certificate.accountId, newAccountIds };
+      const greeting: Greeting = { title, newAccountIds };
       const made = await makeCommit(
         groups.stateOf(group.id),
         add.map(({ keyPackage }) => keyPackage),

@@ -44,6 +44,10 @@ export function decideCondition(group: Roster & Pick<Group, 'end' | 'problem'>, 
   if (!hasCreator && staying.some((leaf) => standingOf(leaf) === 'old_key'))
     return { state: 'broken', problem: 'identity_reset' };
 
+  // The peer's old devices were removed, and no new one could be added. What was sent here would reach nobody.
+  if (group.charter.kind === 'direct' && new Set(staying.map(({ accountId }) => accountId)).size < 2)
+    return { state: 'broken', problem: 'identity_reset' };
+
   const isSettled = group.leaving.length === 0 && staying.every((leaf) => standingOf(leaf) === 'listed');
   return isSettled ? { state: 'active', problem: null } : { state: 'blocked_roster', problem: 'roster_changing' };
 }

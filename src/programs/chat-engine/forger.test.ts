@@ -1,0 +1,92 @@
+// An honest relay, a real engine, and a user whose own program writes into certificates whatever it likes.
+import { expect, onTestFinished, test } from 'vitest';
+import { loginToSign } from '../../shared/chat/relay-protocol';
+import { signUpForChat } from '../../testing/chat/chat-account';
+import type { ChatDevice } from '../../testing/chat/chat-device';
+import { chatPerTest } from '../../testing/chat/chat-per-test';
+import type { TestChat } from '../../testing/chat/test-chat';
+import type { Charter } from './groups/contents';
+import { encrypt, foundGroup, joinGroup, makeCommit, makeKeyPackage, readKeyPackage } from './groups/mls';
+import { certify, signList } from './identity/certificates';
+import type { Device } from './identity/own-device';
+import { newId, newKeyPair, sign } from './identity/signatures';
+import { createConnection } from './relay/connection';
+import { openSocket } from './relay/open-socket';
+
+let chat: TestChat;
+chatPerTest((fresh) => (chat = fresh));
+
+/** Under an identity key that was made up just now. */
+function deviceOf(accountId: string) {
+  const [identity, keys] = [newKeyPair(), newKeyPair()];
+  const certificate = certify(identity, { accountId, deviceId: newId(), deviceKey: keys.publicKey, since: 1 });
+  return { certificate, keys, identity };
+}
+
+async function startForger(victim: ChatDevice) {
+  const account = await signUpForChat(chat.rig, 'Mallory');
+  const tokenFor = async (enroll: boolean) => (await account.api('POST', 'chat-token', { enroll })).json.token;
+  const self = deviceOf(account.id);
+  const { deviceId, deviceKey } = self.certificate;
+  const socket = await openSocket({ url: chat.rig.server.chat.url, pins: [] });
+  const { ask, close } = createConnection(socket!, { onWake() {}, onEnd() {}, onClose() {} });
+  onTestFinished(close);
+  const { challenge } = await ask('hello', { token: await tokenFor(false) });
+  const devices = [{ id: deviceId, key: deviceKey, label: 'Own', addedAt: 0 }];
+  const list = signList(self.identity, { accountId: account.id, version: 1, devices });
+  await ask('register', { token: await tokenFor(true), isReset: false, list });
+  await ask('login', { deviceId, signature: sign(self.keys, loginToSign(challenge)) });
+  const victimId = (await victim.call('devices.read', {})).devices[0]!.device_id;
+
+  /** Founds a conversation with the victim, in which `speaker` says hello. */
+  async function invite(founder: Device, more: Partial<Charter> = {}, speaker = founder) {
+    const conversationId = newId();
+    const { accountId: creatorId, identityKey: creatorKey } = founder.certificate;
+    const charter = { kind: 'group', creatorId, creatorKey, guestId: null, isRecreated: false, createdAt: 0, ...more };
+    const { packages } = await ask('claimKeyPackages', { conversationId, deviceIds: [victimId] });
+    const puppet = speaker === founder ? [] : [await makeKeyPackage(speaker)];
+    const add = await Promise.all([...packages, ...puppet].map(async ({ data }) => await readKeyPackage(data)));
+    const { state, data, welcome } = (await makeCommit(
+      await foundGroup(conversationId, founder, charter),
+      add.map((read) => read!.keyPackage),
+      [],
+      { title: null, newAccountIds: [] },
+    ))!;
+    const content = { type: 'text', id: newId(), text: 'hello', replyTo: null, mentions: [] };
+    const speaking = puppet[0] ? (await joinGroup(welcome!, puppet[0], speaker))!.state : state;
+    const said = await encrypt(speaking, JSON.stringify({ count: 1, sentAt: 0, content }));
+
+    const opening = { peerId: null, replaces: null };
+    const members = [deviceId, victimId];
+    await ask('commit', { conversationId, epoch: 0, seenSeq: 0, postId: newId(), data, welcome, members, opening });
+    const messages = [{ postId: newId(), data: said.data }];
+    await ask('post', { conversationId, epoch: 1, seenSeq: 1, messages, mustBeSeen: false });
+    await victim.catchUp();
+    return conversationId;
+  }
+  return { self, invite };
+}
+
+test('nobody can open a conversation, or speak, in the name of somebody else', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const { self, invite } = await startForger(ayu);
+  const withAyu = { kind: 'direct', guestId: ayu.id } as const;
+  expect(await ayu.texts(await invite(self))).toEqual(['hello']);
+
+  const real = await ayu.create('direct', [budi]);
+  const unmet = () => deviceOf(crypto.randomUUID());
+  const forgeries: Array<[string, Device, Partial<Charter>]> = [
+    ['as a friend', deviceOf(budi.id), withAyu],
+    ['as one whom she has not met', unmet(), withAyu],
+    ['naming a friend as its creator', self, { creatorId: budi.id }],
+  ];
+  for (const [name, founder, charter] of forgeries)
+    expect.soft(await ayu.conversation(await invite(founder, charter)), name).toBeUndefined();
+  expect.soft(await ayu.stateOf(real)).toBe('active');
+
+  for (const puppet of [deviceOf(budi.id), unmet()]) {
+    const id = await invite(self, {}, puppet);
+    expect.soft(await ayu.texts(id)).toEqual([]);
+    expect.soft(await ayu.warningsOf(id)).toContain('roster_mismatch');
+  }
+});
