@@ -1,11 +1,10 @@
 // The real encoder between a service's page and a viewer in a second browser. They meet at a relay on this computer.
-import { createSocket } from 'node:dgram';
-import { createRequire } from 'node:module';
 import { resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Host, Page } from '../../host/api';
 import { findBrowser } from '../../host/browser/find-browser';
 import { createHost } from '../../host/host';
+import { openRelay } from '../../local-server/live-view/relay';
 import { nullLogger } from '../../main/base/logging/logger';
 import { systemTimers } from '../../main/base/timing/timers';
 import { registerAppScheme } from '../../main/desktop/app-pages/page-server';
@@ -50,25 +49,6 @@ const VIEWER = `async (iceServers) => {
   return { sdp: offer.sdp, candidates };
 }`;
 
-async function startRelay() {
-  const probe = createSocket('udp4');
-  await new Promise<void>((done) => probe.bind(0, '127.0.0.1', done));
-  const { port } = probe.address();
-  await new Promise<void>((done) => probe.close(done));
-  const Turn = createRequire(import.meta.url)('node-turn');
-  const [username, credential, loopback] = ['viewer', crypto.randomUUID(), ['127.0.0.1']];
-  const relay = new Turn({
-    listeningPort: port,
-    listeningIps: loopback,
-    relayIps: loopback,
-    authMech: 'long-term',
-    credentials: { [username]: credential },
-    debugLevel: 'OFF',
-  });
-  relay.start();
-  return { iceServers: [{ urls: [`turn:127.0.0.1:${port}`], username, credential }], stop: () => relay.stop() };
-}
-
 export async function startEncoderRig() {
   const desktop = await startPrivateDesktop();
   await desktop.startScreen('1440x900'); // what reaches beyond the window is not drawn
@@ -83,7 +63,7 @@ export async function startEncoderRig() {
   host.app.setBrowserSwitch(LOOPBACK);
   const executablePath = findBrowser({ platform: process.platform, environment: process.env }).file;
   const [relay, browser] = await Promise.all([
-    startRelay(),
+    openRelay(),
     chromium.launch({ executablePath, args: [`--${LOOPBACK}`] }),
     host.app.ready(),
   ]);
@@ -113,7 +93,7 @@ export async function startEncoderRig() {
   async function connect(profile: 'classic' | 'v2') {
     const sid = crypto.randomUUID();
     const viewer = await browser.newPage();
-    const { iceServers } = relay;
+    const iceServers = [relay.iceServer];
     const tellViewer = (code: string) => viewer.evaluate(code).catch(() => {}); // it has been closed
     const opened = new Promise<void>((done, fail) => {
       listeners.add((...[channel, payload]) => {
@@ -180,7 +160,7 @@ export async function startEncoderRig() {
       encoder.dispose();
       host.app.exit(0);
       await browser.close();
-      relay.stop();
+      relay.close();
       await desktop.stop();
     },
   };

@@ -5,8 +5,8 @@ import { findBrowser } from '../../host/browser/find-browser';
 
 export type ShownPage = Awaited<ReturnType<typeof showBuiltPage>>;
 
-export const launchPlainBrowser = () =>
-  chromium.launch({ executablePath: findBrowser({ platform: process.platform, environment: process.env }).file });
+export const launchPlainBrowser = (args: string[] = []) =>
+  chromium.launch({ args, executablePath: findBrowser({ platform: process.platform, environment: process.env }).file });
 
 /** `firstScript` runs in each page before the page's own code. */
 export async function showBuiltPage(folder: string, firstScript = '') {

@@ -3,6 +3,7 @@ import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Visitor } from '../contract';
 import { Dashboard } from './dashboard/dashboard';
+import { LiveView } from './live-view/live-view';
 import { Portal } from './parts/page';
 import { Account } from './portal/account';
 import { Assistant } from './portal/assistant';
@@ -22,6 +23,7 @@ const FOR_ANYONE: Record<string, ComponentType<{ visitor: Visitor | null }>> = {
   '/auth/handoff': Handoff,
 };
 const FOR_SIGNED_IN: Record<string, ComponentType<{ visitor: Visitor }>> = {
+  '/live-view': LiveView,
   '/perangkat': Devices,
   '/ai': Assistant,
   '/notifikasi': Notifications,

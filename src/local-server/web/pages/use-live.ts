@@ -1,6 +1,7 @@
 // The account's computers as they stand now, and one service's inbox. Nothing is watched while the tab is hidden.
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { LiveState } from '../contract';
+import { linesOf } from './lines';
 import { Refused, request } from './server';
 
 const RETRY_MS = 1_500;
@@ -39,13 +40,5 @@ export function useLive(device = '', account = '') {
 }
 
 async function follow(query: string, signal: AbortSignal, show: (state: LiveState) => void) {
-  const reader = (await request(`live?${query}`, undefined, signal))
-    .body!.pipeThrough(new TextDecoderStream())
-    .getReader();
-  let unfinished = '';
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    const lines = (unfinished + part.value).split('\n');
-    unfinished = lines.pop()!;
-    if (lines.length > 0) show(JSON.parse(lines.at(-1)!));
-  }
+  for await (const state of linesOf<LiveState>(await request(`live?${query}`, undefined, signal))) show(state);
 }

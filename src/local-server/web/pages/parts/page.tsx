@@ -12,6 +12,7 @@ import { texts } from '../texts/texts';
 export const CARD = 'rounded-lg border border-line bg-surface shadow-low';
 const LINKS = {
   '/': 'dashboard',
+  '/live-view': 'liveView',
   '/perangkat': 'devices',
   '/ai': 'ai',
   '/notifikasi': 'notifications',

@@ -1,7 +1,10 @@
 // The pages' words in English.
+import { liveViewEn } from './live-view-en';
+
 export const en = {
   nav: {
     dashboard: 'Dashboard',
+    liveView: 'Live View',
     devices: 'Devices',
     ai: 'AI assistant',
     notifications: 'Notifications',
@@ -173,6 +176,7 @@ export const en = {
     unsupported: 'This service shows only its unread count here.',
     error: 'The chats could not be read.',
   },
+  liveView: liveViewEn,
   refusals: {
     unreachable: 'The server cannot be reached.',
     internal: 'That did not work.',

@@ -1,9 +1,11 @@
 // The pages' words in Indonesian.
 import type { en } from './en';
+import { liveViewId } from './live-view-id';
 
 export const id: typeof en = {
   nav: {
     dashboard: 'Dasbor',
+    liveView: 'Tampilan Langsung',
     devices: 'Perangkat',
     ai: 'Asisten AI',
     notifications: 'Notifikasi',
@@ -176,6 +178,7 @@ export const id: typeof en = {
     unsupported: 'Layanan ini hanya menampilkan jumlah belum dibaca di sini.',
     error: 'Chat tidak bisa dibaca.',
   },
+  liveView: liveViewId,
   refusals: {
     unreachable: 'Server tidak bisa dihubungi.',
     internal: 'Tidak berhasil.',
