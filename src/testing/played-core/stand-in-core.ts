@@ -1,5 +1,6 @@
 // A core for a plain browser. It keeps one scene in memory, answers the requests of the shell, carries changes out and
 // tells of them, as the real one does. What it does not know fails, as in a build without that feature.
+
 import { safeParse } from 'valibot';
 import type { DiagnosticsStatus } from '../../shared/app/diagnostics-status';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/app/settings';
@@ -13,6 +14,7 @@ import type { LockStatus } from '../../shared/privacy/lock-status';
 import type { AddServiceInput, ServiceInstance, ServicePatch } from '../../shared/services/service';
 import { applyServicePatch } from '../../shared/services/service-options';
 import { DEFAULT_WORKSPACE_ICON, type Workspace } from '../../shared/services/workspace';
+import { LIVE_VIEW_OFF } from './live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from './online-records';
 import { CATALOG, runtime, type Scene, service } from './scenes';
 import { mediaPermissionsOf, sessionInfo, systemMetrics } from './service-reports';
@@ -272,6 +274,8 @@ export function createStandInCore(scene: Scene) {
       remoteVersion: null,
       error: null,
     }),
+    'liveView:status': () => LIVE_VIEW_OFF,
+    'liveView:history': () => [],
     'window:isMaximized': () => false,
     'account:status': () => SIGNED_IN,
     'owner:status': () => ({ state: 'ok', hint: null }),

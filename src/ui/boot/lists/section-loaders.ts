@@ -7,6 +7,7 @@ import type { SectionScreen } from '../../screens/settings/section-screen';
 
 export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<SectionScreen>>> = {
   account: async () => (await import('../../features/online/account/page/account-section')).accountSection,
+  liveView: async () => (await import('../../features/sharing/live-view/settings/live-view-section')).liveViewSection,
   general: async () => (await import('../../screens/settings/general/general-section')).generalSection,
   appearance: async () => (await import('../../screens/settings/appearance/appearance-section')).appearanceSection,
   notifications: async () =>

@@ -16,6 +16,9 @@ import { lockSlot } from '../../features/privacy/lock/lock-slot';
 import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
 import { privacyScreenPalette } from '../../features/privacy/privacy-screen/palette-entries';
 import { privacyScreenSlot } from '../../features/privacy/privacy-screen/privacy-screen-slot';
+import { LiveViewBannerSlot, LiveViewLockBanners } from '../../features/sharing/live-view/signs/banner-slots';
+import { useLiveViewPaletteEntries } from '../../features/sharing/live-view/signs/palette-entries';
+import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
 
 export type FullScreenSlot = {
   id: string;
@@ -41,9 +44,10 @@ export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [
   accountGateSlot,
 ];
 /** Lines above the lock screen: what others see of this computer must not be hidden by it. */
-export const LOCK_BANNER_SLOTS: readonly Slot[] = [];
+export const LOCK_BANNER_SLOTS: readonly Slot[] = [{ id: 'liveview-lock-banners', Component: LiveViewLockBanners }];
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
+  { id: 'liveview-banner', Component: LiveViewBannerSlot },
   { id: 'sendguard-banners', Component: SendGuardBanners },
   { id: 'account-banner', Component: AccountBanner },
   { id: 'telemetry-notice', Component: TelemetryNotice },
@@ -58,7 +62,7 @@ export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
 export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
 
 /** Chips and buttons at the right of the title bar, before its own. */
-export const TITLEBAR_ITEMS: readonly Slot[] = [];
+export const TITLEBAR_ITEMS: readonly Slot[] = [{ id: 'liveview-titlebar', Component: LiveViewTitlebarChip }];
 
 /** Items in the menu of a service in the sidebar. */
 export type ServiceMenuSlot = { id: string; Items: ComponentType<{ service: ServiceInstance }> };
@@ -87,4 +91,5 @@ export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
   { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
   privacyScreenPalette,
   { id: 'transfer', useEntries: useTransferPaletteCommands },
+  { id: 'liveview', useEntries: useLiveViewPaletteEntries },
 ];

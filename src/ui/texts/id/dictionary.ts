@@ -11,6 +11,7 @@ import { diagnostics } from './diagnostics';
 import { downloads } from './downloads';
 import { home } from './home';
 import { hub } from './hub';
+import { liveview } from './live-view';
 import { lock } from './lock';
 import { network } from './network';
 import { owner } from './owner';
@@ -73,6 +74,7 @@ export const id = {
   backup,
   transfer,
   sendguard,
+  liveview,
   updates,
 };
 

@@ -4,7 +4,8 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
-import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../kit/dialogs/dialog';
+import { DialogBody, DialogFooter } from '../../../../kit/dialogs/dialog';
+import { MarkedHeader } from '../../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { useTranslator } from '../../../../texts/ui-translator';
 
@@ -44,15 +45,7 @@ export function BackupDialog(props: BackupDialogProps) {
           if (canSubmit) onSubmit();
         }}
       >
-        <DialogHeader className="flex gap-3.5">
-          <span className="flex size-10 shrink-0 items-center justify-center rounded-lg bg-accent-soft text-accent-text">
-            <Icon aria-hidden className="size-5" />
-          </span>
-          <div>
-            <DialogTitle>{title}</DialogTitle>
-            <DialogDescription>{description}</DialogDescription>
-          </div>
-        </DialogHeader>
+        <MarkedHeader Icon={Icon} title={title} description={description} />
         <DialogBody className="flex flex-col gap-3 pt-1">{children}</DialogBody>
         <DialogFooter>
           {aside}
