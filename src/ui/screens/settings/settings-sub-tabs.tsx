@@ -68,10 +68,10 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
                 <Tabs.Trigger
                   key={tab}
                   value={tab}
-                  className="no-drag relative flex h-7.5 shrink-0 items-center gap-1.5 rounded-md px-3.5 font-medium text-body-sm text-muted transition-colors duration-150 hover:text-foreground data-[state=active]:text-white"
+                  className="group/tab no-drag relative flex h-7.5 shrink-0 items-center gap-1.5 rounded-md px-3.5 font-medium text-body-sm text-muted transition-colors duration-150 hover:text-foreground data-[state=active]:text-white"
                 >
                   {label && t(label)}
-                  {tone && <AttentionDot tone={tone} className="in-data-[state=active]:bg-white" />}
+                  {tone && <AttentionDot tone={tone} className="group-data-[state=active]/tab:bg-white" />}
                 </Tabs.Trigger>
               );
             })}
