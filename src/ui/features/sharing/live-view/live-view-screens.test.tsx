@@ -5,7 +5,6 @@ import type { LiveViewStatus } from '../../../../shared/sharing/live-view-status
 import { hasButton, press, screenText, showScreen } from '../../../../testing/fixtures/shown-screen';
 import { LIVE_VIEW_OFF, sampleSession } from '../../../../testing/played-core/live-view-samples';
 import { newestToast, useToastStore } from '../../../logic/toasts/toast-queue';
-import { INITIAL_LOCK_STATUS } from '../../../state/store/app-state';
 import { useAppStore } from '../../../state/store/app-store';
 import { liveViewResource } from './live-view-store';
 import { elapsedClock, formatBitrate, formatSas } from './session-texts';
@@ -73,7 +72,7 @@ test('the lock screen can take the control away but not give it, and the privacy
 });
 
 test('after too many wrong PINs it takes a new one, and the secret of the app lock once the core asks for it', async () => {
-  useAppStore.setState({ lock: { ...INITIAL_LOCK_STATUS, configured: true, method: 'password' } });
+  useAppStore.setState(({ lock }) => ({ lock: { ...lock, configured: true, method: 'password' } }));
   const core = await show(() => <LiveViewMasterCard status={{ ...ON, enabled: false, disabledReason: 'pin_abuse' }} />);
   await click('[role=switch]');
   for (const [next, repeated, problem] of [
