@@ -479,6 +479,13 @@ export type Page = {
   insertText(text: string): Promise<boolean>;
   /** False: the page did not have the focus, nothing was sent. */
   sendInput(event: InjectedInput): Promise<boolean>;
+  /** For somebody on another computer. The page need only paint; whoever has the keyboard keeps it, and loses no key. */
+  readonly remote: {
+    /** Places are in the view's pixels, at any zoom. `isWanted` is asked at the last moment. False: nothing was sent. */
+    send(acts: readonly RemoteAct[], isWanted?: () => boolean): Promise<boolean>;
+    /** Until then the page believes that it has the focus. What was sent before comes first. */
+    end(): void;
+  };
 };
 
 export type PageMessage = {
@@ -552,6 +559,8 @@ export type InjectedInput =
       canScroll?: boolean;
       modifiers?: readonly Modifier[];
     };
+
+export type RemoteAct = InjectedInput | { type: 'text'; text: string } | { type: 'edit'; command: EditCommand };
 
 export type ContextMenuFacts = Point & {
   pageUrl: string;

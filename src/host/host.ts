@@ -13,6 +13,7 @@ import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
+import { createKeyboardLoans } from './browser/keyboard-loans';
 import { createMinimizedPainting } from './browser/minimized-painting';
 import { createOsWindow } from './browser/os-window';
 import { makePrivateFolder } from './browser/own-files';
@@ -291,6 +292,14 @@ export function createHost(options: HostOptions): Host {
     colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
     processIds,
     focusTracker: focus,
+    loans: createKeyboardLoans({
+      shell,
+      os,
+      focus,
+      holdLocalInput: async () => (await x11?.holdInput().catch(report)) ?? (() => {}),
+      pretendFocus: (page) => views.pretendFocus(page),
+      report,
+    }),
     developerTools: hasDeveloperTools ? developerTools : null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),

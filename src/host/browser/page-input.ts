@@ -12,6 +12,8 @@ const NAMED_KEYS: Record<string, number> = {
 const MOUSE_TYPES = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const;
 const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForward' };
 
+export type PageInput = ReturnType<typeof createPageInput>;
+
 export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
   const expected: Array<{ type: InputType; until: number }> = [];
 
@@ -67,10 +69,12 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
     async insertText(text: string): Promise<void> {
       await target()?.send('Input.insertText', { text });
     },
-    edit(command: EditCommand) {
+    edit(command: EditCommand): Promise<unknown> {
       const commands = [EDIT_NAMES[command] ?? command];
-      target()?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: '', commands });
-      target()?.send('Input.dispatchKeyEvent', { type: 'keyUp', key: '' });
+      return Promise.allSettled([
+        target()?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: '', commands }),
+        target()?.send('Input.dispatchKeyEvent', { type: 'keyUp', key: '' }),
+      ]);
     },
   });
 }

@@ -28,6 +28,7 @@ import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
 import { resolveTraceRemoval } from './host-traces';
+import type { KeyboardLoans, Pretence } from './keyboard-loans';
 import { freeLoggedObjects } from './logged-objects';
 import { createPageDebugger } from './page-debugger';
 import { createPageFrames } from './page-frames';
@@ -35,6 +36,7 @@ import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure, type PopupOpening } from './page-navigation';
 import { type PictureOptions, takePicture } from './page-picture';
+import { createPageRemote } from './page-remote';
 import { OWN_WORKER_TYPES, releaseWorker } from './page-workers';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
@@ -67,6 +69,7 @@ export type PageDeps = {
   isShown: () => boolean;
   isBeingCaptured: () => boolean;
   focusTracker: FocusTracker;
+  loans: KeyboardLoans;
   developerTools: { open(page: Page): void; close(page: Page): void } | null;
   onRemoved: (page: Page) => void;
   removeElement: () => void;
@@ -166,7 +169,7 @@ export function createPage(deps: PageDeps) {
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
-  let isFocusEmulated = false;
+  const pretences = new Set<symbol | 'minimized'>(); // why the page is made to believe that it has the focus
   let title = '';
   let zoom = settings.zoom ?? 1;
   let ownUserAgent = '';
@@ -356,10 +359,24 @@ export function createPage(deps: PageDeps) {
     }
   }
 
-  function emulateFocus(enabled: boolean) {
-    isFocusEmulated = enabled;
-    whenAttached((target) => void target.send('Emulation.setFocusEmulationEnabled', { enabled }));
-    if (enabled) return;
+  const tellFocusEmulation = (enabled: boolean) =>
+    new Promise((done) => {
+      whenAttached((target) => target.send('Emulation.setFocusEmulationEnabled', { enabled }).then(done, done), done);
+    });
+
+  function pretendFocus(reason: symbol | 'minimized' = Symbol()): Pretence {
+    pretences.add(reason);
+    return { ready: tellFocusEmulation(true), end: () => endPretence(reason), isOn: () => pretences.has(reason) };
+  }
+
+  /** The page is getting the real focus, and must be heard again. */
+  function endLoanPretences() {
+    for (const reason of pretences) if (reason !== 'minimized') endPretence(reason);
+  }
+
+  function endPretence(reason: symbol | 'minimized') {
+    if (!pretences.delete(reason) || pretences.size > 0) return;
+    tellFocusEmulation(false);
     // The real focus may have come meanwhile, which was no news to the page.
     frames.evaluate(frames.mainFrameId, 'document.hasFocus()', FIND_WORLD).then(
       (hasFocus) => hasFocus === true && takeFocus(),
@@ -368,7 +385,7 @@ export function createPage(deps: PageDeps) {
   }
 
   function takeFocus() {
-    if (isDestroyed || isFocusEmulated || deps.focusTracker.isFocused(page)) return;
+    if (isDestroyed || pretences.size > 0 || deps.focusTracker.isFocused(page)) return;
     deps.focusTracker.take(page);
     events.focused.emit();
   }
@@ -377,6 +394,7 @@ export function createPage(deps: PageDeps) {
     const type = kind as InputType;
     isLastInputInjected = input.isInjected(type);
     if (!isLastInputInjected) lastLocalInputAt = Date.now();
+    if (!isLastInputInjected && type === 'mouseDown' && !page.isFocused) endLoanPretences();
     deps.onInput(page, x === undefined || y === undefined ? null : { x, y });
     const news = { isRepeat, isInjected: isLastInputInjected };
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
@@ -418,6 +436,7 @@ export function createPage(deps: PageDeps) {
     frames.clear();
     main = null;
     for (const { fail } of waiting.splice(0)) fail(gone());
+    deps.loans.end(page);
     deps.onRemoved(page);
     if (!keepElement) deps.removeElement();
     events.destroyed.emit();
@@ -485,6 +504,12 @@ export function createPage(deps: PageDeps) {
       release();
     }
   }
+
+  /** Keys go to whichever view has the focus. */
+  const whileFocused = (send: () => Promise<void>) =>
+    new Promise<boolean>((resolve) => {
+      deps.loans.afterLoans(() => resolve(page.isFocused && send().then(() => true)));
+    });
 
   const page: Page = Object.freeze({
     id,
@@ -577,7 +602,8 @@ export function createPage(deps: PageDeps) {
       whenAttached((target) => void endProcess(target).catch(report));
     },
     focus() {
-      whenAttached(() => void shell.call('focusView', id));
+      whenAttached(() => deps.loans.afterLoans(() => void shell.call('focusView', id)));
+      endLoanPretences();
       takeFocus();
     },
     setMuted(on: boolean) {
@@ -612,10 +638,10 @@ export function createPage(deps: PageDeps) {
     onFindResult: events.findResult.listen,
     edit(command: EditCommand) {
       page.focus();
-      input.edit(command);
+      deps.loans.afterLoans(() => void (page.isFocused && input.edit(command)));
     },
     replaceMisspelling(word: string) {
-      input.insertText(word).catch(report);
+      deps.loans.afterLoans(() => void input.insertText(word).catch(report));
     },
     copyImageAt({ x, y }) {
       copyImage(x, y).catch(report);
@@ -694,16 +720,9 @@ export function createPage(deps: PageDeps) {
     handleRequest: messages.handleRequest,
     handleQuestion: messages.handleQuestion,
     debugger: debug.connection,
-    async insertText(text: string) {
-      if (!page.isFocused) return false;
-      await input.insertText(text);
-      return true;
-    },
-    async sendInput(event) {
-      if ('key' in event && !page.isFocused) return false;
-      await input.send(event);
-      return true;
-    },
+    insertText: (text: string) => whileFocused(() => input.insertText(text)),
+    sendInput: (event) => ('key' in event ? whileFocused(() => input.send(event)) : input.send(event).then(() => true)),
+    remote: createPageRemote({ page: () => page, input, loans: deps.loans }),
   } satisfies Page);
 
   /** Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. */
@@ -786,7 +805,8 @@ export function createPage(deps: PageDeps) {
       events.toolsClosed.emit();
     },
     updateColourScheme: () => targets.forEach(tellColourScheme),
-    emulateFocus,
+    emulateFocus: (on: boolean) => void (on ? pretendFocus('minimized') : endPretence('minimized')),
+    pretendFocus: () => pretendFocus(),
     hasRtcGuard: rtcGuard.isOn,
     isWaiting: messages.isWaiting,
     destroy,

@@ -39,6 +39,7 @@ export type ViewsDeps = {
   colourScheme: () => 'light' | 'dark';
   processIds: PageDeps['processIds'];
   focusTracker: PageDeps['focusTracker'];
+  loans: PageDeps['loans'];
   developerTools: PageDeps['developerTools'];
   minimizedPainting: MinimizedPainting;
   nextId: () => number;
@@ -408,6 +409,7 @@ export function createViews(deps: ViewsDeps) {
     find: (view: View) => views.get(view.id) ?? null,
     targetIdOf,
     noteShellKey: (page: Page, pressed: PressedKey) => views.get(page.id)?.host.noteShellKey(pressed),
+    pretendFocus: (page: Page) => views.get(page.id)?.host.pretendFocus() ?? null,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();

@@ -1,5 +1,5 @@
 // The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
-// place, and pictures of the window as the screen shows it. One connection, opened at the first use.
+// place, pictures of the window as the screen shows it, and keeping input back. One connection, opened at the first use.
 import type { Socket } from 'node:net';
 import type { Size } from '../api';
 import { connectToDisplay, padded } from '../x11-connection';
@@ -18,6 +18,8 @@ const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
 const SEND_EVENT = 25;
+const GRAB_KEYBOARD = 31;
+const UNGRAB_KEYBOARD = 32;
 const SET_INPUT_FOCUS = 42;
 const GET_IMAGE = 73;
 const UNMAP_NOTIFY = 18;
@@ -127,6 +129,17 @@ export class X11 {
     const head = request(SEND_EVENT, 0, [root, SUBSTRUCTURE_EVENTS]);
     head.writeUInt16LE(11, 2);
     await this.#send(Buffer.concat([head, event]));
+  }
+
+  /**
+   * Keys and clicks wait in the display, and come in their order once the answer is called or this process ends.
+   * Where another program has taken the keyboard nothing waits, but then no key comes to us either.
+   */
+  async holdInput(): Promise<() => void> {
+    const { root } = await this.#open();
+    const [now, frozen] = [0, 0];
+    await this.#ask(request(GRAB_KEYBOARD, 0, [root, now, frozen]));
+    return () => void this.#send(request(UNGRAB_KEYBOARD, 0, [now])).catch(() => {}); // a closed connection holds nothing
   }
 
   async takePicture(window: XWindow): Promise<ScreenPicture> {

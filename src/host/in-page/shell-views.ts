@@ -90,6 +90,15 @@ export function createShellViews(tell: Tell): ShellFunctions {
     for (const [id, element] of views) element.toggleAttribute('data-had-keyboard', id === view);
   }
 
+  /** False: a menu or a box lies above all views, and keeps the keyboard. */
+  function moveFocus(element: ControlledFrame): boolean {
+    if (document.querySelector('[data-layer]')) return false;
+    // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
+    if (document.activeElement === element) element.blur();
+    element.focus();
+    return true;
+  }
+
   function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
     const element = document.createElement('controlledframe') as unknown as ControlledFrame;
     element.setAttribute('partition', partition);
@@ -165,11 +174,15 @@ export function createShellViews(tell: Tell): ShellFunctions {
     runOnView: (view: number, command: string, ...args: unknown[]) => find(view)[command]?.(...args),
     noteFocusedView,
     focusView(view: number) {
-      // A click from one view into another leaves the first one the active element, and `focus` would do nothing.
-      const element = find(view);
-      if (document.querySelector('[data-layer]')) return noteFocusedView(view); // it gets the keyboard when that closes
-      if (document.activeElement === element) element.blur();
-      element.focus();
+      if (!moveFocus(find(view))) noteFocusedView(view); // it gets the keyboard when the layer closes
+    },
+    /** False also for a view that does not paint: it cannot have the focus. */
+    lendFocus: (view: number) => moveFocus(find(view)) && document.activeElement === find(view),
+    returnFocus(borrower: number, owner: number | null) {
+      if (borrower === owner) return;
+      views.get(borrower)?.blur(); // also where the owner cannot take it now
+      const element = owner === null ? undefined : views.get(owner);
+      if (element) moveFocus(element);
     },
     /** The popup lives in the same document as its opener: elsewhere the opener would lose its hold on it. */
     attachPopup(ask: number, view: number, partition: string, place: ViewPlace) {

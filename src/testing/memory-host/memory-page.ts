@@ -13,6 +13,7 @@ import type {
   Page,
   PageMessage,
   PageSettings,
+  RemoteAct,
   Session,
   Window,
 } from '../../host/api';
@@ -28,6 +29,7 @@ export type DebuggerCommand = { method: string; parameters: object; childSession
 export type MemoryPage = Page & {
   readonly drive: {
     rtcPolicy(): string;
+    remoteActs(): RemoteAct[];
     /** The page itself goes somewhere: a link, a form, a script. */
     navigate(url: string): Promise<boolean>;
     navigateInPage(url: string): void;
@@ -157,6 +159,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
   };
   let keyRules: readonly KeyRule[] = [];
   let answerCode: (code: string, world: number | null) => unknown = () => undefined;
+  const remoteActs: RemoteAct[] = [];
   const debuggerCommands: DebuggerCommand[] = [];
   let answerDebugger: (command: DebuggerCommand) => unknown = () => ({});
   let picture: () => Image | Promise<Image> = () => deps.emptyImage;
@@ -453,9 +456,18 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     },
     insertText: async () => deps.hasFocus(page),
     sendInput: async () => deps.hasFocus(page),
+    remote: {
+      async send(acts, isWanted = () => true) {
+        if (page.isDestroyed || !isWanted()) return false;
+        remoteActs.push(...acts);
+        return true;
+      },
+      end() {},
+    },
 
     drive: {
       rtcPolicy: () => state.rtcPolicy,
+      remoteActs: () => [...remoteActs],
       async navigate(url) {
         events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
         const isWeb = /^https?:/.test(url);

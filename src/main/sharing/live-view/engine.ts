@@ -7,6 +7,7 @@ import type { Timers } from '../../base/timing/timers';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import { createCaptureTickets } from './encoder/capture-tickets';
 import { createEncoderHost } from './encoder/encoder-host';
+import { createRemoteInput } from './input/remote-input';
 import type { LiveViewSessionDeps } from './sessions/session-deps';
 import { createLiveViewSessions, type LiveViewSessions } from './sessions/sessions';
 
@@ -25,7 +26,7 @@ export function createLiveViewEngine(
   { host, views, pagesDir, now, timers, log }: EngineDeps,
   ports: SessionPorts,
 ): LiveViewEngine {
-  const { isPackaged } = host.app;
+  const { isPackaged, platform } = host.app;
   const tickets = createCaptureTickets({ now });
 
   const encoder = createEncoderHost({
@@ -48,8 +49,7 @@ export function createLiveViewEngine(
     encoder,
     tickets,
     views: { ...views.remote, wake: views.sleep.wake, pageId: (id) => views.pageOf(id)?.id ?? null },
-    // Viewers only watch so far: nothing carries their input into a page.
-    createInput: () => ({ apply: () => true, letGo() {}, dispose() {} }),
+    createInput: (owner) => createRemoteInput({ views, platform, timers, log: log.child('input') }, owner),
     computeSas,
     newId: () => randomBytes(9).toString('base64url'),
     now,

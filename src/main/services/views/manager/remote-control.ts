@@ -1,7 +1,7 @@
 // Lets a remote viewer work in a service's page, through the DevTools protocol. What only somebody at this computer
 // could answer, such as dialogs and file choosers, does not open, and the viewer is told.
 import { randomBytes } from 'node:crypto';
-import type { Page } from '../../../../host/api';
+import type { Page, RemoteAct } from '../../../../host/api';
 import { resolveLiveViewSettings } from '../../../../shared/app/settings';
 import type { LiveViewNoticeKind } from '../../../../shared/sharing/live-view-vocabulary';
 import { isHttpUrl } from '../../../base/addresses/address-policy';
@@ -130,6 +130,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     control.guarded = null;
     const page = view?.page;
     if (!view || !page || page.isDestroyed || view.isClosing) return;
+    page.remote.end();
     removeStyle(view).catch(() => {});
     const top = page.mainFrame;
     const script = liveViewDialogRestoreScript(control.key);
@@ -190,6 +191,11 @@ export function createRemoteControl(deps: RemoteControlDeps) {
         view.lastActivityAt = now();
       }
       return true;
+    },
+    /** Past every lock: a button that stays down would go on selecting and dragging. */
+    releaseButtons(id: string, ups: ReadonlyArray<RemoteAct & { type: 'mouseUp' }>) {
+      const page = livingView(stage, id)?.page;
+      page?.remote.send(ups).catch((error) => log.debug('tombol tetikus gagal dilepas', { id, err: error }));
     },
 
     isControlled: (id: string) => controls.has(id),

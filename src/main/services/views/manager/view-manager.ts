@@ -374,6 +374,7 @@ export function createViewManager(all: ViewManagerDeps) {
       holdLive: liveHolds.holdLive,
       setRemoteControl: remoteControl.setRemoteControl,
       injectRemote: remoteControl.injectRemote,
+      releaseButtons: remoteControl.releaseButtons,
       ...createViewFacts({ stage }),
     }),
     sleep: Object.freeze({
