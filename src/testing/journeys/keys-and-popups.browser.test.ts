@@ -9,17 +9,18 @@ import { until } from '../desk/private-desktop';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
-  let beats = 0, printed = 0;
+  let beats = 0, printed = 0, clicks = 0;
   const read = () => ({
     text: field.value, hasKeyboard: field.matches(':focus'), isVisible: document.visibilityState === 'visible',
-    beats: ++beats, printed,
+    beats: ++beats, printed, clicks,
   });
   setInterval(() => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify(read()))), 50);
   onbeforeunload = (event) => field.value && opener && event.preventDefault();
+  onclick = () => clicks++;
   onafterprint = () => printed++;
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => print() })[key]?.();
 </script>`;
-type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: number; printed: number };
+type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: number; printed: number; clicks: number };
 const WAIT_MS = 15_000;
 // Places in a window of the first size.
 const TILE = { x: 40, y: 171 };
@@ -66,9 +67,10 @@ async function setup() {
     const { data, width } = PNG.sync.read(await app.picture());
     return data[4 * (y * width + x)]!;
   };
-  /** One that comes before the page's first frame hits nothing. */
+  /** A click that comes before the page's first frame misses it, and takes the keyboard that it had by itself. */
   const enter = async (page: string, text: string) => {
-    await until(() => click(700, 500).then(() => told.get(page)?.hasKeyboard), 'the keyboard', WAIT_MS);
+    await until(() => click(700, 500).then(() => told.get(page)?.clicks), 'a click in the page', WAIT_MS);
+    await sees(page, { hasKeyboard: true });
     await type(text);
     await sees(page, { text });
   };
