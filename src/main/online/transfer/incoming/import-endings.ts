@@ -9,10 +9,15 @@ import { importProofOf } from './envelope';
 
 const isRefusedForGood = (error: unknown) => hasStatus(error, 400, 404, 409, 410, 422);
 
-export async function rollBack(
-  { registry, platform, network, importJournal, log }: TransferContext,
-  { instanceIds, profileIds }: ImportRecord,
-) {
+/** Answers whether the lists that an import has changed are on the disk. */
+export function saveLists({ registry, network }: TransferContext, profileIds: readonly string[]) {
+  const lists = profileIds.length > 0 ? [network, registry] : [registry];
+  for (const list of lists) list.flush();
+  return lists.every((list) => list.isSaved());
+}
+
+export async function rollBack(context: TransferContext, { instanceIds, profileIds }: ImportRecord) {
+  const { registry, platform, network, importJournal, log } = context;
   const undo = (step: () => unknown) =>
     attemptAsync(step, (error) => log.warn('langkah rollback impor gagal', apiErrorMeta(error)));
   for (const id of instanceIds) await undo(() => registry.remove(id, { clearData: true }));
@@ -25,8 +30,8 @@ export async function rollBack(
   );
   const isUsed = (id: string) => registry.list().some(({ networkProfileId }) => networkProfileId === id);
   for (const id of profileIds) if (!isUsed(id)) await undo(() => network.remove(id));
-  registry.flush();
-  importJournal.clear();
+  // While a file may still name them, the journal must too: the next refresh or start undoes them again.
+  if (saveLists(context, profileIds)) importJournal.clear();
 }
 
 /** Past the commit the replaced services go, and only once: the word to the sender may have to wait for days. */

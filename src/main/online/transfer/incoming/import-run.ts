@@ -15,7 +15,7 @@ import { memoryKey } from '../stream/walk-stream';
 import type { TransferContext } from '../transfer-context';
 import { importProofOf } from './envelope';
 import { fileWriter } from './file-writer';
-import { rollBack } from './import-endings';
+import { rollBack, saveLists } from './import-endings';
 import { downloadChunks, walkPackage } from './read-package';
 import type { TargetPlan } from './target-plan';
 
@@ -118,7 +118,7 @@ function takePlaces({ registry, log }: TransferContext, newIds: readonly string[
 }
 
 async function install(context: TransferContext, job: ImportJob, arrivals: readonly Arrival[], record: ImportRecord) {
-  const { platform, registry, network } = context;
+  const { platform, registry } = context;
   const { transfer, manifest, plan, signal, onProgress } = job;
   // All files first: once the browser has touched a partition, it overlooks what is put there later.
   await walkPackage(context, transfer, signal, {
@@ -140,10 +140,7 @@ async function install(context: TransferContext, job: ImportJob, arrivals: reado
 
   // The sender deletes its copy on our word, so all must be on the disk before we give it.
   await forEach(arrivals, ({ id }) => platform.keepCookies(id));
-  for (const list of record.profileIds.length > 0 ? [network, registry] : [registry]) {
-    list.flush();
-    if (!list.isSaved()) throw new Error('hasil impor gagal disimpan');
-  }
+  if (!saveLists(context, record.profileIds)) throw new Error('hasil impor gagal disimpan');
   if (arrivals.some(({ id }) => !registry.get(id))) throw new Error('layanan impor sudah dihapus');
 }
 

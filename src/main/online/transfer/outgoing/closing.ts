@@ -53,6 +53,7 @@ export function createClosing(context: TransferContext) {
       await (staysListed ? views.clearData(sourceId) : registry.remove(sourceId, { clearData: true }));
     }
     registry.flush();
+    if (!staysListed && !registry.isSaved()) throw new Error('sumber transfer move gagal dibersihkan');
   }
 
   function noticeKept({ services, to }: OutgoingRecord) {
