@@ -223,6 +223,8 @@ test('a picture of the page can be kept, and zooming one page leaves the others 
 
   page.setZoom(2);
   await until(async () => (await evaluate(page, 'innerWidth')) === 400, 'the zoom');
+  await page.load(`${desk.sites.first}/other`);
+  await until(async () => (await evaluate(page, 'innerWidth')) === 400, 'the zoom in the next document');
   assert.equal(await evaluate(other.page, 'innerWidth'), 800);
   close();
   other.close();

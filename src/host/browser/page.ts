@@ -189,6 +189,7 @@ export function createPage(deps: PageDeps) {
     },
     routeFailure: deps.routeFailure,
     onCommitted(isLate) {
+      if (zoom !== 1) applyZoom(); // each new document begins without it
       if (!isLate) title = '';
       isCrashed = false;
       styles.clear();
@@ -249,6 +250,10 @@ export function createPage(deps: PageDeps) {
   }
   const runOnElement = (command: string, ...words: unknown[]) =>
     whenAttached(() => void shell.call('runOnView', id, command, ...words));
+  function applyZoom() {
+    runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site
+    runOnElement('setZoom', zoom);
+  }
   const goElsewhere = (command: 'reload' | 'back' | 'forward') => {
     messages.endQuestions();
     runOnElement(command);
@@ -616,7 +621,7 @@ export function createPage(deps: PageDeps) {
     },
     setZoom(factor: number) {
       zoom = factor;
-      runOnElement('setZoom', factor);
+      applyZoom();
     },
     fixPinchZoom() {
       whenAttached((target) => void target.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }));
@@ -770,8 +775,7 @@ export function createPage(deps: PageDeps) {
       });
       main = target;
       destination = opening?.address ?? null;
-      runOnElement('setZoomMode', 'per-view'); // else it would hold for all pages of the site
-      if (zoom !== 1) runOnElement('setZoom', zoom);
+      if (zoom !== 1) applyZoom();
       if (isMuted) runOnElement('setAudioMuted', true);
       return prepared.finally(() => {
         if (main !== target) return; // another has taken its place
