@@ -23,7 +23,7 @@ export function createPeer({ iceServers, signal, onCode, onMessage, onConnection
   const { track } = connection.addTransceiver('video', { direction: 'recvonly' }).receiver;
   const channels = {
     input: connection.createDataChannel('input'),
-    move: connection.createDataChannel('move', { maxPacketLifeTime: 500 }),
+    move: connection.createDataChannel('move'),
   };
   const gathered: IceCandidate[] = [];
   const early: IceCandidate[] = [];

@@ -16,6 +16,7 @@ import { addNotice, decideChange, FIRST_STATE, type Look, type ViewerState } fro
 
 export type ViewerSession = ReturnType<typeof createViewerSession>;
 
+const LAST_WORDS_MS = 2_000;
 const DesktopText = v.pipe(v.string(), v.parseJson(), LiveViewDesktopMessageSchema);
 
 export function createViewerSession(wish: Wish) {
@@ -103,7 +104,10 @@ export function createViewerSession(wish: Wish) {
       if (news.reason === 'authorized' || news.reason === 'policy') peer?.allowDirectPaths();
       await peer?.offer();
     }
-    if (news.op === 'end') finish(news.reason);
+    if (news.op !== 'end') return;
+    // The hub's word can overtake the desktop's own, which tells until when.
+    if (news.reason === 'pin_locked') await new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS));
+    finish(news.reason);
   }
 
   return Object.freeze({
