@@ -118,7 +118,11 @@ async function bundleAll() {
       bundle({
         configFile: uiConfig,
         logLevel: 'warn',
-        build: { outDir: join(workshop, 'ui'), license: licenseList('ui') },
+        build: {
+          outDir: join(workshop, 'ui'),
+          license: licenseList('ui'),
+          rollupOptions: { input: ['index.html', 'liveview.html'].map((page) => join(source, 'ui', page)) },
+        },
       }),
     );
   }

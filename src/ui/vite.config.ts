@@ -51,7 +51,6 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 700, // read from the disk, not over a network
     rollupOptions: {
-      input: ['index.html', 'liveview.html'].map((page) => resolve(import.meta.dirname, page)),
       treeshake: { moduleSideEffects: (id) => !id.includes('/src/shared/') }, // unused schemas may go
       onwarn(warning, warn) {
         // "use client" speaks to servers that draw pages; here there is none.

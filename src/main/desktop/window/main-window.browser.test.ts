@@ -5,6 +5,7 @@ import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { Host, Window } from '../../../host/api';
 import { createHost } from '../../../host/host';
 import { DEFAULT_SETTINGS } from '../../../shared/app/settings';
+import { ipcChannel } from '../../../shared/bridge/ui-messages';
 import { startPrivateDesktop, until } from '../../../testing/desk/private-desktop';
 import { NO_OVERRIDES } from '../../base/development/test-overrides';
 import { nullLogger } from '../../base/logging/logger';
@@ -62,7 +63,8 @@ beforeAll(async () => {
     developmentOrigin: null,
     themeColors: () => THEME_COLORS.dark,
     splash,
-    equipPage: ignore,
+    // The page draws nothing before it knows this.
+    equipPage: (page) => void page.handleRequest(ipcChannel('privacyScreen:status'), () => ({ active: false })),
     createTaskbarMark: () => ({ setScreenShare: ignore }),
     openExternal: ignore,
     suspendViews: ignore,
