@@ -23,7 +23,7 @@ const appFolder = resolve(import.meta.dirname, '../../..');
 const LOOPBACK = 'allow-loopback-in-peer-connection';
 
 const VIEWER = `async (iceServers) => {
-  const pc = (globalThis.pc = new RTCPeerConnection({ iceServers, iceTransportPolicy: 'relay' }));
+  const pc = (globalThis.pc = new RTCPeerConnection({ iceServers, iceTransportPolicy: 'relay', bundlePolicy: 'max-bundle' }));
   const { track } = pc.addTransceiver('video', { direction: 'recvonly' }).receiver;
   const input = pc.createDataChannel('input');
   input.onmessage = ({ data }) => input.send('echo ' + data);
@@ -41,6 +41,7 @@ const VIEWER = `async (iceServers) => {
     const colour = (x) => [...context.getImageData(x, height >> 1, 1, 1).data].slice(0, 3).map((part) => part >> 7).join('');
     return { size: width + 'x' + height, colours: [colour(8), colour(width - 8)], frames };
   };
+  globalThis.answered = Promise.withResolvers(); // candidates may come before the answer
   const candidates = [];
   const gathered = new Promise((done) => { pc.onicecandidate = ({ candidate }) => (candidate ? done(candidates.push(candidate.toJSON())) : done()); });
   const offer = await pc.createOffer();
@@ -99,10 +100,12 @@ export async function startEncoderRig() {
       listeners.add((...[channel, payload]) => {
         if (!('sid' in payload) || payload.sid !== sid) return;
         if (channel === 'liveViewEnc:answer')
-          tellViewer(`pc.setRemoteDescription(${JSON.stringify({ type: 'answer', sdp: payload.sdp })})`);
+          tellViewer(
+            `answered.resolve(pc.setRemoteDescription(${JSON.stringify({ type: 'answer', sdp: payload.sdp })}))`,
+          );
         if (channel === 'liveViewEnc:candidates') {
           for (const entry of hubCandidates(payload.candidates))
-            tellViewer(`pc.addIceCandidate(${JSON.stringify(entry)})`);
+            tellViewer(`answered.promise.then(() => pc.addIceCandidate(${JSON.stringify(entry)}))`);
         }
         if (channel === 'liveViewEnc:state' && payload.channels.input === 'open') done();
         if (channel === 'liveViewEnc:error') fail(new Error(payload.code));
