@@ -163,16 +163,17 @@ describe('a service with a network profile', () => {
     one.addService('Follows the default');
     one.settings.update({ network: { defaultProfileId: id } });
     const routes = new Set<string>();
-    two.registry.onChange(([mail]) =>
-      routes.add(`${mail?.networkProfileId} ${two.settings.get().network.defaultProfileId}`),
-    );
+    two.registry.onChange((services) => {
+      const { defaultProfileId } = two.settings.get().network;
+      for (const { name, networkProfileId } of services) routes.add(`${name}: ${networkProfileId} ${defaultProfileId}`);
+    });
     two.network.beforeWrite = () => Promise.reject(new Error('disk full'));
     await groupWith();
     expect([two.names(), two.sync.status().unapplied]).toEqual([[], 3]);
 
     two.network.beforeWrite = async () => {};
     expect((await two.sync.syncNow()).unapplied).toBeUndefined();
-    expect([...routes]).toEqual([`${id} ${id}`]);
+    expect([...routes].sort()).toEqual([`Follows the default: null ${id}`, `Mail: ${id} ${id}`]);
   });
 
   test('that is gone does not go directly, here or elsewhere', async () => {
