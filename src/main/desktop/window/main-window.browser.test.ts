@@ -104,7 +104,7 @@ const readPage = (code: string) => window.page?.mainFrame?.run(code).catch(() =>
 
 test('the window takes the place of the splash when it is painted', async () => {
   assert.deepEqual(order, ['splash', 'painted', 'shown']);
-  assert.ok(await readPage('document.body.innerText.length > 0'));
+  await until(() => readPage('document.body.innerText.length > 0'), 'its first words');
 });
 
 test('a closed window comes back with the same page', async () => {
