@@ -19,6 +19,9 @@ const transfer = (count: number) => ({
   mode: 'move',
   includeNetworkSecrets: false,
 });
+const slot = '0123456789ab';
+const chat = 'a'.repeat(32);
+const message = { conversation_id: chat, text: 'Halo' };
 const consent = (textVersion: string) => ({ locale: 'id', textVersion, textSha256: 'a'.repeat(64) });
 
 const accepted: Array<[InvokeChannel, unknown[], unknown[]?]> = [
@@ -36,7 +39,11 @@ const accepted: Array<[InvokeChannel, unknown[], unknown[]?]> = [
   ['account:openPortal', ['signup']],
   ['sendGuard:consent', [service, 'wa_send_risk', consent('wa-send-risk-1')]],
   ['hvchat:keepDrafts', ['0123456789ab', { accountId: uuid, drafts: { ['a'.repeat(32)]: 'Halo' }, replies: {} }]],
-  ['hvchat:setAccountPrefs', ['0123456789ab', { label: ' Kerja ' }], ['0123456789ab', { label: 'Kerja' }]],
+  ['hvchat:setAccountPrefs', [slot, { label: ' Kerja ' }], [slot, { label: 'Kerja' }]],
+  ['hvchat:sendMessage', [slot, message]],
+  ['hvchat:resolveUsers', [slot, []]],
+  ['hvchat:setDisplayName', [slot, ` ${'x'.repeat(400)} `], [slot, 'x'.repeat(400)]],
+  ['hvchat:enrollFirst', [slot, ' Laptop '], [slot, 'Laptop']],
 ];
 test('hands on what fits, tidied up', () => {
   for (const [request, args, result = args] of accepted) {
@@ -69,7 +76,14 @@ const refused: Array<[InvokeChannel, unknown[], string | RegExp]> = [
   ['media:permissions:revoke', ['everything', 'all'], '0: id layanan tidak valid'],
   ['hvchat:setAccountPrefs', ['0123456789ab', { label: 'a\u200Bb' }], '1.label: label akun tidak sah'],
   ['hvchat:setAccountPrefs', ['0123456789ab', {}], '1: tidak ada yang diubah'],
-  ['hvchat:sendMessage', ['0123456789ab'], 'percakapan belum tersedia'],
+  ['hvchat:sendMessage', [slot, { ...message, extra: 1 }], /^1\.extra: /],
+  ['hvchat:sendMessage', [slot, { ...message, client_msg_id: 'A'.repeat(32) }], /^1\.client_msg_id: /],
+  ['hvchat:readState', ['0123456789AB'], /^0: /],
+  ['hvchat:markRead', [slot, chat, 0], /^2: /],
+  ['hvchat:addMembers', [slot, chat, []], /^2: /],
+  ['hvchat:linkPreview', [slot, { code: '1234 5678 9012 3456' }], /^1\.code: /],
+  ['hvchat:enrollFirst', [slot, 'x'.repeat(33)], '1: nama perangkat tidak sah'],
+  ['hvchat:resetLocalData', [slot], /^1: /],
 ];
 test('refuses the rest, and says where it is wrong', () => {
   for (const [request, args, problem] of refused) {

@@ -26,7 +26,17 @@ export const RPC_INVALID_PARAMS = -32_602;
 export const DETAIL_PATTERN = /^[a-z][a-z0-9_.-]{0,63}$/;
 const MAX_RETRY_AFTER_MS = 86_400_000;
 
-export type HvChatFailure = { ok: false; error: string; detail?: string; retryAfterMs?: number };
+export type HvChatFailure = {
+  ok: false;
+  error: string;
+  detail?: string;
+  retryAfterMs?: number;
+  /** Server times: when it will be possible, or since when it has been so. */
+  until?: string;
+  since?: string;
+  /** What becomes of a send that was not confirmed. */
+  pending?: 'held' | 'uncertain' | 'failed';
+};
 export type HvChatResult<Value = null> = { ok: true; value: Value } | HvChatFailure;
 
 export type EngineTokenReply =

@@ -29,11 +29,13 @@ export const HvChatLookupSchema = v.pipe(
   v.object({ chat_id: AccountId, username: UsernameWire, display_name: DisplayNameWire }),
   v.transform((answer) => withAccountId(answer)),
 );
+export type HvChatFoundUser = v.InferOutput<typeof HvChatLookupSchema>;
 
 export const HvChatResolvedUserSchema = v.pipe(
   v.object({ chat_id: AccountId, username: nullWhenAbsent(UsernameWire), display_name: DisplayNameWire }),
   v.transform((answer) => withAccountId(answer)),
 );
+export type HvChatUser = v.InferOutput<typeof HvChatResolvedUserSchema>;
 
 export const HvChatBetaSchema = v.pipe(
   v.object({

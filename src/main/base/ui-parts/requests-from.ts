@@ -18,10 +18,10 @@ export function requestsFrom<Feature extends RequestFeature>(
   feature: Feature,
   service: Answering<Feature>,
 ): RequestsOf<Feature> {
-  const operations = service as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
+  const operations = service as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
   const entries = REQUESTS_BY_FEATURE[feature].map((channel) => {
     const name = channel.slice(channel.indexOf(':') + 1);
     return [channel, (...args: readonly unknown[]) => operations[name]!(...args)] as const;
   });
-  return Object.fromEntries(entries) as RequestsOf<Feature>;
+  return Object.fromEntries(entries) as unknown as RequestsOf<Feature>;
 }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'vitest';
-import type { HvChatState } from '../../../shared/chat/hvchat-state';
+import type { HvChatAccounts, HvChatState } from '../../../shared/chat/hvchat-state';
 import { loadHvChatAccountsExtension, setHvChatAccountsLoader, setHvChatDialog } from './accounts-extension';
 import { dismissHvChatAlert, putHvChatAlert, setHvChatAlerts } from './device-alerts';
 import {
@@ -13,7 +13,7 @@ import {
 
 const shell = () => useHvChatShellStore.getState();
 const initial = shell();
-const accounts = { accounts: [{ slot: 'main' }, { slot: 'extra' }] };
+const accounts = { accounts: [{ slot: 'main' }, { slot: 'extra' }] } as unknown as HvChatAccounts;
 beforeEach(() => useHvChatShellStore.setState(initial, true));
 
 test('opens only accounts that exist, and any while none are known', () => {
