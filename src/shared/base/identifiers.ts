@@ -34,10 +34,13 @@ export const LIMITS = {
 
 // Control characters, line separators, and the invisible marks that can turn a name around or hide text in it.
 const NOT_PRINTABLE = /[\p{Cc}\u2028\u2029\u202A-\u202E\u2066-\u2069\u{E0000}-\u{E007F}]/u;
+const ALL_NOT_PRINTABLE = new RegExp(NOT_PRINTABLE, 'gu');
 const EDGE_SPACE = /^\p{White_Space}|\p{White_Space}$/u;
 const DECIMAL_DIGITS = /\p{Nd}/gu;
 
 export const isPrintableText = (text: string) => !NOT_PRINTABLE.test(text);
+/** On one line, with single spaces in the place of what cannot be printed. */
+export const toPrintableLine = (text: string) => text.replace(ALL_NOT_PRINTABLE, ' ').replace(/\s+/gu, ' ').trim();
 export const hasEdgeSpace = (text: string) => EDGE_SPACE.test(text);
 
 /** Digits of any script count. */

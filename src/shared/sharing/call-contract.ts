@@ -1,6 +1,13 @@
 // What is known of a call in a chat service, and the limits of calls and of screen sharing. Page scripts read these
 // limits too, so the schema library stays out of this file; the frame that tells the hub is in call-frame.ts.
-import { codePointLength, countDecimalDigits, hasEdgeSpace, isPrintableText } from '../base/identifiers';
+import { clipChars } from '../base/clean-text';
+import {
+  codePointLength,
+  countDecimalDigits,
+  hasEdgeSpace,
+  isPrintableText,
+  toPrintableLine,
+} from '../base/identifiers';
 
 export const CALL_STATES = ['ringing', 'active', 'ended'] as const;
 export type CallState = (typeof CALL_STATES)[number];
@@ -55,6 +62,13 @@ export function callerProblem(name: string): string | null {
   if (!isPrintableText(name)) return 'caller bukan printable';
   if (hasEdgeSpace(name)) return 'caller berspasi tepi';
   return callerLooksLikePhone(name) ? 'caller mirip nomor telepon' : null;
+}
+
+/** A caller's name as it may be kept; null for what is none, such as a telephone number. */
+export function normalizeCallerName(raw: unknown): string | null {
+  if (typeof raw !== 'string') return null;
+  const name = clipChars(toPrintableLine(raw), CALL_LIMITS.callerMaxChars).trim();
+  return callerProblem(name) === null ? name : null;
 }
 
 export const SCREEN_SHARE_SOURCE_KINDS = ['screen', 'window', 'service'] as const;
