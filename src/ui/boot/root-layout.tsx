@@ -9,6 +9,7 @@ import { DialogHost } from '../shell/dialog-host';
 import { MainArea } from '../shell/main-area';
 import { Sidebar } from '../shell/sidebar/sidebar';
 import { SlotList } from '../shell/slot-list';
+import { TaskbarBadgeSync } from '../shell/taskbar-badge/taskbar-badge-sync';
 import { TitleBar } from '../shell/title-bar/title-bar';
 import { useAppStore } from '../state/store/app-store';
 import { isAppLocked } from '../state/store/selectors';
@@ -59,7 +60,7 @@ function Watchers() {
   useEffect(() => {
     document.documentElement.toggleAttribute('data-locked', isLocked);
   }, [isLocked]);
-  return null;
+  return <TaskbarBadgeSync />;
 }
 
 export function RootLayout() {

@@ -3,7 +3,7 @@ import type { ServiceRuntimeStates } from '../../../shared/services/runtime-stat
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Workspace } from '../../../shared/services/workspace';
 
-const MAX_BADGE = 1_000_000; // the core takes no larger count
+export const MAX_BADGE = 1_000_000; // the core takes no larger count
 
 type Services = readonly ServiceInstance[];
 
