@@ -31,6 +31,8 @@ export type Host = {
   readonly theme: Theme;
   readonly power: Power;
   readonly displays: Displays;
+  /** The person picks in the browser's own chooser. Null: closed without a choice. */
+  chooseScreen(): Promise<ScreenSource | null>;
   readonly dialogs: Dialogs;
   readonly shell: Shell;
   readonly clipboard: { writeText(text: string): void };
@@ -777,7 +779,26 @@ export type PermissionQuestion = {
   isMainFrame: boolean;
 };
 export type CaptureQuestion = { page: Page | null; frame: Frame | null; url: string; isAudioAsked: boolean };
-export type CaptureChoice = { video: Frame | { id: string; name: string }; audio?: Frame | 'system' };
+/** Pictures alone: no host can share sound yet. */
+export type CaptureChoice = {
+  /** A frame shows the page that it belongs to. */
+  video: Frame | ScreenSource;
+  /** Ends it. */
+  signal?: AbortSignalLike;
+  /** It has ended without the signal: the page has stopped it, or one of both sides has gone. */
+  onEnded?: () => void;
+};
+/** A screen, or another program's window. */
+export type ScreenSource = {
+  readonly kind: 'screen' | 'window';
+  /** Of the pictures, in pixels. */
+  readonly size: Size;
+  /** A JPEG of its next picture. Null when it has ended. */
+  picture(options: { maxWidth: number; maxHeight: number }): Promise<Uint8Array | null>;
+  /** The desktop's own sign of a running capture goes with it. */
+  stop(): void;
+  onEnded: Listen;
+};
 
 export type Download = {
   readonly suggestedName: string;

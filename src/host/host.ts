@@ -19,6 +19,7 @@ import { createOsWindow } from './browser/os-window';
 import { makePrivateFolder } from './browser/own-files';
 import { createProcessIds } from './browser/process-ids';
 import { createProcessList } from './browser/process-list';
+import { createScreens } from './browser/screens';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell-files';
 import { resolveSwitches } from './browser/switches';
 import type { Partitions, ShellPages } from './browser/target';
@@ -279,11 +280,13 @@ export function createHost(options: HostOptions): Host {
     targetIdOf: (page) => views.targetIdOf(page),
     onClosed: (page) => views.noteToolsClosed(page),
   });
+  const screens = createScreens({ shell, nextId, report });
   views = createViews({
     engine,
     partitions: () => partitions,
     scripts: createFirstScripts({ distFolder }),
     images,
+    screens,
     schemes: application.schemes,
     findScript: () => readScript(join(distFolder, 'host'), 'find'),
     commonUserAgent: () => app.fallbackUserAgent,
@@ -358,6 +361,7 @@ export function createHost(options: HostOptions): Host {
     theme: theme.theme,
     power: power.power,
     displays: displays.displays,
+    chooseScreen: screens.choose,
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),
     clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },

@@ -43,19 +43,30 @@ export function createFirstScripts({ distFolder }: { distFolder: string }): Firs
       const worldName = worldOf(settings) || undefined;
       const start = JSON.stringify({ ...options, isOwnPage: worldName === undefined });
       const own = firstScript ? read(firstScript) : '';
-      const displayMedia =
-        firstScript === 'encoder'
-          ? `(() => {\n${readScript(join(distFolder, 'host'), 'display-media')}\n;__script.start(pageHost)})();`
-          : '';
       // The bundles set variables at their top: each stays inside a function of its own.
+      const run = (script: string, ...words: string[]) =>
+        `(() => {\n${readScript(join(distFolder, 'host'), script)}\n;__script.start(${words.join()})\n})();`;
+      // A site may capture from any of its frames, each by the code in it.
+      const siteEvent = worldName === undefined ? null : `'${options.receiver}:capture'`;
       const source = `(() => {
 ${readScript(join(distFolder, 'host'), 'page-host')}
-;__script.start(${start}).runFirstScript((pageHost) => {
-${displayMedia}${own}
+;const host = __script.start(${start});
+${siteEvent ? run('display-media', 'host.pageHost', siteEvent) : ''}
+host.runFirstScript((pageHost) => {
+${firstScript === 'encoder' ? run('display-media', 'pageHost', 'null') : ''}${own}
 });})()`;
-      if (worldName === undefined) return [{ source }];
+      if (siteEvent === null) return [{ source }];
       const guards = firstScript ? read(`${firstScript}-guards`, true) : '';
-      return [{ source, worldName }, { source: `(() => {\n${askAfterOpening(options.receiver)}\n${guards}\n})()` }];
+      return [
+        { source, worldName },
+        {
+          source: `(() => {
+${askAfterOpening(options.receiver)}
+${run('site-display-media', siteEvent)}
+${guards}
+})()`,
+        },
+      ];
     },
   });
 }

@@ -24,6 +24,7 @@ import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps } from './page';
 import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
+import type { Screens } from './screens';
 import { answerShell, type ShellQuestion } from './shell-answers';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
 
@@ -32,6 +33,7 @@ export type ViewsDeps = {
   partitions: () => Partitions;
   scripts: FirstScripts;
   images: Images;
+  screens: Pick<Screens, 'cast'>;
   schemes: ReadonlySet<string>;
   findScript: () => string;
   commonUserAgent: () => string;
@@ -73,7 +75,7 @@ const FULLSCREEN_LAYER = 900_000;
 const ADDRESS_MARK = /^about:blank#view-(\d+)$/;
 
 export function createViews(deps: ViewsDeps) {
-  const { engine, partitions, nextId, report } = deps;
+  const { engine, partitions, screens, nextId, report } = deps;
   const { shell } = engine;
   const mediaRights = createMediaRights({ setShellRight: engine.setShellRight, report });
   const views = new Map<number, HostView>();
@@ -182,9 +184,7 @@ export function createViews(deps: ViewsDeps) {
       },
       onProcessGone: deps.onPageProcessGone,
     });
-    if (settings.firstScript === 'encoder') {
-      serveDisplayMedia({ page: host.page, casts, ask: (message) => partitions().askCapture(message) });
-    }
+    serveDisplayMedia({ page: host.page, casts, screens, ask: (message) => partitions().askCapture(message) });
     const setHung = (on: boolean) => {
       isHung = on;
       update();

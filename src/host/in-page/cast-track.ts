@@ -45,7 +45,13 @@ export function createCastTrack({ limits: firstLimits, onLimits, onStopped }: Ca
 
   function write(picture: ImageBitmap) {
     const frame = new VideoFrame(picture, { timestamp: Math.round(performance.now() * 1_000), alpha: 'discard' });
-    writer.write(frame).catch(() => frame.close()); // the track has just ended
+    // It fails once nobody has the track any more, nor a copy of it.
+    writer.write(frame).catch(() => {
+      frame.close();
+      if (isEnded) return;
+      end();
+      onStopped();
+    });
     clearTimeout(repeat);
     repeat = setTimeout(write, performance.now() - begunAt < EARLY_MS ? EARLY_REPEAT_MS : REPEAT_MS, picture);
   }

@@ -23,6 +23,7 @@ export function start(options: PageHostOptions) {
     observeDragRegions(({ type, facts }) => post(['seen', type, facts]));
   }
   return {
+    pageHost,
     /** The first script's part begins; a fault in it must not stop the page. */
     runFirstScript(run: (host: typeof pageHost) => void) {
       if (!isTopFrame || (options.isOwnPage && !OWN_HOSTS.test(location.hostname))) return;

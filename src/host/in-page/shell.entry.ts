@@ -3,6 +3,7 @@
 import { createDesktopFunctions, type Tell } from './desktop-functions';
 import { createShellPanels } from './shell-panels';
 import { createShellPosters } from './shell-posters';
+import { createShellScreens } from './shell-screens';
 import { createShellViews } from './shell-views';
 import { createShellWindow } from './shell-window';
 
@@ -18,6 +19,7 @@ const functions = {
   ...createShellViews(tell),
   ...createShellPanels(tell),
   ...createShellPosters(),
+  ...createShellScreens(tell),
   ...createShellWindow(tell),
   ...createDesktopFunctions(tell),
 } as Record<string, (...args: unknown[]) => unknown>;

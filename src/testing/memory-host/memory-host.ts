@@ -16,6 +16,7 @@ import type {
   Page,
   QuitRequest,
   Rectangle,
+  ScreenSource,
   Session,
   SystemMemory,
   ThemeSource,
@@ -46,6 +47,8 @@ export type MemoryHostOptions = {
   hasTray?: boolean;
   /** Which button the person presses; null leaves the box open until its signal closes it. */
   answerMessageBox?: (box: MessageBox) => number | null;
+  /** What the person picks to share. */
+  chooseScreen?: () => ScreenSource | null;
 };
 
 export type MemoryHost = Host & {
@@ -411,6 +414,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       pointerPosition: () => ({ x: 0, y: 0 }),
       onChanged: events.displaysChanged.listen,
     },
+    chooseScreen: async () => options.chooseScreen?.() ?? null,
     dialogs: {
       errorBox: (title, body) => void messageBoxes.push({ type: 'warning', title, message: body, buttons: [] }),
       async messageBox(box) {
