@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
+import { en as chatEn } from './chat/en/dictionary';
+import { id as chatId } from './chat/id/dictionary';
 import { dictionaryOf, isDictionaryLoaded, loadDictionary, onDictionaryLoaded, translatorFor } from './dictionaries';
 import { en } from './en/dictionary';
 import { id } from './id/dictionary';
@@ -35,12 +37,18 @@ test('English arrives once for all who ask, and Indonesian stands in until then'
 
 test('both languages have the same texts with the same placeholders', () => {
   assert.deepEqual(shapeOf(en), shapeOf(id));
+  assert.deepEqual(shapeOf(chatEn), shapeOf(chatId));
 });
 
 test('no text is empty, has blanks around it or ends in three dots', () => {
-  const faulty = [...textsOf(id), ...textsOf(en)].filter(([, texts]) =>
-    texts.some((text) => text === '' || text !== text.trim() || text.includes('...')),
-  );
+  const goesOn = (key: string) => /^onboard\.point\d\.title$/.test(key); // its body follows on the same line
+  const faulty = [id, en, chatId, chatEn]
+    .flatMap((dictionary) => textsOf(dictionary))
+    .filter(([key, texts]) =>
+      texts.some(
+        (text) => text === '' || text !== (goesOn(key) ? `${text.trim()} ` : text.trim()) || text.includes('...'),
+      ),
+    );
   assert.deepEqual(faulty, []);
 });
 

@@ -1,0 +1,76 @@
+// Names that may deceive, and what went wrong.
+export const labelRisk = {
+  badge: 'Karakter tak biasa',
+  spoken: 'nama memuat karakter tak biasa',
+  title: 'Nama ini memuat karakter mirip atau tak biasa. Pastikan Anda mengenalinya.',
+  reason: {
+    confusable: 'Ada huruf yang tampak sama dengan huruf atau angka biasa, padahal karakter lain (mis. huruf Kiril).',
+    styled: 'Ada huruf bergaya atau lebar penuh yang meniru huruf biasa.',
+    mixed: 'Huruf dari aksara berbeda bercampur, mis. Latin dengan Kiril atau Yunani.',
+    invisible: 'Ada karakter tak terlihat (tidak ditampilkan di sini).',
+    bidi: 'Ada karakter pengatur arah teks yang bisa mengacak urutan huruf (tidak ditampilkan di sini).',
+  },
+  chars: 'Karakter yang perlu diperiksa:',
+  looksLike: 'mirip "{char}"',
+  blank: '(tanpa huruf yang terlihat)',
+  account:
+    'Nama akun dipilih pemilik akun itu dan bisa dibuat meniru akun lain. Kenali akun ini dari email dan @username-nya, bukan dari namanya.',
+  device:
+    'Nama perangkat dipilih perangkat itu sendiri dan bisa dibuat meniru perangkat yang Anda kenal. Jangan anggap perangkat ini milik Anda hanya karena namanya tampak benar.',
+  added: 'Nama akun ini memuat karakter mirip atau tak biasa. Periksa email akunnya di Kelola akun.',
+};
+
+export const err = {
+  notReady: 'HV Chat masih disiapkan. Coba lagi sebentar lagi.',
+  notEnrolled: 'Perangkat ini belum terdaftar.',
+  notConnected: 'Sedang tidak tersambung. Coba lagi saat internet kembali.',
+  unknownConversation: 'Percakapan ini sudah tidak ada.',
+  conversationBlocked: 'Pengiriman di percakapan ini ditahan. Lihat pemberitahuan di atas pesan.',
+  conversationBroken: 'Grup ini rusak. Buat ulang untuk melanjutkan.',
+  left: 'Anda tidak lagi ada di percakapan ini.',
+  forbidden: 'Tindakan ini tidak diizinkan.',
+  removeNotAdmin: 'Hanya pembuat grup yang bisa mengeluarkan anggota.',
+  rateLimited: 'Terlalu banyak percobaan. Tunggu sebentar lalu coba lagi.',
+  rateLimitedFor: {
+    one: 'Terlalu banyak percobaan. Coba lagi dalam {count} menit.',
+    other: 'Terlalu banyak percobaan. Coba lagi dalam {count} menit.',
+  },
+  linkCodeInvalid:
+    'Kode tidak cocok. Bandingkan lagi angkanya dengan layar perangkat baru. Kode salah dibatasi 5 kali setiap 10 menit.',
+  linkExpired: 'Kode sudah kedaluwarsa. Buat kode baru di perangkat baru.',
+  linkChanged: 'Perangkat baru sudah membuat kode lain. Mulai lagi dengan kode yang tampil sekarang.',
+  linkRestart: 'Mulai lagi: masukkan kode dari perangkat baru sekali lagi.',
+  linkAlreadyUsed: 'Perangkat itu sudah tertaut ke akun Anda.',
+  identityChangedAgain: 'Identitas orang ini berubah lagi. Periksa nomor keamanan yang baru sebelum melanjutkan.',
+  aikNotOnDevice:
+    'PC ini ditautkan dari perangkat lain, jadi tidak bisa menautkan atau menghapus perangkat. Lakukan dari perangkat pertama Anda.',
+  quotaExceeded: 'Batas sementara tercapai. Coba lagi nanti.',
+  tooLarge: 'Pesan ini terlalu panjang.',
+  noKeyPackages: 'Orang ini sedang tidak bisa dihubungi.',
+  dbKeyRejected: 'Kunci obrolan tidak cocok dengan data di PC ini.',
+  identityMismatch: 'Data obrolan di PC ini milik akun lain.',
+  resetListUnavailable: 'Perangkat Anda belum bisa diperiksa. Coba lagi sebentar lagi.',
+  extraScope:
+    'Akun tambahan tidak bisa melakukan ini di PC ini. Lakukan di web atau di PC tempat akun ini menjadi akun utama.',
+  busy: 'HV Chat sedang sibuk. Coba lagi sebentar lagi.',
+  invalidArgument: 'Ada isian yang tidak benar.',
+  unavailable: 'HV Chat belum siap. Coba lagi sebentar lagi.',
+  internal: 'Ada yang salah. Coba lagi.',
+  usernameUnavailable: '@username itu tidak tersedia. Coba yang lain.',
+  usernameTooSoon: '@username Anda baru bisa diganti lagi nanti.',
+  usernameInvalid: '@username itu tidak sesuai aturan: huruf kecil, angka, garis bawah, 3 sampai 30 karakter.',
+  usernameWebOnly: 'Anda sudah punya @username. Hanya bisa diganti di halaman Keamanan di web.',
+  displayNameRequired: 'Setujui nama tampilan dulu sebelum mendaftar.',
+  displayNameInvalid: 'Nama tampilan itu tidak bisa dipakai. Coba yang lain.',
+  displayNameReserved: 'Nama itu mirip merek atau jabatan resmi, jadi tidak bisa dipakai. Coba yang lain.',
+  notFound: 'Tidak ditemukan.',
+  suspended: 'Akun Anda ditangguhkan.',
+  resetNotReady: 'Penyetelan ulang belum siap. Selesaikan dulu langkahnya di halaman Keamanan di web.',
+  resetCodeInvalid: 'Kode itu salah, kedaluwarsa, atau sudah dipakai. Ambil yang baru dari halaman Keamanan.',
+  resetAlreadyIssued: 'Penyetelan ulang ini sudah dijalankan dan mungkin sudah terjadi. Periksa perangkat Anda.',
+  emailRequired:
+    'Langkah ini memerlukan email keamanan, dan server kami sedang tidak bisa mengirimnya. Coba lagi nanti atau hubungi dukungan.',
+  betaRequired: 'HV Chat hanya untuk anggota program beta.',
+  quotaClosed: 'Program beta sedang tidak menerima anggota baru.',
+  betaRevoked: 'Akses beta HV Chat untuk akun ini dicabut.',
+};
