@@ -1,0 +1,49 @@
+// Times as the chat shows them. Days are those of this computer's clock; an invalid time gives an empty text.
+import type { Lang } from '../../../../shared/base/language';
+import { localeOf } from '../../../texts/translator';
+
+const DAY_MS = 86_400_000;
+const CLOCK = { hour: '2-digit', minute: '2-digit' } as const;
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** Making a formatter is slow, so each is made once. */
+export function dateFormatFor(lang: Lang, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = lang + JSON.stringify(options);
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(localeOf(lang), options);
+  formatters.set(key, formatter);
+  return formatter;
+}
+
+function format(lang: Lang, time: number, options: Intl.DateTimeFormatOptions): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? '' : dateFormatFor(lang, options).format(date);
+}
+
+const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+export const isSameDay = (a: number, b: number) => midnight(a) === midnight(b);
+/** Rounded, since a day may have 23 or 25 hours. */
+const daysBefore = (now: number, time: number) => Math.round((midnight(now) - midnight(time)) / DAY_MS);
+
+export const formatClock = (lang: Lang, time: number) => format(lang, time, CLOCK);
+
+export const fullDateTime = (lang: Lang, time: number) =>
+  format(lang, time, { day: 'numeric', month: 'long', year: 'numeric', ...CLOCK });
+
+/** Between the messages of two days. */
+export function dayLabel(lang: Lang, time: number, now: number, words: { today: string; yesterday: string }): string {
+  const days = daysBefore(now, time);
+  if (days === 0) return words.today;
+  if (days === 1) return words.yesterday;
+  if (days > 1 && days < 7) return format(lang, time, { weekday: 'long' });
+  const isThisYear = new Date(time).getFullYear() === new Date(now).getFullYear();
+  return format(lang, time, { day: 'numeric', month: 'long', ...(!isThisYear && { year: 'numeric' }) });
+}
+
+/** Short, for lists. */
+export function listTime(lang: Lang, time: number, now: number, yesterday: string): string {
+  const days = daysBefore(now, time);
+  if (days <= 0) return formatClock(lang, time);
+  if (days === 1) return yesterday;
+  return format(lang, time, days < 7 ? { weekday: 'short' } : { day: 'numeric', month: 'short' });
+}
