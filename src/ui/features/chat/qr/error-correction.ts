@@ -12,7 +12,7 @@ function multiply(a: number, b: number): number {
 
 /** The factors of (x - 2^0)(x - 2^1)…, without the leading one. */
 function generator(length: number): number[] {
-  const factors = Array.from({ length }, (_, index) => (index === length - 1 ? 1 : 0));
+  const factors: number[] = Array.from({ length }, (_, index) => (index === length - 1 ? 1 : 0));
   let root = 1;
   for (let step = 0; step < length; step++) {
     for (let index = 0; index < length; index++) {
