@@ -1,5 +1,5 @@
 // The chat of one account: what it offers to the account manager, and what it is given.
-import type { Secrets, Session } from '../../../host/api';
+import type { Session } from '../../../host/api';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { ChatAnswers, SessionArguments } from '../../../shared/bridge/requests/chat';
@@ -10,9 +10,8 @@ import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 import type { SystemNotice } from '../../desktop/notifications/system-notice';
 import type { OwnerGate } from '../../online/owner/contract';
-import type { LockService } from '../../privacy/lock/contract';
-import type { PrivacyScreen } from '../../privacy/privacy-screen/contract';
 import type { ChatEndpoint, EngineFactory, EngineLocation } from '../engine/contract';
+import type { Keyring } from './data/chat-folder';
 
 /** What a chat knows of its account. */
 export type AccountPort = {
@@ -29,6 +28,8 @@ export type StartGate = { acquire(options: { readonly signal: AbortSignal }): Pr
 
 export type HvChatNotifyLabel = { readonly label: string; readonly privateLabel: string };
 
+type Follows = { onChange(listener: () => void): Unsubscribe };
+
 /** The same for all accounts. */
 export type HvChatSurroundings = {
   readonly userData: string;
@@ -36,14 +37,14 @@ export type HvChatSurroundings = {
   readonly lang: () => Lang;
   /** Notifications may say what a message says. */
   readonly previewAllowed: () => boolean;
-  readonly secrets: Secrets;
+  readonly secrets: Keyring;
   /** The address of the account API. */
   readonly apiUrl: string;
   /** Of the application's own session, never of a service's. */
   readonly fetch: Session['fetch'];
   readonly resolveProxy: Session['resolveProxy'];
-  readonly lock: Pick<LockService, 'isLocked' | 'onChange'>;
-  readonly privacyScreen: Pick<PrivacyScreen, 'isActive' | 'onChange'>;
+  readonly lock: { isLocked(): boolean } & Follows;
+  readonly privacyScreen: { isActive(): boolean } & Follows;
   readonly owner: Pick<OwnerGate, 'state' | 'awaitingEvaluation' | 'onChange'>;
   readonly windowFocused: () => boolean;
   readonly showWindow: () => void;
@@ -91,14 +92,9 @@ export type HvChatSlotParts = {
 
 export type HvChatSessionDeps = HvChatSurroundings & HvChatSlotParts;
 
-type SessionChannel = RequestOf<'chatSession'>;
-type SessionAnswer<Channel extends SessionChannel> = Channel extends 'hvchat:resetLocalData'
-  ? HvChatState // the manager has asked for the PIN before
-  : ChatAnswers[Channel];
-
-/** The page's requests without the slot. None fails by throwing. */
+/** The page's requests without the slot. None fails by throwing. The PIN for a reset was asked for before. */
 export type HvChatSessionRequests = {
-  readonly [Channel in SessionChannel]: (...args: SessionArguments<Channel>) => Promise<SessionAnswer<Channel>>;
+  readonly [Channel in RequestOf<'chatSession'>]: (...args: SessionArguments<Channel>) => Promise<ChatAnswers[Channel]>;
 };
 
 export type HvChatOwnProfile = { readonly username: string | null; readonly displayName: string | null };

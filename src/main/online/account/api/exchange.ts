@@ -7,7 +7,7 @@ import type { Timers } from '../../../base/timing/timers';
 
 export type ApiAccess = { fetch: Session['fetch']; apiUrl: string; timers: Pick<Timers, 'after'>; now: () => number };
 export type ApiRequest = {
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   path: string;
   token?: string;
   headers?: Readonly<Record<string, string>>;

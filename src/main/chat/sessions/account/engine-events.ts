@@ -1,0 +1,99 @@
+// What follows from each thing that the engine reports.
+
+import { hvChatServerProblem } from '../../../../shared/chat/chat-records';
+import { DETAIL_PATTERN } from '../../../../shared/chat/chat-result';
+import type { EngineEventName, EngineEventParams } from '../../../../shared/chat/engine-protocol';
+import type { EngineEvent } from '../../engine/contract';
+import type { createChatNotifier } from '../notices/chat-notifier';
+import type { DiscardedView } from '../sending/discarded-view';
+import type { PendingQueue } from '../sending/pending-queue';
+import type { SlotParts } from '../slot/slot-parts';
+import type { AccountCore } from './account-core';
+import type { DeviceAlerts } from './device-alerts';
+import type { DeviceApproval } from './device-approval';
+import type { EngineStatus } from './engine-status';
+import type { OwnOffer } from './own-offer';
+
+export type EngineEventsDeps = {
+  slot: Pick<SlotParts, 'state' | 'index' | 'forward' | 'beta' | 'deps'>;
+  core: AccountCore;
+  notifier: ReturnType<typeof createChatNotifier>;
+  queue: PendingQueue;
+  discarded: DiscardedView;
+  status: Pick<EngineStatus, 'refreshSoon'>;
+  alerts: DeviceAlerts;
+  offer: OwnOffer;
+  approval: DeviceApproval;
+  /** An engine that gave up has to go. */
+  stopFatal: () => void;
+};
+
+export function createEngineEvents(deps: EngineEventsDeps) {
+  const { slot, core, notifier, queue, discarded, status, alerts, offer, approval } = deps;
+  const { state, index, forward } = slot;
+  const { log } = slot.deps;
+
+  function onMessage({ message, notify }: EngineEventParams<'event.message'>) {
+    if (message.outgoing) {
+      const fate = queue.stored(message.conversation_id, message.client_msg_id);
+      if (fate === 'discarded' && !discarded.isShown(message)) return;
+      status.refreshSoon();
+    }
+    notifier.onMessage(message, notify);
+    forward({ type: 'message', message });
+  }
+
+  function onConversation({ conversation }: EngineEventParams<'event.conversation'>) {
+    const { conversation_id: id, state: condition } = conversation;
+    index.upsert(conversation);
+    state.patch(index.totals());
+    forward({ type: 'conversation', conversation: discarded.conversation(conversation) });
+    if (condition === 'active') queue.conversationActive(id);
+    if (condition === 'left' || condition === 'removed') queue.conversationLeft(id);
+  }
+
+  function onSessionEnded({ reason }: EngineEventParams<'event.sessionEnded'>) {
+    core.isEnded = true;
+    approval.forget();
+    offer.forgetOffer();
+    if (reason === 'identity_reset') log.warn('HV Chat berhenti: server melaporkan reset identitas akun sendiri');
+    if (reason === 'account_suspended') void slot.beta.refresh(true).catch(() => {});
+    const idle = { connection: 'offline', retryInMs: null, link: null } as const;
+    state.patch({ phase: 'ended', sessionEnded: reason, ...idle });
+  }
+
+  const handlers: { readonly [Name in EngineEventName]: (params: EngineEventParams<Name>) => void } = {
+    'event.connection'({ state: connection, retry_in_ms }) {
+      state.patch({ connection, retryInMs: retry_in_ms ?? null });
+      status.refreshSoon();
+    },
+    'event.message': onMessage,
+    'event.conversation': onConversation,
+    'event.conversationRemoved'(params) {
+      index.remove(params.conversation_id);
+      queue.conversationRemoved(params.conversation_id);
+      state.patch(index.totals());
+      forward({ type: 'conversationRemoved', ...params });
+    },
+    'event.typing': (params) => forward({ type: 'typing', ...params }),
+    'event.integrity': (params) => forward({ type: 'integrity', ...params }),
+    'event.identityChanged': (params) => forward({ type: 'identityChanged', ...params }),
+    'event.devices'({ devices, added }) {
+      if (state.read().phase === 'needs_enroll') status.refreshSoon(); // this computer may have been let in
+      alerts.take(devices, added);
+    },
+    'event.link': offer.onLinkEvent,
+    'event.sessionEnded': onSessionEnded,
+    'event.fatal'({ class: given }) {
+      log.warn('engine HV Chat melapor fatal', { class: DETAIL_PATTERN.test(given) ? given : 'lain' });
+      deps.stopFatal();
+    },
+  };
+  return ({ name, params }: EngineEvent) => (handlers[name] as (params: unknown) => void)(params);
+}
+
+/** For the sends that wait, once the engine has told all its conversations. */
+export const fateIn = (index: SlotParts['index']) => (conversationId: string) => {
+  const facts = index.info(conversationId);
+  return { state: facts?.state ?? null, hasServerProblem: facts !== null && hvChatServerProblem(facts) };
+};

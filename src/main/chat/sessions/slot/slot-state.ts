@@ -1,0 +1,78 @@
+// What the page knows of one account's chat. Changes are pushed together, and only while somebody may see them.
+
+import { errName } from '../../../../shared/base/error-name';
+import { createEvent } from '../../../../shared/base/event';
+import { type HvChatState, hvChatStateOff } from '../../../../shared/chat/hvchat-state';
+import type { Logger } from '../../../base/logging/log';
+import { createTimerSlot } from '../../../base/timing/timer-slot';
+import type { Timers } from '../../../base/timing/timers';
+
+const CHANGED_MIN_GAP_MS = 100;
+
+/** What outlives an account's chat; a click on a notification is kept elsewhere. */
+type Lasting = 'available' | 'epoch' | 'beta' | 'betaRevoked' | 'pendingOpen';
+export type StatePatch = Partial<Omit<HvChatState, 'epoch' | 'pendingOpen'>>;
+export type SlotState = ReturnType<typeof createSlotState>;
+export type SlotStateDeps = {
+  isStarted: () => boolean;
+  isGated: () => boolean;
+  timers: Timers;
+  now: () => number;
+  log: Logger;
+};
+
+function offFields(): Omit<HvChatState, Lasting> {
+  const { available: _a, epoch: _e, beta: _b, betaRevoked: _r, pendingOpen: _p, ...rest } = hvChatStateOff();
+  return rest;
+}
+
+export function createSlotState({ isStarted, isGated, timers, now, log }: SlotStateDeps) {
+  const changed = createEvent<HvChatState>((error) =>
+    log.warn('pendengar keadaan HV Chat melempar error', { err: errName(error) }),
+  );
+  const timer = createTimerSlot(timers);
+  let record = hvChatStateOff();
+  let lastPushAt = Number.NEGATIVE_INFINITY;
+  let lastPushed = '';
+
+  function pushNow() {
+    timer.cancel();
+    if (!isStarted() || isGated()) return;
+    lastPushAt = now();
+    const text = JSON.stringify(record);
+    if (text === lastPushed) return;
+    lastPushed = text;
+    changed.emit({ ...record });
+  }
+
+  function patch(fields: StatePatch) {
+    const { phase, reason } = record;
+    record = { ...record, ...fields };
+    if (record.phase !== phase || record.reason !== reason) {
+      log.info('keadaan HV Chat', { phase: record.phase, reason: record.reason });
+    }
+    if (!isStarted() || timer.isSet()) return;
+    const waitMs = Math.min(CHANGED_MIN_GAP_MS, lastPushAt + CHANGED_MIN_GAP_MS - now());
+    if (waitMs > 0) timer.set(waitMs, pushNow);
+    else pushNow();
+  }
+
+  return Object.freeze({
+    read: () => record,
+    patch,
+    /** No chat runs. A wanted phase may say why. */
+    patchOff: (phase: 'off' | 'no_access') => patch({ ...offFields(), phase }),
+    /** The same at the end, when nobody is told any more. */
+    resetSilently() {
+      record = { ...record, ...offFields() };
+    },
+    /** The page must read its lists again; the next push tells it. */
+    raiseEpoch() {
+      record = { ...record, epoch: record.epoch + 1 };
+    },
+    pushNow,
+    stopPushing: timer.cancel,
+    onChange: changed.on,
+    dropListeners: changed.clear,
+  });
+}
