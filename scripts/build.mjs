@@ -30,14 +30,14 @@ const pageScript = (entry, outFile) => ({
   },
 });
 
-const program = (entry, folder, external = []) => ({
+const program = (entry, folder, { external = [], define = {} } = {}) => ({
   root,
   configFile: false,
   logLevel: 'warn',
   publicDir: false,
   plugins: [pageFunctions()],
   // `ws` would take the bundler's empty stand-ins for its optional addons, and fail at the first longer frame.
-  define: { 'process.env.WS_NO_BUFFER_UTIL': 'true', 'process.env.WS_NO_UTF_8_VALIDATE': 'true' },
+  define: { 'process.env.WS_NO_BUFFER_UTIL': 'true', 'process.env.WS_NO_UTF_8_VALIDATE': 'true', ...define },
   // Everything but Node's own modules goes into the bundle: one file starts faster than hundreds.
   ssr: { noExternal: true, external, target: 'node' },
   build: {
@@ -108,9 +108,8 @@ export async function build() {
 async function bundleAll() {
   const { build: bundle } = await import('vite');
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
-  jobs.push(buildChatEngine({ onBundled: (files) => writeLicenseList(workshop, 'chat-engine', files) }));
-  jobs.push(bundle(program('start.ts', 'core')));
-  jobs.push(bundle(program('local-server/program/main.ts', 'server', SERVER_PACKAGES)));
+  jobs.push(buildCoreWithEngine(bundle));
+  jobs.push(bundle(program('local-server/program/main.ts', 'server', { external: SERVER_PACKAGES })));
   jobs.push(bundle(serverPages((await import('@tailwindcss/vite')).default)));
   const uiConfig = join(source, 'ui/vite.config.ts');
   if (existsSync(uiConfig)) {
@@ -127,6 +126,14 @@ async function bundleAll() {
     );
   }
   await Promise.all(jobs);
+}
+
+/** The core starts only the engine that was built with it. A vendor names its chat server and the server's TLS keys. */
+async function buildCoreWithEngine(bundle) {
+  const digest = await buildChatEngine({ onBundled: (files) => writeLicenseList(workshop, 'chat-engine', files) });
+  const { HV_BUILD_CHAT_URL: url = '', HV_BUILD_CHAT_PINS: pins = '' } = process.env;
+  const chat = { engineStamp: `hvchat-engine-sha256:${digest}`, url, pins };
+  await bundle(program('start.ts', 'core', { define: { HVCHAT_BUILD: JSON.stringify(chat) } }));
 }
 
 function takeIntoUse() {

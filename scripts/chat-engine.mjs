@@ -7,7 +7,7 @@ import { ensureSqliteAddon } from './sqlite-addon.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const folder = join(root, 'resources/bin', `${process.platform}-${process.arch}`);
-export const chatEngineFile = join(folder, 'hvchat-engine');
+export const chatEngineFile = join(folder, process.platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine');
 
 const sha256 = (bytes) => createHash('sha256').update(bytes).digest('hex');
 

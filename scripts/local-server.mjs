@@ -84,7 +84,10 @@ export async function keepServerRunning(onFailure) {
 }
 
 const originOf = (port) => `http://127.0.0.1:${port}`;
-const environmentFor = (port) => Object.fromEntries(ADDRESS_VARIABLES.map((name) => [name, originOf(port)]));
+const environmentFor = (port) => ({
+  ...Object.fromEntries(ADDRESS_VARIABLES.map((name) => [name, originOf(port)])),
+  HV_CHAT_URL: process.env.HV_CHAT_URL?.trim() || `ws://127.0.0.1:${port}/v1/ws`,
+});
 
 /** The application would hand its tokens to whoever listens there. */
 async function checkPortIsFree(port) {

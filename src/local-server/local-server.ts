@@ -77,7 +77,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     origin,
     port: door.port,
     /** What an application needs to find this server. */
-    environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin },
+    environment: { HV_API_URL: origin, HV_APP_URL: origin, HV_HUB_URL: origin, HV_CHAT_URL: chat.url },
     ...account,
     hub,
     chat,

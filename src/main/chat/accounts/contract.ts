@@ -1,11 +1,18 @@
 // What the rest of the application may ask of the built-in chat.
+import type { HvChatState, HvChatUnsent } from '../../../shared/chat/hvchat-state';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { RequestsOf } from '../../base/ui-parts/request-handlers';
 
 /** It has so many operations that they are called like the requests themselves. */
 export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
+  /** Null for a slot that holds no account. */
+  state(slot: string): HvChatState | null;
+  /** Sends of all accounts that are not known to be stored; null while there is no account. */
+  unsent(): HvChatUnsent | null;
   /** Chats or keys lie on the disk. Must answer before `start`. */
   hasLocalData(): boolean;
+  /** Fails when something was left behind. */
+  clearLocalData(): Promise<void>;
   applyConfigChatBeta(limits: { accountsMax: number; quotaOpen: boolean }): void;
   /** Asks the account API whether the logins of the further chat accounts still hold. */
   validateLogins(reason: 'config'): Promise<void>;
@@ -17,5 +24,8 @@ export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
   readonly onOpenRequest: EventSource<'hvchat:open'>;
   readonly onAccounts: EventSource<'hvchat:accounts'>;
   start(): void;
-  stop(): Promise<void>;
+  /** `pause`: for an update; what waits to be sent goes on at the next `start`. */
+  stop(options?: { pause?: boolean }): Promise<void>;
+  /** Ends every engine at once. */
+  forceKill(): void;
 };

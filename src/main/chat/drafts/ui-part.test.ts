@@ -7,7 +7,7 @@ test('what was typed in the chat is neither kept nor shown while it is hidden', 
   const drafts = { accountId: '', drafts: {}, replies: {} };
   const chatDrafts = { keepDrafts: (slot: string) => kept.push(slot), keptDrafts: () => ({ slot: drafts }) };
   let isHidden = true;
-  const { requests } = chatDraftsUiPart(chatDrafts, () => isHidden).chatDrafts;
+  const { requests } = chatDraftsUiPart(chatDrafts, () => isHidden, { debug() {} }).chatDrafts;
   requests['hvchat:keepDrafts']('slot', drafts);
   assert.deepEqual([kept, requests['hvchat:keptDrafts']()], [[], {}]);
   isHidden = false;

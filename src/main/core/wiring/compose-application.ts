@@ -8,6 +8,7 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
+import { hvChatEverActive } from '../../chat/sessions/data/chat-traces';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
@@ -70,7 +71,7 @@ export function composeApplication(deps: ComposeDeps) {
     ownerState: () => features.owner.state(),
     signIns: () => core.signIns.info.summaryByType(),
     selectors: () => SELECTOR_VERSIONS,
-    wasChatUsed: () => false,
+    wasChatUsed: () => hvChatEverActive(userData),
     dialogGate: {
       closed: () => features.privacyScreen.isActive(),
       onChange: (listener) => core.dialogGate.onChange(listener),
