@@ -11,6 +11,7 @@ import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
 import { startLiveView } from './live-view/live-view-service';
 import { serveMarket } from './market/market-routes';
+import { startTeamService, type TeamService } from './team/team-service';
 import { startTransferRelay, type TransferRelay } from './transfer/transfer-relay';
 import { serveWeb } from './web/web';
 
@@ -49,7 +50,17 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const { origin } = door;
   const hubDeviceIdOf = (loginId: string) => hub.devices.ofLogin(loginId)?.id ?? null;
   const transferFactsOf = (loginId: string): object => transfer.factsOf(loginId);
-  const account = startAccountService(frame, { door, ownInstallId, transferFactsOf, hubDeviceIdOf });
+  const teamFacts = {
+    factsOf: (accountId: string): object => team.factsOf(accountId),
+    admit: (teamId: string, accountId: string): unknown => team.access.admit(teamId, accountId),
+  };
+  const account = startAccountService(frame, {
+    door,
+    ownInstallId,
+    transferFactsOf,
+    hubDeviceIdOf,
+    team: teamFacts,
+  });
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
   const transfer: TransferRelay = startTransferRelay(frame, {
     routes: door.routes,
@@ -61,13 +72,15 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
   const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
   const liveView = startLiveView(frame, { accounts: account.accounts, hub });
-  serveWeb(frame, { door, account, hub, chat, liveView, assistantTokens, pagesFolder });
+  const team: TeamService = startTeamService(frame, { routes: door.routes, account, hub, liveView });
+  serveWeb(frame, { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder });
   serveMarket(door.routes, { clock, logins: account.logins });
 
   let stopped: Promise<void> | undefined;
   async function stop() {
     chat.relay.stop();
     liveView.stop();
+    team.stop();
     await door.close(hub.links.stop);
     clock.stop();
     database.close();
@@ -82,6 +95,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     hub,
     chat,
     liveView,
+    team,
     transfer,
     assistantTokens,
     clock,

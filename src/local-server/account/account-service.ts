@@ -5,7 +5,7 @@ import { createAccounts } from './accounts';
 import { createConfiguration } from './configuration';
 import { serveConfiguration } from './configuration-routes';
 import { createDesktopReports } from './desktop-reports';
-import { serveDesktop } from './desktop-routes';
+import { serveDesktop, type TeamFacts } from './desktop-routes';
 import { createDeviceCodes } from './device-codes';
 import { createHandoffs } from './handoffs';
 import { createLocalOwner } from './local-owner';
@@ -17,13 +17,11 @@ export type AccountServiceDeps = {
   ownInstallId: () => string | null;
   transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
+  team: TeamFacts;
 };
 export type AccountService = ReturnType<typeof startAccountService>;
 
-export function startAccountService(
-  frame: Frame,
-  { door, ownInstallId, transferFactsOf, hubDeviceIdOf }: AccountServiceDeps,
-) {
+export function startAccountService(frame: Frame, { door, ownInstallId, team, ...desktopFacts }: AccountServiceDeps) {
   const { clock } = frame;
   const { routes, origin } = door;
   const accounts = createAccounts(frame);
@@ -35,7 +33,7 @@ export function startAccountService(
   const reports = createDesktopReports(frame);
 
   serveSignIn(routes, { clock, origin, logins, deviceCodes, owner });
-  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, transferFactsOf, hubDeviceIdOf });
+  serveDesktop(routes, { clock, accounts, logins, configuration, handoffs, reports, team, ...desktopFacts });
   serveConfiguration(routes, { clock, configuration, logins });
   return Object.freeze({ accounts, logins, deviceCodes, owner, handoffs, configuration, reports });
 }

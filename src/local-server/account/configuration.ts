@@ -17,7 +17,7 @@ export type Configuration = ReturnType<typeof createConfiguration>;
 const DEFAULTS: GlobalTopics = {
   chat_beta: { accounts_max: 5, quota_open: true },
   desktop_updates: { min_supported_version: '0.0.0', latest: { win32: null, linux: null, darwin: null } },
-  features: { live_view: false, team: false, calls: false, calls_push: false },
+  features: { live_view: false, team: true, calls: false, calls_push: false },
 };
 const FIRST_VERSIONS: TopicVersions = { chat_beta: 1, desktop_updates: 1, features: 1 };
 

@@ -1,15 +1,23 @@
 // What a signed-in desktop asks of its account.
 import * as v from 'valibot';
 import { PORTAL_PATHS, WEB_HANDOFF_TARGETS } from '../../shared/online/account-contract';
+import { TEAM_PANEL_TARGET } from '../../shared/sharing/team-contract';
+import { teamPanelPath } from '../../shared/sharing/team-dashboard';
 import { type Clock, isoTime } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { readBody } from '../frame/request-body';
+import { ServiceName, Uuid } from '../frame/rules';
 import type { Accounts } from './accounts';
 import type { Configuration } from './configuration';
 import { ConsentRule, type DesktopReports, DiagnosticsRule } from './desktop-reports';
 import type { Handoffs } from './handoffs';
 import type { Logins } from './logins';
 
+/** What team access adds to an account. `admit` throws for somebody who is not in the team. */
+export type TeamFacts = {
+  factsOf: (accountId: string) => object;
+  admit: (teamId: string, accountId: string) => unknown;
+};
 export type DesktopRoutesDeps = {
   clock: Clock;
   accounts: Pick<Accounts, 'noticesOf'>;
@@ -19,13 +27,23 @@ export type DesktopRoutesDeps = {
   reports: DesktopReports;
   transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
+  team: TeamFacts;
 };
 
-const Handoff = v.object({ target: v.picklist(WEB_HANDOFF_TARGETS) });
+const Handoff = v.variant('target', [
+  v.object({ target: v.picklist(WEB_HANDOFF_TARGETS) }),
+  v.object({ target: v.literal(TEAM_PANEL_TARGET.home), team_id: Uuid }),
+  v.object({
+    target: v.picklist([TEAM_PANEL_TARGET.inbox, TEAM_PANEL_TARGET.live_view]),
+    team_id: Uuid,
+    device_id: Uuid,
+    account: ServiceName,
+  }),
+]);
 const MAX_DIAGNOSTICS_BYTES = 262_144;
 
 export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
-  const { clock, accounts, logins, configuration, handoffs, reports, hubDeviceIdOf } = deps;
+  const { clock, accounts, logins, configuration, handoffs, reports, hubDeviceIdOf, team } = deps;
 
   routes.get('/v1/desktop/me', (call) => {
     const { login, account } = logins.authenticate(call.req.header('Authorization'));
@@ -37,6 +55,7 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
       latest_version: new Map(Object.entries(latest)).get(login.platform) ?? null,
       desktop_client: { id: login.id, name: login.name, hub_device_id: hubDeviceIdOf(login.id) },
       ...deps.transferFactsOf(login.id),
+      ...team.factsOf(account.id),
       server_time: isoTime(clock.now()),
       config_versions: configuration.versionsFor(login.installId),
     });
@@ -44,8 +63,10 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
 
   routes.post('/v1/desktop/web-handoff', async (call) => {
     const { account } = logins.authenticate(call.req.header('Authorization'));
-    const { target } = await readBody(call, Handoff);
-    const { url, expiresAt } = handoffs.make(account.id, PORTAL_PATHS[target]);
+    const wish = await readBody(call, Handoff);
+    if ('team_id' in wish) team.admit(wish.team_id, account.id);
+    const path = 'team_id' in wish ? teamPanelPath(wish) : PORTAL_PATHS[wish.target];
+    const { url, expiresAt } = handoffs.make(account.id, path);
     return call.json({ url, expires_at: isoTime(expiresAt) });
   });
 

@@ -6,12 +6,15 @@ import type { Inventory } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
 import type { WatchableComputer } from '../live-view/live-view-service';
 import type { PastSession } from '../live-view/past-sessions';
+import type { HiddenReason } from '../team/channel-access';
+import type { Share } from '../team/shares';
+import type { Invitation, Member } from '../team/teams';
 
 export type { AssistantToken } from '../assistant/assistant-tokens';
 export type { InventoryService } from '../hub/inventories';
 export type { Wish } from '../live-view/live-view-service';
 export type { ViewerNews, ViewerSignal } from '../live-view/signals';
-export type { InboxCopy, PastSession, WatchableComputer };
+export type { HiddenReason, InboxCopy, PastSession, Share, WatchableComputer };
 
 export type Visitor = { account: Account; hasPassword: boolean; notices: Notice[] };
 /** The page keeps `key` and sends it in `X-HV-Session`. */
@@ -25,13 +28,30 @@ export type ComputerView = {
   isSignedIn: boolean;
   isOnline: boolean;
   since: number;
-  inventory: Inventory | null;
+  inventory: Pick<Inventory, 'web_control' | 'ai_paused' | 'services'> | null;
+  /** Why a team's computer shows none of its services. */
+  hiddenReason?: HiddenReason | null;
 };
 /** One line of the live stream. `inbox` is the one that the stream was opened for. */
-export type LiveState = { computers: ComputerView[]; inbox: InboxCopy | null };
+export type LiveState = {
+  computers: ComputerView[];
+  inbox: InboxCopy | null;
+  /** The names of those who may have sent a message from the dashboard, by their ids. */
+  people: Record<string, string>;
+  /** Null for one's own computers. */
+  team: { name: string; ownerName: string } | null;
+};
 
 export type LiveViewOverview = { computers: WatchableComputer[]; past: PastSession[] };
 
+export type TeamMemberView = Member & { shares: Share[] };
+export type TeamPage = {
+  own: { name: string; members: TeamMemberView[]; invitations: Invitation[] } | null;
+  /** The account's own, with the services that can be shared now. */
+  computers: Array<{ deviceId: string; name: string; services: Array<{ account: string; name: string }> }>;
+  memberOf: Array<Pick<Member, 'teamId' | 'role' | 'status'> & { name: string; ownerName: string }>;
+};
+export type InvitationView = { role: Member['role']; name: string; ownerName: string };
 export type CodeView =
   { state: 'pending'; name: string; platform: string; appVersion: string } | { state: 'approved' | 'denied' };
 

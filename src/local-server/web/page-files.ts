@@ -6,7 +6,18 @@ import { PORTAL_PATHS } from '../../shared/online/account-contract';
 import type { Routes } from '../frame/front-door';
 import { notFound } from '../frame/refusal';
 
-const PAGE_PATHS = [...Object.values(PORTAL_PATHS), '/device', '/live-view', '/auth/handoff', '/account/security'];
+const PAGE_PATHS = [
+  ...Object.values(PORTAL_PATHS),
+  '/login',
+  '/device',
+  '/devices/:id',
+  '/devices/:id/live',
+  '/live-view',
+  '/tim',
+  '/tim/undangan',
+  '/auth/handoff',
+  '/account/security',
+];
 // No other page may frame these, and lure a click onto Allow.
 const CONTENT_POLICY =
   "default-src 'self'; style-src 'self' 'unsafe-inline'; object-src 'none'; base-uri 'none'; form-action 'none'; " +

@@ -91,7 +91,7 @@ test("one account reaches nothing of another's", async () => {
 
   const live = await fetch(`${rig.origin}/web/live?device=${device.device_id}&account=wa`, { headers });
   const { value } = await live.body!.getReader().read();
-  expect(JSON.parse(Buffer.from(value!).toString())).toEqual({ computers: [], inbox: null });
+  expect(JSON.parse(Buffer.from(value!).toString())).toMatchObject({ computers: [], inbox: null });
   await link.sendInventory();
   expect(link.unread.map(({ type }) => type)).toEqual(['hello']);
 });

@@ -6,12 +6,14 @@ import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
 import type { Hub } from '../hub/hub';
 import type { LiveViewService } from '../live-view/live-view-service';
+import type { TeamService } from '../team/team-service';
 import { serveAccess } from './access-routes';
 import { serveChatSecurity } from './chat-security-routes';
 import { serveDashboard } from './dashboard-routes';
 import { serveLiveView } from './live-view-routes';
 import { servePages } from './page-files';
 import { createSessions } from './sessions';
+import { serveTeam } from './team-routes';
 import { serveVisitors } from './visitor-routes';
 
 export type WebDeps = {
@@ -20,11 +22,13 @@ export type WebDeps = {
   hub: Hub;
   chat: ChatService;
   liveView: LiveViewService;
+  team: TeamService;
   assistantTokens: AssistantTokens;
   pagesFolder: string;
 };
 
-export function serveWeb(frame: Frame, { door, account, hub, chat, liveView, assistantTokens, pagesFolder }: WebDeps) {
+export function serveWeb(frame: Frame, deps: WebDeps) {
+  const { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder } = deps;
   const { clock } = frame;
   const { routes } = door;
   const { accounts, handoffs, deviceCodes, logins, owner } = account;
@@ -32,7 +36,8 @@ export function serveWeb(frame: Frame, { door, account, hub, chat, liveView, ass
 
   serveVisitors(routes, { clock, sessions, accounts, handoffs });
   serveAccess(routes, { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens });
-  serveDashboard(routes, { sessions, logins, hub });
+  serveDashboard(routes, { sessions, account, hub, team });
+  serveTeam(routes, { sessions, accounts, hub, team });
   serveLiveView(routes, { sessions, liveView });
   serveChatSecurity(routes, { sessions, chat });
   servePages(routes, pagesFolder);

@@ -28,11 +28,11 @@ export const TEAM_PANEL_UA_TOKEN = 'HVTeamPanel';
 export const TEAM_PANEL_VIEWS = ['home', 'inbox', 'live_view'] as const;
 export type TeamPanelView = (typeof TEAM_PANEL_VIEWS)[number];
 /** The portal's names for them. */
-export const TEAM_PANEL_TARGET: Readonly<Record<TeamPanelView, string>> = {
+export const TEAM_PANEL_TARGET = {
   home: 'team',
   inbox: 'team_inbox',
   live_view: 'team_live_view',
-};
+} as const satisfies Record<TeamPanelView, string>;
 
 // What the sidebar says of a shared service, by the reason that others give. These reasons come from outside, so they
 // are looked up in maps: a record would also answer to "constructor".

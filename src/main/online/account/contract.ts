@@ -2,9 +2,9 @@
 import type { Listener, Unsubscribe } from '../../../shared/base/event';
 import type { AccountState, AccountSummary } from '../../../shared/online/account-state';
 import type { ConfigParts } from '../../../shared/online/remote-config';
+import type { TeamHandoffBody } from '../../../shared/sharing/team-dashboard';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
-import type { TeamHandoffBody } from './api/api-client';
 import type { Profile } from './session/session-record';
 
 /** "ended": by the server. */

@@ -1,13 +1,12 @@
 // Opens a service that a team shares. Where the app lock guards anything, the first opening for an account asks for
 // the lock's PIN: what others share deserves the same protection as the user's own services.
-import type { TeamPanelView } from '../../../shared/sharing/team-contract';
+import type { TeamOpenRequest } from '../../../shared/sharing/team-dashboard';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { useAppStore } from '../store/app-store';
 import { createUiStore } from '../store/ui-store';
 import { signedInAccountId } from './account-status';
 
-export type TeamOpenRequest = { teamId: string; view: TeamPanelView; deviceId?: string; account?: string };
 export type TeamOpenResult = { ok: true } | { ok: false; detail: string };
 
 /** `pending` waits for the PIN; `opening` is the team whose request runs. */

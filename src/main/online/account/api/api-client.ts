@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { cutText } from '../../../../shared/base/cut-text';
 import { APP_VERSION_PATTERN } from '../../../../shared/base/identifiers';
 import type { WebHandoffTarget } from '../../../../shared/online/account-contract';
+import type { TeamHandoffBody } from '../../../../shared/sharing/team-dashboard';
 import type { ApiResult } from '../api-result';
 import type { ClientInfo } from './client-info';
 import { type ApiAccess, type ApiAnswer, type ApiRequest, exchange, isSuccess } from './exchange';
@@ -17,9 +18,6 @@ import {
 } from './wire-formats';
 
 export type ApiClient = ReturnType<typeof createApiClient>;
-export type TeamHandoffBody =
-  | { target: 'team'; team_id: string }
-  | { target: 'team_inbox' | 'team_live_view'; team_id: string; device_id: string; account: string };
 type Options = Pick<ApiRequest, 'token' | 'headers' | 'body'> & { method?: 'GET' };
 
 export const API_TIMEOUT_MS = 15_000;

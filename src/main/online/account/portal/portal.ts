@@ -2,10 +2,10 @@
 import { attempt } from '../../../../shared/base/attempt';
 import { CoreError } from '../../../../shared/base/core-error';
 import { isWebHandoffTarget, type PortalTarget } from '../../../../shared/online/account-contract';
+import type { TeamHandoffBody } from '../../../../shared/sharing/team-dashboard';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { LockService } from '../../../privacy/lock/contract';
 import type { AccountContext } from '../account-context';
-import type { TeamHandoffBody } from '../api/api-client';
 import type { SessionKeeper } from '../session/session-keeper';
 import { type AuthResult, describeFailure, type Tokens } from '../session/tokens';
 import { isHandoffUrl, portalUrl } from './portal-addresses';

@@ -1,0 +1,27 @@
+// The pages of the web dashboard that show a team, and how the application asks to be let into them.
+import { HUB_NAME_PATTERN } from '../base/identifiers';
+import { TEAM_PANEL_TARGET, TEAM_UUID_PATTERN, type TeamPanelView } from './team-contract';
+
+export type TeamOpenRequest = { teamId: string; view: TeamPanelView; deviceId?: string; account?: string };
+export type TeamHandoffBody =
+  | { target: 'team'; team_id: string }
+  | { target: 'team_inbox' | 'team_live_view'; team_id: string; device_id: string; account: string };
+
+/** Null when the request breaks a rule. */
+export function teamHandoffBody({ teamId, view, deviceId, account }: TeamOpenRequest): TeamHandoffBody | null {
+  if (!Object.hasOwn(TEAM_PANEL_TARGET, view) || !TEAM_UUID_PATTERN.test(teamId)) return null;
+  if (view === 'home') {
+    return deviceId === undefined && account === undefined ? { target: 'team', team_id: teamId } : null;
+  }
+  if (!TEAM_UUID_PATTERN.test(deviceId ?? '') || !HUB_NAME_PATTERN.test(account ?? '')) return null;
+  return { target: TEAM_PANEL_TARGET[view], team_id: teamId, device_id: deviceId!, account: account! };
+}
+
+export function teamPanelPath(body: TeamHandoffBody): string {
+  const team = encodeURIComponent(body.team_id);
+  if (body.target === 'team') return `/?team=${team}`;
+  const [device, account] = [body.device_id, body.account].map(encodeURIComponent);
+  return body.target === 'team_inbox'
+    ? `/devices/${device}?service=${account}&tab=inbox&team=${team}`
+    : `/devices/${device}/live?service=${account}&team=${team}`;
+}
