@@ -10,6 +10,19 @@ export const listOf = <Item extends v.GenericSchema>(item: Item, min: number, ma
   v.pipe(v.array(item), v.minLength(min), v.maxLength(max));
 export const matching = (pattern: RegExp) => v.pipe(v.string(), v.regex(pattern));
 
+/** Drops the entries that are damaged. */
+export const tolerantList = <Schema extends v.GenericSchema>(entry: Schema, max: number) =>
+  v.pipe(
+    v.array(v.unknown()),
+    v.maxLength(max),
+    v.transform((entries) =>
+      entries.flatMap((raw): Array<v.InferOutput<Schema>> => {
+        const checked = v.safeParse(entry, raw);
+        return checked.success ? [checked.output] : [];
+      }),
+    ),
+  );
+
 type Report = (path: readonly (string | number)[], message: string) => void;
 
 /** A rule that compares fields with each other. It reports each problem at the place where it belongs. */

@@ -330,6 +330,7 @@ export function createAccount(deps: AccountDeps) {
     desktopMe,
     onDesktopMe: desktopMeFetched.on,
     refreshMeSoon: (maxDelayMs: number) => data.softMe('announce', maxDelayMs, TIMING.announceMeMinGapMs),
+    readAgain: () => data.fetchMe('manual'),
     openPortal: portal.openPortal,
     webHandoffTeam: portal.webHandoffTeam,
     setWebControl: webControl.set,

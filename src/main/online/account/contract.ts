@@ -45,6 +45,8 @@ export type AccountService = Omit<Answering<'account'>, 'status'> & {
   onDesktopMe(listener: Listener<DesktopMeInfo>): Unsubscribe;
   /** Fetches the account's data at some moment within that time. */
   refreshMeSoon(maxDelayMs: number): void;
+  /** Reads the account's data now. */
+  readAgain(): Promise<void>;
   webHandoffTeam(body: TeamHandoffBody): Promise<{ url: string; expiresAt: string }>;
   readonly config: AccountConfigPort;
 };

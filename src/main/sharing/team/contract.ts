@@ -18,6 +18,8 @@ export type TeamService = Answering<'team'> &
     /** What the hub is told. */
     inventoryTeam(): InventoryTeam | null;
     onInventoryChange(listener: () => void): Unsubscribe;
+    /** PINs, the journal of senders and the panel's sign-in. The switch stays. */
+    clearLocalData(): Promise<void>;
     start(): void;
     stop(): Promise<void>;
   };

@@ -31,6 +31,7 @@ export function createTeamSubstitute({ lang }: { lang: () => Lang }) {
     memberPinState: () => 'not_set' as const,
     verifyMemberPin: () => ({ ok: false, reason: 'not_set' }) as const,
 
+    clearLocalData: nothing,
     start() {},
     stop: nothing,
   });

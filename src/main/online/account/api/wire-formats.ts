@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import { APP_VERSION_PATTERN, isRecord, LOWER_UUID_PATTERN } from '../../../../shared/base/identifiers';
 import { LANGS } from '../../../../shared/base/language';
-import { matching, wholeNumber } from '../../../../shared/base/schema-rules';
+import { matching, tolerantList, wholeNumber } from '../../../../shared/base/schema-rules';
 import { TOKEN_PREFIXES } from '../../../../shared/base/token-prefixes';
 import {
   TEAM_LIMITS,
@@ -19,18 +19,6 @@ const printable = (max: number) => v.pipe(text(1, max), v.regex(/^\P{Cc}*$/u));
 const secret = (prefix = '') => matching(new RegExp(`^${prefix}[\\w-]{43}$`));
 const orNull = <Schema extends v.GenericSchema>(schema: Schema) => v.fallback(v.nullable(schema), null);
 const orAbsent = <Schema extends v.GenericSchema>(schema: Schema) => v.fallback(v.optional(schema), undefined);
-/** Drops the entries that are damaged. */
-const tolerantList = <Schema extends v.GenericSchema>(entry: Schema, max: number) =>
-  v.pipe(
-    v.array(v.unknown()),
-    v.maxLength(max),
-    v.transform((entries) =>
-      entries.flatMap((raw): Array<v.InferOutput<Schema>> => {
-        const checked = v.safeParse(entry, raw);
-        return checked.success ? [checked.output] : [];
-      }),
-    ),
-  );
 const teamName = (max: number) =>
   v.pipe(
     v.optional(v.unknown(), ''),
