@@ -203,9 +203,10 @@ test('the switch against screen sharing only ever switches off; team support is 
   const t = await setup({ neighbours: { screenShare: { setServerOff: () => heard.push('off') } } });
   t.hub.onTeamSupportedChange((isSupported) => heard.push(isSupported));
   const { links } = t.rig.server.hub;
-  const undo = links.changeHello((hello) => ({ ...hello, features: ['screen_share_off', 'team'] }));
+  const list = (...features: string[]) => links.changeHello((hello) => ({ ...hello, features }));
+  list('screen_share_off', 'team');
   await t.connect();
-  for (const prepare of [() => {}, undo]) {
+  for (const prepare of [() => {}, () => list()]) {
     prepare();
     t.hub.reconnect();
     await t.reaches('connected');
