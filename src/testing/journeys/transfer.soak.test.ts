@@ -10,7 +10,7 @@ import { openPage, send, servicesOf } from '../desk/transfers';
 import { invoke, startTwoApplications } from '../desk/two-applications';
 import { ALL_FOUND, startDemandingSite } from '../fixtures/demanding-site';
 
-const ROUNDS = Number(process.env['HV_SOAK_ROUNDS'] ?? 20);
+const ROUNDS = Number(process.env['HV_SOAK_ROUNDS'] ?? 30);
 
 /** Accepts whatever is offered, until the sender's transfer has ended. */
 const seeThrough = (from: Application, to: Application) =>

@@ -47,8 +47,9 @@ function IncomingView({ id }: { id: string }) {
   );
   const outcome = incomingTransferOutcome(pushedPhase, entry);
 
-  if (transfer && isTransferPhaseActive(transfer.phase)) return <IncomingRunning transfer={transfer} />;
+  // At once: until the list is read again, it still calls the import running.
   if (outcome === 'done') return <IncomingDone id={id} names={entry?.serviceNames ?? []} />;
+  if (transfer && isTransferPhaseActive(transfer.phase)) return <IncomingRunning transfer={transfer} />;
   if (outcome) {
     return (
       <IncomingFrame tone="danger" icon={<CircleX />} title={t('transfer.incoming.failedTitle')}>
