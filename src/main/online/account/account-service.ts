@@ -37,6 +37,7 @@ import { createSessionKeeper } from './session/session-keeper';
 import { applyTokens } from './session/session-record';
 import { createTokens, describeFailure } from './session/tokens';
 import { createDeviceFlow } from './sign-in/device-flow';
+import { nextAfterFailure, startFailureCode } from './sign-in/poll-step';
 
 export type AccountHub = Pick<
   HubClient,
@@ -139,8 +140,10 @@ export function createAccount(deps: AccountDeps) {
   const flow = createDeviceFlow(
     { ...context, log: log.child('device-flow') },
     {
-      installId,
-      clientInfo: () => clientInfo(app),
+      askForCode: () => context.api.deviceAuthStart(clientInfo(app), installId()),
+      redeem: (deviceCode) => context.api.deviceAuthToken(deviceCode, installId()),
+      judgeStart: startFailureCode,
+      judgePoll: nextAfterFailure,
       appOrigin: urls.app,
       openBrowser,
       onState(next) {
@@ -339,7 +342,7 @@ export function createAccount(deps: AccountDeps) {
       if (signingOut && !sessions.get()) await signingOut; // its wipe must not meet the next account's data
       if (sessions.get()) throw new CoreError('invalid_argument', text('alreadySignedIn'));
       const outcome = await flow.start();
-      if (!outcome.ok) throw new CoreError('invalid_argument', text(ERROR_TEXT[outcome.code]));
+      if (!outcome.ok) throw new CoreError('invalid_argument', text(ERROR_TEXT[outcome.code ?? 'unknown']));
       return outcome.login;
     },
     loginCancel() {

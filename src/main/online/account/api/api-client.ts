@@ -8,6 +8,7 @@ import type { ApiResult } from '../api-result';
 import type { ClientInfo } from './client-info';
 import { type ApiAccess, type ApiAnswer, type ApiRequest, exchange, isSuccess } from './exchange';
 import {
+  ChatBetaSchema,
   ChatTokenWireSchema,
   DesktopMeSchema,
   DeviceAuthStartSchema,
@@ -68,6 +69,7 @@ export function createApiClient(access: ApiAccess, appVersion: string) {
       request('/v1/desktop/chat-accounts/device-auth', DeviceAuthStartSchema, { token }),
     deviceAuthTokenChat: poll(ChatTokenWireSchema),
     refreshChat: rotate(ChatTokenWireSchema),
+    chatBeta: (token: string) => request('/v1/desktop/chat/beta', ChatBetaSchema, { method: 'GET', token }),
   });
 }
 

@@ -45,6 +45,7 @@ export const DeviceAuthStartSchema = v.object({
   expires_in: wholeNumber(60, 1_800),
   interval: wholeNumber(5, 60),
 });
+export type DeviceAuthStart = v.InferOutput<typeof DeviceAuthStartSchema>;
 
 export const AccountSummarySchema = v.object({
   id: Uuid,
@@ -80,6 +81,9 @@ export const ChatTokenWireSchema = v.object({
   expires_in: v.fallback(AccessLife, 60),
   refresh_expires_in: v.fallback(RefreshLife, 5_184_000),
 });
+
+/** Whether the account may chat, and how many of its kind a computer may hold. */
+export const ChatBetaSchema = v.object({ access: v.boolean(), accounts_max: orAbsent(wholeNumber(1, 5)) });
 
 const PortalPath = v.pipe(text(1, 512), v.regex(/^\/(?:[\w.~-][\w.~/?=&%#:@!$*+,;-]*)?$/));
 export const NoticesSchema = tolerantList(

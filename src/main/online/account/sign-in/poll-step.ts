@@ -3,7 +3,7 @@ import type { ApiFailure } from '../api-result';
 
 export type SignInFailure =
   'offline' | 'server' | 'rate_limited' | 'expired' | 'access_denied' | 'invalid_grant' | 'unknown';
-export type PollStep = { fail: SignInFailure } | { waitMs: number; intervalMs: number; offline: boolean };
+export type PollStep<Code> = { fail: Code } | { waitMs: number; intervalMs: number; offline: boolean };
 
 const MAX_BACKOFF_MS = 60_000;
 const MAX_WAIT_MS = 300_000;
@@ -14,7 +14,7 @@ export function startFailureCode(failure: ApiFailure): SignInFailure {
   return failure.kind === 'http' && failure.status === 429 ? 'rate_limited' : 'server';
 }
 
-export function nextAfterFailure(failure: ApiFailure, intervalMs: number): PollStep {
+export function nextAfterFailure(failure: ApiFailure, intervalMs: number): PollStep<SignInFailure> {
   const wait = (waitMs: number) => ({ waitMs, intervalMs, offline: failure.kind === 'network' });
   const doubledMs = Math.min(2 * intervalMs, MAX_BACKOFF_MS);
   if (failure.kind === 'network') return wait(intervalMs);

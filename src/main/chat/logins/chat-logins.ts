@@ -1,0 +1,269 @@
+// The further chat accounts of this computer: their logins, and how the user calls them. Here their parts meet.
+import type { App, Secrets, Session, Shell } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
+import { createEndings } from '../../../shared/base/endings';
+import { createEvent } from '../../../shared/base/event';
+import { HVCHAT_ACCOUNTS_LIMITS, isHvChatSlot } from '../../../shared/chat/account-limits';
+import { deviceLabelProblem } from '../../../shared/chat/chat-labels';
+import type { HvChatResult } from '../../../shared/chat/chat-result';
+import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
+import { createTimerSlot } from '../../base/timing/timer-slot';
+import type { Timers } from '../../base/timing/timers';
+import type { AccountUrls } from '../../online/account/account-urls';
+import { createApiClient } from '../../online/account/api/api-client';
+import type { AccountService } from '../../online/account/contract';
+import type { HubClient } from '../../online/hub/contract';
+import type { OwnerGate } from '../../online/owner/contract';
+import { createAdding } from './adding';
+import { createLoading } from './loading';
+import { createLoginBook } from './login-book';
+import { createLoginPorts } from './login-ports';
+import type { LoginIndex } from './login-records';
+import { betaOf, identityOf, maxAccountsOf, visibleExtras } from './login-rules';
+import { createLoginStore, errorCodeOf } from './login-store';
+import type { LoginsContext } from './logins-context';
+import { createPrimarySlots } from './primary-slots';
+import { createRemoving } from './removing';
+import { createRevocations } from './revocations';
+import { createSlotTokens } from './slot-tokens';
+import { createValidation, type ValidationReason } from './validation';
+
+export type ChatLoginsDeps = {
+  userData: string;
+  app: Pick<App, 'version'>;
+  secrets: Pick<Secrets, 'isAvailable' | 'encrypt' | 'decrypt'>;
+  fetch: Session['fetch'];
+  urls: AccountUrls;
+  account: Pick<AccountService, 'status' | 'onChange' | 'onSignedOut' | 'installId' | 'accessToken'>;
+  owner: Pick<OwnerGate, 'state' | 'awaitingEvaluation' | 'onChange'>;
+  hub: Pick<HubClient, 'onAccountChanged'>;
+  openExternal: Shell['openExternal'];
+  onWindowFocus: (listener: () => void) => () => void;
+  /** The network is back, the computer woke, or the screen was unlocked. */
+  onWake: (listener: () => void) => () => void;
+  now: () => number;
+  random: () => number;
+  timers: Timers;
+  log: Logger;
+};
+export type ChatLogins = ReturnType<typeof createChatLogins>;
+
+const START_CHECK_MS = 1_500;
+const STOP_GRACE_MS = 1_000; // of the three seconds that the application waits for all
+const LIMITS = HVCHAT_ACCOUNTS_LIMITS;
+
+export function createChatLogins(deps: ChatLoginsDeps) {
+  const { userData, app, secrets, fetch, urls, account, owner, hub, random, now, timers, log } = deps;
+  const { installId } = account;
+  const onListenerError = (err: unknown) => log.warn('pendengar login chat melempar error', { err });
+  const changedEvent = createEvent<void>(onListenerError);
+  const added = createEvent<string>(onListenerError);
+  const betaRead = createEvent<{ slot: string; access: boolean }>(onListenerError);
+  const ends = createEndings();
+  let isStopped = false;
+
+  const api = createApiClient({ fetch, apiUrl: urls.api, timers, now }, app.version);
+  const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
+  const book = createLoginBook({ store, now, log });
+  const revocations = createRevocations({ store, api, installId, now, log, isStopped: () => isStopped });
+  const primary = () =>
+    attempt(
+      () => identityOf(account.status()),
+      () => null,
+    );
+  const isOwnerConfirmed = () =>
+    attempt(
+      () => owner.state() === 'ok' && !owner.awaitingEvaluation(),
+      () => false,
+    );
+
+  let isChanged = false;
+  let lastTold = '';
+  /** Several changes of one moment are told once. */
+  function changed() {
+    if (isChanged) return;
+    isChanged = true;
+    queueMicrotask(() => {
+      isChanged = false;
+      ports.announce();
+      const told = JSON.stringify([
+        ports.list(),
+        adding.state(),
+        betaOf(book.index, primary()),
+        book.index.slots.filter(({ role }) => role === 'primary'),
+      ]);
+      if (told === lastTold) return;
+      lastTold = told;
+      changedEvent.emit();
+    });
+  }
+
+  const context: LoginsContext = {
+    api,
+    book,
+    store,
+    revocations,
+    installId,
+    primary,
+    visible: () => (book.isLoaded() ? visibleExtras(book.index, primary()) : []),
+    changed,
+    isStopped: () => isStopped,
+    now,
+    timers,
+    log,
+  };
+  const primarySlots = createPrimarySlots({ book, now, log });
+  const loading = createLoading(context, { primarySlots, onProgress: () => void validateAll('start') });
+  const tokens = createSlotTokens(context);
+  const ports = createLoginPorts(context, { tokens, isOwnerConfirmed });
+  const removing = createRemoving(context, { loading, tokens, cancelAdding: () => adding.cancel('primary') });
+  const adding = createAdding(context, {
+    loading,
+    removing: () => removing,
+    primarySlots,
+    isOwnerConfirmed,
+    accessToken: account.accessToken,
+    isOffline: () => account.status().offline,
+    appOrigin: urls.app,
+    openBrowser: (address) =>
+      deps.openExternal(address).then(
+        () => true,
+        (error) => {
+          log.warn('peramban gagal dibuka', { errorCode: errorCodeOf(error) });
+          return false;
+        },
+      ),
+    onAdded: added.emit,
+  });
+  const validateAll = createValidation(context, { loading, removing, tokens, onBeta: betaRead.emit });
+
+  /** A further account has none while it is not shown. */
+  function entryOf(slot: string) {
+    loading.load();
+    const entry = book.index.slots.find((known) => known.slot === slot);
+    return entry?.role === 'extra' ? context.visible().find((shown) => shown.slot === slot) : entry;
+  }
+
+  function noteBeta(
+    change: (before: ReturnType<typeof betaOf>) => Omit<NonNullable<LoginIndex['primaryBeta']>, 'digest'>,
+  ) {
+    const identity = primary();
+    if (!identity) return;
+    loading.load();
+    const next = { digest: identity.digest, ...change(betaOf(book.index, identity)) };
+    if (JSON.stringify(next) === JSON.stringify(book.index.primaryBeta)) return;
+    book.index.primaryBeta = next;
+    book.save();
+    changed();
+  }
+  const checkedMax = (max: number | null | undefined) =>
+    Number.isInteger(max) && max! >= 1 && max! <= LIMITS.hardMax ? max! : null;
+
+  return Object.freeze({
+    list() {
+      loading.load();
+      return ports.list();
+    },
+    port(slot: string) {
+      loading.load();
+      return ports.port(slot);
+    },
+    /** Of the application's own account; the same in every run. */
+    primarySlot(accountId: string) {
+      loading.load();
+      return primarySlots.of(accountId);
+    },
+    /** With the primary one. */
+    maxAccounts: () => maxAccountsOf(betaOf(book.index, primary())),
+
+    adding: adding.state,
+    addStart: adding.start,
+    addCancel: () => adding.cancel('user'),
+    /** Ends its login and forgets it. Its chats are for the caller. */
+    async remove(slot: string): Promise<HvChatResult> {
+      const entry = isHvChatSlot(slot) ? entryOf(slot) : undefined;
+      if (!entry) return { ok: false, error: 'unavailable' };
+      if (entry.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
+      if (book.busy.has(slot)) return { ok: false, error: 'busy' };
+      if (adding.isFor(slot)) adding.cancel('removed');
+      if ((await removing.drop(slot, 'logout', { force: true })) === 'busy') return { ok: false, error: 'busy' };
+      log.info('akun tambahan dikeluarkan dari PC ini');
+      return { ok: true, value: null };
+    },
+    signOutAll: removing.signOutAll,
+
+    prefs(slot: string) {
+      const entry = entryOf(slot);
+      return entry ? { customLabel: entry.label, notify: entry.notify } : null;
+    },
+    async setPrefs(
+      slot: string,
+      { label, notify }: { label?: string | null; notify?: boolean },
+    ): Promise<HvChatResult> {
+      const entry = entryOf(slot);
+      if (!entry) return { ok: false, error: 'unavailable' };
+      if (typeof label === 'string' && deviceLabelProblem(label) !== null)
+        return { ok: false, error: 'invalid_argument' };
+      if (label !== undefined) entry.label = label?.trim() ?? null;
+      if (notify !== undefined) entry.notify = notify;
+      book.saveRecord(slot);
+      book.save();
+      changed();
+      return { ok: true, value: null };
+    },
+
+    /** The primary account's own chat has heard how it stands. A maximum that it was not told stays. */
+    notePrimaryBeta: ({ access, accountsMax }: { access: boolean; accountsMax: number | null }) =>
+      noteBeta((before) => ({ access, maxSeen: checkedMax(accountsMax) ?? before?.maxSeen ?? null })),
+    noteAccountsMax(max: number) {
+      const maxSeen = checkedMax(max);
+      if (maxSeen !== null) noteBeta((before) => ({ access: before?.access ?? false, maxSeen }));
+    },
+
+    validateAll: (reason: ValidationReason) => validateAll(reason),
+    /** Another list, another state of adding, or other preferences. */
+    onChange: (listener: () => void) => changedEvent.on(listener),
+    onAdded: added.on,
+    onSlotBeta: betaRead.on,
+
+    start() {
+      const hubNews = createTimerSlot(timers);
+      loading.load();
+      ends.add(
+        account.onSignedOut((reason) => void removing.signOutAll(reason)),
+        account.onChange(() => {
+          adding.followPrimary();
+          loading.load();
+          removing.cleanUp();
+          changed();
+        }),
+        owner.onChange(changed),
+        hub.onAccountChanged(() => {
+          if (hubNews.isSet()) return;
+          const delayMs = LIMITS.accountChangedDelayMs + Math.floor(random() * LIMITS.accountChangedJitterMs);
+          hubNews.set(delayMs, () => validateAll('account_changed'));
+        }),
+        hubNews.cancel,
+        deps.onWindowFocus(() => void validateAll('focus')),
+        deps.onWake(() => void validateAll('wake')),
+        timers.every(LIMITS.periodicCheckMs, () => void validateAll('periodic')),
+        timers.after(START_CHECK_MS, () => void validateAll('start')),
+      );
+      removing.cleanUp();
+      changed();
+      log.info('modul login chat aktif', { accounts: book.extras().length, isSealed: store.isOpen() });
+    },
+    /** An account that is just being added may still be kept; so is what a running rotation brings. */
+    async stop() {
+      await withTimeLimit(timers, STOP_GRACE_MS, adding.settled(), () => {});
+      adding.cancel('stop');
+      isStopped = true;
+      ends.endAll();
+      loading.stop();
+      await withTimeLimit(timers, STOP_GRACE_MS, tokens.allSettled(), () => {});
+      revocations.flush();
+      book.flush({ mayRemove: revocations.isSaved() });
+    },
+  });
+}

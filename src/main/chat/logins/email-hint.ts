@@ -1,0 +1,12 @@
+// What is kept of a further account's address: enough for its owner to know it.
+import * as v from 'valibot';
+import { EmailHint } from './login-records';
+
+/** "a***@example.org"; a hint stays as it is. */
+export function emailHintOf(email: unknown): string | null {
+  const text = typeof email === 'string' ? email.trim() : '';
+  if (v.is(EmailHint, text)) return text;
+  const at = text.lastIndexOf('@');
+  const hint = `${[...text][0]}***@${text.slice(at + 1).toLowerCase()}`;
+  return at > 0 && !/\s/.test(text) && v.is(EmailHint, hint) ? hint : null;
+}
