@@ -2,7 +2,7 @@
 import { startAccountService } from './account/account-service';
 import { createAssistantTokens } from './assistant/assistant-tokens';
 import { serveMcp } from './assistant/mcp-door';
-import { startChatService } from './chat/chat-service';
+import { type ChatService, startChatService } from './chat/chat-service';
 import { createClock } from './frame/clock';
 import { openDatabase } from './frame/database';
 import type { Frame } from './frame/frame';
@@ -60,6 +60,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
     transferFactsOf,
     hubDeviceIdOf,
     team: teamFacts,
+    checkChatAccount: (...joining) => chat.desktopAccounts.checkJoining(...joining),
   });
   const hub: Hub = startHub(frame, { door, account, limits: { ...DEFAULT_HUB_LIMITS, ...hubLimits } });
   const transfer: TransferRelay = startTransferRelay(frame, {
@@ -70,7 +71,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   });
   const assistantTokens = createAssistantTokens(frame);
   serveMcp(door.routes, frame, { accounts: account.accounts, tokens: assistantTokens, hub, version });
-  const chat = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
+  const chat: ChatService = startChatService(frame, { door, account, resetWaitMs: options.chatResetWaitMs });
   const liveView = startLiveView(frame, { accounts: account.accounts, hub });
   const team: TeamService = startTeamService(frame, { routes: door.routes, account, hub, liveView });
   serveWeb(frame, { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder });

@@ -18,15 +18,19 @@ export type AccountServiceDeps = {
   transferFactsOf: (loginId: string) => object;
   hubDeviceIdOf: (loginId: string) => string | null;
   team: TeamFacts;
+  checkChatAccount: (accountId: string, parentId: string) => void;
 };
 export type AccountService = ReturnType<typeof startAccountService>;
 
-export function startAccountService(frame: Frame, { door, ownInstallId, team, ...desktopFacts }: AccountServiceDeps) {
+export function startAccountService(
+  frame: Frame,
+  { door, ownInstallId, team, checkChatAccount, ...desktopFacts }: AccountServiceDeps,
+) {
   const { clock } = frame;
   const { routes, origin } = door;
   const accounts = createAccounts(frame);
   const logins = createLogins(frame, accounts);
-  const deviceCodes = createDeviceCodes(frame, logins);
+  const deviceCodes = createDeviceCodes(frame, { logins, checkChatAccount });
   const owner = createLocalOwner(frame, { accounts, deviceCodes, ownInstallId });
   const handoffs = createHandoffs(frame, origin);
   const configuration = createConfiguration(frame);

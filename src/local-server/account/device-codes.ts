@@ -6,6 +6,8 @@ import { digestOf, newCode, newSecret } from '../frame/secrets';
 import type { Computer, Logins } from './logins';
 
 export type DeviceCode = Computer & {
+  /** For a further chat account: the login that it comes under. */
+  parentId: string | null;
   userCode: string;
   state: 'pending' | 'approved' | 'denied' | 'used';
   accountId: string | null;
@@ -16,14 +18,22 @@ export type DeviceCodes = ReturnType<typeof createDeviceCodes>;
 const ALPHABET = 'BCDFGHJKLMNPQRSTVWXZ';
 const LIFE_MS = 10 * MINUTE_MS;
 const POLL_INTERVAL_S = 5;
-const SELECT = 'SELECT userCode, state, accountId, expiresAt, installId, name, platform, appVersion FROM device_codes';
+const SELECT = `SELECT userCode, state, accountId, expiresAt, installId, name, platform, appVersion, parentId
+  FROM device_codes`;
 
-export function createDeviceCodes({ database, clock }: Frame, logins: Pick<Logins, 'begin'>) {
+export type DeviceCodesDeps = {
+  logins: Pick<Logins, 'begin'>;
+  /** Throws when that account may not join the desktop's chat. */
+  checkChatAccount: (accountId: string, parentId: string) => void;
+};
+
+export function createDeviceCodes({ database, clock }: Frame, { logins, checkChatAccount }: DeviceCodesDeps) {
   database.migrate('device_codes', [
     `CREATE TABLE device_codes (
       digest TEXT PRIMARY KEY, userCode TEXT NOT NULL UNIQUE, state TEXT NOT NULL,
       accountId TEXT REFERENCES accounts ON DELETE CASCADE, expiresAt INTEGER NOT NULL,
       installId TEXT NOT NULL, name TEXT NOT NULL, platform TEXT NOT NULL, appVersion TEXT NOT NULL)`,
+    'ALTER TABLE device_codes ADD COLUMN parentId TEXT',
   ]);
 
   /** False when the code does not wait for a decision. */
@@ -34,12 +44,16 @@ export function createDeviceCodes({ database, clock }: Frame, logins: Pick<Login
   }
 
   return Object.freeze({
-    begin(computer: Computer) {
+    begin({ installId, name, platform, appVersion }: Computer, parentId: string | null = null) {
       const [deviceCode, userCode] = [newSecret(), newCode(ALPHABET, 4)];
       database.run('DELETE FROM device_codes WHERE expiresAt <= ?', clock.now() - LIFE_MS);
       const expiresAt = clock.now() + LIFE_MS;
       database.insert('device_codes', {
-        ...computer,
+        installId,
+        name,
+        platform,
+        appVersion,
+        parentId,
         digest: digestOf(deviceCode),
         userCode,
         state: 'pending',
@@ -65,7 +79,8 @@ export function createDeviceCodes({ database, clock }: Frame, logins: Pick<Login
       if (code.state === 'denied') throw new Refusal(400, 'access_denied', 'The sign-in was denied.');
       if (code.expiresAt <= clock.now()) throw new Refusal(400, 'expired_token', 'This code has expired.');
       if (!code.accountId) throw new Refusal(400, 'authorization_pending', 'Nobody has decided yet.');
-      const tokens = logins.begin(code.accountId, code);
+      if (code.parentId !== null) checkChatAccount(code.accountId, code.parentId);
+      const tokens = logins.begin(code.accountId, code, code.parentId);
       database.run("UPDATE device_codes SET state = 'used' WHERE userCode = ?", code.userCode);
       return tokens;
     },

@@ -1,21 +1,29 @@
 // A login is one desktop signed in to one account. It holds a refresh token that works once, and short access tokens.
+// A desktop may also have logins of further accounts that are good for the chat alone.
 import { randomUUID } from 'node:crypto';
 import { createEvent } from '../../shared/base/event';
 import { TOKEN_PREFIXES } from '../../shared/base/token-prefixes';
-import { DAY_MS, HOUR_MS, SECOND_MS } from '../frame/clock';
+import { DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS } from '../frame/clock';
 import type { Frame } from '../frame/frame';
 import { Refusal, tokenRefused } from '../frame/refusal';
 import { bearerOf, digestOf, newSecret } from '../frame/secrets';
 import type { Accounts } from './accounts';
 
 export type Computer = { installId: string; name: string; platform: string; appVersion: string };
-export type Login = Computer & { id: string; accountId: string; createdAt: number };
+export type Login = Computer & {
+  id: string;
+  accountId: string;
+  createdAt: number;
+  /** Of one for the chat alone: the desktop's own login, under which it was added. */
+  parentId: string | null;
+};
 export type LoginEnd = 'logout' | 'replaced' | 'revoked' | 'account_deleted';
 export type Logins = ReturnType<typeof createLogins>;
 
 const ACCESS_MS = HOUR_MS;
+const CLAIM_MS = MINUTE_MS;
 const REFRESH_MS = 365 * DAY_MS;
-const SELECT = `SELECT id, accountId, installId, name, platform, appVersion, createdAt FROM logins
+const SELECT = `SELECT id, accountId, installId, name, platform, appVersion, createdAt, parentId FROM logins
   WHERE endReason IS NULL`;
 
 export function createLogins({ database, clock, onError }: Frame, accounts: Pick<Accounts, 'get' | 'onRemoving'>) {
@@ -27,13 +35,18 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
       endReason TEXT);
     CREATE TABLE access_tokens (
       digest TEXT PRIMARY KEY, loginId TEXT NOT NULL REFERENCES logins ON DELETE CASCADE, expiresAt INTEGER NOT NULL)`,
+    `ALTER TABLE logins ADD COLUMN parentId TEXT;
+    ALTER TABLE logins ADD COLUMN spentDigest TEXT;
+    ALTER TABLE logins ADD COLUMN isClaimed INTEGER NOT NULL DEFAULT 1`,
   ]);
   const ended = createEvent<{ login: Login; reason: LoginEnd }>(onError);
 
-  const get = (id: string) => database.get<Login>(`${SELECT} AND id = ?`, id);
-  const list = (accountId: string) => database.all<Login>(`${SELECT} AND accountId = ? ORDER BY createdAt`, accountId);
+  const find = (id: string) => database.get<Login>(`${SELECT} AND id = ?`, id);
+  /** Also those for the chat alone. */
+  const listAll = (accountId: string) =>
+    database.all<Login>(`${SELECT} AND accountId = ? ORDER BY createdAt`, accountId);
 
-  function issueTokens({ id, accountId }: Login) {
+  function issueTokens({ id, accountId, parentId }: Login) {
     const access = newSecret(TOKEN_PREFIXES.accountAccess);
     const refresh = newSecret(TOKEN_PREFIXES.accountRefresh);
     const nowMs = clock.now();
@@ -41,7 +54,7 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
       database.run('DELETE FROM access_tokens WHERE expiresAt <= ?', nowMs);
       database.run('DELETE FROM logins WHERE endReason IS NOT NULL AND refreshExpiresAt <= ?', nowMs);
       database.insert('access_tokens', { digest: digestOf(access), loginId: id, expiresAt: nowMs + ACCESS_MS });
-      const sql = 'UPDATE logins SET refreshDigest = ?, refreshExpiresAt = ? WHERE id = ?';
+      const sql = 'UPDATE logins SET spentDigest = refreshDigest, refreshDigest = ?, refreshExpiresAt = ? WHERE id = ?';
       database.run(sql, digestOf(refresh), nowMs + REFRESH_MS, id);
     });
     return {
@@ -52,12 +65,12 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
       refresh_expires_in: REFRESH_MS / SECOND_MS,
       desktop_client_id: id,
       account: accounts.get(accountId)!,
-      scope: 'full',
+      scope: parentId === null ? 'full' : 'chat',
     };
   }
 
   function end(id: string, reason: LoginEnd = 'revoked') {
-    const login = get(id);
+    const login = find(id);
     if (!login) return;
     database.atomically(() => {
       database.run("UPDATE logins SET endReason = ?, name = '' WHERE id = ?", reason, id);
@@ -65,18 +78,44 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
     });
   }
 
+  /** A desktop uses new tokens at once. When it does not, the answer that held them was lost, and nobody can end it. */
+  const endUnlessClaimed = ({ id, createdAt }: Login) =>
+    clock.at(createdAt + CLAIM_MS, () => {
+      if (database.get('SELECT id FROM logins WHERE id = ? AND isClaimed = 0', id)) end(id);
+    });
+  for (const login of database.all<Login>(`${SELECT} AND isClaimed = 0`)) endUnlessClaimed(login);
+
   accounts.onRemoving((accountId) => {
-    for (const { id } of list(accountId)) end(id, 'account_deleted');
+    for (const { id } of listAll(accountId)) end(id, 'account_deleted');
   });
 
+  /** Who is calling, by the request's `Authorization` header; throws when nobody is. */
+  function authenticateAny(authorization: string | undefined) {
+    const token = bearerOf(authorization);
+    const login = database.get<Login>(
+      `${SELECT} AND id = (SELECT loginId FROM access_tokens WHERE digest = ? AND expiresAt > ?)`,
+      digestOf(token ?? ''),
+      clock.now(),
+    );
+    const account = login && accounts.get(login.accountId);
+    if (!login || !account) throw tokenRefused(token);
+    database.run('UPDATE logins SET isClaimed = 1 WHERE id = ? AND isClaimed = 0', login.id);
+    return { login, account };
+  }
+
   return Object.freeze({
-    get,
-    list,
+    get: (id: string) => database.get<Login>(`${SELECT} AND parentId IS NULL AND id = ?`, id),
+    list: (accountId: string) => listAll(accountId).filter(({ parentId }) => parentId === null),
+    listAll,
+    /** All for the chat alone that a desktop's own login has brought. */
+    listUnder: (parentId: string) => database.all<Login>(`${SELECT} AND parentId = ?`, parentId),
     /** Answers the tokens as the desktop gets them. An earlier login of that computer to this account ends. */
-    begin(accountId: string, { installId, name, platform, appVersion }: Computer) {
-      for (const earlier of list(accountId)) if (earlier.installId === installId) end(earlier.id, 'replaced');
-      const login = { id: randomUUID(), accountId, installId, name, platform, appVersion, createdAt: clock.now() };
-      database.insert('logins', login);
+    begin(accountId: string, { installId, name, platform, appVersion }: Computer, parentId: string | null = null) {
+      for (const earlier of listAll(accountId)) if (earlier.installId === installId) end(earlier.id, 'replaced');
+      const computer = { installId, name, platform, appVersion };
+      const login = { id: randomUUID(), accountId, ...computer, createdAt: clock.now(), parentId };
+      database.insert('logins', { ...login, isClaimed: parentId === null ? 1 : 0 });
+      if (parentId !== null) endUnlessClaimed(login);
       return issueTokens(login);
     },
     refresh(refreshToken: string, installId: string, appVersion?: string) {
@@ -86,6 +125,11 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
         installId,
         clock.now(),
       );
+      if (!found) {
+        // A desktop that has lost an answer gives the login up. One for the chat alone has nobody else to end it.
+        const sql = `${SELECT} AND parentId IS NOT NULL AND spentDigest = ? AND installId = ?`;
+        end(database.get<Login>(sql, digestOf(refreshToken), installId)?.id ?? '');
+      }
       if (!found || found.endReason) {
         const details = { reason: found?.endReason ?? 'unknown' };
         throw new Refusal(400, 'invalid_grant', 'This sign-in has ended.', { details });
@@ -93,18 +137,12 @@ export function createLogins({ database, clock, onError }: Frame, accounts: Pick
       if (appVersion) database.run('UPDATE logins SET appVersion = ? WHERE id = ?', appVersion, found.id);
       return issueTokens(found);
     },
-    /** Who is calling, by the request's `Authorization` header; throws when nobody is. */
     authenticate(authorization: string | undefined) {
-      const token = bearerOf(authorization);
-      const login = database.get<Login>(
-        `${SELECT} AND id = (SELECT loginId FROM access_tokens WHERE digest = ? AND expiresAt > ?)`,
-        digestOf(token ?? ''),
-        clock.now(),
-      );
-      const account = login && accounts.get(login.accountId);
-      if (!login || !account) throw tokenRefused(token);
-      return { login, account };
+      const caller = authenticateAny(authorization);
+      if (caller.login.parentId === null) return caller;
+      throw new Refusal(403, 'desktop_scope_chat', 'This sign-in is for the chat only.');
     },
+    authenticateAny,
     /** The desktop's next call is answered 401, and it has to refresh. */
     expireAccess: (id: string) => void database.run('DELETE FROM access_tokens WHERE loginId = ?', id),
     end,

@@ -31,6 +31,19 @@ const Poll = v.object({ device_code: text(1, 128), install_id: Uuid });
 const Refresh = v.object({ refresh_token: text(1, 128), install_id: Uuid, app_version: v.optional(AppVersion) });
 const Logout = v.object({ reason: v.optional(v.picklist(['logout', 'chat_cascade'])) });
 
+/** As the desktop gets it. */
+export const describeCode = (
+  { deviceCode, userCode, expiresInS, intervalS }: ReturnType<DeviceCodes['begin']>,
+  origin: string,
+) => ({
+  device_code: deviceCode,
+  user_code: userCode,
+  verification_uri: `${origin}/device`,
+  verification_uri_complete: `${origin}/device?code=${userCode}`,
+  expires_in: expiresInS,
+  interval: intervalS,
+});
+
 export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes, owner }: SignInRoutesDeps) {
   const starts = createAttemptLimit(clock, { max: 60, spanMs: MINUTE_MS });
 
@@ -38,21 +51,9 @@ export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes
     const { install_id: installId, client } = await readBody(call, Start);
     starts.count();
     const { name, platform, app_version: appVersion } = client;
-    const { deviceCode, userCode, expiresInS, intervalS } = deviceCodes.begin({
-      installId,
-      name,
-      platform,
-      appVersion,
-    });
-    owner.consider(userCode, installId);
-    return call.json({
-      device_code: deviceCode,
-      user_code: userCode,
-      verification_uri: `${origin}/device`,
-      verification_uri_complete: `${origin}/device?code=${userCode}`,
-      expires_in: expiresInS,
-      interval: intervalS,
-    });
+    const code = deviceCodes.begin({ installId, name, platform, appVersion });
+    owner.consider(code.userCode, installId);
+    return call.json(describeCode(code, origin));
   });
 
   routes.post('/v1/device-auth/token', async (call) => {
@@ -68,7 +69,7 @@ export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes
   });
 
   routes.post('/v1/desktop/logout', async (call) => {
-    const { login } = logins.authenticate(call.req.header('Authorization'));
+    const { login } = logins.authenticateAny(call.req.header('Authorization'));
     await readBody(call, Logout);
     logins.end(login.id, 'logout');
     return call.body(null, 204);

@@ -2,7 +2,9 @@
 import type { Context } from 'hono';
 import * as v from 'valibot';
 import type { Account } from '../account/accounts';
+import type { DeviceCodes } from '../account/device-codes';
 import type { Logins } from '../account/logins';
+import { describeCode } from '../account/sign-in-routes';
 import { createAttemptLimit } from '../frame/attempt-limit';
 import { type Clock, MINUTE_MS } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
@@ -11,12 +13,16 @@ import { readBody } from '../frame/request-body';
 import { listOf, text, Uuid } from '../frame/rules';
 import type { Beta } from './beta';
 import type { ChatTokens } from './chat-tokens';
+import type { DesktopAccounts } from './desktop-accounts';
 import type { Profile, Profiles } from './profiles';
 import type { Resets } from './resets';
 
 export type ChatRoutesDeps = {
   clock: Clock;
-  logins: Pick<Logins, 'authenticate'>;
+  origin: string;
+  logins: Pick<Logins, 'authenticate' | 'authenticateAny'>;
+  deviceCodes: Pick<DeviceCodes, 'begin'>;
+  desktopAccounts: DesktopAccounts;
   beta: Beta;
   profiles: Profiles;
   resets: Resets;
@@ -32,21 +38,29 @@ const asUser = ({ chatId, username, displayName }: Profile) => ({
   display_name: displayName,
 });
 
-export function serveChatDesktop(routes: Routes, { clock, logins, beta, profiles, resets, tokens }: ChatRoutesDeps) {
+export function serveChatDesktop(routes: Routes, deps: ChatRoutesDeps) {
+  const { clock, origin, logins, deviceCodes, desktopAccounts, beta, profiles, resets, tokens } = deps;
   /** People cannot be browsed, not by guessing either. */
   const lookups = createAttemptLimit(clock, { max: 30, spanMs: MINUTE_MS });
 
   function callerOf(call: Context) {
-    const { account } = logins.authenticate(call.req.header('Authorization'));
-    if (account.status !== 'active') throw accountSuspended();
-    return account;
+    const caller = logins.authenticateAny(call.req.header('Authorization'));
+    if (caller.account.status !== 'active') throw accountSuspended();
+    return caller;
   }
 
   function memberOf(call: Context) {
-    const account = callerOf(call);
+    const { login, account } = callerOf(call);
+    desktopAccounts.checkParent(login);
     beta.check(account.id);
     return account;
   }
+
+  routes.post('/v1/desktop/chat-accounts/device-auth', (call) => {
+    const { login } = logins.authenticate(call.req.header('Authorization'));
+    desktopAccounts.checkStart(login);
+    return call.json(describeCode(deviceCodes.begin(login, login.id), origin));
+  });
 
   function ownProfile({ id, name }: Account) {
     const profile = profiles.of(id);
@@ -58,8 +72,8 @@ export function serveChatDesktop(routes: Routes, { clock, logins, beta, profiles
     };
   }
 
-  routes.get('/v1/desktop/chat/beta', (call) => call.json(beta.read(callerOf(call).id)));
-  routes.post('/v1/desktop/chat/beta/join', (call) => call.json(beta.join(callerOf(call).id)));
+  routes.get('/v1/desktop/chat/beta', (call) => call.json(beta.read(callerOf(call).account.id)));
+  routes.post('/v1/desktop/chat/beta/join', (call) => call.json(beta.join(callerOf(call).account.id)));
 
   routes.post('/v1/desktop/chat-token', async (call) => {
     const { id } = memberOf(call);
@@ -107,7 +121,9 @@ export function serveChatDesktop(routes: Routes, { clock, logins, beta, profiles
   routes.get('/v1/desktop/chat/reset', (call) => call.json(resets.read(memberOf(call).id)));
 
   routes.delete('/v1/desktop/chat/reset', (call) => {
-    resets.cancel(memberOf(call).id);
+    const { id } = memberOf(call);
+    logins.authenticate(call.req.header('Authorization')); // an identity is not for a further account to decide on
+    resets.cancel(id);
     return call.body(null, 204);
   });
 }

@@ -7,6 +7,7 @@ import type { FrontDoor } from '../frame/front-door';
 import { createBeta } from './beta';
 import { serveChatDesktop } from './chat-routes';
 import { createChatTokens } from './chat-tokens';
+import { createDesktopAccounts } from './desktop-accounts';
 import { createProfiles } from './profiles';
 import { startRelay } from './relay/relay';
 import { createResets } from './resets';
@@ -16,14 +17,34 @@ export type ChatService = ReturnType<typeof startChatService>;
 
 export function startChatService(frame: Frame, { door, account, resetWaitMs = DAY_MS }: ChatServiceDeps) {
   const { clock } = frame;
-  const { accounts, logins, configuration } = account;
+  const { accounts, logins, deviceCodes, configuration } = account;
   const beta = createBeta(frame, configuration);
   const profiles = createProfiles(frame);
   const resets = createResets(frame, resetWaitMs);
   const tokens = createChatTokens(clock);
   const relay = startRelay(frame, { accounts, beta, profiles, resets, tokens });
 
-  serveChatDesktop(door.routes, { clock, logins, beta, profiles, resets, tokens });
+  const desktopAccounts = createDesktopAccounts({ accounts, logins, configuration, beta });
+
+  const { origin } = door;
+  serveChatDesktop(door.routes, {
+    clock,
+    origin,
+    logins,
+    deviceCodes,
+    desktopAccounts,
+    beta,
+    profiles,
+    resets,
+    tokens,
+  });
   door.serveUpgrade(RELAY_PATH, relay.upgrade);
-  return Object.freeze({ url: door.origin.replace('http', 'ws') + RELAY_PATH, beta, profiles, resets, relay });
+  return Object.freeze({
+    url: origin.replace('http', 'ws') + RELAY_PATH,
+    beta,
+    profiles,
+    resets,
+    relay,
+    desktopAccounts,
+  });
 }

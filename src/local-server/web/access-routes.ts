@@ -10,7 +10,7 @@ import { readBody } from '../frame/request-body';
 import { label } from '../frame/rules';
 import type { Hub } from '../hub/hub';
 import { listComputers } from './computers';
-import type { CodeView } from './contract';
+import type { CodeView, LoginView } from './contract';
 import type { Sessions } from './sessions';
 
 export type AccessRoutesDeps = Pick<AccountService, 'deviceCodes' | 'logins' | 'owner'> & {
@@ -40,8 +40,9 @@ export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
     // The application opens this page after the one click too, for an owner who cannot sign in here yet.
     if (owner.wasApprovedUnasked(call.req.param('code'))) return call.json<CodeView>({ state: 'approved' });
     sessions.accountOf(call);
-    const { state, name, platform, appVersion } = findCode(call.req.param('code'));
-    if (state === 'pending') return call.json<CodeView>({ state, name, platform, appVersion });
+    const { state, name, platform, appVersion, parentId } = findCode(call.req.param('code'));
+    const isForChat = parentId !== null;
+    if (state === 'pending') return call.json<CodeView>({ state, name, platform, appVersion, isForChat });
     return call.json<CodeView>({ state: state === 'denied' ? 'denied' : 'approved' });
   });
 
@@ -63,6 +64,21 @@ export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
     if (!computer) throw notFound();
     if (computer.deviceId) hub.devices.remove(computer.deviceId);
     else logins.end(computer.id);
+    return call.json({});
+  });
+
+  routes.get('/web/logins', (call) =>
+    call.json<LoginView[]>(
+      logins
+        .listAll(sessions.accountOf(call).id)
+        .map(({ id, name, createdAt, parentId }) => ({ id, name, since: createdAt, isForChat: parentId !== null })),
+    ),
+  );
+
+  routes.post('/web/logins/:id/end', (call) => {
+    const login = logins.listAll(sessions.accountOf(call).id).find(({ id }) => id === call.req.param('id'));
+    if (!login) throw notFound();
+    logins.end(login.id);
     return call.json({});
   });
 

@@ -32,6 +32,8 @@ export type ComputerView = {
   /** Why a team's computer shows none of its services. */
   hiddenReason?: HiddenReason | null;
 };
+/** A desktop that is signed in; `isForChat`: to the chat alone, beside an account of its own. */
+export type LoginView = { id: string; name: string; since: number; isForChat: boolean };
 /** One line of the live stream. `inbox` is the one that the stream was opened for. */
 export type LiveState = {
   computers: ComputerView[];
@@ -53,7 +55,8 @@ export type TeamPage = {
 };
 export type InvitationView = { role: Member['role']; name: string; ownerName: string };
 export type CodeView =
-  { state: 'pending'; name: string; platform: string; appVersion: string } | { state: 'approved' | 'denied' };
+  | { state: 'pending'; name: string; platform: string; appVersion: string; isForChat: boolean }
+  | { state: 'approved' | 'denied' };
 
 export type CommandAnswer<Result> = { ok: true; result: Result } | { ok: false; error: Failure; maybeSent: boolean };
 

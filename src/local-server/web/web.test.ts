@@ -85,8 +85,9 @@ test("one account reaches nothing of another's", async () => {
     await ask(`computers/${login.desktop_client_id}/remove`, {}),
     await ask(`computers/${device.device_id}/remove`, {}),
     await ask(`assistant-tokens/${token.id}/revoke`, {}),
+    await ask(`logins/${login.desktop_client_id}/end`, {}),
   ];
-  expect(tries.map(({ status }) => status)).toEqual([404, 404, 404, 404]);
+  expect(tries.map(({ status }) => status)).toEqual([404, 404, 404, 404, 404]);
   expect((await ask('assistant-tokens')).json).toEqual([]);
 
   const live = await fetch(`${rig.origin}/web/live?device=${device.device_id}&account=wa`, { headers });

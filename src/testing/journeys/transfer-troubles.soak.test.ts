@@ -26,6 +26,7 @@ test('a lying server, an expiry and a changed key cost nobody a sign-in', { time
     return (await offerTo(second)).id;
   }
   async function expectOnlySource() {
+    await invoke(first, 'services:wake', SOURCE);
     expect(await site.findings(await openPage(first, SOURCE))).toBe(ALL_FOUND);
     const partitions = readdirSync(join(second.userData, 'Partitions')).filter((name) => name.startsWith('svc-'));
     expect([await servicesOf(second), partitions]).toEqual([[], []]);
@@ -45,7 +46,7 @@ test('a lying server, an expiry and a changed key cost nobody a sign-in', { time
 
   const falselyProven = await offer();
   transfers.move(falselyProven, 'imported', { proof: 'A'.repeat(43) });
-  await first.ui.getByText('Sessions weren’t removed from this PC').waitFor();
+  await first.ui.getByText('Sessions weren’t removed from this PC').first().waitFor();
   expect(await endOf(first, falselyProven)).toMatchObject({ status: 'imported', sourceKept: true });
   await expectOnlySource();
 

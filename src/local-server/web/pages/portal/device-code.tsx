@@ -52,7 +52,9 @@ export function DeviceCode({ visitor }: { visitor: Visitor | null }) {
       {view?.state === 'denied' && <Callout live tone="neutral" title={texts.code.denied} />}
       {view?.state === 'pending' && (
         <>
-          <p className="text-body">{texts.code.question(visitor?.account.email ?? '')}</p>
+          <p className="text-body">
+            {texts.code[view.isForChat ? 'chatQuestion' : 'question'](visitor?.account.email ?? '')}
+          </p>
           <div className="rounded-lg border border-line bg-sunken p-4 text-center">
             <p className="font-mono font-semibold text-headline tracking-widest">{code}</p>
             <p className="mt-1 break-words text-muted">

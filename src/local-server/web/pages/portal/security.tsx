@@ -1,4 +1,4 @@
-// The password, the chat identity, and the account's end.
+// The password, where the account is signed in, the chat identity, and the account's end.
 import { useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
 import type { Visitor } from '../../contract';
@@ -7,6 +7,7 @@ import { Column, Section } from '../parts/page';
 import { ask } from '../server';
 import { texts } from '../texts/texts';
 import { ChatIdentity } from './chat-identity';
+import { SignIns } from './sign-ins';
 
 export function Security({ visitor }: { visitor: Visitor }) {
   const [hasPassword, setHasPassword] = useState(visitor.hasPassword);
@@ -30,6 +31,7 @@ export function Security({ visitor }: { visitor: Visitor }) {
           <NewPasswordField label={words.next} />
         </Form>
       </Section>
+      <SignIns />
       <ChatIdentity />
       <Section title={words.delete} body={words.deleteBody}>
         {isDeleting ? (

@@ -44,6 +44,7 @@ export const en = {
     enter: 'The code that the app shows',
     next: 'Continue',
     question: (email: string) => `Allow this computer to sign in as ${email}?`,
+    chatQuestion: (email: string) => `Allow this computer to chat as ${email} in HV Chat?`,
     warning: 'Allow it only if you started this sign-in yourself and the app shows the same code.',
     allow: 'Allow',
     deny: 'Deny',
@@ -99,6 +100,13 @@ export const en = {
     deleteBody:
       'Its computers are signed out and its tokens end. What lies on those computers stays. This cannot be undone.',
     reallyDelete: 'Delete for good',
+  },
+  signIns: {
+    title: 'Signed-in computers',
+    body: 'End a sign-in that you don’t know or no longer use.',
+    chatOnly: (time: string) => `HV Chat only · since ${time}`,
+    end: 'Sign out',
+    reallyEnd: 'Really sign out',
   },
   chat: {
     username: 'Your @username in HV Chat',

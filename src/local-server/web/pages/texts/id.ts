@@ -45,6 +45,7 @@ export const id: typeof en = {
     enter: 'Kode yang ditampilkan aplikasi',
     next: 'Lanjutkan',
     question: (email) => `Izinkan komputer ini masuk sebagai ${email}?`,
+    chatQuestion: (email) => `Izinkan komputer ini memakai HV Chat sebagai ${email}?`,
     warning: 'Izinkan hanya jika Anda sendiri yang memulainya dan aplikasi menampilkan kode yang sama.',
     allow: 'Izinkan',
     deny: 'Tolak',
@@ -101,6 +102,13 @@ export const id: typeof en = {
     deleteBody:
       'Semua komputernya dikeluarkan dan tokennya berakhir. Data di komputer itu tetap ada. Ini tidak bisa dibatalkan.',
     reallyDelete: 'Hapus selamanya',
+  },
+  signIns: {
+    title: 'Komputer yang masuk',
+    body: 'Keluarkan komputer yang tidak Anda kenal atau tidak lagi dipakai.',
+    chatOnly: (time) => `Hanya HV Chat · sejak ${time}`,
+    end: 'Keluarkan',
+    reallyEnd: 'Ya, keluarkan',
   },
   chat: {
     username: '@username Anda di HV Chat',
