@@ -1,4 +1,5 @@
 // The alerts about new devices of the chat accounts. Those of one account lie together.
+import type { HvChatDeviceView } from '../../../shared/chat/chat-records';
 import { loadSoon } from './accounts-extension';
 import { type HvChatDeviceAlert, useHvChatShellStore } from './hv-chat-shell-store';
 
@@ -21,7 +22,7 @@ export function dismissHvChatAlert(deviceId?: string) {
 export const clearHvChatAlertsOfSlot = (slot: string) =>
   setHvChatAlerts(alerts().filter((alert) => alert.slot !== slot));
 
-export function putHvChatAlert(slot: string, device: { readonly device_id: string }) {
+export function putHvChatAlert(slot: string, device: HvChatDeviceView) {
   const list = alerts();
   const alert = { ...device, slot };
   const known = list.findIndex((old) => old.slot === slot && old.device_id === device.device_id);

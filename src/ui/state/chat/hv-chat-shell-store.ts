@@ -1,12 +1,16 @@
 // What the shell always knows of HV Chat, whose own screens load only when they are needed: whether it is offered, its
 // accounts and unread count, and whether its stage covers the content area.
+import type { HvChatDeviceView } from '../../../shared/chat/chat-records';
 import type { HvChatAccounts, HvChatState } from '../../../shared/chat/hvchat-state';
 import { createUiStore } from '../store/ui-store';
 
 /** A device that has just joined an account, as the user must hear of it. */
-export type HvChatDeviceAlert = { readonly device_id: string; readonly slot: string };
+export type HvChatDeviceAlert = HvChatDeviceView & { readonly slot: string };
 export type HvChatDialog =
-  { readonly type: 'add'; readonly relogin?: boolean } | { readonly type: 'remove' | 'manage'; readonly slot: string };
+  /** `relogin`: the slot of an account that signs in again; without it a new one is added. */
+  | { readonly type: 'add'; readonly relogin: string | null }
+  | { readonly type: 'remove'; readonly slot: string }
+  | { readonly type: 'manage'; readonly slot: string | null };
 
 export type HvChatShellState = {
   available: boolean;

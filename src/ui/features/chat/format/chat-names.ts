@@ -2,9 +2,9 @@
 // judge; everything else answers what may stand in a text.
 import type { HvChatConversationView, HvChatMessageView } from '../../../../shared/chat/chat-records';
 import { displayLabel } from '../../../../shared/chat/label-check';
+import type { HvChatUser } from '../../../../shared/chat/server-answers';
 
-export type ChatUser = { readonly account_id: string; readonly username: string | null; readonly display_name: string };
-export type ChatUsers = Readonly<Record<string, ChatUser>>;
+export type ChatUsers = Readonly<Record<string, HvChatUser>>;
 export type NameFallbacks = { readonly group: string; readonly person: string };
 type Titled = Pick<HvChatConversationView, 'kind' | 'title' | 'peer_account_id'>;
 

@@ -236,19 +236,19 @@ export class VirtualList<Item> {
   }
 
   /** `need` says whether more rows must be drawn: at once, before the frame is shown, or soon. */
-  onScroll(box: ScrollBox): { need: 'none' | 'soon' | 'now'; distance: number } {
+  onScroll(box: ScrollBox): { need: 'none' | 'soon' | 'now'; distance: number; isByUser: boolean } {
     const y = box.scrollTop;
     const distance = box.scrollHeight - box.clientHeight - y;
-    const isOwn = Math.abs(y - this.#written) <= 1;
+    const isByUser = Math.abs(y - this.#written) > 1;
     this.#written = -1;
-    if (!isOwn) this.#wantsEnd = this.#stickMode && distance <= STICK_WITHIN;
+    if (isByUser) this.#wantsEnd = this.#stickMode && distance <= STICK_WITHIN;
     this.#updateAnchor(y);
-    if (this.count === 0) return { need: 'none', distance };
-    if (!this.covered(box)) return { need: 'now', distance };
+    if (this.count === 0) return { need: 'none', distance, isByUser };
+    if (!this.covered(box)) return { need: 'now', distance, isByUser };
     const last = Math.min(this.count - 1, this.#rowAt(y + box.clientHeight));
     const nearsStart = this.#start > 0 && this.#rowAt(y) - this.#start < ROWS_AHEAD;
     const nearsEnd = this.#end < this.count && this.#end - 1 - last < ROWS_AHEAD;
-    return { need: nearsStart || nearsEnd ? 'soon' : 'none', distance };
+    return { need: nearsStart || nearsEnd ? 'soon' : 'none', distance, isByUser };
   }
 
   /** `delta` less than 0 leaves room above the row. */

@@ -1,0 +1,108 @@
+// What is being written in each conversation: a new message, an answer, or the new text of a sent one.
+import type { KeptDrafts } from '../../../../shared/bridge/requests/chat';
+import {
+  type ChatData,
+  type ChatMessage,
+  type ComposerMode,
+  chatState,
+  type Draft,
+  type HvChatClientState,
+  setChatState,
+} from './chat-store';
+
+export const setDraft = (conversationId: string, text: string) =>
+  setChatState(({ drafts }) => ({ drafts: { ...drafts, [conversationId]: text } }));
+
+/** The composer also takes the focus. */
+export function setComposerMode(conversationId: string, mode: ComposerMode | null) {
+  setChatState(({ composer: { [conversationId]: _, ...composer }, composerFocus }) => ({
+    composer: mode ? { ...composer, [conversationId]: mode } : composer,
+    composerFocus: composerFocus + 1,
+  }));
+}
+
+const draftOf = ({ drafts, composer }: HvChatClientState, id: string): Draft => ({
+  text: drafts[id] ?? '',
+  replyTo: composer[id]?.mode === 'reply' ? composer[id].targetId : null,
+});
+
+/** What was being written makes room, and comes back when the edit ends. */
+export function beginEdit(conversationId: string, { client_msg_id, text }: ChatMessage) {
+  const state = chatState();
+  if (state.composer[conversationId]?.mode !== 'edit') {
+    const displaced = draftOf(state, conversationId);
+    setChatState({ displacedDrafts: { ...state.displacedDrafts, [conversationId]: displaced } });
+  }
+  setDraft(conversationId, text ?? '');
+  setComposerMode(conversationId, { mode: 'edit', targetId: client_msg_id });
+}
+
+/** An answer keeps its text; an edit gives way to the draft from before it. */
+export function endComposerMode(conversationId: string) {
+  const { composer, displacedDrafts } = chatState();
+  if (composer[conversationId]?.mode !== 'edit') {
+    setComposerMode(conversationId, null);
+    return;
+  }
+  const { [conversationId]: before, ...others } = displacedDrafts;
+  setChatState({ displacedDrafts: others });
+  setDraft(conversationId, before?.text ?? '');
+  setComposerMode(conversationId, before?.replyTo ? { mode: 'reply', targetId: before.replyTo } : null);
+}
+
+/** All that was written and not sent, by conversation. An edit of a sent message does not count, but what it displaced. */
+export const unsentDrafts = (state: HvChatClientState): Array<[conversationId: string, draft: Draft]> =>
+  Object.keys(state.drafts)
+    .map((id): [string, Draft] => {
+      const isEdit = state.composer[id]?.mode === 'edit';
+      return [id, isEdit ? (state.displacedDrafts[id] ?? { text: '', replyTo: null }) : draftOf(state, id)];
+    })
+    .filter(([, { text }]) => text !== '');
+
+/** Drafts of accounts that are not shown now. */
+const stash = new Map<string, KeptDrafts>();
+
+export function stashDrafts() {
+  const state = chatState();
+  const { accountId } = state.status;
+  const drafts = unsentDrafts(state);
+  if (state.slot === null || accountId === null || drafts.length === 0) return;
+  stash.set(state.slot, {
+    accountId,
+    drafts: Object.fromEntries(drafts.map(([id, { text }]) => [id, text])),
+    replies: Object.fromEntries(drafts.flatMap(([id, { replyTo }]) => (replyTo === null ? [] : [[id, replyTo]]))),
+  });
+}
+
+const withReplies = (replies: KeptDrafts['replies']): ChatData['composer'] =>
+  Object.fromEntries(Object.entries(replies).map(([id, targetId]) => [id, { mode: 'reply', targetId }]));
+
+/** Only the account that wrote them gets them back. */
+export function takeStashedDrafts(slot: string, accountId: string | null): Partial<ChatData> {
+  const kept = stash.get(slot);
+  stash.delete(slot);
+  return kept && kept.accountId === accountId ? { drafts: kept.drafts, composer: withReplies(kept.replies) } : {};
+}
+
+export function forgetStashedDrafts(isGone: (slot: string) => boolean = () => true) {
+  for (const slot of stash.keys()) if (isGone(slot)) stash.delete(slot);
+}
+
+/** For drafts that the core kept over a reload of the page. Never replaces what the user has typed since. */
+export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip' | 'applied' {
+  const { slot: shown, status, drafts, composer } = chatState();
+  if (slot !== shown) {
+    if (!stash.has(slot)) stash.set(slot, kept);
+    return 'applied';
+  }
+  if (status.accountId === null) return 'wait';
+  if (status.accountId !== kept.accountId) return 'skip';
+  const missing = Object.entries(kept.drafts).filter(([id, text]) => text !== '' && !drafts[id]);
+  if (missing.length === 0) return 'applied';
+  const replies = Object.fromEntries(missing.flatMap(([id]) => (kept.replies[id] ? [[id, kept.replies[id]]] : [])));
+  setChatState({
+    drafts: { ...drafts, ...Object.fromEntries(missing) },
+    composer: { ...withReplies(replies), ...composer },
+  });
+  return 'applied';
+}

@@ -1,0 +1,128 @@
+// Keeps the client store at the account that the shell has active, and at what the core tells of it.
+import { type HvChatState, hvChatStateOff } from '../../../../shared/chat/hvchat-state';
+import { getBridge } from '../../../state/bridge/bridge';
+import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
+import { readHvChatState } from '../../../state/chat/read-state';
+import { loadBlocks, loadProfile } from './account-data';
+import { chatState, setChatState } from './chat-store';
+import { loadConversationList, recordChatEvent } from './conversation-list';
+import { forgetStashedDrafts, stashDrafts, takeStashedDrafts } from './drafts';
+import { perGeneration, resetChatData } from './generation';
+import { reduceChatEvent } from './live-events';
+import { loadLatestPage } from './message-pages';
+import { openShellTarget } from './selection';
+import { isStageAttached, reportViewing, setStageAttached } from './viewing';
+
+/** The epoch for which the data was last read. */
+const refreshed = perGeneration(() => ({ epoch: -1 }));
+/** What was selected in the accounts that are not shown now. */
+const selections = new Map<string, string | null>();
+
+/** The core raises the epoch when an engine is ready, and when the lock or the privacy screen opens. */
+function refreshOnEpoch() {
+  const { status, selectedId, listFailed } = chatState();
+  if (!isStageAttached() || status.phase !== 'ready') return;
+  const isSameEpoch = status.epoch === refreshed().epoch;
+  if (isSameEpoch && !listFailed) return;
+  refreshed().epoch = status.epoch;
+  void loadConversationList();
+  if (isSameEpoch) return; // only the list had failed
+  void loadProfile();
+  void loadBlocks();
+  if (selectedId !== null) void loadLatestPage(selectedId);
+}
+
+function applyChatState(status: HvChatState) {
+  const { status: before, linkOffer } = chatState();
+  const isOtherAccount = status.accountId !== before.accountId;
+  const isOfferOver =
+    status.phase !== 'needs_enroll' || isOtherAccount || (before.link !== null && status.link === null);
+  setChatState({ status, ...(linkOffer && isOfferOver && { linkOffer: null }) });
+  if (status.phase === 'off' || isOtherAccount) resetChatData({ selectedId: null });
+  else if (status.phase !== 'ready' && status.phase !== 'starting') resetChatData();
+  refreshOnEpoch();
+}
+
+function readActiveState() {
+  const { slot } = chatState();
+  if (slot === null || !isStageAttached()) return;
+  void readHvChatState(slot, (status) => {
+    if (chatState().slot === slot) applyChatState(status);
+  });
+}
+
+export function syncActiveSlot() {
+  const { active, states } = useHvChatShellStore.getState();
+  const { slot, selectedId } = chatState();
+  if (active === slot) return;
+  if (slot !== null) {
+    selections.set(slot, selectedId);
+    stashDrafts();
+  }
+  const status = (active !== null && states[active]) || hvChatStateOff();
+  resetChatData({
+    slot: active,
+    status,
+    selectedId: (active !== null && selections.get(active)) || null,
+    linkOffer: null,
+    ...(active !== null && takeStashedDrafts(active, status.accountId)),
+  });
+  reportViewing();
+  refreshOnEpoch();
+  readActiveState();
+}
+
+/** Locked or covered: nothing of the chat may stay in this page. */
+function forgetAll() {
+  resetChatData({ linkOffer: null });
+  forgetStashedDrafts();
+}
+
+let isFollowing = false;
+
+function followPushes() {
+  if (isFollowing) return;
+  isFollowing = true;
+  const bridge = getBridge();
+  bridge.on('hvchat:changed', ({ slot, state }) => {
+    if (slot === chatState().slot) applyChatState(state);
+  });
+  bridge.on('hvchat:event', ({ slot, event }) => {
+    if (slot !== chatState().slot) return;
+    recordChatEvent(event);
+    if (chatState().listLoaded || event.type === 'devices') reduceChatEvent(event);
+  });
+  bridge.on('lock:changed', ({ locked }) => {
+    if (locked) forgetAll();
+  });
+  bridge.on('privacyScreen:changed', ({ active }) => {
+    if (active) forgetAll();
+  });
+  useHvChatShellStore.subscribe((state, previous) => {
+    if (state.accounts !== previous.accounts) {
+      const listed = new Set(state.accounts?.accounts.map(({ slot }) => slot));
+      forgetStashedDrafts((slot) => !listed.has(slot));
+    }
+    if (state.active !== previous.active) syncActiveSlot();
+    if (state.target !== previous.target && state.target !== null) openShellTarget();
+    if (state.open !== previous.open) reportViewing();
+  });
+}
+
+/** For the stage while it is shown; the answer is for when it goes. */
+export function attachChatStore(): () => void {
+  followPushes();
+  syncActiveSlot();
+  setStageAttached(true);
+  const { active, states } = useHvChatShellStore.getState();
+  const known = active === null ? undefined : states[active];
+  if (known && chatState().status.phase === 'off') setChatState({ status: known });
+  reportViewing();
+  readActiveState();
+  openShellTarget();
+  refreshOnEpoch();
+  return () => {
+    setStageAttached(false);
+    reportViewing();
+  };
+}

@@ -1,0 +1,54 @@
+// Opens conversations, also one that a notification or a search has found.
+import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
+import { chatState, setChatState } from './chat-store';
+import { currentToken, isStillCurrent } from './generation';
+import { reduceChatEvent } from './live-events';
+import { catchUpThread, loadLatestPage, showMessage } from './message-pages';
+import { invokeActive } from './requests';
+import { evictThreads, threadOf, updateThread } from './threads';
+import { reportViewing } from './viewing';
+
+function select(id: string | null, hasFocus: boolean) {
+  setChatState(({ composerFocus }) => ({
+    selectedId: id,
+    composerFocus: id !== null && hasFocus ? composerFocus + 1 : composerFocus,
+  }));
+  if (id !== null) updateThread(id, { firstUnreadSeq: null });
+  reportViewing();
+}
+
+/** `focus`: the composer takes the keyboard. */
+export function selectConversation(id: string | null, { focus = false } = {}) {
+  select(id, focus);
+  if (id === null) return;
+  updateThread(id, { jump: null });
+  const thread = threadOf(id);
+  if (!thread || thread.failed) void loadLatestPage(id);
+  else if (!thread.hasNewer) void catchUpThread(id);
+  evictThreads(id);
+}
+
+export async function jumpToMessage(conversationId: string, messageId: string, seq: number | null) {
+  select(conversationId, false);
+  const shown = showMessage(conversationId, messageId, seq);
+  evictThreads(conversationId);
+  await shown;
+}
+
+export async function revealConversation(id: string) {
+  if (!chatState().conversations[id]) {
+    const token = currentToken();
+    const answer = await invokeActive('readConversation', id);
+    if (!answer.ok || !isStillCurrent(token)) return;
+    reduceChatEvent({ type: 'conversation', conversation: answer.value.conversation });
+  }
+  selectConversation(id, { focus: true });
+}
+
+/** What the shell was asked to show, for example by a click on a notification. */
+export function openShellTarget() {
+  const { target } = useHvChatShellStore.getState();
+  if (target === null) return;
+  useHvChatShellStore.setState({ target: null });
+  void revealConversation(target);
+}
