@@ -6,14 +6,25 @@ import type { MenuRequest } from './context-menu-area';
 import { MenuPanel } from './menu';
 import { useMenuLease } from './menu-lease';
 
-export type ContextMenuProps = { request: MenuRequest; children: ReactNode; testId?: string | undefined };
+export type ContextMenuProps = {
+  request: MenuRequest;
+  children: ReactNode;
+  onClose?: (() => void) | undefined;
+  testId?: string | undefined;
+};
 
 /** It is open from its first moment on; another request takes another menu. */
-export function ContextMenu({ request: { x, y, control }, children, testId }: ContextMenuProps) {
+export function ContextMenu({ request: { x, y, control }, children, onClose, testId }: ContextMenuProps) {
   const [isOpen, setIsOpen] = useState(true);
   const mustCover = useMenuLease(isOpen);
+
+  function change(next: boolean) {
+    setIsOpen(next);
+    if (!next) onClose?.();
+  }
+
   return (
-    <Kit.Root modal={false} open={isOpen} onOpenChange={setIsOpen}>
+    <Kit.Root modal={false} open={isOpen} onOpenChange={change}>
       <Portal.Root>
         {/* The kit lays the menu beside its button and gives the focus back to that. Nobody sees this one. */}
         <Kit.Trigger asChild>

@@ -1,14 +1,29 @@
 // The part of the chat screens that manages accounts and shows device alerts. It loads when something first needs it.
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type { Lang } from '../../../shared/base/language';
 import { type HvChatDialog, useHvChatShellStore } from './hv-chat-shell-store';
+
+/** Of the sidebar's items: their side, the space between them, and their corners. */
+export type HvChatSidebarMetrics = { readonly item: number; readonly gap: number; readonly radius: number };
+
+/** Fits the entries of the command palette. */
+export type HvChatPaletteEntry = {
+  readonly group: string;
+  readonly value: string;
+  readonly label: string;
+  readonly keywords?: readonly string[];
+  readonly right?: ReactNode;
+  readonly onSelect: () => void;
+};
 
 export type HvChatAccountsExtension = {
   /** Draws the open dialog or alert. */
   readonly Overlay: ComponentType;
   /** The accounts in the sidebar, when there are several. */
-  readonly Group: ComponentType;
-  readonly palette: (lang: Lang) => readonly unknown[];
+  readonly Group: ComponentType<{ metrics: HvChatSidebarMetrics }>;
+  readonly palette: (lang: Lang) => readonly HvChatPaletteEntry[];
+  /** For the list of shortcuts; null when there is nothing to switch. */
+  readonly help: (lang: Lang, platform: string) => { readonly label: string; readonly keys: readonly string[] } | null;
 };
 
 type Loader = () => Promise<HvChatAccountsExtension>;

@@ -28,23 +28,34 @@ export function hueOf(id: string): string {
 }
 
 export function monogramOf(name: string): string {
-  const words = displayLabel(name).trim().split(/\s+/);
+  const words = cleanName(name).split(/\s+/);
   const initials = [words[0], words.length > 1 ? words.at(-1) : ''].map((word) => [...(word ?? '')][0] ?? '');
   return initials.join('').toLocaleUpperCase() || '?';
+}
+
+const shownNames = new Map<string, string>();
+
+/** Remembered: each key that is typed asks for the names of all messages on the screen. */
+function cleanName(raw: string): string {
+  const known = shownNames.get(raw);
+  if (known !== undefined) return known;
+  if (shownNames.size >= 5_000) shownNames.clear();
+  const shown = displayLabel(raw).trim();
+  shownNames.set(raw, shown);
+  return shown;
 }
 
 export const rawNameOf = (users: ChatUsers, accountId: string | null | undefined, fallback: string): string =>
   (accountId && users[accountId]?.display_name) || fallback;
 
 export const displayNameOf = (users: ChatUsers, accountId: string | null | undefined, fallback: string): string =>
-  displayLabel(rawNameOf(users, accountId, fallback)).trim() || fallback;
+  cleanName(rawNameOf(users, accountId, fallback)) || fallback;
 
 export const rawTitle = ({ kind, title, peer_account_id }: Titled, users: ChatUsers, words: NameFallbacks): string =>
   kind === 'group' ? title?.trim() || words.group : rawNameOf(users, peer_account_id, words.person);
 
 export const conversationTitle = (conversation: Titled, users: ChatUsers, words: NameFallbacks): string =>
-  displayLabel(rawTitle(conversation, users, words)).trim() ||
-  (conversation.kind === 'group' ? words.group : words.person);
+  cleanName(rawTitle(conversation, users, words)) || (conversation.kind === 'group' ? words.group : words.person);
 
 export const messageTime = ({
   server_time_ms,

@@ -1,0 +1,25 @@
+// The name of a group, new or old.
+import { useId } from 'react';
+import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
+import { TextInput } from '../../../kit/controls/text-input';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+
+export function GroupNameField({ value, onChange }: { value: string; onChange: (value: string) => void }) {
+  const { t } = useHvChatTranslator();
+  const id = useId();
+  return (
+    <div className="flex flex-col gap-1.5">
+      <label htmlFor={id} className="font-medium text-body-sm">
+        {t('newChat.groupName')}
+      </label>
+      <TextInput
+        id={id}
+        autoFocus
+        dir="auto"
+        maxLength={HVCHAT_LIMITS.titleMax}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </div>
+  );
+}

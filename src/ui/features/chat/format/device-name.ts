@@ -1,0 +1,7 @@
+// What this computer is called among the account's devices, unless the user says otherwise.
+import type { ChatTranslator } from '../../../texts/chat/chat-translator';
+
+export function defaultDeviceLabel({ t }: ChatTranslator): string {
+  if (/windows/i.test(navigator.userAgent)) return t('onboard.labelWindows');
+  return t(/mac os/i.test(navigator.userAgent) ? 'onboard.labelMac' : 'onboard.labelLinux');
+}

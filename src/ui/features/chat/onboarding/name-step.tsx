@@ -1,0 +1,66 @@
+// The name that friends see.
+import { useId, useState } from 'react';
+import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
+import type { HvChatFailure } from '../../../../shared/chat/chat-result';
+import type { HvChatProfile } from '../../../../shared/chat/server-answers';
+import { Button } from '../../../kit/controls/button';
+import { TextInput } from '../../../kit/controls/text-input';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { DialogFailure, Hint } from '../pieces/form-rows';
+import { useSlotInvoke } from '../store/account-slot';
+import { StepFrame } from './step-frame';
+
+type NameStepProps = {
+  profile: HvChatProfile | null;
+  onBack: () => void;
+  onSaved: (profile: HvChatProfile) => void;
+};
+
+export function NameStep({ profile, onBack, onSaved }: NameStepProps) {
+  const { t } = useHvChatTranslator();
+  const invoke = useSlotInvoke();
+  const id = useId();
+  const [name, setName] = useState(profile?.display_name ?? profile?.suggested_display_name ?? '');
+  const [isBusy, setIsBusy] = useState(false);
+  const [failure, setFailure] = useState<HvChatFailure | null>(null);
+
+  async function save() {
+    if (isBusy || name.trim() === '') return;
+    setIsBusy(true);
+    setFailure(null);
+    const answer = await invoke('setDisplayName', name.trim());
+    setIsBusy(false);
+    if (answer.ok) onSaved(answer.value);
+    else setFailure(answer);
+  }
+
+  return (
+    <StepFrame at={1} title={t('onboard.name.title')} lead={t('onboard.name.lead')} onSubmit={save}>
+      <div className="flex flex-col gap-1.5">
+        <label htmlFor={id} className="font-medium text-body-sm">
+          {t('onboard.name.label')}
+        </label>
+        <TextInput
+          id={id}
+          autoFocus
+          dir="auto"
+          aria-describedby={`${id}-hint`}
+          maxLength={HVCHAT_LIMITS.titleMax}
+          value={name}
+          onChange={({ target }) => {
+            setName(target.value);
+            setFailure(null);
+          }}
+        />
+        <Hint id={`${id}-hint`}>{t('onboard.name.hint')}</Hint>
+      </div>
+      <DialogFailure failure={failure} />
+      <div className="flex justify-between gap-2">
+        <Button onClick={onBack}>{t('common.back')}</Button>
+        <Button type="submit" variant="primary" disabled={isBusy || name.trim() === ''}>
+          {t('onboard.name.submit')}
+        </Button>
+      </div>
+    </StepFrame>
+  );
+}

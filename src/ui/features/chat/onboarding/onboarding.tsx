@@ -1,0 +1,99 @@
+// The first steps on this computer: register it as the account's first device, link it to another one, or start over
+// after all were lost. The stage leaves this screen once the account is ready.
+import { ArrowLeft } from 'lucide-react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import type { HvChatFailure } from '../../../../shared/chat/chat-result';
+import type { HvChatProfile } from '../../../../shared/chat/server-answers';
+import { Button } from '../../../kit/controls/button';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { defaultDeviceLabel } from '../format/device-name';
+import { BrandRibbon } from '../pieces/brand-ribbon';
+import { IdentityResetForm } from '../settings/identity-reset-form';
+import { useSlotInvoke } from '../store/account-slot';
+import { chatState } from '../store/chat-store';
+import { IntroView } from './intro-view';
+import { LinkView } from './link-view';
+import { NameStep } from './name-step';
+import { UsernameStep } from './username-step';
+
+export type OnboardingView = 'intro' | 'name' | 'username' | 'link' | 'reset';
+
+/** A code that this computer shows may outlive the screen. */
+const firstView = (): OnboardingView => {
+  const { linkOffer, status } = chatState();
+  return linkOffer && status.link?.state === 'waiting' ? 'link' : 'intro';
+};
+
+export function BackLink({ onBack }: { onBack: () => void }) {
+  const { t } = useHvChatTranslator();
+  return (
+    <Button variant="ghost" size="sm" className="self-start" onClick={onBack}>
+      <ArrowLeft aria-hidden />
+      {t('common.back')}
+    </Button>
+  );
+}
+
+const Card = ({ children }: { children: ReactNode }) => (
+  <div className="flex min-h-0 flex-1 overflow-y-auto">
+    <section className="m-auto flex w-full max-w-[480px] flex-col gap-4 px-8 py-8">
+      <BrandRibbon size={64} className="mx-auto" />
+      {children}
+    </section>
+  </div>
+);
+
+export function Onboarding() {
+  const translator = useHvChatTranslator();
+  const invoke = useSlotInvoke();
+  const [view, setView] = useState(firstView);
+  const [profile, setProfile] = useState<HvChatProfile | null>(null);
+  const [failure, setFailure] = useState<HvChatFailure | null>(null);
+  const [deviceName, setDeviceName] = useState(() => defaultDeviceLabel(translator));
+
+  const readProfile = useCallback(async () => {
+    const answer = await invoke('readProfile');
+    setFailure(answer.ok ? null : answer);
+    if (answer.ok) setProfile(answer.value);
+  }, [invoke]);
+  useEffect(() => void readProfile(), [readProfile]);
+
+  function renderView() {
+    switch (view) {
+      case 'name':
+        return (
+          <NameStep
+            profile={profile}
+            onBack={() => setView('intro')}
+            onSaved={(saved) => {
+              setProfile(saved);
+              setView('username');
+            }}
+          />
+        );
+      case 'username':
+        return (
+          <UsernameStep
+            profile={profile}
+            onClaimed={setProfile}
+            deviceName={deviceName}
+            onDeviceName={setDeviceName}
+            onView={setView}
+          />
+        );
+      case 'link':
+        return <LinkView deviceName={deviceName} onDeviceName={setDeviceName} onBack={() => setView('intro')} />;
+      case 'reset':
+        return (
+          <>
+            <BackLink onBack={() => setView('intro')} />
+            <IdentityResetForm heading />
+          </>
+        );
+      default:
+        return <IntroView profile={profile} failure={failure} onRetry={readProfile} onView={setView} />;
+    }
+  }
+
+  return <Card>{renderView()}</Card>;
+}

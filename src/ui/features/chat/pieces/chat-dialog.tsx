@@ -1,0 +1,96 @@
+// The frame of every dialog of the chat, and the question "Are you sure?".
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../../kit/controls/button';
+import {
+  DialogBody,
+  DialogContent,
+  type DialogContentProps,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogRoot,
+  DialogTitle,
+} from '../../../kit/dialogs/dialog';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { DialogAccountLine } from './account-marks';
+
+export type ChatDialogProps = {
+  open?: boolean;
+  onClose: () => void;
+  title: ReactNode;
+  description?: ReactNode;
+  size?: DialogContentProps['size'];
+  children?: ReactNode;
+  footer?: ReactNode;
+};
+
+export const ChatDialog = ({
+  open = true,
+  onClose,
+  title,
+  description,
+  size = 'sm',
+  children,
+  footer,
+}: ChatDialogProps) => (
+  <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <DialogContent size={size} {...(!description && { 'aria-describedby': undefined })}>
+      <DialogHeader>
+        <DialogAccountLine />
+        <DialogTitle>{title}</DialogTitle>
+        {description && <DialogDescription>{description}</DialogDescription>}
+      </DialogHeader>
+      {children && <DialogBody className="flex flex-col gap-4 pt-1">{children}</DialogBody>}
+      {footer && <DialogFooter>{footer}</DialogFooter>}
+    </DialogContent>
+  </DialogRoot>
+);
+
+export type ChatConfirmDialogProps = {
+  title: ReactNode;
+  body: ReactNode;
+  confirmLabel: string;
+  danger?: boolean;
+  onClose: () => void;
+  /** Tells of its own failures: the dialog closes either way. */
+  onConfirm: () => unknown;
+};
+
+export function ChatConfirmDialog({
+  title,
+  body,
+  confirmLabel,
+  danger = false,
+  onClose,
+  onConfirm,
+}: ChatConfirmDialogProps) {
+  const { t } = useHvChatTranslator();
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function confirm() {
+    setIsBusy(true);
+    try {
+      await onConfirm();
+    } finally {
+      setIsBusy(false);
+      onClose();
+    }
+  }
+
+  return (
+    <ChatDialog
+      onClose={onClose}
+      title={title}
+      footer={
+        <>
+          <Button onClick={onClose}>{t('common.cancel')}</Button>
+          <Button variant={danger ? 'danger' : 'primary'} disabled={isBusy} onClick={confirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <p className="text-body-sm text-muted">{body}</p>
+    </ChatDialog>
+  );
+}

@@ -1,0 +1,59 @@
+// What the user sets about the own chat account.
+import { useState } from 'react';
+import { Button } from '../../../kit/controls/button';
+import { cn } from '../../../kit/controls/class-names';
+import { selectHasSeveralHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { AccountsPanel } from '../accounts/accounts-panel';
+import { DevicesTab } from '../devices/devices-tab';
+import { closeDialog } from '../dialogs/use-chat-action';
+import { ChatDialog } from '../pieces/chat-dialog';
+import type { SettingsTab } from '../store/chat-dialog';
+import { PrivacyTab } from './privacy-tab';
+import { ProfileTab } from './profile-tab';
+
+const TABS: ReadonlyArray<{ id: SettingsTab; Tab: () => React.ReactNode }> = [
+  { id: 'profile', Tab: ProfileTab },
+  { id: 'devices', Tab: DevicesTab },
+  { id: 'privacy', Tab: PrivacyTab },
+  { id: 'accounts', Tab: () => <AccountsPanel /> },
+];
+
+export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
+  const { t } = useHvChatTranslator();
+  const hasAccounts = useHvChatShellStore(
+    (state) => selectHasSeveralHvChatAccounts(state) || state.accounts?.canAdd === true,
+  );
+  const [chosen, setChosen] = useState(tab);
+  const offered = TABS.filter(({ id }) => id !== 'accounts' || hasAccounts);
+  const { id: shown, Tab } = offered.find(({ id }) => id === chosen) ?? offered[0]!;
+  return (
+    <ChatDialog
+      size="md"
+      onClose={closeDialog}
+      title={t('settings.title')}
+      footer={<Button onClick={closeDialog}>{t('common.close')}</Button>}
+    >
+      <div role="tablist" aria-label={t('settings.title')} className="flex gap-1 border-line border-b">
+        {offered.map(({ id }) => (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            aria-selected={id === shown}
+            onClick={() => setChosen(id)}
+            className={cn(
+              '-mb-px border-b-2 px-3 py-2 font-medium text-body-sm transition-colors',
+              id === shown ? 'border-accent text-foreground' : 'border-transparent text-muted hover:text-foreground',
+            )}
+          >
+            {id === 'accounts' ? t('accounts.tab') : t(`settings.tabs.${id}`)}
+          </button>
+        ))}
+      </div>
+      <div key={shown} role="tabpanel" className="flex flex-col gap-4">
+        <Tab />
+      </div>
+    </ChatDialog>
+  );
+}

@@ -1,0 +1,40 @@
+// When what had the focus is taken from the page, such as a deleted message, the focus would fall to the body, and the
+// keyboard would be lost. It goes to the composer, the messages or the list instead.
+import { type RefObject, useEffect } from 'react';
+import { focusQuietly } from '../../../logic/view-host/quiet-focus';
+
+const SHELTERS = [
+  '[data-hvc-composer]',
+  '[data-hvc-messages]',
+  '[data-conversation][tabindex="0"]',
+  '[data-hvc-search]',
+];
+const isShown = (element: HTMLElement) => element.offsetParent !== null;
+
+export function useFocusRescue(area: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    let last: Element | null = null;
+    const remember = () => {
+      last = document.activeElement;
+    };
+    const isLost = () => document.activeElement === document.body && last !== null && !last.isConnected;
+
+    function rescue() {
+      if (!isLost() || !document.hasFocus()) return;
+      const shelters = SHELTERS.flatMap((place) => area.current?.querySelector<HTMLElement>(place) ?? []);
+      const shelter = shelters.find(isShown) ?? area.current;
+      if (shelter) focusQuietly(shelter);
+    }
+
+    // A closing dialog first tries to give the focus back by itself.
+    const observer = new MutationObserver(() => {
+      if (isLost()) requestAnimationFrame(rescue);
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+    document.addEventListener('focusin', remember);
+    return () => {
+      observer.disconnect();
+      document.removeEventListener('focusin', remember);
+    };
+  }, [area]);
+}

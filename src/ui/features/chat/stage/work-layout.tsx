@@ -1,0 +1,65 @@
+// The chat at work: the conversations, the open one, and its details, in one, two or three panes.
+import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from 'react';
+import { ConversationDetails } from '../details/conversation-details';
+import { ChatDialogRouter } from '../dialogs/chat-dialog-router';
+import { ConversationList } from '../list/conversation-list';
+import { chatState, setChatState, useHvChatClientStore } from '../store/chat-store';
+import { openChatDialog } from '../store/notices';
+import { selectConversation } from '../store/selection';
+import { ThreadView } from '../thread/thread-view';
+import { EmptyThread } from './empty-thread';
+import {
+  areDetailsShown,
+  isDockedDetails,
+  isSinglePane,
+  useDetailsShown,
+  useDockedDetails,
+  useSinglePane,
+} from './pane-width';
+import { useFocusRescue } from './use-focus-rescue';
+
+const backToList = () => selectConversation(null);
+
+export function WorkLayout() {
+  const selectedId = useHvChatClientStore((state) => state.selectedId);
+  const isSingle = useSinglePane();
+  const isDocked = useDockedDetails();
+  const hasDetails = useDetailsShown();
+  const area = useRef<HTMLDivElement>(null);
+  useFocusRescue(area);
+
+  useEffect(() => {
+    // Opened details would cover the whole of a narrow window.
+    if (isSingle && chatState().detailsPref) setChatState({ detailsPref: null });
+  }, [isSingle]);
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Escape' && event.currentTarget.contains(event.target as Node)) {
+      if (areDetailsShown() && !isDockedDetails()) setChatState({ detailsPref: false });
+      else if (chatState().selectedId !== null && isSinglePane()) backToList();
+    }
+    if ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'n') {
+      event.preventDefault();
+      openChatDialog({ type: 'newChat' });
+    }
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys that hold for all that lies in it
+    <div
+      ref={area}
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
+      className="relative flex min-h-0 flex-1 outline-none"
+      style={{ '--hvc-list-width': isSingle ? '100%' : '344px' } as CSSProperties}
+    >
+      <ConversationList hidden={isSingle && selectedId !== null} />
+      {selectedId !== null && (
+        <ThreadView key={selectedId} conversationId={selectedId} single={isSingle} onBack={backToList} />
+      )}
+      {selectedId === null && !isSingle && <EmptyThread />}
+      {selectedId !== null && hasDetails && <ConversationDetails id={selectedId} docked={isDocked} />}
+      <ChatDialogRouter />
+    </div>
+  );
+}

@@ -1,0 +1,143 @@
+// One open conversation: its head, its notices, its messages and the composer. There is one view for each conversation.
+import { useEffect, useMemo, useRef } from 'react';
+import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
+import { Button } from '../../../kit/controls/button';
+import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { MessageComposer } from '../composer/message-composer';
+import { conversationTitle, displayNameOf, hueOf, rawTitle } from '../format/chat-names';
+import { BrandRibbon } from '../pieces/brand-ribbon';
+import { type ChatThread, useHvChatClientStore } from '../store/chat-store';
+import { loadLatestPage } from '../store/message-pages';
+import { requestUsers } from '../store/people';
+import { MessageList, type MessageListHandle } from './message-list';
+import { isSendingBlocked, SendBlockedNotice } from './send-blocked-notice';
+import { ThreadBanners } from './thread-banners';
+import { ThreadHeader } from './thread-header';
+import { buildTimeline } from './timeline';
+
+type ThreadViewProps = { conversationId: string; single: boolean; onBack: () => void };
+
+function useTypingText({ conversation_id: id, kind }: HvChatConversationView, title: string): string {
+  const { t } = useHvChatTranslator();
+  return useHvChatClientStore(({ typing, users }) => {
+    const typists = Object.keys(typing[id] ?? {});
+    if (typists.length === 0) return '';
+    if (kind === 'direct') return t('thread.typingName', { name: title });
+    if (typists.length > 1) return t('thread.typingMany');
+    return t('thread.typingName', { name: displayNameOf(users, typists[0], t('list.unknownPerson')) });
+  });
+}
+
+/** In a conversation between two, nothing is shown of somebody who is blocked; in a group it is folded. */
+function useRows({ kind, warnings }: HvChatConversationView, thread: ChatThread | undefined) {
+  const { messages, firstUnreadSeq = null, hasOlder = false } = thread ?? {};
+  return useMemo(() => {
+    const shown = messages?.filter(({ from_blocked, outgoing }) => kind === 'group' || outgoing || !from_blocked) ?? [];
+    return buildTimeline({ messages: shown, warnings, firstUnreadSeq, hasOlder });
+  }, [messages, kind, warnings, firstUnreadSeq, hasOlder]);
+}
+
+const SKELETON = [
+  [false, 42],
+  [false, 58],
+  [true, 36],
+  [false, 48],
+  [true, 52],
+] as const;
+
+const Skeleton = () => (
+  <div aria-hidden className="flex flex-1 flex-col justify-end gap-3 px-4 pb-4">
+    {SKELETON.map(([isOwn, width], at) => (
+      <span
+        key={at}
+        className={`h-11 animate-pulse rounded-xl bg-hover ${isOwn ? 'self-end' : ''}`}
+        style={{ width: `${width}%` }}
+      />
+    ))}
+  </div>
+);
+
+export function ThreadView({ conversationId, single, onBack }: ThreadViewProps) {
+  const { t } = useHvChatTranslator();
+  const conversation = useHvChatClientStore((state) => state.conversations[conversationId]);
+  if (conversation) return <OpenThread conversation={conversation} single={single} onBack={onBack} />;
+  return (
+    <div className="flex flex-1 flex-col items-center justify-center gap-3 text-body-sm text-muted">
+      <p>{t('thread.gone')}</p>
+      <Button onClick={onBack}>{t('thread.back')}</Button>
+    </div>
+  );
+}
+
+function OpenThread({
+  conversation,
+  single,
+  onBack,
+}: Omit<ThreadViewProps, 'conversationId'> & { conversation: HvChatConversationView }) {
+  const { t } = useHvChatTranslator();
+  const { conversation_id: id, kind, members, peer_account_id: peer } = conversation;
+  const thread = useHvChatClientStore((state) => state.threads[id]);
+  const words = { group: t('list.unnamedGroup'), person: t('list.unknownPerson') };
+  const title = useHvChatClientStore(({ users }) => conversationTitle(conversation, users, words));
+  const raw = useHvChatClientStore(({ users }) => rawTitle(conversation, users, words));
+  const username = useHvChatClientStore(({ users }) => (peer ? (users[peer]?.username ?? null) : null));
+  const typing = useTypingText(conversation, title);
+  const rows = useRows(conversation, thread);
+  const list = useRef<MessageListHandle>(null);
+  const isBlocked = isSendingBlocked(conversation);
+  useEffect(() => requestUsers(members.map(({ account_id }) => account_id)), [members]);
+
+  function renderMessages() {
+    if (!thread || (thread.loading === 'initial' && thread.messages.length === 0)) return <Skeleton />;
+    if (thread.failed) {
+      return (
+        <div className="flex flex-1 flex-col items-center justify-center gap-3 text-body-sm text-muted">
+          <p role="alert">{t('thread.failed')}</p>
+          <Button onClick={() => void loadLatestPage(id)}>{t('common.retry')}</Button>
+        </div>
+      );
+    }
+    if (rows.length === 0) {
+      return (
+        <div className="flex flex-1 flex-col items-center justify-center gap-4 px-8 text-center text-body-sm text-muted">
+          <BrandRibbon size={64} dots={false} />
+          <p className="max-w-80 text-balance">{t('thread.empty', { name: title })}</p>
+        </div>
+      );
+    }
+    return (
+      <MessageList
+        conversation={conversation}
+        thread={thread}
+        rows={rows}
+        title={title}
+        typing={typing}
+        canSend={!isBlocked}
+        handle={list}
+      />
+    );
+  }
+
+  return (
+    <section aria-label={title} className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <ThreadHeader
+        isGroup={kind === 'group'}
+        rawTitle={raw}
+        title={title}
+        ring={hueOf(peer ?? id)}
+        memberCount={members.length}
+        username={username}
+        typing={typing}
+        single={single}
+        onBack={onBack}
+      />
+      <ThreadBanners conversation={conversation} title={title} />
+      {renderMessages()}
+      {isBlocked ? (
+        <SendBlockedNotice conversation={conversation} />
+      ) : (
+        <MessageComposer conversationId={id} onSent={() => list.current?.toEnd()} />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,21 @@
+// Marks a conversation read as soon as the user can really see its newest messages.
+import { useEffect, useRef } from 'react';
+import { useWindowFocused, useWindowSeen } from '../signals/use-window-seen';
+import { useHvChatClientStore } from '../store/chat-store';
+import { scheduleMarkRead } from '../store/read-marks';
+
+export function useMarkRead(conversationId: string, isAwayFromEnd: boolean) {
+  const isFocused = useWindowFocused();
+  const isSeen = useWindowSeen();
+  const unread = useHvChatClientStore((state) => state.conversations[conversationId]?.unread ?? 0);
+  const lastSeq = useHvChatClientStore((state) => state.threads[conversationId]?.messages.at(-1)?.seq ?? null);
+  const isLoading = useHvChatClientStore((state) => state.threads[conversationId]?.loading !== null);
+  const markedSeq = useRef(0);
+  const isDue = isFocused && isSeen && unread > 0 && !isAwayFromEnd && !isLoading;
+
+  useEffect(() => {
+    if (!isDue || (lastSeq !== null && lastSeq === markedSeq.current)) return;
+    markedSeq.current = lastSeq ?? 0;
+    scheduleMarkRead(conversationId);
+  }, [isDue, lastSeq, unread, conversationId]);
+}
