@@ -26,6 +26,7 @@ import type {
 import type { ServiceInstance } from '../../shared/services/service';
 import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/services/service-options';
 import type { Workspace } from '../../shared/services/workspace';
+import { CHAT_SCENES, chatAnswers } from './chat-scenes';
 
 export type Scene = {
   services: readonly ServiceInstance[];
@@ -280,4 +281,10 @@ export const SCENES = {
   starting: { ...everyday, answers: { 'downloads:list': () => new Promise(() => {}) } },
   /** The core does not tell whether it is locked. */
   unreadableLock: { ...everyday, answers: { 'lock:status': new Error('berkas rusak') } },
+  ...(Object.fromEntries(
+    Object.entries(CHAT_SCENES).map(([name, chat]) => [
+      name,
+      { ...everyday, activeId: null, answers: chatAnswers(chat) },
+    ]),
+  ) as Record<keyof typeof CHAT_SCENES, Scene>),
 } satisfies Record<string, Scene>;

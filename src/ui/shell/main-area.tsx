@@ -1,9 +1,12 @@
 // Everything beside the sidebar: the bar of what is open, notices, and the content itself.
 import { lazy, Suspense, useState } from 'react';
+import { LazyHvChatStage, LazyHvChatTopBar } from '../boot/lists/chat-area';
 import { BANNER_SLOTS } from '../boot/lists/slots';
 import { cn } from '../kit/controls/class-names';
+import { CrashScreen } from '../kit/controls/crash-screen';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
 import { useContentBounds } from '../logic/view-host/content-bounds';
+import { useHvChatShellStore } from '../state/chat/hv-chat-shell-store';
 import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../state/live-resources/team-status';
 import { useAppStore } from '../state/store/app-store';
 import { isActiveServicePageShowing, selectActiveService } from '../state/store/selectors';
@@ -19,11 +22,45 @@ import { ServiceTopBar } from './top-bar/service-top-bar';
 /** Most starts open a service right away. */
 const HomeScreen = lazy(async () => ({ default: (await import('../screens/home/home-screen')).HomeScreen }));
 
-export function MainArea() {
+/** Its module may still be on its way, or broken. */
+const ChatTopBar = () => (
+  <ErrorBoundary fallback={() => <div className="h-topbar shrink-0" />}>
+    <Suspense fallback={<div className="h-topbar shrink-0" />}>
+      <LazyHvChatTopBar />
+    </Suspense>
+  </ErrorBoundary>
+);
+const ChatStage = () => (
+  <ErrorBoundary fallback={(_, reset, isReported) => <CrashScreen onReset={reset} reported={isReported} />}>
+    <Suspense>
+      <LazyHvChatStage />
+    </Suspense>
+  </ErrorBoundary>
+);
+
+const useChatOpen = () => useHvChatShellStore((state) => state.open);
+
+function TopBar() {
   const service = useAppStore(selectActiveService);
+  if (useChatOpen()) return <ChatTopBar />;
+  return service ? <ServiceTopBar service={service} /> : <HomeTopBar />;
+}
+
+function Stage() {
+  const service = useAppStore(selectActiveService);
+  if (useChatOpen()) return <ChatStage />;
+  if (service) return <ServiceStage key={service.id} service={service} />;
+  return (
+    <Suspense>
+      <HomeScreen />
+    </Suspense>
+  );
+}
+
+export function MainArea() {
   return (
     <main className="flex min-w-0 flex-1 flex-col">
-      {service ? <ServiceTopBar service={service} /> : <HomeTopBar />}
+      <TopBar />
       <ErrorBoundary>
         <StallBannerHost />
       </ErrorBoundary>
@@ -53,13 +90,7 @@ function ContentArea() {
         pictureOf === null && 'rounded-lg', // the page of a service has sharp corners, so its picture must have them too
       )}
     >
-      {service ? (
-        <ServiceStage key={service.id} service={service} />
-      ) : (
-        <Suspense>
-          <HomeScreen />
-        </Suspense>
-      )}
+      <Stage />
       <OverlaySnapshot activeId={pictureOf} />
       <SwitchLayer />
     </div>

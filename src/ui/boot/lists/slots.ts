@@ -5,6 +5,9 @@ import type { ComponentType, ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { SendGuardBanners } from '../../features/assistant/send-guard/banners/send-guard-banners';
 import { SendGuardHost } from '../../features/assistant/send-guard/consent/send-guard-host';
+import { HvChatAlertHost } from '../../features/chat/shell/alert-host';
+import { hvChatPalette } from '../../features/chat/shell/palette-entries';
+import { HvChatSidebarSlot } from '../../features/chat/shell/sidebar-entry';
 import { AccountBanner } from '../../features/online/account/account-banner';
 import { accountGateSlot } from '../../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
@@ -56,9 +59,10 @@ export const BANNER_SLOTS: readonly Slot[] = [
 export const HOST_SLOTS: readonly Slot[] = [
   { id: 'sendguard-host', Component: SendGuardHost },
   { id: 'transfer-host', Component: TransferHost },
+  { id: 'hvchat-alert', Component: HvChatAlertHost },
 ];
 /** In the sidebar, before the services and after the button that adds one. */
-export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [];
+export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [{ id: 'hvchat', Component: HvChatSidebarSlot }];
 export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
 
 /** Chips and buttons at the right of the title bar, before its own. */
@@ -92,4 +96,5 @@ export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
   privacyScreenPalette,
   { id: 'transfer', useEntries: useTransferPaletteCommands },
   { id: 'liveview', useEntries: useLiveViewPaletteEntries },
+  hvChatPalette,
 ];

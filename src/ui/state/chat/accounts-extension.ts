@@ -1,5 +1,6 @@
 // The part of the chat screens that manages accounts and shows device alerts. It loads when something first needs it.
 import type { ComponentType, ReactNode } from 'react';
+import type { Platform } from '../../../shared/app/app-info';
 import type { Lang } from '../../../shared/base/language';
 import { type HvChatDialog, useHvChatShellStore } from './hv-chat-shell-store';
 
@@ -23,7 +24,10 @@ export type HvChatAccountsExtension = {
   readonly Group: ComponentType<{ metrics: HvChatSidebarMetrics }>;
   readonly palette: (lang: Lang) => readonly HvChatPaletteEntry[];
   /** For the list of shortcuts; null when there is nothing to switch. */
-  readonly help: (lang: Lang, platform: string) => { readonly label: string; readonly keys: readonly string[] } | null;
+  readonly help: (
+    lang: Lang,
+    platform: Platform,
+  ) => { readonly label: string; readonly keys: readonly string[] } | null;
 };
 
 type Loader = () => Promise<HvChatAccountsExtension>;

@@ -32,7 +32,7 @@ test('another account closes every dialog but the one that adds an account', () 
   setHvChatDialog({ type: 'manage', slot: 'main' });
   selectHvChatSlot('main');
   assert.equal(shell().dialog, null);
-  setHvChatDialog({ type: 'add' });
+  setHvChatDialog({ type: 'add', relogin: null });
   selectHvChatSlot('extra');
   assert.equal(shell().dialog?.type, 'add');
 });
@@ -41,7 +41,7 @@ test('alerts of one account stay together, one for each device', () => {
   const shown = () => shell().alerts.map(({ slot, device_id }) => `${slot} ${device_id}`);
   setHvChatAlerts([]);
   for (const [slot, device] of ['main 1', 'extra 1', 'main 2', 'main 1'].map((alert) => alert.split(' '))) {
-    putHvChatAlert(slot!, { device_id: device! });
+    putHvChatAlert(slot!, { device_id: device!, label: '', is_self: false, added_at_ms: 0 });
   }
   assert.deepEqual(shown(), ['main 1', 'main 2', 'extra 1']);
   dismissHvChatAlert('1');

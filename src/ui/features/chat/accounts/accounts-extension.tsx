@@ -1,8 +1,10 @@
 // What HV Chat adds to the shell for several accounts. It loads only when something needs it.
 import { lazy, Suspense, useEffect } from 'react';
+import type { Platform } from '../../../../shared/app/app-info';
 import type { Lang } from '../../../../shared/base/language';
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { KeyCaps } from '../../../kit/controls/key-caps';
+import { primaryKey } from '../../../logic/keyboard/key-labels';
 import {
   bumpHvChatTexts,
   type HvChatAccountsExtension,
@@ -20,8 +22,6 @@ const MAX_SHORTCUTS = 5;
 
 const LazyDeviceAlert = lazy(async () => ({ default: (await import('../devices/device-alert')).DeviceAlert }));
 const LazyAccountDialogs = lazy(async () => ({ default: (await import('./account-dialogs')).AccountDialogs }));
-
-const modKey = (platform: string) => (platform === 'darwin' ? '⌘' : 'Ctrl');
 
 let hasAskedForEnglish = false;
 
@@ -61,7 +61,7 @@ function Overlay() {
 function palette(lang: Lang): readonly HvChatPaletteEntry[] {
   const state = useHvChatShellStore.getState();
   const accounts = selectHvChatAccounts(state);
-  const mod = modKey(useAppStore.getState().appInfo.platform);
+  const mod = primaryKey(useAppStore.getState().appInfo.platform);
   const several = accounts.map(
     ({ slot, label, username }, index): HvChatPaletteEntry => ({
       group: 'services',
@@ -87,12 +87,12 @@ function palette(lang: Lang): readonly HvChatPaletteEntry[] {
   return [...(accounts.length > 1 ? several : [one]), ...(state.accounts?.canAdd ? [add] : [])];
 }
 
-function help(lang: Lang, platform: string) {
+function help(lang: Lang, platform: Platform) {
   const count = Math.min(MAX_SHORTCUTS, selectHvChatAccounts(useHvChatShellStore.getState()).length);
   if (count < 2) return null;
   return {
     label: hvChatTextsFor(lang).t('accounts.shortcut', { n: count }),
-    keys: [modKey(platform), 'Shift', `1–${count}`],
+    keys: [primaryKey(platform), 'Shift', `1–${count}`],
   };
 }
 

@@ -32,7 +32,7 @@ function Link({ href, text, tabIndex }: { href: string; text: string; tabIndex: 
       tabIndex={tabIndex}
       onClick={open}
       onAuxClick={open}
-      className="break-all text-accent-text underline underline-offset-2"
+      className="text-accent-text underline underline-offset-2"
     >
       {text}
     </a>

@@ -99,7 +99,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
             )}
           </span>
         </span>
-        <span className="flex w-11 shrink-0 flex-col items-end gap-1.5 text-micro">
+        <span className="flex min-w-11 shrink-0 flex-col items-end gap-1.5 whitespace-nowrap text-micro">
           <span className={unread > 0 ? 'font-medium text-accent-text' : 'text-muted'}>{time}</span>
           <span aria-hidden className="flex h-5 items-center">
             {unread > 0 && (

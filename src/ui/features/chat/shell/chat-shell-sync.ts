@@ -2,7 +2,7 @@
 import type { UiBridge } from '../../../../shared/bridge/ui-bridge';
 import type { HvChatAccounts, HvChatState } from '../../../../shared/chat/hvchat-state';
 import { setHvChatAccountShortcutCount } from '../../../logic/keyboard/match-shortcut';
-import { loadSoon } from '../../../state/chat/accounts-extension';
+import { loadSoon, setHvChatAccountsLoader } from '../../../state/chat/accounts-extension';
 import { clearHvChatAlertsOfSlot, putHvChatAlert, setHvChatAlerts } from '../../../state/chat/device-alerts';
 import {
   hvChatVisible,
@@ -14,6 +14,7 @@ import {
   useHvChatShellStore,
 } from '../../../state/chat/hv-chat-shell-store';
 import { readHvChatState } from '../../../state/chat/read-state';
+import { loadHvChatEnglish } from '../../../texts/chat/chat-translator';
 
 const { getState, setState } = useHvChatShellStore;
 
@@ -57,7 +58,14 @@ function applyState(slot: string, state: HvChatState) {
   deriveHvChatShell();
 }
 
+/** With its texts: nobody is to see the other language first. */
+async function loadExtension() {
+  const [{ ext }] = await Promise.all([import('../accounts/accounts-extension'), loadHvChatEnglish()]);
+  return ext;
+}
+
 export function startHvChatShellSync(bridge: UiBridge): () => void {
+  setHvChatAccountsLoader(loadExtension);
   let hasReadAccounts = false;
   const readState = (slot: string) => void readHvChatState(slot, (state) => applyState(slot, state));
 

@@ -3,6 +3,7 @@ import { cn } from '../../../kit/controls/class-names';
 import { Tooltip } from '../../../kit/controls/tooltip';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
+import { useSidebarMetrics } from '../../../logic/theme/use-sidebar-metrics';
 import { type HvChatSidebarMetrics, hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
 import {
   openHvChat,
@@ -61,7 +62,8 @@ export function HvChatSidebarButton({ metrics }: { metrics: HvChatSidebarMetrics
   );
 }
 
-export function HvChatSidebarEntry({ metrics }: { metrics: HvChatSidebarMetrics }) {
+export function HvChatSidebarSlot() {
+  const metrics = useSidebarMetrics();
   const isAvailable = useHvChatShellStore((state) => state.available);
   const hasSeveral = useHvChatShellStore(selectHasSeveralHvChatAccounts);
   useHvChatShellStore((state) => state.texts); // the extension has arrived

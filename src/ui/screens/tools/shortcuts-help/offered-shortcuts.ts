@@ -24,13 +24,15 @@ type Facts = {
   translators: readonly Translator<Dictionary>[];
   /** A lock is set, or can be. */
   canLock: boolean;
+  /** This section has a row of its own that fits. */
+  kept?: ShortcutCatalogSection['id'] | null;
 };
 
 /** By the label in either language, or by a key. Sections with nothing left are dropped. */
 export function findShortcuts(
   sections: readonly ShortcutCatalogSection[],
   typed: string,
-  { translators, canLock }: Facts,
+  { translators, canLock, kept }: Facts,
 ): ShortcutCatalogSection[] {
   const query = typed.trim().toLowerCase();
   const fits = ({ id, keys }: ShortcutCatalogItem) =>
@@ -39,5 +41,5 @@ export function findShortcuts(
     );
   return sections
     .map((section) => ({ ...section, items: section.items.filter((item) => isOffered(item, canLock) && fits(item)) }))
-    .filter(({ items }) => items.length > 0);
+    .filter(({ id, items }) => items.length > 0 || id === kept);
 }

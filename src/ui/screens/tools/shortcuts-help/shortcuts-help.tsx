@@ -20,6 +20,8 @@ import {
   type ShortcutCatalogSection,
   shortcutCatalog,
 } from '../../../logic/keyboard/shortcut-catalog';
+import { hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
+import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { translatorFor } from '../../../texts/dictionaries';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -44,9 +46,11 @@ function ShortcutsList() {
     globalShortcut.enabled ? globalShortcut.accelerator : null,
   );
   const canLock = useAppStore(({ lock }) => lock.configured) || hasDialog('settings', 'privacy.lock');
+  const chat = useChatShortcut(query);
   const sections = findShortcuts(shortcutCatalog(platform, accelerator), query, {
     translators: [translatorFor('id'), translatorFor('en')],
     canLock,
+    kept: chat && 'navigation',
   });
   return (
     <>
@@ -80,7 +84,7 @@ function ShortcutsList() {
         ) : (
           <div className="gap-x-10 sm:columns-2">
             {sections.map((section) => (
-              <Section key={section.id} section={section} />
+              <Section key={section.id} section={section} chat={section.id === 'navigation' ? chat : null} />
             ))}
           </div>
         )}
@@ -92,7 +96,21 @@ function ShortcutsList() {
   );
 }
 
-function Section({ section: { id, items } }: { section: ShortcutCatalogSection }) {
+type ChatShortcut = { label: string; keys: readonly string[] };
+
+/** Switching between several chat accounts, if the search finds it. */
+function useChatShortcut(typed: string): ChatShortcut | null {
+  const { lang } = useTranslator();
+  const platform = useAppStore((state) => state.appInfo.platform);
+  const isAvailable = useHvChatShellStore((state) => state.available);
+  useHvChatShellStore((state) => state.accounts);
+  useHvChatShellStore((state) => state.texts);
+  const entry = isAvailable ? hvChatAccountsExtension()?.help(lang, platform) : null;
+  const query = typed.trim().toLowerCase();
+  return entry && [entry.label, ...entry.keys].some((text) => text.toLowerCase().includes(query)) ? entry : null;
+}
+
+function Section({ section: { id, items }, chat }: { section: ShortcutCatalogSection; chat: ChatShortcut | null }) {
   const { t } = useTranslator();
   return (
     <section className="mb-5 break-inside-avoid">
@@ -101,6 +119,12 @@ function Section({ section: { id, items } }: { section: ShortcutCatalogSection }
         {items.map((item) => (
           <Row key={item.id} item={item} />
         ))}
+        {chat && (
+          <li className="flex min-h-9 items-center justify-between gap-4 py-1.5">
+            <p className="text-body-sm">{chat.label}</p>
+            <KeyCaps keys={chat.keys} />
+          </li>
+        )}
       </ul>
     </section>
   );
