@@ -26,7 +26,7 @@ export type ChatComputerOptions = {
   userData?: string;
   engineFactory?: EngineFactory;
   binary?: () => EngineLocation;
-  /** Its hours differ from everybody else's. */
+  /** In place of the usual. */
   more?: Partial<HvChatSessionDeps>;
 };
 
@@ -134,11 +134,14 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
     pushed,
     opened,
     phase,
-    /** Of the conversation, oldest first. */
+    /** Of the conversation, oldest first. None in one that it does not know yet. */
     async texts(conversation_id: string) {
-      const { messages } = await expectOk(requests['hvchat:readMessages']({ conversation_id, limit: 200 }));
-      return messages.flatMap(({ text }) => text ?? []);
+      const answer = await requests['hvchat:readMessages']({ conversation_id, limit: 200 });
+      if (!answer.ok && answer.error === 'unknown_conversation') return [];
+      return (await expectOk(Promise.resolve(answer))).messages.flatMap(({ text }) => text ?? []);
     },
+    /** As its keyring does. */
+    seal: (text: string) => seal(KEY, text),
     /** Joins the beta and takes a name; this computer becomes the account's first device. */
     async enrol(name: string) {
       session.start();
@@ -182,7 +185,12 @@ export async function startSessionWorld() {
     async enrol(name: string, options: Partial<ChatComputerOptions> = {}) {
       const computer = await add({ accountId: newAccount(name), ...options });
       const id = await computer.enrol(name);
-      return Object.assign(Object.create(computer) as ChatComputer, { id });
+      return { ...computer, id };
+    },
+    /** Of two people, whose first one begins it. */
+    async converse(one: ChatComputer, otherId: string) {
+      const input = { kind: 'direct' as const, accounts: [otherId] };
+      return (await one.expectOk(one.requests['hvchat:createConversation'](input))).conversation_id;
     },
     async stop() {
       await Promise.all(computers.map(({ session }) => session.dispose()));

@@ -17,14 +17,88 @@ test('two accounts join the beta, take names, find each other and chat', async (
   const sari = await world.enrol('Sari');
   await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
   const found = await budi.expectOk(budi.requests['hvchat:lookupUser']('@sari_w'));
-  expect(found?.display_name).toBe('Sari');
+  expect(found).toEqual({ account_id: sari.id, username: 'sari_w', display_name: 'Sari' });
+  expect(await budi.requests['hvchat:lookupUser']('nobody_here')).toEqual({ ok: true, value: null });
 
-  const { conversation_id } = await budi.expectOk(
-    budi.requests['hvchat:createConversation']({ kind: 'direct', accounts: [found!.account_id] }),
-  );
+  const conversation_id = await world.converse(budi, found!.account_id);
   await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo Sari' }));
   await until(() => sari.notices.length > 0, 'a notification');
   expect(sari.notices[0]).toMatchObject({ title: 'Budi', body: 'Halo Sari', privateTitle: 'HV Chat' });
   expect(await sari.texts(conversation_id)).toEqual(['Halo Sari']);
   expect(sari.session.badgeCount()).toBe(1);
+  await sari.expectOk(sari.requests['hvchat:markRead'](conversation_id, 2));
+  await until(() => sari.session.badgeCount() === 0, 'the end of the badge');
+});
+
+test('a second computer is let in by its code, though not at once; the first is told, and can put it out', async () => {
+  const first = await world.enrol('Budi');
+  const second = await world.add({ accountId: first.accountId });
+  second.session.start();
+  await second.phase('needs_enroll');
+  first.requests['hvchat:readState']();
+  const { code } = await second.expectOk(second.requests['hvchat:linkStartNew']('Laptop'));
+
+  expect(await first.requests['hvchat:linkApprove']({ code })).toMatchObject({ detail: 'link_preview_required' });
+  expect(await first.expectOk(first.requests['hvchat:linkPreview']({ code }))).toMatchObject({ label: 'Laptop' });
+  expect(await first.requests['hvchat:linkApprove']({ code })).toMatchObject({ detail: 'link_confirm_wait' });
+  first.desk.aheadMs += 5_000;
+  const { device_id } = await first.expectOk(first.requests['hvchat:linkApprove']({ code }));
+  await second.phase('ready');
+  expect([first, second].map(({ session }) => session.state().holdsAik)).toEqual([true, false]);
+
+  const alertsOf = ({ events }: typeof first) =>
+    events.flatMap((event) => (event.type === 'devices' && event.added ? [event.added.device_id] : []));
+  await until(() => alertsOf(first).includes(device_id), 'the alert');
+  expect(await second.requests['hvchat:revokeDevice'](first.session.state().deviceId!)).toMatchObject({
+    detail: 'aik_not_on_device',
+  });
+  await first.expectOk(first.requests['hvchat:revokeDevice'](device_id));
+  await second.phase('ended');
+  expect(second.session.state().sessionEnded).toBe('device_revoked');
+  expect(alertsOf(first)).toEqual([device_id]);
+});
+
+test('an identity that is started over leaves the old device outside', async () => {
+  const old = await world.enrol('Budi');
+  const { resets } = world.rig.server.chat;
+  const fresh = await world.add({ accountId: old.accountId });
+  fresh.session.start();
+  await fresh.phase('needs_enroll');
+  const reset = (code: string) => fresh.requests['hvchat:identityReset']({ label: 'New', code });
+  expect(await fresh.requests['hvchat:enrollFirst']('New')).toMatchObject({ detail: 'account_has_identity' });
+  expect(await reset('WRONG')).toMatchObject({ error: 'reset_not_ready' });
+
+  resets.request(old.accountId);
+  const code = resets.makeCode(old.accountId);
+  expect(await reset('WRONG')).toMatchObject({ error: 'reset_code_invalid' });
+  await fresh.expectOk(reset(code));
+  expect(fresh.session.state()).toMatchObject({ phase: 'ready', holdsAik: true });
+  await old.phase('ended');
+  expect(old.session.state().sessionEnded).toBe('identity_reset');
+  expect((await old.requests['hvchat:retryStart']()).phase).toBe('ended');
+});
+
+test('who signs out is out, and finds everything again; who loses the beta keeps the data', async () => {
+  const budi = await world.enrol('Budi');
+  const sari = await world.enrol('Sari');
+  const conversation_id = await world.converse(budi, sari.id);
+  await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo' }));
+
+  budi.desk.signedInId = null;
+  budi.tellAccount();
+  await budi.phase('off');
+  expect(await budi.requests['hvchat:readConversations']()).toEqual({ ok: false, error: 'unavailable' });
+  budi.desk.signedInId = budi.accountId;
+  budi.tellAccount();
+  await budi.phase('ready');
+  expect(await budi.texts(conversation_id)).toEqual(['Halo']);
+
+  world.rig.server.chat.beta.revoke(budi.accountId);
+  await budi.requests['hvchat:readBeta']();
+  await budi.phase('no_access');
+  expect(budi.session.state().betaRevoked).toBe(true);
+  world.rig.server.chat.beta.invite(budi.accountId);
+  await budi.requests['hvchat:readBeta']();
+  await budi.phase('ready');
+  expect(await budi.texts(conversation_id)).toEqual(['Halo']);
 });

@@ -1,0 +1,185 @@
+// Engines that die, servers that are gone, and keys that do not open: nothing is lost or sent twice.
+import { appendFileSync, copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSessionWorld } from '../../../testing/chat/chat-sessions';
+import { ENGINE_FILE } from '../../../testing/chat/engine-process';
+import { until } from '../../../testing/desk/private-desktop';
+import { systemTimers } from '../../base/timing/timers';
+import type { EngineFactory, EngineHost } from '../engine/contract';
+import { createEngineFactory } from '../engine/engine-factory';
+import { checkEngineIntegrity } from '../engine/engine-location';
+
+let world: Awaited<ReturnType<typeof startSessionWorld>>;
+vi.setConfig({ testTimeout: 120_000 });
+beforeEach(async () => {
+  world = await startSessionWorld();
+});
+afterEach(async () => {
+  expect(await world.stop()).toEqual([]);
+});
+
+/** Real engines, which a test can get hold of, or keep from starting. */
+function watchEngines() {
+  const engines: EngineHost[] = [];
+  const control = { isBroken: false, beforeCall: (_engine: EngineHost, _method: string) => {} };
+  const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
+  const start = createEngineFactory({
+    binary: () => ({ available: true, path: ENGINE_FILE, sha256: '' }),
+    log: silent,
+    timers: systemTimers,
+  });
+  const engineFactory: EngineFactory = async (handlers) => {
+    if (control.isBroken) return { ok: false, reason: 'spawn_failed' };
+    const started = await start(handlers);
+    if (!started.ok) return started;
+    const { host } = started;
+    engines.push(host);
+    const call: EngineHost['call'] = (method, params, options) => {
+      const answer = host.call(method, params, options);
+      control.beforeCall(host, method);
+      return answer;
+    };
+    return { ok: true, host: { ...host, call } };
+  };
+  return { engines, control, engineFactory };
+}
+
+test('an engine that is killed during a send comes back by itself, and the message arrives once', async () => {
+  const { engines, control, engineFactory } = watchEngines();
+  const budi = await world.enrol('Budi', { engineFactory, more: { random: () => 0 } });
+  const sari = await world.enrol('Sari');
+  const conversation_id = await world.converse(budi, sari.id);
+  let kills = 0;
+  control.beforeCall = (engine, method) => {
+    if (method === 'messages.send' && kills++ === 0) setTimeout(engine.kill, 5);
+  };
+  const answer = await budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Sekali saja' });
+  if (!answer.ok) expect(answer).toMatchObject({ error: 'unavailable', detail: 'interrupted', pending: 'uncertain' });
+  await until(() => engines.length === 2 && budi.session.state().phase === 'ready', 'the next engine');
+  await until(() => budi.session.state().unsent.confirming === 0, 'the confirmation');
+  await until(async () => (await sari.texts(conversation_id)).length > 0, 'the message');
+  expect(await sari.texts(conversation_id)).toEqual(['Sekali saja']);
+  expect(await budi.texts(conversation_id)).toEqual(['Sekali saja']);
+});
+
+test('six failures in a row wait for the user, whose retry heals', async () => {
+  const { control, engineFactory } = watchEngines();
+  const fast = { ...systemTimers, after: (ms: number, run: () => void) => systemTimers.after(ms / 100, run) };
+  const budi = await world.enrol('Budi', { engineFactory });
+  const again = await world.add({
+    accountId: budi.accountId,
+    userData: budi.userData,
+    engineFactory,
+    more: { timers: fast },
+  });
+  await budi.session.stop();
+  control.isBroken = true;
+  again.session.start();
+  await again.phase('disabled');
+  expect(again.session.state().reason).toBe('engine_failed');
+  control.isBroken = false;
+  await again.requests['hvchat:retryStart']();
+  await again.phase('ready');
+});
+
+test('a send that is not confirmed before the end is told as lost at the next start', async () => {
+  const { control, engineFactory } = watchEngines();
+  const budi = await world.enrol('Budi', { engineFactory, more: { random: () => 0 } });
+  const sari = await world.enrol('Sari');
+  const conversation_id = await world.converse(budi, sari.id);
+  control.beforeCall = (engine, method) => {
+    if (method !== 'messages.send') return;
+    control.isBroken = true;
+    engine.kill();
+  };
+  const answer = await budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Belum pasti' });
+  expect(answer).toMatchObject({ pending: 'uncertain' });
+  await budi.session.stop();
+
+  const next = await world.add({ accountId: budi.accountId, userData: budi.userData });
+  next.session.start();
+  await next.phase('ready');
+  expect(next.session.state().lostSends).toBe(1);
+  await next.requests['hvchat:ackLostSends']();
+  await next.session.stop();
+  next.session.start();
+  await next.phase('ready');
+  expect(next.session.state().lostSends).toBe(0);
+});
+
+test('without servers the history opens, and what is written waits', async () => {
+  const budi = await world.enrol('Budi');
+  const sari = await world.enrol('Sari');
+  const conversation_id = await world.converse(budi, sari.id);
+  await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Sebelum' }));
+  await budi.session.stop();
+  await world.rig.restart(async () => {
+    budi.session.start();
+    await budi.phase('ready');
+    expect(await budi.texts(conversation_id)).toEqual(['Sebelum']);
+    await budi.expectOk(budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Saat putus' }));
+    await until(() => budi.session.state().outbox === 1, 'the outbox');
+  });
+  await until(async () => (await sari.texts(conversation_id)).length === 2, 'the message');
+  expect(await sari.texts(conversation_id)).toEqual(['Sebelum', 'Saat putus']);
+});
+
+test('each broken key has its own reason, and no file is written over', async () => {
+  const budi = await world.enrol('Budi');
+  await budi.session.stop();
+  const [name] = readdirSync(join(budi.userData, 'hvchat'));
+  const folder = join(budi.userData, 'hvchat', name!);
+  const keyFile = join(folder, 'db-key.bin');
+  const key = readFileSync(keyFile);
+  const other = await world.enrol('Other');
+  await other.session.stop();
+  const otherFolder = join(other.userData, 'hvchat', readdirSync(join(other.userData, 'hvchat'))[0]!);
+
+  const breaks: Array<[reason: string, harm: () => void]> = [
+    ['key_unavailable', () => writeFileSync(keyFile, 'damaged')],
+    ['key_corrupt', () => writeFileSync(keyFile, budi.seal('{"v":2}'))],
+    ['key_missing', () => rmSync(keyFile)],
+    ['db_rejected', () => copyFileSync(join(otherFolder, 'db-key.bin'), keyFile)],
+    [
+      'wrong_account',
+      () => {
+        for (const file of ['hv.db', 'db-key.bin']) copyFileSync(join(otherFolder, file), join(folder, file));
+      },
+    ],
+  ];
+  const read = (file: string) => (existsSync(file) ? readFileSync(file).toString('hex') : null);
+  for (const [reason, harm] of breaks) {
+    harm();
+    const before = read(keyFile);
+    budi.session.start();
+    await budi.phase('disabled');
+    expect([budi.session.state().reason, read(keyFile) === before]).toEqual([reason, true]);
+    await budi.session.stop();
+    writeFileSync(keyFile, key);
+  }
+
+  const fresh = await world.add({ accountId: budi.accountId });
+  fresh.desk.hasKeyring = false;
+  fresh.session.start();
+  await fresh.phase('disabled');
+  expect(fresh.session.state().reason).toBe('no_keyring');
+  fresh.desk.hasKeyring = true;
+  fresh.wake();
+  await fresh.phase('needs_enroll');
+});
+
+test('an engine file that somebody changed is not started', async () => {
+  const budi = await world.enrol('Budi');
+  await budi.session.stop();
+  const changed = join(budi.userData, 'engine');
+  copyFileSync(ENGINE_FILE, changed);
+  appendFileSync(changed, '\n// changed');
+  const sha256 = 'a'.repeat(64);
+  expect(await checkEngineIntegrity(changed, sha256)).toBe('mismatch');
+  const binary = () => ({ available: true as const, path: changed, sha256 });
+  const next = await world.add({ accountId: budi.accountId, userData: budi.userData, binary });
+  next.session.start();
+  await next.phase('disabled');
+  expect(next.session.state().reason).toBe('integrity');
+});
