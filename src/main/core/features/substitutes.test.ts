@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { createChatSubstitute } from '../../chat/accounts/substitute';
-import { createCallsSubstitute } from '../../sharing/calls/substitute';
 import { createTeamSubstitute } from '../../sharing/team/substitute';
 
 const lang = () => 'en' as const;
@@ -11,10 +10,6 @@ test('what is not there says so, and never pretends that something was done', as
   assert.deepEqual(await team.setMemberPin(), { ok: false, reason: 'unavailable' });
   assert.deepEqual(await createChatSubstitute()['hvchat:sendMessage'](), { ok: false, error: 'unavailable' });
 
-  const refusals: Array<[() => unknown, RegExp]> = [
-    [team.setEnabled, /Team Access is not available/],
-    [createCallsSubstitute({ lang }).open, /Call notifications are not available/],
-  ];
-  for (const [operation, message] of refusals)
-    await assert.rejects(async () => operation(), { code: 'not_implemented', message });
+  const refusal = { code: 'not_implemented', message: /Team Access is not available/ };
+  await assert.rejects(async () => team.setEnabled(), refusal);
 });

@@ -126,19 +126,20 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     }
   }
 
+  const decideFor = (service: ServiceInstance, isInView: boolean) =>
+    decideShow({
+      settings: settings.get(),
+      service,
+      at: new Date(now()),
+      isWorkspaceMuted: deps.isWorkspaceMuted(service.id),
+      isInView,
+    });
+
   /** `released`: how many messages have waited; null for one that has just come. */
   async function showMessage(id: string, message: ServiceNotificationMessage, released: number | null) {
     const service = registry.get(id);
     if (!service) return;
-    const wanted = settings.get();
-    const verdict = decideShow({
-      settings: wanted,
-      service,
-      at: new Date(now()),
-      isWorkspaceMuted: deps.isWorkspaceMuted(id),
-      isInView: released === null && deps.isFocusedOn(id),
-    });
-    if (verdict !== 'show') return;
+    if (decideFor(service, released === null && deps.isFocusedOn(id)) !== 'show') return;
     const gate = decideGate(privacyMode(), lockNotice(id));
     if (gate === 'drop') return;
     if (gate === 'hold') {
@@ -155,7 +156,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     if (message.tag) shown.close(({ serviceId, tag }) => serviceId === id && tag === message.tag);
     shown.announce(owner);
     const icon = isGeneric ? null : await drawIcon(service);
-    const isSilent = !wanted.notifications.sound || message.silent === true;
+    const isSilent = !settings.get().notifications.sound || message.silent === true;
     shown.show(owner, { ...content, isSilent, ...(icon && { icon }) }, () => deps.onClick(id, message.id));
   }
 
@@ -239,6 +240,12 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
       visible.forget(id);
     },
 
+    /** Whether the application may tell now that the service wants the user. */
+    mayAnnounce(id: string): boolean {
+      const service = registry.get(id);
+      if (!service || lockNotice(id) === 'muted') return false;
+      return decideFor(service, deps.isFocusedOn(id)) === 'show';
+    },
     showSystem,
     closeSystemByTagPrefix(prefix: string, group?: string) {
       const isMeant = ({ serviceId, tag }: NotificationOwner) => serviceId === undefined && tag?.startsWith(prefix);

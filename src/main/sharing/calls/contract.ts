@@ -11,6 +11,10 @@ export type CallService = Answering<'calls'> &
     /** The calls that the hub may hear of. */
     hubSnapshot(): readonly CallWire[];
     onHubSnapshot(listener: () => void): Unsubscribe;
+    /** A call rings or goes on in the service. */
+    inCall(serviceId: string): boolean;
+    /** Some page uses camera or microphone, or sends. Also known while detection is off. */
+    capturing(): boolean;
     start(): void;
     stop(): Promise<void>;
   };
