@@ -33,6 +33,8 @@ export type Host = {
   readonly displays: Displays;
   /** The person picks in the browser's own chooser. Null: closed without a choice. */
   chooseScreen(): Promise<ScreenSource | null>;
+  /** Microphones, cameras and speakers by their names, which the application's own pages cannot read. */
+  mediaDevices(): Promise<readonly MediaDevice[]>;
   readonly dialogs: Dialogs;
   readonly shell: Shell;
   readonly clipboard: { writeText(text: string): void };
@@ -213,6 +215,8 @@ export type Displays = {
   pointerPosition(): Point;
   onChanged: Listen;
 };
+
+export type MediaDevice = { kind: 'audioInput' | 'videoInput' | 'audioOutput'; label: string };
 
 // --------------------------------------------------------------------------------------------------------- windows
 

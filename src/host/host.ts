@@ -362,6 +362,7 @@ export function createHost(options: HostOptions): Host {
     power: power.power,
     displays: displays.displays,
     chooseScreen: screens.choose,
+    mediaDevices: () => shell.call('readMediaDevices'),
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),
     clipboard: { writeText: (text: string) => void shell.call('copyText', text).catch(report) },

@@ -132,7 +132,7 @@ export const REQUESTS_BY_FEATURE = {
   owner: ['owner:status', 'owner:resolve'],
   screenShare: ['screenShare:status', 'screenShare:stop'],
   calls: ['calls:status', 'calls:open'],
-  media: ['media:permissions:list', 'media:permissions:revoke', 'media:devices:watch'],
+  media: ['media:permissions:list', 'media:permissions:revoke', 'media:devices:names'],
   team: [
     'team:status',
     'team:setEnabled',

@@ -1,4 +1,6 @@
 // Which service may use the microphone and the camera, and what came of taking that back.
+import type { MediaDeviceKind } from './page-messages';
+
 export type ListedMediaPermission = {
   readonly instanceId: string;
   readonly serviceType: string;
@@ -14,3 +16,5 @@ export type RevokeResult = {
   readonly revoked: number;
   readonly stillInUse: boolean;
 };
+/** An empty label: the browser does not tell its name. */
+export type NamedMediaDevice = { readonly kind: MediaDeviceKind; readonly label: string };

@@ -100,5 +100,4 @@ export const SCREEN_SHARE_LIMITS = {
   svcMediaPerSecond: 10,
   /** A page whose wish for fullscreen had no effect by then is told that it failed. */
   fullscreenRejectMs: 1_000,
-  devicesLeaseMs: 60_000,
 } as const;

@@ -415,6 +415,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       onChanged: events.displaysChanged.listen,
     },
     chooseScreen: async () => options.chooseScreen?.() ?? null,
+    mediaDevices: async () => [],
     dialogs: {
       errorBox: (title, body) => void messageBoxes.push({ type: 'warning', title, message: body, buttons: [] }),
       async messageBox(box) {

@@ -86,6 +86,14 @@ export function formatDuration(seconds: number, lang: Lang): string {
   return s === 0 ? t('time.minutes', { m }) : t('time.minutesSeconds', { m, s });
 }
 
+/** For something that goes on, as 1:05 or 1:02:05. */
+export function elapsedClock(ms: number): string {
+  const seconds = Math.floor(ms / 1_000);
+  const [hours, minutes] = [Math.floor(seconds / 3_600), Math.floor(seconds / 60) % 60];
+  const [first, ...rest] = hours > 0 ? [hours, minutes, seconds % 60] : [minutes, seconds % 60];
+  return [first, ...rest.map((part) => String(part).padStart(2, '0'))].join(':');
+}
+
 /** For run times, from milliseconds up to minutes. */
 export function splitDuration(ms: number): { value: number; unit: 'ms' | 's' | 'min' } {
   if (ms < SECOND) return { value: Math.max(0, Math.round(ms)), unit: 'ms' };

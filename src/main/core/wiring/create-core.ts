@@ -189,8 +189,8 @@ export function createCore(deps: CoreDeps) {
     reload(id) {
       if (views.pageOf(id)) views.reload(id);
     },
+    readDevices: host.mediaDevices,
     log: log.child('media'),
-    timers,
   });
   const workspaces = createWorkspaceService({
     ...store('workspaces.json', 'workspaces'),

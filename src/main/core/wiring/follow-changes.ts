@@ -72,7 +72,6 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     views.setLocked(isLocked);
     desktop.tray.refreshMenu();
     if (isLocked && !wasLocked) desktop.notifications.closeAllForLock();
-    if (isLocked) core.media.watchDevices(false);
     wasLocked = isLocked;
   }
 

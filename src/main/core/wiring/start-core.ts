@@ -97,7 +97,6 @@ export function startCore(deps: StartCoreDeps) {
   hardenUiSession({
     session,
     isUiPage: (page) => page === mainWindow.window()?.page,
-    mayReadDeviceNames: core.media.devicesLeaseActive,
   });
   const restore = createRestore({
     views,

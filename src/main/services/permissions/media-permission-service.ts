@@ -1,15 +1,12 @@
-// What the settings page shows and changes of camera and microphone: who may use them, who does now, and for a short
-// while the names of the devices.
+// What the settings page shows and changes of camera and microphone: who may use them, who does now,
+// and what they are called.
 
+import type { Host } from '../../../host/api';
 import type { ListedMediaPermission, RevokeResult } from '../../../shared/services/media-permission';
-import { SCREEN_SHARE_LIMITS } from '../../../shared/sharing/call-contract';
 import type { Logger } from '../../base/logging/log';
-import { systemTimers, type Timers } from '../../base/timing/timers';
 import type { MediaKindChoice } from './media-kinds';
 import type { MediaUsageTracker } from './media-usage';
 import type { PermissionStore } from './permission-store';
-
-const LEASE_MS = SCREEN_SHARE_LIMITS.devicesLeaseMs;
 
 export type MediaPermissionServiceDeps = {
   store: Pick<PermissionStore, 'entries' | 'revoke'>;
@@ -20,15 +17,13 @@ export type MediaPermissionServiceDeps = {
   };
   /** Ends everything that the service's pages capture. A sleeping service stays asleep. */
   reload: (serviceId: string) => void;
+  readDevices: Host['mediaDevices'];
   log: Logger;
-  timers?: Pick<Timers, 'monotonicMs'>;
-  now?: () => number;
 };
 export type MediaPermissionService = ReturnType<typeof createMediaPermissionService>;
 
 export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
-  const { store, usage, services, reload, log, timers = systemTimers, now = Date.now } = deps;
-  let leaseEndsAt: number | null = null;
+  const { store, usage, services, reload, readDevices, log } = deps;
 
   /** Answers whether the service's pages, as far as anybody knows, no longer use the device. */
   function endUse(id: string): boolean {
@@ -43,6 +38,7 @@ export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
   }
 
   return Object.freeze({
+    readDevices,
     list(): ListedMediaPermission[] {
       return store.entries().flatMap(({ id, audio, video, at }) => {
         const service = services.get(id);
@@ -71,13 +67,5 @@ export function createMediaPermissionService(deps: MediaPermissionServiceDeps) {
       }
       return { revoked, stillInUse };
     },
-
-    /** The page may read the names of devices while it keeps asking for this; answers until when. */
-    watchDevices(on: boolean): { until: number | null } {
-      leaseEndsAt = on ? timers.monotonicMs() + LEASE_MS : null;
-      return { until: on ? now() + LEASE_MS : null };
-    },
-
-    devicesLeaseActive: (): boolean => leaseEndsAt !== null && timers.monotonicMs() < leaseEndsAt,
   });
 }

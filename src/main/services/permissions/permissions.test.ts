@@ -133,7 +133,6 @@ function openSettings() {
   store.grant(MEET.id, ['audio']);
   store.grant('removed-00000c', ['audio']);
   const usage = new MediaUsageTracker();
-  const timers = createManualTimers();
   const reloaded: string[] = [];
   const service = createMediaPermissionService({
     store,
@@ -143,12 +142,11 @@ function openSettings() {
       reloaded.push(id);
       if (id === MEET.id) throw new Error('no such page');
     },
+    readDevices: async () => [],
     log: nullLogger,
-    timers,
-    now: () => 5_000,
   });
   const { page } = createMemoryHost().createView({ partition: '' });
-  return { service, usage, timers, reloaded, page };
+  return { service, usage, reloaded, page };
 }
 
 test('lists who may use the devices and who does now', () => {
@@ -189,17 +187,4 @@ test('what a frame was allowed to capture counts as in use until the page shows 
   assert.deepEqual(await service.revoke(CHAT.id, 'audio'), { revoked: 1, stillInUse: true });
   await page.load('https://chat.example/');
   assert.equal(usage.mayBeInUse(CHAT.id, 'all'), false);
-});
-
-test('device names may be read for a minute at a time', () => {
-  const { service, timers } = openSettings();
-  assert.equal(service.devicesLeaseActive(), false);
-  assert.deepEqual(service.watchDevices(true), { until: 65_000 });
-  timers.advance(59_999);
-  assert.equal(service.devicesLeaseActive(), true);
-  timers.advance(1);
-  assert.equal(service.devicesLeaseActive(), false);
-  service.watchDevices(true);
-  assert.deepEqual(service.watchDevices(false), { until: null });
-  assert.equal(service.devicesLeaseActive(), false);
 });

@@ -3,13 +3,13 @@ import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { MediaPermissionService } from './media-permission-service';
 
 export const mediaUiPart = (
-  media: Pick<MediaPermissionService, 'list' | 'revoke' | 'watchDevices'>,
+  media: Pick<MediaPermissionService, 'list' | 'revoke' | 'readDevices'>,
 ): UiPartsOf<'media'> => ({
   media: {
     requests: {
       'media:permissions:list': media.list,
       'media:permissions:revoke': media.revoke,
-      'media:devices:watch': media.watchDevices,
+      'media:devices:names': media.readDevices,
     },
   },
 });

@@ -97,16 +97,17 @@ const ringing = { id: 'n-1', title: 'Ana', body: 'Incoming voice call' };
 
 test('a dialog and sound alone ring, are announced, keep the page awake, and are answered by its connection', async () => {
   const { calls, world, page, timers, seconds, senderPage } = setup();
+  const titles = () => world.notices.map(({ title }) => title);
   assert.equal(timers.pending(), 0, 'nothing runs without a call');
 
   page.isAudible = true;
   page.emit('onAudibleChanged');
   page.dialog = { ringing: true, kind: 'video', caller: 'Ana' };
   await seconds(2);
-  const [call] = calls.status().calls as Array<Record<string, unknown>>;
-  assert.deepEqual([call?.['state'], call?.['kind'], call?.['caller']], ['ringing', 'video', 'Ana']);
+  const [call] = calls.status().calls;
+  assert.deepEqual([call?.state, call?.kind, call?.caller], ['ringing', 'video', 'Ana']);
   assert.deepEqual([...world.awake], [CHAT]);
-  assert.deepEqual(world.notices, [], 'the page may still tell of it');
+  assert.deepEqual(titles(), [], 'the page may still tell of it');
 
   await seconds(2);
   assert.equal(world.notices.length, 1);
@@ -116,9 +117,9 @@ test('a dialog and sound alone ring, are announced, keep the page awake, and are
     ['Incoming video call in Kerja', 'Ana · Open to answer', 'Incoming call'],
   );
   world.isLocked = true;
-  onClick?.();
+  onClick!();
   world.isLocked = false;
-  onClick?.();
+  onClick!();
   assert.deepEqual(world.opened, ['window', 'window', 'window', CHAT]);
 
   page.dialog = { ringing: false, kind: null, caller: null };
@@ -157,7 +158,10 @@ test('only who may read them learns names, and the hub only what the user lets i
   calls.observeNotification(MAIL, { id: 'n-2', title: 'Incoming call', body: 'Budi' });
 
   const names = () => ({
-    window: (calls.status() as { calls: Array<{ caller: string | null }> }).calls.map(({ caller }) => caller).sort(),
+    window: calls
+      .status()
+      .calls.map(({ caller }) => caller)
+      .sort(),
     hub: calls
       .hubSnapshot()
       .map(({ account, caller }) => `${account} ${caller}`)

@@ -1,14 +1,15 @@
 // Requests about calls, screen sharing and the devices they use.
 import * as v from 'valibot';
 import { matching } from '../../base/schema-rules';
-import type { ListedMediaPermission, RevokeResult } from '../../services/media-permission';
+import type { ListedMediaPermission, NamedMediaDevice, RevokeResult } from '../../services/media-permission';
 import { InstanceIdSchema } from '../../services/service';
 import {
   SCREEN_SHARE_ID_PATTERN,
   SCREEN_SHARE_SOURCE_KINDS,
   SCREEN_SHARE_TOKEN_PATTERN,
 } from '../../sharing/call-contract';
-import { noArguments, oneBoolean, oneService, type RequestArguments } from './argument-rules';
+import type { CallsStatus } from '../../sharing/call-status';
+import { noArguments, oneService, type RequestArguments } from './argument-rules';
 
 export const ScreenShareIdSchema = matching(SCREEN_SHARE_ID_PATTERN);
 export const ScreenShareTokenSchema = matching(SCREEN_SHARE_TOKEN_PATTERN);
@@ -28,7 +29,7 @@ export const callArguments = {
     v.picklist(['audio', 'video', 'all']),
     v.optional(v.strictObject({ reload: v.optional(v.boolean()) })),
   ]),
-  'media:devices:watch': oneBoolean,
+  'media:devices:names': noArguments,
 } satisfies RequestArguments<'screenShare' | 'calls' | 'media'>;
 
 const oneShare = v.strictTuple([ScreenShareIdSchema]);
@@ -52,14 +53,14 @@ export const SCREEN_SHARE_PICKER_ARG_SCHEMAS = {
 export type CallAnswers = {
   'screenShare:status': unknown;
   'screenShare:stop': void;
-  'calls:status': unknown;
+  'calls:status': CallsStatus;
   'calls:open': void;
   'media:permissions:list': readonly ListedMediaPermission[];
   'media:permissions:revoke': RevokeResult;
-  'media:devices:watch': void;
+  'media:devices:names': readonly NamedMediaDevice[];
 };
 
 export type CallEvents = {
   'screenShare:state': unknown;
-  'calls:state': unknown;
+  'calls:state': CallsStatus;
 };

@@ -12,6 +12,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   appearance: async () => (await import('../../screens/settings/appearance/appearance-section')).appearanceSection,
   notifications: async () =>
     (await import('../../screens/settings/notifications/notifications-section')).notificationsSection,
+  calls: async () => (await import('../../features/sharing/calls/settings/calls-section')).callsSection,
   services: async () => (await import('../../screens/settings/services/services-section')).servicesSection,
   workspaces: async () => (await import('../../screens/settings/workspaces/workspaces-section')).workspacesSection,
   privacy: async () =>

@@ -19,6 +19,8 @@ import { lockSlot } from '../../features/privacy/lock/lock-slot';
 import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
 import { privacyScreenPalette } from '../../features/privacy/privacy-screen/palette-entries';
 import { privacyScreenSlot } from '../../features/privacy/privacy-screen/privacy-screen-slot';
+import { CallsBannerRegion } from '../../features/sharing/calls/signs/call-banners';
+import { CallsTitlebarChip } from '../../features/sharing/calls/signs/calls-titlebar-chip';
 import { LiveViewBannerSlot, LiveViewLockBanners } from '../../features/sharing/live-view/signs/banner-slots';
 import { useLiveViewPaletteEntries } from '../../features/sharing/live-view/signs/palette-entries';
 import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
@@ -51,6 +53,7 @@ export const LOCK_BANNER_SLOTS: readonly Slot[] = [{ id: 'liveview-lock-banners'
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'liveview-banner', Component: LiveViewBannerSlot },
+  { id: 'calls-banner', Component: CallsBannerRegion },
   { id: 'sendguard-banners', Component: SendGuardBanners },
   { id: 'account-banner', Component: AccountBanner },
   { id: 'telemetry-notice', Component: TelemetryNotice },
@@ -66,7 +69,10 @@ export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [{ id: 'hvchat', Component: 
 export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
 
 /** Chips and buttons at the right of the title bar, before its own. */
-export const TITLEBAR_ITEMS: readonly Slot[] = [{ id: 'liveview-titlebar', Component: LiveViewTitlebarChip }];
+export const TITLEBAR_ITEMS: readonly Slot[] = [
+  { id: 'liveview-titlebar', Component: LiveViewTitlebarChip },
+  { id: 'calls-titlebar', Component: CallsTitlebarChip },
+];
 
 /** Items in the menu of a service in the sidebar. */
 export type ServiceMenuSlot = { id: string; Items: ComponentType<{ service: ServiceInstance }> };

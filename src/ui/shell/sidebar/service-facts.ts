@@ -5,6 +5,7 @@ import type { ServiceRuntimeState } from '../../../shared/services/runtime-state
 import type { ServiceInstance } from '../../../shared/services/service';
 import { type ServicePrivacy, useServicePrivacy } from '../../kit/icons/service-privacy';
 import { resolveServiceStatus, type ServiceStatusKey } from '../../logic/model/service-status';
+import { useCallStateOf } from '../../state/live-resources/calls-status';
 import { useTeamPanel } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
@@ -21,6 +22,8 @@ export type ServiceFacts = {
   privacy: ServicePrivacy;
   /** Until when its notifications are put off, in milliseconds; null when they are not. */
   snoozedUntil: number | null;
+  /** Somebody calls in the service, or the user is in a call there. */
+  call: 'ringing' | 'active' | null;
 };
 
 const NOTHING: SidebarServiceState = {};
@@ -50,6 +53,7 @@ export function useServiceFacts(service: ServiceInstance): ServiceFacts {
     isLocked: useAppStore((app) => isServiceLocked(app, service.id)),
     privacy: useServicePrivacy(service, false),
     snoozedUntil: useSnoozeEnd(service),
+    call: useCallStateOf(service.id),
   };
 }
 

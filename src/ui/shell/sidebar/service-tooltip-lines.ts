@@ -35,11 +35,12 @@ function privacyText({ t }: Translator<Dictionary>, privacy: ServicePrivacy): st
 /** The first line is always there. */
 export function serviceTooltipLines(translator: Translator<Dictionary>, facts: TooltipFacts): string[] {
   const { t, tp, lang } = translator;
-  const { service, state, isLocked, privacy, snoozedUntil, workspaceName, now } = facts;
+  const { service, state, isLocked, privacy, snoozedUntil, call, workspaceName, now } = facts;
   const unread = service.showBadge && state.unread ? Math.max(0, state.unread) : 0;
   const description = [stateText(translator, facts), unread > 0 && tp('sidebar.unread', unread)];
   const lines = [
     description.filter(Boolean).join(' · '),
+    call && t(`calls.marker.${call}`),
     isLocked && t('sidebar.serviceLocked'),
     snoozedUntil !== null && t('sidebar.snoozedUntil', { time: formatTimeOrDate(snoozedUntil, now, lang) }),
     privacyText(translator, privacy),

@@ -20,6 +20,7 @@ const facts = (changes: Partial<ServiceFacts> = {}): ServiceFacts => ({
   isLocked: false,
   privacy: { kind: null, profileName: null, profileError: false, adblock: false } as ServicePrivacy,
   snoozedUntil: null,
+  call: null,
   ...changes,
 });
 
@@ -49,8 +50,9 @@ test('the tooltip tells everything that the marks stand for', () => {
   ]);
   const asleep = { status: 'hibernated', state: { status: 'hibernated', sleepReason: 'idle' } } as const;
   const privacy = { kind: 'vpn', profileName: 'Kantor', profileError: true, adblock: true } as ServicePrivacy;
-  assert.deepEqual(lines({ ...asleep, privacy, isLocked: true, snoozedUntil: NOW + HOUR }, 'Toko'), [
+  assert.deepEqual(lines({ ...asleep, privacy, isLocked: true, snoozedUntil: NOW + HOUR, call: 'ringing' }, 'Toko'), [
     'Ditidurkan otomatis · klik untuk membangunkan',
+    'Panggilan masuk',
     'Terkunci — buka dengan PIN',
     'Notifikasi ditunda sampai 13.00',
     'Lewat VPN Kantor (tidak tersambung) · Pemblokir iklan aktif',

@@ -6,6 +6,7 @@ import { ServiceIcon } from '../../kit/icons/service-icon';
 import { UnreadBadge, UnreadDot } from '../../kit/icons/unread-badge';
 import type { sidebarMetrics } from '../../logic/theme/sidebar-metrics';
 import { AccountInitialsBadge } from '../account-initials/account-initials-badge';
+import { CallMarker } from './call-marker';
 import { countedUnread, type ServiceFacts } from './service-facts';
 import { resolveStatusMarker, StatusMarker } from './status-marker';
 import './sidebar.css';
@@ -65,6 +66,7 @@ export function TileContent({ service, facts, metrics }: TileLookProps) {
         className={cn('absolute -top-[3px] -left-[3px] outline-2 outline-frame', markerSize)}
       />
       <AccountInitialsBadge serviceId={service.id} size={isTight(metrics) ? 'sm' : 'md'} />
+      {facts.call && <CallMarker state={facts.call} radius={metrics.radius} isSmall={isTight(metrics)} />}
     </>
   );
 }

@@ -5,6 +5,7 @@ import { account } from './account';
 import { activity, capability } from './activity';
 import { backup } from './backup';
 import { boot } from './boot';
+import { calls } from './calls';
 import { common } from './common';
 import { content } from './content';
 import { diagnostics } from './diagnostics';
@@ -75,5 +76,6 @@ export const en: Dictionary = {
   transfer,
   sendguard,
   liveview,
+  calls,
   updates,
 };

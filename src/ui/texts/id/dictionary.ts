@@ -5,6 +5,7 @@ import { account } from './account';
 import { activity, capability } from './activity';
 import { backup } from './backup';
 import { boot } from './boot';
+import { calls } from './calls';
 import { common } from './common';
 import { content } from './content';
 import { diagnostics } from './diagnostics';
@@ -75,6 +76,7 @@ export const id = {
   transfer,
   sendguard,
   liveview,
+  calls,
   updates,
 };
 

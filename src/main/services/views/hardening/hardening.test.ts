@@ -13,33 +13,25 @@ test('no page of the application ever leaves the web', async () => {
   expect([await site.navigate('mailto:a@b.example'), site.redirect('file:///etc/passwd')]).toEqual([false, false]);
 });
 
-test('the UI page may copy, and read device names only while it is allowed to', async () => {
+test('the UI page may copy, and nothing else', async () => {
   const host = createMemoryHost();
   const session = host.session('');
   const ui = host.createView({ partition: '' }).page;
   const other = host.createView({ partition: '' }).page;
-  let isLeased = false;
-  hardenUiSession({ session, isUiPage: (page) => page === ui, mayReadDeviceNames: () => isLeased });
+  hardenUiSession({ session, isUiPage: (page) => page === ui });
 
-  const copy = {
+  const copy: PermissionQuestion = {
+    page: ui,
     permission: 'clipboard-sanitized-write',
     mediaKinds: [],
     requestingUrl: 'app://hv/',
     isMainFrame: true,
   };
-  const devices: PermissionQuestion = { ...copy, page: ui, permission: 'media', mediaKinds: ['audio'] };
   const drive = host.drive.session(session);
   expect([
-    await drive.askPermission({ ...copy, page: ui }),
+    await drive.askPermission(copy),
     await drive.askPermission({ ...copy, page: other }),
-    await drive.askPermission({ ...devices, permission: 'notifications' }),
-    drive.checkPermission(devices),
-  ]).toEqual([true, false, false, false]);
-  isLeased = true;
-  expect([
-    drive.checkPermission(devices),
-    drive.checkPermission({ ...devices, isMainFrame: false }),
-    drive.checkPermission({ ...devices, page: other }),
-    await drive.askPermission(devices),
+    await drive.askPermission({ ...copy, permission: 'notifications' }),
+    drive.checkPermission({ ...copy, permission: 'media', mediaKinds: ['audio'] }),
   ]).toEqual([true, false, false, false]);
 });

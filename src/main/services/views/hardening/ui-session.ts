@@ -4,21 +4,11 @@ import type { Page, PermissionQuestion, Session } from '../../../../host/api';
 export type UiSessionDeps = {
   session: Pick<Session, 'permissionAsked' | 'permissionChecked'>;
   isUiPage: (page: Page) => boolean;
-  /** The settings page may read the names of cameras and microphones for a moment. */
-  mayReadDeviceNames?: () => boolean;
 };
 
-export function hardenUiSession({ session, isUiPage, mayReadDeviceNames = () => false }: UiSessionDeps) {
-  const isFromUi = ({ page }: PermissionQuestion) => page !== null && isUiPage(page);
-  const mayCopy = (question: PermissionQuestion) =>
-    question.permission === 'clipboard-sanitized-write' && isFromUi(question);
-
+export function hardenUiSession({ session, isUiPage }: UiSessionDeps) {
+  const mayCopy = ({ permission, page }: PermissionQuestion) =>
+    permission === 'clipboard-sanitized-write' && page !== null && isUiPage(page);
   session.permissionAsked(mayCopy);
-  // A check that throws is answered with no.
-  session.permissionChecked((question) => {
-    if (question.permission !== 'media') return mayCopy(question);
-    return (
-      isFromUi(question) && question.isMainFrame && question.mediaKinds.length > 0 && mayReadDeviceNames() === true
-    );
-  });
+  session.permissionChecked(mayCopy);
 }

@@ -6,8 +6,9 @@ import { hasButton, press, screenText, showScreen } from '../../../../testing/fi
 import { LIVE_VIEW_OFF, sampleSession } from '../../../../testing/played-core/live-view-samples';
 import { newestToast, useToastStore } from '../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../state/store/app-store';
+import { elapsedClock } from '../../../texts/time-format';
 import { liveViewResource } from './live-view-store';
-import { elapsedClock, formatBitrate, formatSas } from './session-texts';
+import { formatBitrate, formatSas } from './session-texts';
 import { ControlTab } from './settings/control-tab';
 import { LiveViewMasterCard } from './settings/master-card';
 import { LiveViewBannerSlot, LiveViewLockBanners } from './signs/banner-slots';

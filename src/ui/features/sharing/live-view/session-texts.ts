@@ -35,13 +35,6 @@ export const formatSas = (code: string | null) =>
 export const elapsedBetween = (start: string, end: string | number) =>
   Math.max(0, new Date(end).getTime() - Date.parse(start)) || 0;
 
-export function elapsedClock(ms: number): string {
-  const seconds = Math.floor(ms / 1_000);
-  const [hours, minutes] = [Math.floor(seconds / 3_600), Math.floor(seconds / 60) % 60];
-  const [first, ...rest] = hours > 0 ? [hours, minutes, seconds % 60] : [minutes, seconds % 60];
-  return [first, ...rest.map((part) => String(part).padStart(2, '0'))].join(':');
-}
-
 export function durationWords(ms: number, { t }: LiveViewTranslator): string {
   const s = Math.round(ms / 1_000);
   if (s < 60) return t('duration.seconds', { s });

@@ -10,6 +10,7 @@ import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { toast } from '../../../../logic/toasts/toast-queue';
+import { LoadFailure } from '../../../../screens/settings/load-failure';
 import { SettingsStack } from '../../../../screens/settings/settings-page';
 import { useAppStore } from '../../../../state/store/app-store';
 import { formatDate } from '../../../../texts/time-format';
@@ -27,7 +28,6 @@ import {
 } from '../session-texts';
 import { FactList } from './fact-list';
 import { ModeBadge } from './mode-badge';
-import { LoadFailure } from './notices';
 
 const FIRST_ENTRIES = 8;
 

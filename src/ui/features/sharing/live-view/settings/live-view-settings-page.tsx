@@ -5,6 +5,7 @@ import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { Tooltip } from '../../../../kit/controls/tooltip';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
+import { LoadFailure } from '../../../../screens/settings/load-failure';
 import { SettingsPage, SettingsStack } from '../../../../screens/settings/settings-page';
 import { SettingsSubTabs } from '../../../../screens/settings/settings-sub-tabs';
 import { loadLiveViewHistory } from '../live-view-actions';
@@ -15,7 +16,7 @@ import { ConnectionTab } from './connection-tab';
 import { ControlTab } from './control-tab';
 import { HistoryTab } from './history-tab';
 import { LiveViewMasterCard } from './master-card';
-import { LiveViewUnavailableNotices, LoadFailure } from './notices';
+import { LiveViewUnavailableNotices } from './notices';
 import { LiveViewPermissionsSection } from './permissions-tab';
 import { LiveViewSessionsList } from './sessions-list';
 

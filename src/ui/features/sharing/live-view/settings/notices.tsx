@@ -7,25 +7,8 @@ import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus'
 import { useAccountStatus } from '../../../../state/live-resources/account-status';
 import { useNow } from '../../../../texts/clocks';
 import { formatTimeOrDate } from '../../../../texts/time-format';
-import { useTranslator } from '../../../../texts/ui-translator';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { isPinLocked } from './attention';
-
-export function LoadFailure({ title, retry }: { title: string; retry: () => Promise<void> }) {
-  const { t } = useTranslator();
-  return (
-    <Callout
-      tone="danger"
-      live
-      title={title}
-      action={
-        <Button size="sm" onClick={() => void retry()}>
-          {t('common.retry')}
-        </Button>
-      }
-    />
-  );
-}
 
 export function LiveViewUnavailableNotices({ status }: { status: LiveViewStatus }) {
   const { t, lang } = useLiveViewTranslator();

@@ -9,11 +9,12 @@ import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useNow } from '../../../../texts/clocks';
+import { elapsedClock } from '../../../../texts/time-format';
 import { stopLiveView } from '../live-view-actions';
 import { isActiveSession, isControlSession } from '../live-view-store';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { LiveViewPauseButton } from '../pause-button';
-import { elapsedBetween, elapsedClock, formatSas, joinFacts, sessionNames, streamText } from '../session-texts';
+import { elapsedBetween, formatSas, joinFacts, sessionNames, streamText } from '../session-texts';
 import { ModeBadge } from './mode-badge';
 
 export function LiveViewSessionsList({ sessions }: { sessions: readonly LiveViewSessionInfo[] }) {

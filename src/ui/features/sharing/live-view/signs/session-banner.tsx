@@ -7,11 +7,12 @@ import { useRunning } from '../../../../kit/controls/use-running';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useNow } from '../../../../texts/clocks';
+import { elapsedClock } from '../../../../texts/time-format';
 import { stopLiveView } from '../live-view-actions';
 import { isActiveSession, isControlSession } from '../live-view-store';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { LiveViewPauseButton } from '../pause-button';
-import { elapsedBetween, elapsedClock, formatSas, joinFacts, sessionNames } from '../session-texts';
+import { elapsedBetween, formatSas, joinFacts, sessionNames } from '../session-texts';
 import { LiveMark } from './live-mark';
 
 type BannerProps = { session: LiveViewSessionInfo; place: 'shell' | 'lock' };

@@ -1,0 +1,46 @@
+// Calls, sharing the screen, and the devices for both.
+import { PhoneCall } from 'lucide-react';
+import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import { CallsSettingsPage } from './calls-settings-page';
+
+export const callsSection: SectionScreen = {
+  Icon: PhoneCall,
+  Page: CallsSettingsPage,
+  tabs: { calls: 'calls.tabs.calls', screenShare: 'calls.tabs.screenShare', devices: 'calls.tabs.devices' },
+  search: [
+    {
+      id: 'calls',
+      title: 'settings.tabs.calls',
+      description: 'calls.page.description',
+      keywords: ['panggilan', 'call', 'telepon', 'phone', 'perangkat', 'devices', 'audio'],
+    },
+    {
+      id: 'calls.detect.enabled',
+      title: 'calls.detect.enabled',
+      description: 'calls.detect.enabledBody',
+      info: ['calls.detect.enabledInfo', 'calls.detect.keepAwakeInfo'],
+    },
+    { id: 'calls.web.notify', title: 'calls.web.notify', description: 'calls.web.notifyBody' },
+    {
+      id: 'calls.fullscreen.enabled',
+      title: 'calls.fullscreen.label',
+      description: 'calls.fullscreen.body',
+      info: ['calls.fullscreen.info'],
+      keywords: ['layar penuh', 'fullscreen'],
+    },
+    {
+      id: 'calls.devices',
+      title: 'calls.devices.title',
+      description: 'calls.devices.description',
+      info: ['calls.devices.info'],
+      keywords: ['mikrofon', 'microphone', 'mic', 'kamera', 'camera', 'webcam', 'speaker', 'pengeras suara'],
+    },
+    {
+      id: 'calls.permissions',
+      title: 'calls.permissions.title',
+      description: 'calls.permissions.description',
+      info: ['calls.permissions.info'],
+      keywords: ['izin', 'permission', 'cabut', 'revoke'],
+    },
+  ],
+};

@@ -1,0 +1,23 @@
+// The page of calls and devices in the settings.
+import { useEffect } from 'react';
+import { SettingsPage } from '../../../../screens/settings/settings-page';
+import { SettingsSubTabs } from '../../../../screens/settings/settings-sub-tabs';
+import { useCallsAvailability } from '../../../../state/live-resources/calls-status';
+import { CallsTab } from './calls-tab';
+import { DevicesTab } from './devices/devices-tab';
+import { loadMediaPermissions, useMediaPermissions } from './permissions/media-permissions';
+
+export function CallsSettingsPage() {
+  const hasCallsFailed = useCallsAvailability() === 'error';
+  const hasListFailed = useMediaPermissions(({ status }) => status === 'error');
+  useEffect(() => void loadMediaPermissions(), []);
+  return (
+    <SettingsPage section="calls" description="calls.page.description">
+      <SettingsSubTabs
+        section="calls"
+        attention={{ calls: hasCallsFailed ? 'danger' : null, devices: hasListFailed ? 'danger' : null }}
+        panels={{ calls: <CallsTab />, devices: <DevicesTab /> }}
+      />
+    </SettingsPage>
+  );
+}
