@@ -226,3 +226,17 @@ test('an inbox follows the desktop while its lease is held', async () => {
   await report(6, {});
   expect([(await link.next('inbox_ack')).status, shown()]).toEqual(['no_watch', undefined]);
 });
+
+test('calls are told to their owner alone, and go with the link', async () => {
+  const at = new Date().toISOString();
+  const state = { state: 'ringing', kind: 'voice', direction: 'incoming', since: at, ended_reason: null };
+  link.send({ type: 'call', seq: 1, at, calls: [{ id: 'call-0001', account: 'wa', service: 'whatsapp', ...state }] });
+  const known = (accountId: string) =>
+    hub()
+      .calls.ofOwner(accountId)
+      .map(({ account, deviceId }) => [account, deviceId]);
+  await expect.poll(() => known(rig.account().id)).toEqual([['wa', device.device_id]]);
+  expect(known(randomUUID())).toEqual([]);
+  await reconnect();
+  expect(known(rig.account().id)).toEqual([]);
+});

@@ -4,6 +4,7 @@ import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
 import { createAsking } from './asking';
 import { createAutomationPolicy } from './automation-policy';
+import { createCalls } from './calls';
 import { createCommands } from './commands';
 import { sendConfigurationHints } from './configuration-hints';
 import { createDevices } from './devices';
@@ -26,6 +27,7 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   const commands = createCommands(frame, { links, devices });
   const events = createEvents(frame, links);
   const inboxes = createInboxes(frame, { links, inventories });
+  const calls = createCalls(frame, links);
   const policy = createAutomationPolicy(frame, { links, inventories });
   sendConfigurationHints({ links, inventories, configuration, logins });
 
@@ -33,5 +35,5 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   serveSyncGroups(door.routes, frame, { accounts, devices, links, inventories });
   door.serveUpgrade('/v1/device/ws', links.upgrade);
   const ask = createAsking(frame.clock, commands);
-  return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, policy });
+  return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, calls, policy });
 }

@@ -1,6 +1,7 @@
 // What the server and its own pages tell each other under /web.
 import type { Account, Notice } from '../account/accounts';
 import type { ResetView } from '../chat/resets';
+import type { OwnCall } from '../hub/calls';
 import type { InboxCopy } from '../hub/inbox-copy';
 import type { Inventory } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
@@ -14,7 +15,7 @@ export type { AssistantToken } from '../assistant/assistant-tokens';
 export type { InventoryService } from '../hub/inventories';
 export type { Wish } from '../live-view/live-view-service';
 export type { ViewerNews, ViewerSignal } from '../live-view/signals';
-export type { HiddenReason, InboxCopy, PastSession, Share, WatchableComputer };
+export type { HiddenReason, InboxCopy, OwnCall, PastSession, Share, WatchableComputer };
 
 export type Visitor = { account: Account; hasPassword: boolean; notices: Notice[] };
 /** The page keeps `key` and sends it in `X-HV-Session`. */
@@ -37,6 +38,8 @@ export type LoginView = { id: string; name: string; since: number; isForChat: bo
 /** One line of the live stream. `inbox` is the one that the stream was opened for. */
 export type LiveState = {
   computers: ComputerView[];
+  /** On one's own computers; a team learns of none. */
+  calls: OwnCall[];
   inbox: InboxCopy | null;
   /** The names of those who may have sent a message from the dashboard, by their ids. */
   people: Record<string, string>;

@@ -71,7 +71,7 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
   function readOwn({ id, name }: Account): Omit<LiveState, 'inbox'> {
     const own = teams.ownedBy(id);
     const people = own ? Object.fromEntries([[id, name], ...namesIn(own.id)]) : {};
-    return { computers: listComputers({ logins, hub }, id), people, team: null };
+    return { computers: listComputers({ logins, hub }, id), calls: hub.calls.ofOwner(id), people, team: null };
   }
 
   /** Throws for somebody who gets nothing from this team now. */
@@ -80,6 +80,7 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
     const owner = accounts.get(ownerId)!;
     return {
       computers: access.computersFor(teams.get(teamId)!, id).map(viewSharedComputer),
+      calls: [],
       people: Object.fromEntries([[ownerId, owner.name], ...namesIn(teamId)]),
       team: { name, ownerName: owner.name },
     };
@@ -102,7 +103,7 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
     call.header('Content-Type', 'application/x-ndjson');
 
     return stream(call as Context, async (lines) => {
-      const { links, inventories, inboxes, devices } = hub;
+      const { links, inventories, inboxes, calls, devices } = hub;
       let said = '';
       let leaveInbox: Unsubscribe | null = null;
 
@@ -122,6 +123,7 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
           links.onDown,
           inventories.onChange,
           inboxes.onChange,
+          calls.onChange,
           devices.onForgotten,
           logins.onEnded,
           teams.onChange,

@@ -25,6 +25,8 @@ export type ApplicationSetup = {
   serviceUrls?: Record<string, string>;
   /** Over `HV_E2E=1`, which `undefined` takes away. */
   environment?: NodeJS.ProcessEnv;
+  /** More of the browser's own, for example devices that it makes up. */
+  browserSwitches?: readonly string[];
   hasKeyring?: boolean;
   /**
    * 'own': a local server comes and goes with this computer, and approves its first sign-in unasked, as after
@@ -64,7 +66,7 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
   const environment: NodeJS.ProcessEnv = {
     ...desktop.environment,
     HV_E2E: '1',
-    ...(isAttached && { HV_BROWSER: writeOpenBrowser(desktop.folder) }),
+    ...(isAttached && { HV_BROWSER: writeOpenBrowser(desktop.folder, setup.browserSwitches ?? []) }),
     ...(setup.serviceUrls && { HV_TEST_SERVICE_URLS: JSON.stringify(setup.serviceUrls) }),
     ...(server && { ...server.environment, PATH: `${writeOpener(desktop.folder)}:${desktop.environment['PATH']}` }),
     ...setup.environment,

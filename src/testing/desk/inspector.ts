@@ -11,10 +11,12 @@ import { until } from './private-desktop';
 export type Inspector = Awaited<ReturnType<typeof attachInspector>>;
 
 /** The value for `HV_BROWSER`: the installed browser, which also listens on a port of this computer. */
-export function writeOpenBrowser(folder: string): string {
+export function writeOpenBrowser(folder: string, switches: readonly string[]): string {
   const { file } = findBrowser({ platform: process.platform, environment: process.env });
   const wrapper = join(folder, 'open-browser');
-  writeFileSync(wrapper, `#!/bin/sh\nexec '${file}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
+  writeFileSync(wrapper, `#!/bin/sh\nexec '${file}' --remote-debugging-port=0 ${switches.join(' ')} "$@"\n`, {
+    mode: 0o755,
+  });
   return wrapper;
 }
 

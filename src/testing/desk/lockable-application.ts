@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { lockFilePath } from '../../main/privacy/lock/lock-file';
 import { createSecretRecord } from '../../main/privacy/lock/secret-record';
 import { type ApplicationSetup, prepareApplication } from './application';
+import { collectNotifications } from './notifications';
 import { until } from './private-desktop';
 import { watchScreen } from './watch-screen';
 
@@ -17,7 +18,6 @@ export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe };
 const LOGIN = 'org.freedesktop.login1';
 const SAVER = 'org.freedesktop.ScreenSaver';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
-const NOTIFIER = 'org.freedesktop.Notifications';
 
 export type LockableApplication = Awaited<ReturnType<typeof startLockableApplication>>;
 
@@ -45,25 +45,12 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
   }
 
   app.environment['DBUS_SYSTEM_BUS_ADDRESS'] = app.desktop.address;
-  const [login, saver, panel, notifier] = await Promise.all(
-    [LOGIN, SAVER, WATCHER, NOTIFIER].map((name) => app.desktop.own(name)),
-  );
+  const [login, saver, panel] = await Promise.all([LOGIN, SAVER, WATCHER].map((name) => app.desktop.own(name)));
   const trayItems: string[] = [];
-  const notifications: Array<{ title: string; body: string }> = [];
+  const notifications = await collectNotifications(app.desktop);
   panel!.serve('/StatusNotifierWatcher', WATCHER, {
     methods: {
       RegisterStatusNotifierItem: { takes: 's', gives: '', run: (name: string) => void trayItems.push(name) },
-    },
-  });
-  notifier!.serve('/org/freedesktop/Notifications', NOTIFIER, {
-    methods: {
-      GetCapabilities: { takes: '', gives: 'as', run: () => [['body']] },
-      CloseNotification: { takes: 'u', gives: '', run() {} },
-      Notify: {
-        takes: 'susssasa{sv}i',
-        gives: 'u',
-        run: (...[, , , title, body]: string[]) => [notifications.push({ title: title!, body: body! })],
-      },
     },
   });
   const screen = await watchScreen(app.environment);

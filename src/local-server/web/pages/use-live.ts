@@ -1,4 +1,4 @@
-// The account's computers as they stand now, and one service's inbox. Nothing is watched while the tab is hidden.
+// The account's computers and calls as they stand now, and one service's inbox. Nothing is watched while the tab is hidden.
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { LiveState } from '../contract';
 import { linesOf } from './lines';
@@ -36,7 +36,12 @@ export function useLive(device = '', account = '') {
     return () => leaving.abort();
   }, [query, isHidden]);
 
-  return { computers: live?.computers, inbox: live?.query === query ? live.inbox : null, isLost };
+  return {
+    computers: live?.computers,
+    calls: live?.calls ?? [],
+    inbox: live?.query === query ? live.inbox : null,
+    isLost,
+  };
 }
 
 async function follow(query: string, signal: AbortSignal, show: (state: LiveState) => void) {

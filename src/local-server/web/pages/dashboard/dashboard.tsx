@@ -18,7 +18,7 @@ type Choice = { deviceId?: string; account?: string; chat?: string };
 
 export function Dashboard() {
   const [choice, choose] = useState<Choice>({});
-  const { computers, inbox, isLost } = useLive(choice.deviceId, choice.account);
+  const { computers, calls, inbox, isLost } = useLive(choice.deviceId, choice.account);
   const words = texts.dashboard;
 
   const paired = computers?.flatMap(({ deviceId, ...rest }) => (deviceId ? { ...rest, deviceId } : [])) ?? [];
@@ -74,6 +74,7 @@ export function Dashboard() {
       >
         <ServiceList
           services={services}
+          calls={calls.filter((call) => call.deviceId === deviceId)}
           chosen={choice.account}
           onChoose={(account) => choose({ deviceId, account })}
         />

@@ -136,6 +136,10 @@ export const en = {
     services: 'Services',
     noServices: 'No services yet.',
     signedOut: 'Signed out',
+    calls: {
+      ringing: { unknown: 'Incoming call', voice: 'Incoming voice call', video: 'Incoming video call' },
+      active: 'In a call',
+    },
     unread: (count: number) => `${count} unread`,
     chats: 'Chats',
     noChats: 'No chats.',

@@ -138,6 +138,10 @@ export const id: typeof en = {
     services: 'Layanan',
     noServices: 'Belum ada layanan.',
     signedOut: 'Belum masuk',
+    calls: {
+      ringing: { unknown: 'Panggilan masuk', voice: 'Panggilan suara masuk', video: 'Panggilan video masuk' },
+      active: 'Dalam panggilan',
+    },
     unread: (count) => `${count} belum dibaca`,
     chats: 'Chat',
     noChats: 'Tidak ada chat.',

@@ -1,0 +1,21 @@
+// The part of a desktop that shows notifications; this one writes them down.
+import type { Application } from './application';
+
+const NOTIFIER = 'org.freedesktop.Notifications';
+
+/** Before the application starts. Answers the list that grows. */
+export async function collectNotifications(desktop: Application['desktop']) {
+  const shown: Array<{ title: string; body: string }> = [];
+  (await desktop.own(NOTIFIER)).serve('/org/freedesktop/Notifications', NOTIFIER, {
+    methods: {
+      GetCapabilities: { takes: '', gives: 'as', run: () => [['body']] },
+      CloseNotification: { takes: 'u', gives: '', run() {} },
+      Notify: {
+        takes: 'susssasa{sv}i',
+        gives: 'u',
+        run: (...[, , , title, body]: string[]) => [shown.push({ title: title!, body: body! })],
+      },
+    },
+  });
+  return shown;
+}
