@@ -23,7 +23,8 @@ async function startTalk() {
 test('a burst gives one summary, and a click opens the conversation once', async () => {
   const { sari, conversation_id, say } = await startTalk();
   await sari.requests['hvchat:readState']();
-  for (const text of ['1', '2', '3', '4']) await say(text);
+  await say('1');
+  await Promise.all(['2', '3', '4'].map(say));
   await until(() => sari.notices.length === 2, 'the summary');
   expect(sari.notices.map(({ title, body }) => `${title}: ${body}`)).toEqual(['Budi: 1', 'Budi: 4 new messages']);
   expect(new Set(sari.notices.map(({ tag }) => tag)).size).toBe(1);

@@ -28,6 +28,8 @@ test('two accounts join the beta, take names, find each other and chat', async (
   expect(sari.session.badgeCount()).toBe(1);
   await sari.expectOk(sari.requests['hvchat:markRead'](conversation_id, 2));
   await until(() => sari.session.badgeCount() === 0, 'the end of the badge');
+  const secrets = /Budi|Sari|sari_w|Halo|eyJ|[0-9a-f]{64}/; // names, texts, tokens and keys
+  expect([...budi.logged, ...sari.logged].filter((line) => secrets.test(line))).toEqual([]);
 });
 
 test('a second computer is let in by its code, though not at once; the first is told, and can put it out', async () => {

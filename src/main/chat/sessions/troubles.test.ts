@@ -183,3 +183,25 @@ test('an engine file that somebody changed is not started', async () => {
   await next.phase('disabled');
   expect(next.session.state().reason).toBe('integrity');
 });
+
+test('a chat id that the server no longer knows: a device keeps its history, a newcomer starts over', async () => {
+  const budi = await world.enrol('Budi');
+  const newcomer = await world.add({ accountId: budi.accountId });
+  newcomer.session.start();
+  await newcomer.phase('needs_enroll');
+  const other = '0f8fad5b-d9cb-469f-a165-70867728950e';
+  const profile = { chat_id: other, username: null, display_name: 'Budi', discoverable: true };
+  const body = JSON.stringify({ ...profile, username_change_available_at: null });
+  world.rig.server.mischief.answer(
+    '/v1/desktop/chat/profile',
+    (_request, response) => response.setHeader('Content-Type', 'application/json').end(body),
+    Number.POSITIVE_INFINITY,
+  );
+  for (const { requests } of [budi, newcomer]) await requests['hvchat:readProfile']();
+  await budi.phase('disabled');
+  expect(budi.session.state().reason).toBe('identity_removed');
+  expect(existsSync(join(budi.userData, 'hvchat', readdirSync(join(budi.userData, 'hvchat'))[0]!, 'hv.db'))).toBe(true);
+  await until(() => newcomer.session.state().accountId === other, 'the new identity');
+  await newcomer.phase('needs_enroll');
+  expect(await newcomer.requests['hvchat:resetLocalData']()).toMatchObject({ ok: true });
+});

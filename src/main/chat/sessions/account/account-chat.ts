@@ -200,7 +200,7 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
       alerts,
       offer,
       approval,
-      stopFatal: () => void core.host?.stop(),
+      run: () => run,
     }),
     onTokenGet: tokens.answer,
     onFresh() {

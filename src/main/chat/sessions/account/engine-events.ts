@@ -11,6 +11,7 @@ import type { SlotParts } from '../slot/slot-parts';
 import type { AccountCore } from './account-core';
 import type { DeviceAlerts } from './device-alerts';
 import type { DeviceApproval } from './device-approval';
+import type { EngineRun } from './engine-run';
 import type { EngineStatus } from './engine-status';
 import type { OwnOffer } from './own-offer';
 
@@ -24,8 +25,7 @@ export type EngineEventsDeps = {
   alerts: DeviceAlerts;
   offer: OwnOffer;
   approval: DeviceApproval;
-  /** An engine that gave up has to go. */
-  stopFatal: () => void;
+  run: () => Pick<EngineRun, 'cancelRestart'>;
 };
 
 export function createEngineEvents(deps: EngineEventsDeps) {
@@ -54,6 +54,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
 
   function onSessionEnded({ reason }: EngineEventParams<'event.sessionEnded'>) {
     core.isEnded = true;
+    deps.run().cancelRestart();
     approval.forget();
     offer.forgetOffer();
     if (reason === 'identity_reset') log.warn('HV Chat berhenti: server melaporkan reset identitas akun sendiri');
@@ -86,7 +87,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     'event.sessionEnded': onSessionEnded,
     'event.fatal'({ class: given }) {
       log.warn('engine HV Chat melapor fatal', { class: DETAIL_PATTERN.test(given) ? given : 'lain' });
-      deps.stopFatal();
+      void core.host?.stop(); // its exit counts as a failure
     },
   };
   return ({ name, params }: EngineEvent) => (handlers[name] as (params: unknown) => void)(params);

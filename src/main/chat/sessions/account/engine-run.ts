@@ -243,6 +243,7 @@ export function createEngineRun(deps: EngineRunDeps) {
     isBringing: () => bringing !== null,
     whenBrought: async () => bringing,
     isRestartPending: restartTimer.isSet,
+    cancelRestart: restartTimer.cancel,
     restartIn,
     disable,
     stopEngine,

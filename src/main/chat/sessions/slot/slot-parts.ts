@@ -3,6 +3,7 @@ import { attempt } from '../../../../shared/base/attempt';
 import { errName } from '../../../../shared/base/error-name';
 import { createEvent } from '../../../../shared/base/event';
 import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
+import { ownerBlocks } from '../../../online/owner/contract';
 import type { EngineHost } from '../../engine/contract';
 import { createSystemProxy } from '../account/system-proxy';
 import { createChatApi } from '../api/chat-api';
@@ -44,11 +45,7 @@ export function createSlotParts(deps: HvChatSessionDeps, reconcileSoon: () => vo
       () => account.state().signedInId || null,
       () => null,
     );
-  const ownerBlocked = () =>
-    attempt(
-      () => owner.state() === 'mismatch' || owner.awaitingEvaluation(),
-      () => true,
-    );
+  const ownerBlocked = () => ownerBlocks(owner);
   const isSuspended = () =>
     facts.isStarted &&
     !facts.isDisposed &&
@@ -62,7 +59,7 @@ export function createSlotParts(deps: HvChatSessionDeps, reconcileSoon: () => vo
   const canShow = () => facts.isUiReady && !isGated();
   const folderOf = (accountId: string) => chatFolderOf(deps.userData, accountId);
 
-  const state = createSlotState({ isStarted, isGated, timers, now, log });
+  const state = createSlotState({ isStarted, isGated, timers, log });
   const isApiAllowed = () => state.read().available && facts.isStarted && signedIn() !== null;
   const { apiUrl, fetch } = deps;
   const api = createChatApi({ apiUrl, fetch, account, timers, now, log: log.child('api') });

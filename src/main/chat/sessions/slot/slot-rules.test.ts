@@ -32,7 +32,6 @@ test('changes are pushed together, only when there is one, and not while hidden'
     isStarted: () => true,
     isGated: () => isGated,
     timers,
-    now: timers.monotonicMs,
     log: silent,
   });
   const pushed: Array<[number, number]> = [];
@@ -61,7 +60,6 @@ test('who waits for a place is asked about by itself, less often while nobody lo
     isStarted: () => true,
     isGated: () => false,
     timers,
-    now: timers.monotonicMs,
     log: silent,
   });
   const waiting: HvChatBeta = {

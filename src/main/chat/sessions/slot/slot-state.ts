@@ -17,7 +17,6 @@ export type SlotStateDeps = {
   isStarted: () => boolean;
   isGated: () => boolean;
   timers: Timers;
-  now: () => number;
   log: Logger;
 };
 
@@ -26,7 +25,7 @@ function offFields(): Omit<HvChatState, Lasting> {
   return rest;
 }
 
-export function createSlotState({ isStarted, isGated, timers, now, log }: SlotStateDeps) {
+export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDeps) {
   const changed = createEvent<HvChatState>((error) =>
     log.warn('pendengar keadaan HV Chat melempar error', { err: errName(error) }),
   );
@@ -38,7 +37,7 @@ export function createSlotState({ isStarted, isGated, timers, now, log }: SlotSt
   function pushNow() {
     timer.cancel();
     if (!isStarted() || isGated()) return;
-    lastPushAt = now();
+    lastPushAt = timers.monotonicMs();
     const text = JSON.stringify(record);
     if (text === lastPushed) return;
     lastPushed = text;
@@ -52,7 +51,7 @@ export function createSlotState({ isStarted, isGated, timers, now, log }: SlotSt
       log.info('keadaan HV Chat', { phase: record.phase, reason: record.reason });
     }
     if (!isStarted() || timer.isSet()) return;
-    const waitMs = Math.min(CHANGED_MIN_GAP_MS, lastPushAt + CHANGED_MIN_GAP_MS - now());
+    const waitMs = Math.min(CHANGED_MIN_GAP_MS, lastPushAt + CHANGED_MIN_GAP_MS - timers.monotonicMs());
     if (waitMs > 0) timer.set(waitMs, pushNow);
     else pushNow();
   }
