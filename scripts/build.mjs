@@ -120,7 +120,9 @@ async function bundleAll() {
         build: {
           outDir: join(workshop, 'ui'),
           license: licenseList('ui'),
-          rollupOptions: { input: ['index.html', 'liveview.html'].map((page) => join(source, 'ui', page)) },
+          rollupOptions: {
+            input: ['index.html', 'liveview.html', 'picker.html'].map((page) => join(source, 'ui', page)),
+          },
         },
       }),
     );

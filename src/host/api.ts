@@ -31,8 +31,8 @@ export type Host = {
   readonly theme: Theme;
   readonly power: Power;
   readonly displays: Displays;
-  /** The person picks in the browser's own chooser. Null: closed without a choice. */
-  chooseScreen(): Promise<ScreenSource | null>;
+  /** The person picks in the browser's own chooser, which begins with that kind. Null: closed without a choice. */
+  chooseScreen(first: ScreenSource['kind']): Promise<ScreenSource | null>;
   /** Microphones, cameras and speakers by their names, which the application's own pages cannot read. */
   mediaDevices(): Promise<readonly MediaDevice[]>;
   readonly dialogs: Dialogs;

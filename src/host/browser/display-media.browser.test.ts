@@ -108,7 +108,7 @@ test('a frame of another site asks for itself, where the page around it lets it'
 });
 
 test('a site sees the screen that the person has chosen, until the core ends it', async () => {
-  const screen = await run.host.chooseScreen();
+  const screen = await run.host.chooseScreen('screen');
   assert.deepEqual([screen?.kind, screen?.size], ['screen', run.host.displays.all()[0]!.size]);
   const picture = await screen!.picture({ maxWidth: 320, maxHeight: 180 });
   assert.deepEqual([...picture!.subarray(0, 2)], [0xff, 0xd8]);

@@ -1,5 +1,5 @@
 // The host's side of in-page/display-media.entry.ts: asks the core what a page may capture, and casts that to it.
-import type { CaptureChoice, Page, PageMessage } from '../api';
+import type { CaptureChoice, Frame, Page, PageMessage } from '../api';
 import { CAST_MESSAGES, type CastLimits, type CastNews } from '../in-page/cast-wire';
 import type { Cast, Casts } from './casts';
 import type { Screens } from './screens';
@@ -12,29 +12,44 @@ export type DisplayMediaDeps = {
 };
 
 export function serveDisplayMedia({ page, casts, screens, ask }: DisplayMediaDeps) {
-  let running = new Map<unknown, { cast: Cast; tellCore: () => void }>();
+  const running = new Map<unknown, { cast: Cast; frame: Frame | null; tellCore: () => void }>();
+  let documents = 0;
+
+  /** Null: it has ended before. */
+  function end(number: unknown) {
+    const ended = running.get(number) ?? null;
+    running.delete(number);
+    ended?.cast.stop();
+    return ended;
+  }
+  function endAll(isMeant: (frame: Frame | null) => boolean = () => true) {
+    for (const [number, { frame }] of [...running]) if (isMeant(frame)) end(number)?.tellCore();
+  }
 
   page.handleRequest(CAST_MESSAGES.start, async (message) => {
+    const { frame } = message;
     const [number, limits] = message.arguments as [number, CastLimits];
-    const ofDocument = running;
+    const document = documents;
     const choice = await ask(message);
     if (!choice) return false;
     const { video, signal, onEnded: tellCore = () => {} } = choice;
-    if (ofDocument !== running || signal?.aborted || ('page' in video && video.page.isDestroyed)) {
+    const isSourceGone = 'page' in video && video.page.isDestroyed;
+    if (document !== documents || frame?.isDetached || isSourceGone || signal?.aborted) {
       tellCore();
       return false;
     }
-    const tellPage = (news: CastNews) => page.send(CAST_MESSAGES.news, news, message.frame ?? undefined);
-    const end = () => running.delete(number) && tellPage({ cast: number, picture: null });
+    const tellPage = (news: CastNews) => page.send(CAST_MESSAGES.news, news, frame ?? undefined);
     const receiver = {
       show: (picture: string) => tellPage({ cast: number, picture }),
-      onEnded: () => end() && tellCore(),
+      onEnded() {
+        tellPage({ cast: number, picture: null });
+        end(number)?.tellCore();
+      },
     };
     const cast = 'page' in video ? casts.start(video.page, limits, receiver) : screens.cast(video, limits, receiver);
-    running.set(number, { cast, tellCore });
+    running.set(number, { cast, frame, tellCore });
     signal?.addEventListener('abort', () => {
-      cast.stop();
-      end();
+      if (end(number)) tellPage({ cast: number, picture: null });
     });
     return true;
   });
@@ -42,22 +57,14 @@ export function serveDisplayMedia({ page, casts, screens, ask }: DisplayMediaDep
   page.onMessage(CAST_MESSAGES.limit, ({ arguments: [number, limits] }) =>
     running.get(number)?.cast.setLimits(limits as CastLimits),
   );
-  page.onMessage(CAST_MESSAGES.stop, ({ arguments: [number] }) => {
-    const stopped = running.get(number);
-    running.delete(number);
-    stopped?.cast.stop();
-    stopped?.tellCore();
-  });
+  page.onMessage(CAST_MESSAGES.stop, ({ arguments: [number] }) => end(number)?.tellCore());
 
-  function stopAll() {
-    const stopped = [...running.values()];
-    running = new Map();
-    for (const { cast, tellCore } of stopped) {
-      cast.stop();
-      tellCore();
-    }
+  function leaveDocument() {
+    documents++;
+    endAll();
   }
-  page.onCommitted(stopAll);
-  page.onProcessGone(stopAll);
-  page.onDestroyed(stopAll);
+  page.onCommitted(leaveDocument);
+  page.onProcessGone(leaveDocument);
+  page.onDestroyed(leaveDocument);
+  page.onFrameNavigated(({ frame }) => endAll((owner) => owner === frame));
 }

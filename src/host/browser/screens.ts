@@ -21,9 +21,9 @@ export function createScreens({ shell, nextId, report }: ScreensDeps) {
   shell.on('screenEnded', ({ screen }: { screen: number }) => open.get(screen)?.());
 
   return Object.freeze({
-    async choose(): Promise<ScreenSource | null> {
+    async choose(first: ScreenSource['kind']): Promise<ScreenSource | null> {
       const id = nextId();
-      const chosen = await shell.call<ChosenScreen | null>('chooseScreen', id);
+      const chosen = await shell.call<ChosenScreen | null>('chooseScreen', id, first);
       if (!chosen) return null;
       const ended = createEventSource(report);
       open.set(id, () => open.delete(id) && ended.emit());

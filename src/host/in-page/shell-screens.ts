@@ -49,9 +49,9 @@ export function createShellScreens(tell: Tell): ShellFunctions {
 
   return {
     /** Null: closed without a choice. */
-    async chooseScreen(screen: number): Promise<ChosenScreen | null> {
+    async chooseScreen(screen: number, first: 'screen' | 'window'): Promise<ChosenScreen | null> {
       const options = {
-        video: { frameRate: { max: MAX_FPS }, displaySurface: 'monitor' },
+        video: { frameRate: { max: MAX_FPS }, displaySurface: first === 'screen' ? 'monitor' : 'window' },
         audio: false,
         monitorTypeSurfaces: 'include',
         surfaceSwitching: 'exclude',

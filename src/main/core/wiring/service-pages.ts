@@ -10,7 +10,6 @@ export type ServicePagesDeps = {
   app: Pick<App, 'onPageCreated'>;
   core: Pick<Core, 'views' | 'runtime' | 'registry' | 'mediaUsage' | 'signIns'>;
   features: {
-    screenShare: ReturnType<ServiceMessagesDeps['screenShare']>;
     calls: ReturnType<ServiceMessagesDeps['calls']>;
   } & { readonly liveView: { onDialog(id: string, text: string): void } };
   notifications: ServiceMessagesDeps['notifications'];
@@ -29,7 +28,7 @@ export function followServicePages({ app, core, features, notifications, timers,
     now: Date.now,
     views,
     runtime,
-    screenShare: () => features.screenShare,
+    screenShare: () => null, // the host itself tells how each capture ends
     calls: () => features.calls,
     onRemoteDialog: (id, text) => features.liveView.onDialog(id, text),
     mediaUsage,

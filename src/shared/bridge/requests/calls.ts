@@ -9,6 +9,7 @@ import {
   SCREEN_SHARE_TOKEN_PATTERN,
 } from '../../sharing/call-contract';
 import type { CallsStatus } from '../../sharing/call-status';
+import type { ScreenShareStatus } from '../../sharing/screen-share';
 import { noArguments, oneService, type RequestArguments } from './argument-rules';
 
 export const ScreenShareIdSchema = matching(SCREEN_SHARE_ID_PATTERN);
@@ -32,26 +33,17 @@ export const callArguments = {
   'media:devices:names': noArguments,
 } satisfies RequestArguments<'screenShare' | 'calls' | 'media'>;
 
-const oneShare = v.strictTuple([ScreenShareIdSchema]);
-
-/** Served to the window that picks what to share and to the one that shows a running share, never to the main window. */
+/** Served to the window that picks what to share, never to the main window. */
 export const SCREEN_SHARE_PICKER_ARG_SCHEMAS = {
   'screenShare:sources': v.strictTuple([ScreenShareIdSchema, v.picklist(SCREEN_SHARE_SOURCE_KINDS)]),
   'screenShare:choose': v.strictTuple([
-    v.strictObject({
-      requestId: ScreenShareIdSchema,
-      token: ScreenShareTokenSchema,
-      audio: v.boolean(),
-      hideApp: v.boolean(),
-    }),
+    v.strictObject({ requestId: ScreenShareIdSchema, token: ScreenShareTokenSchema }),
   ]),
-  'screenShare:cancel': oneShare,
-  'screenSharePill:stop': oneShare,
-  'screenSharePill:hide': noArguments,
+  'screenShare:cancel': v.strictTuple([ScreenShareIdSchema]),
 } as const;
 
 export type CallAnswers = {
-  'screenShare:status': unknown;
+  'screenShare:status': ScreenShareStatus;
   'screenShare:stop': void;
   'calls:status': CallsStatus;
   'calls:open': void;
@@ -61,6 +53,6 @@ export type CallAnswers = {
 };
 
 export type CallEvents = {
-  'screenShare:state': unknown;
+  'screenShare:state': ScreenShareStatus;
   'calls:state': CallsStatus;
 };

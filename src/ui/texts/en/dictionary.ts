@@ -19,6 +19,7 @@ import { owner } from './owner';
 import { palette } from './palette';
 import { privacy } from './privacy';
 import { privacyScreen } from './privacy-screen';
+import { screenShare } from './screen-share';
 import { sendguard } from './sendguard';
 import { serviceSettings } from './service-settings';
 import { addService, urlError } from './services';
@@ -77,5 +78,6 @@ export const en: Dictionary = {
   sendguard,
   liveview,
   calls,
+  screenShare,
   updates,
 };
