@@ -25,10 +25,9 @@ export type ScreenShareDeps = {
   };
   settings: Pick<SettingsService, 'get' | 'onChange'>;
   registry: Pick<ServiceRegistry, 'get' | 'list'>;
-  views: Pick<
-    ViewManager,
-    'displayCaptureContext' | 'gateSources' | 'onGatesChange' | 'pageOf' | 'serviceForSender' | 'violation'
-  > & { readonly sleep: Pick<ViewManager['sleep'], 'holdAwake'> };
+  views: Pick<ViewManager, 'displayCaptureContext' | 'gateSources' | 'onGatesChange' | 'pageOf' | 'violation'> & {
+    readonly sleep: Pick<ViewManager['sleep'], 'holdAwake'>;
+  };
   neighbours: ScreenShareNeighbours;
   activations: Pick<NotificationActivations, 'register'>;
   showWindow: () => void;

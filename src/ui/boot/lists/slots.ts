@@ -24,6 +24,9 @@ import { CallsTitlebarChip } from '../../features/sharing/calls/signs/calls-titl
 import { LiveViewBannerSlot, LiveViewLockBanners } from '../../features/sharing/live-view/signs/banner-slots';
 import { useLiveViewPaletteEntries } from '../../features/sharing/live-view/signs/palette-entries';
 import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
+import { useScreenSharePaletteEntries } from '../../features/sharing/screen-share/signs/palette-entries';
+import { ShareBannerSlot, ShareLockBanners } from '../../features/sharing/screen-share/signs/share-banners';
+import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
 
 export type FullScreenSlot = {
   id: string;
@@ -49,10 +52,14 @@ export const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [
   accountGateSlot,
 ];
 /** Lines above the lock screen: what others see of this computer must not be hidden by it. */
-export const LOCK_BANNER_SLOTS: readonly Slot[] = [{ id: 'liveview-lock-banners', Component: LiveViewLockBanners }];
+export const LOCK_BANNER_SLOTS: readonly Slot[] = [
+  { id: 'liveview-lock-banners', Component: LiveViewLockBanners },
+  { id: 'screen-share-lock-banners', Component: ShareLockBanners },
+];
 /** Lines below the top bar. */
 export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'liveview-banner', Component: LiveViewBannerSlot },
+  { id: 'screen-share-banner', Component: ShareBannerSlot },
   { id: 'calls-banner', Component: CallsBannerRegion },
   { id: 'sendguard-banners', Component: SendGuardBanners },
   { id: 'account-banner', Component: AccountBanner },
@@ -71,6 +78,7 @@ export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
 /** Chips and buttons at the right of the title bar, before its own. */
 export const TITLEBAR_ITEMS: readonly Slot[] = [
   { id: 'liveview-titlebar', Component: LiveViewTitlebarChip },
+  { id: 'screen-share-titlebar', Component: ShareTitlebarItem },
   { id: 'calls-titlebar', Component: CallsTitlebarChip },
 ];
 
@@ -102,5 +110,6 @@ export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
   privacyScreenPalette,
   { id: 'transfer', useEntries: useTransferPaletteCommands },
   { id: 'liveview', useEntries: useLiveViewPaletteEntries },
+  { id: 'screen-share', useEntries: useScreenSharePaletteEntries },
   hvChatPalette,
 ];

@@ -3,6 +3,8 @@ import { useEffect } from 'react';
 import { SettingsPage } from '../../../../screens/settings/settings-page';
 import { SettingsSubTabs } from '../../../../screens/settings/settings-sub-tabs';
 import { useCallsAvailability } from '../../../../state/live-resources/calls-status';
+import { ScreenShareTab } from '../../screen-share/settings/screen-share-tab';
+import { useSharingAttention } from '../../screen-share/settings/sharing-attention';
 import { CallsTab } from './calls-tab';
 import { DevicesTab } from './devices/devices-tab';
 import { loadMediaPermissions, useMediaPermissions } from './permissions/media-permissions';
@@ -10,13 +12,18 @@ import { loadMediaPermissions, useMediaPermissions } from './permissions/media-p
 export function CallsSettingsPage() {
   const hasCallsFailed = useCallsAvailability() === 'error';
   const hasListFailed = useMediaPermissions(({ status }) => status === 'error');
+  const sharing = useSharingAttention();
   useEffect(() => void loadMediaPermissions(), []);
   return (
     <SettingsPage section="calls" description="calls.page.description">
       <SettingsSubTabs
         section="calls"
-        attention={{ calls: hasCallsFailed ? 'danger' : null, devices: hasListFailed ? 'danger' : null }}
-        panels={{ calls: <CallsTab />, devices: <DevicesTab /> }}
+        attention={{
+          calls: hasCallsFailed ? 'danger' : null,
+          screenShare: sharing,
+          devices: hasListFailed ? 'danger' : null,
+        }}
+        panels={{ calls: <CallsTab />, screenShare: <ScreenShareTab />, devices: <DevicesTab /> }}
       />
     </SettingsPage>
   );

@@ -1,0 +1,11 @@
+// The texts of screen sharing, by their keys within their group.
+import { useAppStore } from '../../../state/store/app-store';
+import { namespaceTranslator } from '../../../texts/dictionaries';
+import { selectUiLanguage } from '../../../texts/ui-translator';
+
+export type ScreenShareTranslator = ReturnType<typeof translatorFor>;
+
+const translatorFor = namespaceTranslator('screenShare');
+
+export const useScreenShareTranslator = () => translatorFor(useAppStore(selectUiLanguage));
+export const getScreenShareTranslator = () => translatorFor(selectUiLanguage(useAppStore.getState()));
