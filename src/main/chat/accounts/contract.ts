@@ -9,6 +9,8 @@ export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
   state(slot: string): HvChatState | null;
   /** Sends of all accounts that are not known to be stored; null while there is no account. */
   unsent(): HvChatUnsent | null;
+  /** A quiet update must wait: a message is on its way. */
+  holdsInstall(): boolean;
   /** Chats or keys lie on the disk. Must answer before `start`. */
   hasLocalData(): boolean;
   /** Fails when something was left behind. */

@@ -28,6 +28,7 @@ export function createChatSubstitute() {
     accounts: noAccounts,
     state: () => null,
     unsent: () => null,
+    holdsInstall: () => false,
     onChange: neverCalls,
     onEvent: neverCalls,
     onOpenRequest: neverCalls,

@@ -192,6 +192,12 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       return { ok: true, value: null };
     },
     signOutAll: removing.signOutAll,
+    /** The files are gone, and nothing of their owner must come back into new ones. */
+    forgetOwner() {
+      book.index.slots = [];
+      book.index.primaryBeta = null;
+      changed();
+    },
 
     prefs(slot: string) {
       const entry = entryOf(slot);

@@ -1,15 +1,19 @@
 // Gives the built-in chat a place in the application.
+import type { Session } from '../../../host/api';
 import { createEndings } from '../../../shared/base/endings';
+import { createChatManager } from '../../chat/accounts/chat-manager';
 import type { HvChatManager } from '../../chat/accounts/contract';
 import { createPrimaryAccountPort } from '../../chat/accounts/primary-port';
-import { createSingleAccount } from '../../chat/accounts/single-account';
 import { chatUiPart } from '../../chat/accounts/ui-part';
+import { createUnsentQuestion } from '../../chat/accounts/unsent-question';
 import { embeddedEngineSha256, PRODUCTION_CHAT_PINS, PRODUCTION_CHAT_URL } from '../../chat/engine/build-settings';
 import { resolveChatEndpoint } from '../../chat/engine/chat-endpoint';
 import { createEngineFactory } from '../../chat/engine/engine-factory';
 import { resolveEngineBinary } from '../../chat/engine/engine-location';
+import { createChatLogins } from '../../chat/logins/chat-logins';
 import { pauseHvChatForInstall } from '../../chat/sessions/pause-for-install';
 import { resolveAccountUrls } from '../../online/account/account-urls';
+import { isPortalGuarded } from '../../online/account/portal/portal';
 import type { Feature, FeatureDeps } from './feature';
 
 /** Less than the installation waits for each feature, so that engines are ended in time. */
@@ -26,14 +30,38 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
   const binary = () => resolveEngineBinary({ app, environment, embeddedSha256 });
   const builtIn = { url: PRODUCTION_CHAT_URL, pins: PRODUCTION_CHAT_PINS };
 
-  const chat = createSingleAccount({
+  const urls = resolveAccountUrls(app.isPackaged, environment);
+  const openExternal = host.shell.openExternal;
+  const fetch: Session['fetch'] = (address, options) => session().fetch(address, options);
+  const onWake = (tell: () => void) =>
+    createEndings([app.onNetworkReturned(tell), power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll;
+  const onWindowFocus = (tell: () => void) => app.onWindowFocused((focused) => void (focused === window() && tell()));
+
+  const logins = createChatLogins({
+    userData,
+    app,
+    secrets: host.secrets,
+    fetch,
+    urls,
+    account,
+    owner,
+    hub: features.hub,
+    openExternal,
+    onWindowFocus,
+    onWake,
+    now,
+    random: Math.random,
+    timers,
+    log: log.child('logins'),
+  });
+  const chat = createChatManager({
     userData,
     clientVersion: app.version,
     lang,
     previewAllowed: () => core.settings.get().notifications.showPreview,
     secrets: host.secrets,
-    apiUrl: resolveAccountUrls(app.isPackaged, environment).api,
-    fetch: (address, options) => session().fetch(address, options),
+    apiUrl: urls.api,
+    fetch,
     resolveProxy: (address) => session().resolveProxy(address),
     lock,
     privacyScreen,
@@ -47,23 +75,37 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     random: Math.random,
     timers,
 
-    account: createPrimaryAccountPort(account),
-    log: log.child('utama'),
-    engineFactory: createEngineFactory({ binary, log: log.child('utama').child('engine'), timers }),
+    account,
+    primaryAccount: createPrimaryAccountPort(account),
+    logins,
+    log,
+    engineFactoryFor: (engineLog) => createEngineFactory({ binary, log: engineLog, timers }),
     showSystemNotification: desktop.notifications.showSystem,
-    onWake: (tell) =>
-      createEndings([app.onNetworkReturned(tell), power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll,
-    onWindowFocus: (tell) => app.onWindowFocused((focused) => void (focused === window() && tell())),
-    openSecurity: async () => void (await account.openPortal('security', undefined)),
+    onWake,
+    onWindowFocus,
+    activations: desktop.activations,
+    keyboard: desktop.keyboard,
+    isMac: app.platform === 'darwin',
+    isPortalGuarded: () => isPortalGuarded({ lock: () => lock, settings: core.settings }),
+    appUrl: urls.app,
+    openExternal,
+    configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
-  const { start, stop, clearLocalData } = chat;
+  deps.gate.setQuestion(createUnsentQuestion({ unsent: chat.unsent, lang, messageBox: host.dialogs.messageBox }));
+
+  function start() {
+    logins.start();
+    chat.start();
+  }
   return {
     service: chat,
     ui: chatUiPart(chat),
     start,
-    stop: () => stop(),
+    async stop() {
+      await Promise.all([chat.stop(), logins.stop()]);
+    },
     pauseForUpdate: () => pauseHvChatForInstall(chat, PAUSE_LIMIT_MS, timers),
-    resumeAfterUpdate: start,
-    clearLocalData,
+    resumeAfterUpdate: chat.start,
+    clearLocalData: chat.clearLocalData,
   };
 }

@@ -137,6 +137,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),
     chat.onChange(showUnread),
+    chat.onAccounts(showUnread), // one that was removed takes its unread messages along
   ];
   showUnread();
   return createEndings(ends).endAll;

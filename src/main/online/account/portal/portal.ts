@@ -19,18 +19,23 @@ export type PortalDeps = {
   openBrowser: (address: string) => Promise<boolean>;
 };
 
-export function createPortal({ api, text, log }: AccountContext, deps: PortalDeps) {
-  const { appOrigin, sessions, tokens, settings, lock, openBrowser } = deps;
+/** The dashboard shows what the lock hides, so it opens signed in only for somebody who knows the PIN. */
+export function isPortalGuarded({ lock, settings }: Pick<PortalDeps, 'lock' | 'settings'>): boolean {
+  return attempt(
+    () => {
+      const { configured, protectedServices } = lock().status();
+      const { app, services } = settings.get().lock;
+      return configured && (app || (protectedServices ?? services).length > 0);
+    },
+    () => true,
+  );
+}
 
-  /** The dashboard shows what the lock hides, so it opens signed in only for somebody who knows the PIN. */
-  function needsPin() {
-    const { configured, protectedServices } = lock().status();
-    const { app, services } = settings.get().lock;
-    return configured && (app || (protectedServices ?? services).length > 0);
-  }
+export function createPortal({ api, text, log }: AccountContext, deps: PortalDeps) {
+  const { appOrigin, sessions, tokens, lock, openBrowser } = deps;
 
   async function mayHandOff(pin: string | null | undefined) {
-    if (!attempt(needsPin, () => true)) return true;
+    if (!isPortalGuarded(deps)) return true;
     if (!pin) return false;
     const result = await lock().unlock(pin, undefined);
     if (result.ok || result.reason === 'not_configured') return true;
