@@ -2,11 +2,13 @@
 import type { Application } from './application';
 
 const NOTIFIER = 'org.freedesktop.Notifications';
+const PATH = '/org/freedesktop/Notifications';
 
 /** Before the application starts. Answers the list that grows. */
 export async function collectNotifications(desktop: Application['desktop']) {
   const shown: Array<{ title: string; body: string }> = [];
-  (await desktop.own(NOTIFIER)).serve('/org/freedesktop/Notifications', NOTIFIER, {
+  const bus = await desktop.own(NOTIFIER);
+  bus.serve(PATH, NOTIFIER, {
     methods: {
       GetCapabilities: { takes: '', gives: 'as', run: () => [['body']] },
       CloseNotification: { takes: 'u', gives: '', run() {} },
@@ -17,5 +19,11 @@ export async function collectNotifications(desktop: Application['desktop']) {
       },
     },
   });
-  return shown;
+  return Object.assign(shown, {
+    /** The newest one with that text. */
+    click(wanted: string) {
+      const place = shown.findLastIndex(({ title, body }) => `${title} ${body}`.includes(wanted));
+      bus.emit(PATH, NOTIFIER, 'ActionInvoked', 'us', [place + 1, 'default']);
+    },
+  });
 }

@@ -2,8 +2,9 @@
 import { randomBytes } from 'node:crypto';
 import { HVCHAT_SLOT_BYTES } from '../../../shared/chat/account-limits';
 import type { Logger } from '../../base/logging/log';
+import { errorCodeOf } from '../sessions/data/chat-folder';
 import type { ExtraEntry, LoginIndex, SlotLogin } from './login-records';
-import { errorCodeOf, type LoginStore } from './login-store';
+import type { LoginStore } from './login-store';
 
 export type LoginBook = ReturnType<typeof createLoginBook>;
 

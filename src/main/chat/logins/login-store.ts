@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import type { Secrets } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
-import { errName } from '../../../shared/base/error-name';
 import { isRecord } from '../../../shared/base/identifiers';
 import { hasRepeats } from '../../../shared/base/schema-rules';
 import { HVCHAT_ACCOUNTS_LIMITS, isHvChatSlot } from '../../../shared/chat/account-limits';
@@ -12,6 +11,7 @@ import type { Logger } from '../../base/logging/log';
 import { writeAtomic } from '../../base/storage/atomic-write';
 import { RefreshToken } from '../../online/account/api/wire-formats';
 import { ownerDigest } from '../../online/owner/owner-file';
+import { errorCodeOf } from '../sessions/data/chat-folder';
 import {
   IndexSchema,
   type LoginIndex,
@@ -40,9 +40,6 @@ export type LoginStoreDeps = {
 };
 
 const SLOT_FILE = /^([0-9a-f]{12})\.bin$/;
-
-/** For the log, which must name no path. */
-export const errorCodeOf = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code ?? errName(error);
 
 const isConsistent = ({ slots }: LoginIndex) => {
   const extras = slots.filter((entry) => entry.role === 'extra');

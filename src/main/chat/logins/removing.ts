@@ -1,9 +1,9 @@
 // Signs further accounts out of this computer: one that the user removes, or all when the primary account goes.
 
+import { errorCodeOf } from '../sessions/data/chat-folder';
 import type { Loading } from './loading';
 import type { Cascade, ExtraEntry, RevokeReason } from './login-records';
 import { betaOf, isBoundTo } from './login-rules';
-import { errorCodeOf } from './login-store';
 import type { LoginsContext } from './logins-context';
 import type { SlotTokens } from './slot-tokens';
 

@@ -3,8 +3,9 @@ import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
 import type { Logger } from '../../base/logging/log';
 import type { ApiClient } from '../../online/account/api/api-client';
 import type { ApiFailure, ApiResult } from '../../online/account/api-result';
+import { errorCodeOf } from '../sessions/data/chat-folder';
 import type { RevokeItem, RevokeReason } from './login-records';
-import { errorCodeOf, type LoginStore } from './login-store';
+import type { LoginStore } from './login-store';
 
 export type ChatTokens = Extract<Awaited<ReturnType<ApiClient['refreshChat']>>, { ok: true }>['data'];
 export type Revocations = ReturnType<typeof createRevocations>;

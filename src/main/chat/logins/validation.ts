@@ -1,8 +1,8 @@
 // Asks the server now and then whether the further accounts' logins still hold, and makes up for what failed before.
 import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
 import { describeFailure } from '../../online/account/session/tokens';
+import { errorCodeOf } from '../sessions/data/chat-folder';
 import type { Loading } from './loading';
-import { errorCodeOf } from './login-store';
 import type { LoginsContext } from './logins-context';
 import type { Removing } from './removing';
 import type { SlotTokens } from './slot-tokens';
