@@ -49,7 +49,7 @@ test('five accounts chat side by side, each with its own sign-in, badge and noti
   }
   const [, ...friends] = (await accounts()).map(({ slot }) => slot);
   expect(engines()).toBe(5);
-  expect(readdirSync(join(app.userData, 'hvchat')).filter((name) => /^[0-9a-f]{12,}$/.test(name))).toHaveLength(5);
+  expect(readdirSync(join(app.userData, 'hvchat')).filter((name) => /^[\w-]{43}$/.test(name))).toHaveLength(5);
 
   await app.ui.getByTestId('home-button').click();
   for (const [place, slot] of friends.entries()) {

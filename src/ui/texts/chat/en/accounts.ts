@@ -75,13 +75,13 @@ export const accounts = {
   offline: 'Not connected. Waiting for the internet to come back…',
   expiresIn: 'Code valid for {time}',
   completing: 'Finishing…',
-  added: 'Account {label} added.',
+  added: '{label} added.',
   retry: 'Try again',
   openSecurity: 'Open account security',
   signInAs: 'In your browser, sign in as {account}',
   securityPlain: 'The Security page opened in your browser.',
   announceCode: 'Code {code} is ready. Waiting for approval in your browser…',
-  relogged: 'Account {label} is signed in again.',
+  relogged: '{label} is signed in again.',
   err: {
     other_login:
       'That account still has an old sign-in in the Halvana app on this PC (from when it was this app’s primary account). In your browser, sign in as that account, sign out the old sign-in in Account security ▸ Desktop apps, then try again.',

@@ -75,13 +75,13 @@ export const accounts = {
   offline: 'Tidak tersambung. Menunggu internet kembali…',
   expiresIn: 'Kode berlaku {time}',
   completing: 'Menyelesaikan…',
-  added: 'Akun {label} ditambahkan.',
+  added: '{label} ditambahkan.',
   retry: 'Coba lagi',
   openSecurity: 'Buka keamanan akun',
   signInAs: 'Di browser, masuk sebagai {account}',
   securityPlain: 'Halaman Keamanan terbuka di browser Anda.',
   announceCode: 'Kode {code} siap. Menunggu persetujuan di browser Anda…',
-  relogged: 'Akun {label} sudah masuk lagi.',
+  relogged: '{label} sudah masuk lagi.',
   err: {
     other_login:
       'Akun itu masih punya sesi lama di aplikasi Halvana di PC ini (dari saat akun itu menjadi akun utama aplikasi ini). Di browser, masuk sebagai akun itu, keluarkan sesi lamanya di Keamanan akun ▸ Aplikasi desktop, lalu coba lagi.',
