@@ -26,6 +26,12 @@ export function chatOf(app: Application) {
   const phase = (slot: string, ...wanted: HvChatPhase[]) =>
     until(async () => wanted.includes((await state(slot)).phase), `the chat to be ${wanted}`, 60_000);
 
+  const engineIds = () =>
+    execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
+      .split('\n')
+      .filter((line) => line.includes(app.appFolder) && line.includes('hvchat-engine'))
+      .map((line) => Number.parseInt(line, 10));
+
   return {
     ask,
     ok,
@@ -51,10 +57,8 @@ export function chatOf(app: Application) {
       chat.beta.invite(id);
       return id;
     },
+    engineIds,
     /** How many engine processes run. */
-    engines: () =>
-      execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
-        .split('\n')
-        .filter((line) => line.includes(app.appFolder) && line.includes('hvchat-engine')).length,
+    engines: () => engineIds().length,
   };
 }

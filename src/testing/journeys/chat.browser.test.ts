@@ -1,15 +1,19 @@
 // The built-in chat in the whole application: its own engine, the local server's relay, and a friend on another computer.
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addChatComputer, type ChatComputer } from '../chat/chat-sessions';
-import { type Application, startApplication } from '../desk/application';
+import { type Application, prepareApplication } from '../desk/application';
 import { chatOf } from '../desk/chatting';
+import { collectNotifications } from '../desk/notifications';
 import { until } from '../desk/private-desktop';
 
 let app: Application;
 let friend: ChatComputer;
+let notifications: Awaited<ReturnType<typeof collectNotifications>>;
 
 beforeAll(async () => {
-  app = await startApplication({ server: 'own', environment: { HV_E2E: undefined } });
+  app = await prepareApplication({ server: 'own', environment: { HV_E2E: undefined } });
+  notifications = await collectNotifications(app.desktop);
+  await app.start();
 });
 afterAll(async () => {
   await friend?.session.dispose();
@@ -17,7 +21,7 @@ afterAll(async () => {
 });
 
 test('a signed-in person joins the chat, writes to a friend and is answered; after a restart all is there', async () => {
-  const { own, enrol, ok, state, phase, engines } = chatOf(app);
+  const { own, enrol, ok, state, phase, engines, engineIds } = chatOf(app);
   await app.ui.getByRole('button', { name: 'Sign in with your browser' }).click();
   const slot = await own();
   await enrol(slot, 'Budi');
@@ -30,7 +34,14 @@ test('a signed-in person joins the chat, writes to a friend and is answered; aft
   expect(await friend.texts(conversation_id)).toEqual(['Halo Sari']);
   await friend.expectOk(friend.requests['hvchat:sendMessage']({ conversation_id, text: 'Halo Budi' }));
   await expect.poll(async () => (await state(slot)).unread).toBe(1);
-  expect(engines()).toBe(1);
+  await until(() => notifications.length > 0, 'the notification');
+  expect(notifications[0]).toEqual({ title: 'Sari', body: 'Halo Budi' });
+
+  const killed = engineIds();
+  expect(killed).toHaveLength(1);
+  process.kill(killed[0]!, 'SIGKILL');
+  await until(() => engines() === 1 && engineIds()[0] !== killed[0], 'the next engine');
+  await phase(slot, 'ready');
 
   await app.quit();
   expect(engines()).toBe(0);

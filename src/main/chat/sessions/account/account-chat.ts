@@ -1,19 +1,13 @@
 // The chat of one account, from the moment it is wanted until it ends.
 import { join } from 'node:path';
-import { hvChatServerProblem } from '../../../../shared/chat/chat-records';
 import type { EngineResult } from '../../../../shared/chat/engine-protocol';
 import { HVCHAT_NO_UNSENT } from '../../../../shared/chat/hvchat-state';
 import type { EngineHost } from '../../engine/contract';
 import { DB_FILE } from '../data/chat-folder';
 import { loadDbKey } from '../data/db-key';
 import { setBetaMarker } from '../data/markers';
-import { createChatNotifier } from '../notices/chat-notifier';
-import { createPeersCache } from '../people/peers-cache';
-import { createPeersFile } from '../people/peers-file';
-import { persistedDiscarded } from '../sending/discarded-ids';
-import { createDiscardedView } from '../sending/discarded-view';
-import { createPendingQueue } from '../sending/pending-queue';
-import { createUnsentCount } from '../sending/unsent-counts';
+import { createAccountPeople } from '../people/account-people';
+import { createAccountSends } from '../sending/account-sends';
 import type { SlotParts } from '../slot/slot-parts';
 import { createAccountCore } from './account-core';
 import { createChatIdentity } from './chat-identity';
@@ -25,8 +19,6 @@ import { createEngineStatus } from './engine-status';
 import { createEnrolment } from './enrolment';
 import { createOwnOffer } from './own-offer';
 import { createTokenDesk } from './token-desk';
-
-const FINAL_ATTEMPT_MS = 800;
 
 export type AccountChat = ReturnType<typeof createAccountChat>;
 export type AccountChatDeps = {
@@ -40,77 +32,13 @@ export type AccountChatDeps = {
 
 export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps) {
   const { facts, state, index, api, beta, isGated, windowFocused, canShow } = slot;
-  const { secrets, timers, now, random, log, notify } = slot.deps;
+  const { secrets, timers, now, random, log } = slot.deps;
   const folder = slot.folderOf(accountId);
   const core = createAccountCore({ accountId, folder, isGated, phase: () => state.read().phase });
 
-  const peers = createPeersCache({
-    file: createPeersFile({ folder, secrets, log: log.child('peers') }),
-    async resolve(ids) {
-      const resolved = await api.resolveUsers(ids);
-      const { error, detail } = resolved.failure ?? {};
-      if (error === 'beta_required') timers.after(0, () => beta.denied(accountId, detail === 'primary'));
-      return resolved;
-    },
-    timers,
-    now,
-  });
-
-  const discardedIds = persistedDiscarded({ folder, secrets, now, log });
-  const deleteLocal = (conversation_id: string, target: string) =>
-    void core.tell('messages.deleteLocal', { conversation_id, target }).catch(() => {});
-  const discarded = createDiscardedView({
-    discarded: discardedIds,
-    onDelivered: () => state.patch({ discardedSent: state.read().discardedSent + 1 }),
-    deleteLocal,
-  });
-  const writeUnsent = createUnsentCount(folder, log);
-  const queue = createPendingQueue({
-    send: (input) => core.ask('messages.send', input),
-    deleteLocal,
-    serverProblem(id) {
-      const known = index.info(id);
-      return known !== null && hvChatServerProblem(known);
-    },
-    changed(conversation_id) {
-      if (core.isCancelled) return;
-      state.patch({ unsent: queue.counts() });
-      writeUnsent(core.isPaused ? queue.size() : queue.unconfirmedCount());
-      slot.forward({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
-    },
-    discarded: discardedIds,
-    timers,
-    now,
-  });
-
-  async function fetchConversation(conversation_id: string) {
-    const read = await core.ask('conversations.readOne', { conversation_id });
-    if (!read.ok || core.isCancelled) return null;
-    index.upsert(read.value.conversation);
-    state.patch(index.totals());
-    return index.info(conversation_id);
-  }
-  const notifier = createChatNotifier({
-    lang: slot.deps.lang,
-    conversation: index.info,
-    fetchConversation,
-    knownName: (id) => peers.known(id)?.display_name ?? null,
-    async resolveName(id) {
-      const resolved = await peers.resolve([id]);
-      return resolved.ok ? (resolved.value[0]?.display_name ?? null) : null;
-    },
-    isOnScreen: (id) => facts.viewing === id && windowFocused() && !isGated(),
-    previewAllowed: slot.deps.previewAllowed,
-    accountLabel: notify.label,
-    show: slot.deps.showSystemNotification,
-    onClick: slot.openRequests.open,
-    onStaleClick: slot.deps.showWindow,
-    tagPrefix: notify.tagPrefix,
-    group: notify.group,
-    timers,
-    now,
-    log,
-  });
+  const sends = createAccountSends({ core, slot });
+  const { queue, discarded } = sends;
+  const { peers, notifier } = createAccountPeople({ core, slot });
 
   const identity = createChatIdentity({
     core,
@@ -224,19 +152,10 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     alerts.stopTimers();
   }
 
-  /** Answers how many sends are left, and remembers them for the account's next chat. */
-  async function finishSending(warning: string) {
-    const left = await queue.finalAttempt(FINAL_ATTEMPT_MS);
-    if (left > 0) log.warn(warning, { count: left });
-    writeUnsent(left);
-  }
-
   async function end({ forget }: { forget: boolean }) {
     core.isCancelled = true;
     run.abortWait();
-    const dropped = queue.dispose();
-    if (dropped > 0) log.warn('kiriman HV Chat yang belum pasti dibuang: sesi berakhir', { count: dropped });
-    if (forget) writeUnsent(0);
+    sends.end({ forget });
     stopTimers();
     identity.stop();
     offer.forget();
@@ -277,7 +196,7 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     queue,
     discarded,
     peers,
-    finishSending,
+    finishSending: sends.finish,
     end,
 
     /** The same chat goes on with `resume`. */
@@ -294,10 +213,8 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     },
     resume({ isWanted }: { isWanted: boolean }) {
       core.isPaused = false;
-      queue.resume();
-      if (!isWanted) return;
-      writeUnsent(queue.unconfirmedCount());
-      run.start();
+      sends.resume();
+      if (isWanted) run.start();
     },
 
     /** The chat's own rule for where it may go on after the computer woke or the network came back. */

@@ -1,0 +1,68 @@
+// The sends of one account's chat, with what of them must outlive it.
+import { hvChatServerProblem } from '../../../../shared/chat/chat-records';
+import type { AccountCore } from '../account/account-core';
+import type { SlotParts } from '../slot/slot-parts';
+import { persistedDiscarded } from './discarded-ids';
+import { createDiscardedView } from './discarded-view';
+import { createPendingQueue } from './pending-queue';
+import { createUnsentCount } from './unsent-counts';
+
+const FINAL_ATTEMPT_MS = 800;
+
+export type AccountSends = ReturnType<typeof createAccountSends>;
+export type AccountSendsDeps = {
+  core: AccountCore;
+  slot: Pick<SlotParts, 'deps' | 'state' | 'index' | 'forward'>;
+};
+
+export function createAccountSends({ core, slot }: AccountSendsDeps) {
+  const { state, index } = slot;
+  const { secrets, timers, now, log } = slot.deps;
+  const { folder } = core;
+  const discardedIds = persistedDiscarded({ folder, secrets, now, log });
+  const deleteLocal = (conversation_id: string, target: string) =>
+    void core.tell('messages.deleteLocal', { conversation_id, target }).catch(() => {});
+  const writeUnsent = createUnsentCount(folder, log);
+  const queue = createPendingQueue({
+    send: (input) => core.ask('messages.send', input),
+    deleteLocal,
+    serverProblem(id) {
+      const known = index.info(id);
+      return known !== null && hvChatServerProblem(known);
+    },
+    changed(conversation_id) {
+      if (core.isCancelled) return;
+      state.patch({ unsent: queue.counts() });
+      writeUnsent(core.isPaused ? queue.size() : queue.unconfirmedCount());
+      slot.forward({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
+    },
+    discarded: discardedIds,
+    timers,
+    now,
+  });
+
+  return Object.freeze({
+    queue,
+    discarded: createDiscardedView({
+      discarded: discardedIds,
+      onDelivered: () => state.patch({ discardedSent: state.read().discardedSent + 1 }),
+      deleteLocal,
+    }),
+    /** A last attempt. How many are left is remembered for the account's next chat. */
+    async finish(warning: string) {
+      const left = await queue.finalAttempt(FINAL_ATTEMPT_MS);
+      if (left > 0) log.warn(warning, { count: left });
+      writeUnsent(left);
+    },
+    /** `forget`: nobody shall hear of those that were not confirmed. */
+    end({ forget }: { forget: boolean }) {
+      const dropped = queue.dispose();
+      if (dropped > 0) log.warn('kiriman HV Chat yang belum pasti dibuang: sesi berakhir', { count: dropped });
+      if (forget) writeUnsent(0);
+    },
+    resume() {
+      queue.resume();
+      writeUnsent(queue.unconfirmedCount());
+    },
+  });
+}
