@@ -27,6 +27,7 @@ import type { ServiceInstance } from '../../shared/services/service';
 import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/services/service-options';
 import type { Workspace } from '../../shared/services/workspace';
 import { CHAT_SCENES, chatAnswers } from './chat-scenes';
+import { EVERY_TEAM_STATE } from './team-samples';
 
 export type Scene = {
   services: readonly ServiceInstance[];
@@ -274,6 +275,17 @@ export const SCENES = {
     services: many,
     states: statesOf(many.map(({ id }, n) => runtime(id, { unread: n % 7 }))),
     activeId: many[0]!.id,
+  },
+  /** Every state of team access, for an owner and for a member. */
+  teams: { ...everyday, answers: { 'team:status': EVERY_TEAM_STATE } },
+  /** Somebody who has no services, but belongs to teams. */
+  teamMember: {
+    ...everyday,
+    services: [],
+    states: {},
+    workspaces: [],
+    activeId: null,
+    answers: { 'team:status': EVERY_TEAM_STATE },
   },
   downloads: { ...everyday, answers: { 'downloads:list': DOWNLOADS } },
   locked: { ...everyday, lock: { configured: true, locked: true, method: 'pin', pinLength: 6 } },

@@ -2,6 +2,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { LazyHvChatStage, LazyHvChatTopBar } from '../boot/lists/chat-area';
 import { BANNER_SLOTS } from '../boot/lists/slots';
+import { TeamPanelBar, TeamPanelStage } from '../boot/lists/team-screens';
 import { cn } from '../kit/controls/class-names';
 import { CrashScreen } from '../kit/controls/crash-screen';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
@@ -42,19 +43,26 @@ const useChatOpen = () => useHvChatShellStore((state) => state.open);
 
 function TopBar() {
   const service = useAppStore(selectActiveService);
-  if (useChatOpen()) return <ChatTopBar />;
+  const panel = useTeamPanel();
+  const isChatOpen = useChatOpen();
+  if (panel) {
+    return (
+      <Suspense fallback={<div className="h-topbar shrink-0" />}>
+        <TeamPanelBar panel={panel} />
+      </Suspense>
+    );
+  }
+  if (isChatOpen) return <ChatTopBar />;
   return service ? <ServiceTopBar service={service} /> : <HomeTopBar />;
 }
 
 function Stage() {
   const service = useAppStore(selectActiveService);
-  if (useChatOpen()) return <ChatStage />;
-  if (service) return <ServiceStage key={service.id} service={service} />;
-  return (
-    <Suspense>
-      <HomeScreen />
-    </Suspense>
-  );
+  const panel = useTeamPanel();
+  const isChatOpen = useChatOpen();
+  if (isChatOpen && !panel) return <ChatStage />;
+  if (service && !panel) return <ServiceStage key={service.id} service={service} />;
+  return <Suspense>{panel ? <TeamPanelStage panel={panel} /> : <HomeScreen />}</Suspense>;
 }
 
 export function MainArea() {

@@ -11,19 +11,24 @@ import { DeviceCode } from './portal/device-code';
 import { Devices } from './portal/devices';
 import { Notifications } from './portal/notifications';
 import { Security } from './portal/security';
-import { Handoff, SignIn, SignUp } from './portal/sign-in';
+import { Handoff, Login, SignIn, SignUp } from './portal/sign-in';
+import { Team } from './portal/team';
+import { TeamInvitation } from './portal/team-invitation';
 import { ask } from './server';
 import { chooseLanguage } from './texts/texts';
 import './pages.css';
 
 // The server names these addresses too, in ../page-files.ts.
 const FOR_ANYONE: Record<string, ComponentType<{ visitor: Visitor | null }>> = {
+  '/login': Login,
   '/daftar': SignUp,
   '/device': DeviceCode,
   '/auth/handoff': Handoff,
 };
 const FOR_SIGNED_IN: Record<string, ComponentType<{ visitor: Visitor }>> = {
   '/live-view': LiveView,
+  '/tim': Team,
+  '/tim/undangan': TeamInvitation,
   '/perangkat': Devices,
   '/ai': Assistant,
   '/notifikasi': Notifications,
@@ -36,7 +41,8 @@ function Page({ visitor }: { visitor: Visitor | null }) {
   const Open = FOR_ANYONE[location.pathname];
   if (Open) return <Open visitor={visitor} />;
   if (!visitor) return <SignIn />;
-  const Inside = FOR_SIGNED_IN[location.pathname] ?? Dashboard;
+  // A service's own addresses: its inbox, and its live view.
+  const Inside = FOR_SIGNED_IN[location.pathname] ?? (location.pathname.endsWith('/live') ? LiveView : Dashboard);
   return (
     <Portal visitor={visitor}>
       <Inside visitor={visitor} />

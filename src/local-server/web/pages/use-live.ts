@@ -11,25 +11,26 @@ function onVisibility(listener: () => void) {
   return () => document.removeEventListener('visibilitychange', listener);
 }
 
-export function useLive(device = '', account = '') {
-  const query = String(new URLSearchParams({ device, account }));
+export function useLive({ device = '', account = '', team = '' } = {}) {
+  const query = String(new URLSearchParams({ device, account, team }));
   const isHidden = useSyncExternalStore(onVisibility, () => document.hidden);
   const [live, setLive] = useState<LiveState & { query: string }>();
-  const [isLost, setIsLost] = useState(false);
+  /** Why there is no stream at the moment. */
+  const [lost, setLost] = useState<Refused | null>(null);
 
   useEffect(() => {
     if (isHidden) return;
     const leaving = new AbortController();
     const show = (state: LiveState) => {
       setLive({ ...state, query });
-      setIsLost(false);
+      setLost(null);
     };
     void (async () => {
       while (!leaving.signal.aborted) {
         const error = await follow(query, leaving.signal, show).catch((error) => error);
         if (leaving.signal.aborted) return;
         if (error instanceof Refused && error.code === 'not_signed_in') return location.reload();
-        setIsLost(true);
+        setLost(error instanceof Refused ? error : new Refused('unreachable'));
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
       }
     })();
@@ -39,8 +40,11 @@ export function useLive(device = '', account = '') {
   return {
     computers: live?.computers,
     calls: live?.calls ?? [],
+    people: live?.people ?? {},
+    team: live?.team ?? null,
     inbox: live?.query === query ? live.inbox : null,
-    isLost,
+    isLost: lost !== null,
+    lost,
   };
 }
 

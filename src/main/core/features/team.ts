@@ -1,10 +1,61 @@
 // Gives team access a place in the application.
+import type { Page } from '../../../host/api';
+import { resolveAccountUrls } from '../../online/account/account-urls';
+import { isHandoffUrl } from '../../online/account/portal/portal-addresses';
 import type { TeamService } from '../../sharing/team/contract';
-import { createTeamSubstitute } from '../../sharing/team/substitute';
+import { createTeamPanelHost } from '../../sharing/team/panel/panel-host';
+import { createTeamService } from '../../sharing/team/team-service';
 import { teamUiPart } from '../../sharing/team/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireTeam({ lang }: FeatureDeps): Feature<TeamService, 'team'> {
-  const team = createTeamSubstitute({ lang });
-  return { service: team, ui: teamUiPart(team), start: team.start, stop: team.stop };
+export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
+  const { host, environment, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
+  const { keyboard, notifications } = desktop;
+  const urls = resolveAccountUrls(host.app.isPackaged, environment, () => {}); // the account tells of a bad one
+  const log = deps.log.child('team');
+
+  /** The lock and the privacy screen must answer to their keys while the dashboard has the keyboard. */
+  function equipPage(page: Page) {
+    const applyRules = () => page.setKeyRules(keyboard.rules('service'));
+    applyRules();
+    page.onDestroyed(keyboard.onRulesChanged(applyRules));
+    page.onKeyPressed((press) => keyboard.press(press, null));
+  }
+
+  const team = createTeamService({
+    userData,
+    appVersion: host.app.version,
+    apiUrl: urls.api,
+    appUrl: urls.app,
+    isHandoffUrl,
+    settings: core.settings,
+    secrets: host.secrets,
+    account: features.account,
+    hub: features.hub,
+    ownerPin: () => features.liveView.teamOwnerPin,
+    lock: features.lock,
+    privacyScreen: { onChange: (listener) => features.privacyScreen.onChange(listener) },
+    views: core.views,
+    panelHost: createTeamPanelHost({
+      host,
+      dashboardOrigin: urls.app,
+      equipPage,
+      timers,
+      log: deps.log.child('team-panel'),
+    }),
+    fetch: (address, options) => host.session('').fetch(address, options),
+    openBrowser: (address) => host.shell.openExternal(address),
+    notify: notifications.showSystem,
+    notifyUser: core.notices.notify,
+    showWindow,
+    isWindowFocused: () => mainWindow()?.window()?.isFocused === true,
+    onPersistentFailure: core.notices.storeFailed,
+    lang,
+    now,
+    random: Math.random,
+    timers,
+    log,
+  });
+  const { start, stop, clearLocalData } = team;
+  return { service: team, ui: teamUiPart(team), start, stop, clearLocalData };
 }

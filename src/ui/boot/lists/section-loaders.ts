@@ -8,6 +8,7 @@ import type { SectionScreen } from '../../screens/settings/section-screen';
 export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<SectionScreen>>> = {
   account: async () => (await import('../../features/online/account/page/account-section')).accountSection,
   liveView: async () => (await import('../../features/sharing/live-view/settings/live-view-section')).liveViewSection,
+  team: async () => (await import('../../features/sharing/team/settings/team-section')).teamSection,
   general: async () => (await import('../../screens/settings/general/general-section')).generalSection,
   appearance: async () => (await import('../../screens/settings/appearance/appearance-section')).appearanceSection,
   notifications: async () =>

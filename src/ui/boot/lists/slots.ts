@@ -27,6 +27,8 @@ import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/tit
 import { useScreenSharePaletteEntries } from '../../features/sharing/screen-share/signs/palette-entries';
 import { ShareBannerSlot, ShareLockBanners } from '../../features/sharing/screen-share/signs/share-banners';
 import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
+import { TeamPinDialog } from '../../features/sharing/team/pin-prompt';
+import { TeamSidebarSections } from '../../features/sharing/team/sidebar/sections';
 
 export type FullScreenSlot = {
   id: string;
@@ -70,10 +72,11 @@ export const HOST_SLOTS: readonly Slot[] = [
   { id: 'sendguard-host', Component: SendGuardHost },
   { id: 'transfer-host', Component: TransferHost },
   { id: 'hvchat-alert', Component: HvChatAlertHost },
+  { id: 'team-lock-pin', Component: TeamPinDialog },
 ];
 /** In the sidebar, before the services and after the button that adds one. */
 export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [{ id: 'hvchat', Component: HvChatSidebarSlot }];
-export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [];
+export const SIDEBAR_ITEMS_BELOW: readonly Slot[] = [{ id: 'team-sections', Component: TeamSidebarSections }];
 
 /** Chips and buttons at the right of the title bar, before its own. */
 export const TITLEBAR_ITEMS: readonly Slot[] = [

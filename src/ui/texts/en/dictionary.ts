@@ -29,6 +29,7 @@ import { sidebar } from './sidebar';
 import { status } from './status';
 import { sync } from './sync';
 import { tasks } from './tasks';
+import { team } from './team';
 import { time } from './time';
 import { titlebar } from './titlebar';
 import { toast, toastLane } from './toast';
@@ -79,5 +80,6 @@ export const en: Dictionary = {
   liveview,
   calls,
   screenShare,
+  team,
   updates,
 };

@@ -1,5 +1,6 @@
 // One chat's latest messages. They are read again when its row in the inbox shows a new one.
 import { useEffect, useRef, useState } from 'react';
+import type { SentBy } from '../../../../shared/assistant/command-results';
 import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
 import { Button } from '../../../../ui/kit/controls/button';
 import { cn } from '../../../../ui/kit/controls/class-names';
@@ -11,10 +12,24 @@ import { command, type Target } from './command';
 import { Composer } from './composer';
 import { PANE_HEAD } from './list-row';
 
-type Message = { direction: 'in' | 'out'; author: string | null; text: string; time: string | null };
-export type ConversationProps = { target: Target; chat: string; row?: InboxCopy['chats'][number] };
+type Message = {
+  direction: 'in' | 'out';
+  author: string | null;
+  text: string;
+  time: string | null;
+  /** Only for what was sent from here or by the assistant, in an account with a team. */
+  sent_by?: SentBy;
+};
+export type ConversationProps = {
+  target: Target;
+  chat: string;
+  row?: InboxCopy['chats'][number];
+  /** Names by ids. */
+  people: Readonly<Record<string, string>>;
+  canSend: boolean;
+};
 
-export function Conversation({ target, chat, row }: ConversationProps) {
+export function Conversation({ target, chat, row, people, canSend }: ConversationProps) {
   const [messages, setMessages] = useState<Message[] | null>(null);
   const [isStale, setIsStale] = useState(true);
   const { run, isBusy, refused } = useAction();
@@ -57,16 +72,23 @@ export function Conversation({ target, chat, row }: ConversationProps) {
         {messages?.length === 0 && <p className="text-center text-muted">{words.noMessages}</p>}
         <ol className="flex flex-col gap-2">
           {messages?.map((message, place) => (
-            <Bubble key={place} {...message} />
+            <Bubble key={place} {...message} sender={message.sent_by && senderText(message.sent_by, people)} />
           ))}
         </ol>
       </div>
-      <Composer target={target} chat={chat} onSent={() => setIsStale(true)} />
+      {canSend ? (
+        <Composer target={target} chat={chat} onSent={() => setIsStale(true)} />
+      ) : (
+        <p className="border-line border-t p-3 text-muted">{texts.team.readOnly}</p>
+      )}
     </section>
   );
 }
 
-const Bubble = ({ direction, author, text, time }: Message) => (
+const senderText = ({ kind, id }: SentBy, people: ConversationProps['people']) =>
+  kind === 'ai' ? texts.team.sentByAssistant : texts.team.sentBy(people[id ?? ''] ?? texts.team.formerMember);
+
+const Bubble = ({ direction, author, text, time, sender }: Message & { sender?: string }) => (
   <li
     className={cn(
       'max-w-[min(80%,34rem)] rounded-xl px-3 py-2',
@@ -75,6 +97,8 @@ const Bubble = ({ direction, author, text, time }: Message) => (
   >
     {author && direction === 'in' && <p className="font-semibold text-accent-text text-caption">{author}</p>}
     <p className="wrap-anywhere whitespace-pre-wrap text-body">{text}</p>
-    {time && <p className="text-right text-micro text-muted">{time}</p>}
+    {(sender || time) && (
+      <p className="text-right text-micro text-muted">{[sender, time].filter(Boolean).join(' · ')}</p>
+    )}
   </li>
 );

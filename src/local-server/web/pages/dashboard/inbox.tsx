@@ -13,12 +13,14 @@ import { ListRow, PANE_HEAD } from './list-row';
 export type InboxProps = {
   target: Target;
   service: InventoryService;
+  /** A team's member may not. */
+  canReload: boolean;
   inbox: InboxCopy | null;
   chosen?: string;
   onChoose: (chat: string) => void;
 };
 
-export function Inbox({ target, service, inbox, chosen, onChoose }: InboxProps) {
+export function Inbox({ target, service, canReload, inbox, chosen, onChoose }: InboxProps) {
   const { run, isBusy, refused } = useAction();
   const words = texts.dashboard;
   const hasChats = service.capabilities.includes('conversation.read');
@@ -28,15 +30,17 @@ export function Inbox({ target, service, inbox, chosen, onChoose }: InboxProps) 
     <section className="flex min-h-0 min-w-0 flex-col">
       <div className={`${PANE_HEAD} pr-2`}>
         <h2 className="flex-1 truncate font-semibold">{service.name}</h2>
-        <Button
-          variant="ghost"
-          size="icon"
-          title={words.reload}
-          aria-label={words.reload}
-          onClick={() => isBusy || run(() => command(target, 'service.reload'))}
-        >
-          {isBusy ? <Spinner /> : <RotateCw />}
-        </Button>
+        {canReload && (
+          <Button
+            variant="ghost"
+            size="icon"
+            title={words.reload}
+            aria-label={words.reload}
+            onClick={() => isBusy || run(() => command(target, 'service.reload'))}
+          >
+            {isBusy ? <Spinner /> : <RotateCw />}
+          </Button>
+        )}
       </div>
       <div className="flex flex-col gap-2 px-2 pt-2 empty:hidden">
         <RefusalNote refused={refused} />

@@ -5,14 +5,27 @@ import { Choice } from './choice';
 import { createViewerSession, type ViewerSession } from './session/viewer-session';
 import { Viewer } from './viewer';
 
+type OpenSession = { session: ViewerSession; wish: Wish; title: string };
+
+function begin(wish: Wish, title: string): OpenSession {
+  const session = createViewerSession(wish);
+  void session.start();
+  return { session, wish, title };
+}
+
+/** `/devices/ID/live?service=…` leads straight to that service. */
+function beginFromAddress() {
+  const deviceId = /^\/devices\/([^/]+)\/live$/.exec(location.pathname)?.[1];
+  const account = new URLSearchParams(location.search).get('service');
+  return deviceId && account ? begin({ deviceId, account, mode: 'control' }, '') : null;
+}
+
 export function LiveView() {
-  const [open, setOpen] = useState<{ session: ViewerSession; wish: Wish; title: string } | null>(null);
+  const [open, setOpen] = useState(beginFromAddress);
 
   function start(wish: Wish, title: string) {
     open?.session.leave();
-    const session = createViewerSession(wish);
-    setOpen({ session, wish, title });
-    void session.start();
+    setOpen(begin(wish, title));
   }
 
   function close() {

@@ -1,5 +1,6 @@
 // The two frames of a page: the portal with its navigation, and a lone card for those who are not in yet.
 import type { ReactNode } from 'react';
+import { TEAM_PANEL_UA_TOKEN } from '../../../../shared/sharing/team-contract';
 import { Button } from '../../../../ui/kit/controls/button';
 import { Callout } from '../../../../ui/kit/controls/callout';
 import { cn } from '../../../../ui/kit/controls/class-names';
@@ -13,12 +14,16 @@ export const CARD = 'rounded-lg border border-line bg-surface shadow-low';
 const LINKS = {
   '/': 'dashboard',
   '/live-view': 'liveView',
+  '/tim': 'team',
   '/perangkat': 'devices',
   '/ai': 'ai',
   '/notifikasi': 'notifications',
   '/akun': 'account',
   '/akun/keamanan': 'security',
 } as const;
+
+/** The application's team panel has a bar of its own above this page. */
+const isInPanel = navigator.userAgent.includes(`${TEAM_PANEL_UA_TOKEN}/`);
 
 const Brand = () => (
   <a href="/" className="flex items-center gap-2 rounded-md">
@@ -30,7 +35,10 @@ const Brand = () => (
 export function Portal({ visitor: { account }, children }: { visitor: Visitor; children: ReactNode }) {
   return (
     <div className="flex h-full flex-col">
-      <header className="flex flex-wrap items-center gap-x-6 gap-y-2 border-line border-b bg-frame px-5 py-2.5">
+      <header
+        hidden={isInPanel}
+        className="flex flex-wrap items-center gap-x-6 gap-y-2 border-line border-b bg-frame px-5 py-2.5"
+      >
         <Brand />
         <nav className="flex flex-1 flex-wrap gap-1 max-lg:order-last max-lg:basis-full">
           {Object.entries(LINKS).map(([path, name]) => (

@@ -1,7 +1,8 @@
 // The ways in: a password, a new account, or a link that works once.
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
 import { Spinner } from '../../../../ui/kit/controls/spinner';
+import type { Visitor } from '../../contract';
 import { Field, Form, NewPasswordField } from '../parts/form';
 import { LoneCard } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
@@ -16,23 +17,49 @@ const Link = ({ to, children }: { to: string; children: string }) => (
 );
 const EmailField = () => <Field label={texts.common.email} name="email" type="email" autoComplete="username" />;
 
-/** Stands in place of the page that was asked for, which follows. A device code is carried through a sign-up. */
-export const SignIn = () => (
-  <LoneCard title={texts.signIn.title}>
-    <Form
-      submitLabel={texts.signIn.title}
-      onSubmit={(values) => enter('sign-in', values)}
-      aside={<Link to={`/daftar${location.search}`}>{texts.signIn.toSignUp}</Link>}
-    >
-      <EmailField />
-      <Field label={texts.common.password} name="password" type="password" autoComplete="current-password" />
-    </Form>
-    <p className="text-caption text-muted">{texts.signIn.noPassword}</p>
-  </LoneCard>
-);
+const SIGN_IN_PATH = '/login';
+
+/** The page that was asked for before the sign-in. An address of another site is none. */
+function nextPath() {
+  const url = URL.parse(new URLSearchParams(location.search).get('next') ?? '/', location.origin);
+  return url?.origin === location.origin ? url.pathname + url.search : '/';
+}
+
+/** Takes the place of the page that was asked for. The address says so too: the application's panel goes by it. */
+function moveToSignIn() {
+  if (location.pathname === SIGN_IN_PATH) return nextPath();
+  const next = location.pathname + location.search;
+  history.replaceState(null, '', `${SIGN_IN_PATH}?${new URLSearchParams({ next })}`);
+  return next;
+}
+
+export function SignIn() {
+  const [next] = useState(moveToSignIn);
+  return (
+    <LoneCard title={texts.signIn.title}>
+      <Form
+        submitLabel={texts.signIn.title}
+        onSubmit={(values) => enter('sign-in', values, next)}
+        aside={<Link to={`/daftar?${new URLSearchParams({ next })}`}>{texts.signIn.toSignUp}</Link>}
+      >
+        <EmailField />
+        <Field label={texts.common.password} name="password" type="password" autoComplete="current-password" />
+      </Form>
+      <p className="text-caption text-muted">{texts.signIn.noPassword}</p>
+    </LoneCard>
+  );
+}
+
+/** The sign-in's own address. */
+export function Login({ visitor }: { visitor: Visitor | null }) {
+  useEffect(() => {
+    if (visitor) location.replace(nextPath());
+  }, [visitor]);
+  return visitor ? null : <SignIn />;
+}
 
 export function SignUp() {
-  const next = new URLSearchParams(location.search).has('code') ? `/device${location.search}` : '/';
+  const next = nextPath();
   return (
     <LoneCard title={texts.signUp.title}>
       <Form

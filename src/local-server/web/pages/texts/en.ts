@@ -1,10 +1,12 @@
 // The pages' words in English.
 import { liveViewEn } from './live-view-en';
+import { teamEn } from './team-en';
 
 export const en = {
   nav: {
     dashboard: 'Dashboard',
     liveView: 'Live View',
+    team: 'Team',
     devices: 'Devices',
     ai: 'AI assistant',
     notifications: 'Notifications',
@@ -189,7 +191,16 @@ export const en = {
     error: 'The chats could not be read.',
   },
   liveView: liveViewEn,
+  team: teamEn,
   refusals: {
+    invitation_used: 'This invitation was used, withdrawn or has expired.',
+    own_team: 'This is your own team.',
+    already_member: 'You are in this team already.',
+    team_full: 'There is no room for another member or team.',
+    team_not_member: 'You are not in this team.',
+    team_disabled: 'Team access is switched off for now.',
+    team_mfa_required: 'This team requires 2FA for your role.',
+    team_seat_inactive: 'Your access to this team is suspended.',
     unreachable: 'The server cannot be reached.',
     internal: 'That did not work.',
     invalid_request: 'Something that you entered is not valid.',

@@ -1,11 +1,13 @@
 // The pages' words in Indonesian.
 import type { en } from './en';
 import { liveViewId } from './live-view-id';
+import { teamId } from './team-id';
 
 export const id: typeof en = {
   nav: {
     dashboard: 'Dasbor',
     liveView: 'Tampilan Langsung',
+    team: 'Tim',
     devices: 'Perangkat',
     ai: 'Asisten AI',
     notifications: 'Notifikasi',
@@ -191,7 +193,16 @@ export const id: typeof en = {
     error: 'Chat tidak bisa dibaca.',
   },
   liveView: liveViewId,
+  team: teamId,
   refusals: {
+    invitation_used: 'Undangan ini sudah dipakai, ditarik, atau kedaluwarsa.',
+    own_team: 'Ini tim Anda sendiri.',
+    already_member: 'Anda sudah ada di tim ini.',
+    team_full: 'Tidak ada tempat untuk anggota atau tim lagi.',
+    team_not_member: 'Anda tidak ada di tim ini.',
+    team_disabled: 'Akses tim sedang dimatikan.',
+    team_mfa_required: 'Tim ini mewajibkan 2FA untuk peran Anda.',
+    team_seat_inactive: 'Akses Anda ke tim ini ditangguhkan.',
     unreachable: 'Server tidak bisa dihubungi.',
     internal: 'Tidak berhasil.',
     invalid_request: 'Ada isian yang tidak sah.',

@@ -1,18 +1,16 @@
 // Sets, changes or resets the PIN of live view.
 
 import { KeyRound, ShieldCheck } from 'lucide-react';
-import { useId } from 'react';
 import { Button } from '../../../../kit/controls/button';
-import { cn } from '../../../../kit/controls/class-names';
 import { Spinner } from '../../../../kit/controls/spinner';
-import { TextInput } from '../../../../kit/controls/text-input';
 import { DialogBody, DialogFooter } from '../../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { useTranslator } from '../../../../texts/ui-translator';
+import { PinField } from '../../pin-field';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { lockMethodWord } from './lock-method';
-import { type PinMode, pinDigitsOnly, usePinForm } from './use-pin-form';
+import { type PinMode, usePinForm } from './use-pin-form';
 
 const TEXTS = {
   enable: { title: 'pin.setTitle', body: 'pin.setBody', submit: 'pin.submitEnable' },
@@ -49,21 +47,21 @@ function LiveViewPinForm({ mode, onClose }: PinFormProps) {
     >
       <MarkedHeader Icon={KeyRound} title={t(TEXTS[mode].title)} description={t(TEXTS[mode].body)} />
       <DialogBody className="flex flex-col gap-3 pt-1">
-        {mode === 'change' && <SecretField {...field('current')} label={t('pin.current')} isFirst />}
-        <SecretField
+        {mode === 'change' && <PinField {...field('current')} label={t('pin.current')} isFirst />}
+        <PinField
           {...field('next')}
           label={t('pin.new')}
           hint={t('pin.hint')}
           problem={problem === 'mismatch' ? null : problemText}
           isFirst={mode !== 'change'}
         />
-        <SecretField
+        <PinField
           {...field('repeated')}
           label={t('pin.confirm')}
           problem={problem === 'mismatch' ? problemText : null}
         />
         {secretMethod && (
-          <SecretField
+          <PinField
             {...field('secret')}
             label={t(`lockSecret.${secretMethod}`)}
             hint={t('pin.resetLock', { method: lockMethodWord(secretMethod, translator) })}
@@ -92,51 +90,5 @@ function LiveViewPinForm({ mode, onClose }: PinFormProps) {
         </Button>
       </DialogFooter>
     </form>
-  );
-}
-
-type SecretFieldProps = {
-  name: string;
-  label: string;
-  value: string;
-  onChange: (value: string) => void;
-  hint?: string;
-  /** Stands in the hint's place. */
-  problem?: string | null;
-  isFirst?: boolean;
-  isPassword?: boolean;
-};
-
-function SecretField({ name, label, value, onChange, hint, problem, isFirst, isPassword }: SecretFieldProps) {
-  const id = useId();
-  const note = problem ?? hint;
-  return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
-        {label}
-      </label>
-      <TextInput
-        id={id}
-        name={name}
-        type="password"
-        autoComplete="off"
-        autoFocus={isFirst}
-        inputMode={isPassword ? 'text' : 'numeric'}
-        maxLength={256}
-        value={value}
-        aria-invalid={Boolean(problem)}
-        aria-describedby={note && `${id}-note`}
-        onChange={({ target }) => onChange(isPassword ? target.value : pinDigitsOnly(target.value))}
-      />
-      {note && (
-        <p
-          id={`${id}-note`}
-          role={problem ? 'alert' : undefined}
-          className={cn('text-caption', problem ? 'text-danger' : 'text-muted')}
-        >
-          {note}
-        </p>
-      )}
-    </div>
   );
 }

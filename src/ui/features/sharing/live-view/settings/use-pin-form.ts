@@ -14,7 +14,6 @@ type PinProblem = 'format' | 'weak' | 'mismatch';
 
 const EMPTY = { current: '', next: '', repeated: '', secret: '' };
 
-export const pinDigitsOnly = (text: string) => text.replace(/\D/g, '').slice(0, 12);
 const checkLiveViewPin = (pin: string, repeated: string) =>
   liveViewPinProblem(pin) ?? (pin === repeated ? null : 'mismatch');
 

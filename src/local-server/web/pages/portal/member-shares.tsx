@@ -1,0 +1,123 @@
+// What one member may do with each of the owner's services.
+import { Fragment } from 'react';
+import { LIVE_VIEW_PERMISSIONS } from '../../../../shared/services/service';
+import { cn } from '../../../../ui/kit/controls/class-names';
+import { FIELD_CLASS } from '../../../../ui/kit/controls/text-input';
+import type { Share, TeamMemberView, TeamPage } from '../../contract';
+import { Section } from '../parts/page';
+import { RefusalNote } from '../parts/refusal-note';
+import { texts } from '../texts/texts';
+import { useAction } from '../use-action';
+import type { Change } from './team';
+
+type Channel = { account: string; name: string };
+type MemberSharesProps = { member: TeamMemberView; computers: TeamPage['computers']; onChange: Change };
+
+const NOTHING = { read: false, send: false, liveView: 'off' } as const;
+
+/** A computer that is away does not name its services, but what was shared of it can still be taken back. */
+function channelsOf({ deviceId, services }: TeamPage['computers'][number], shares: readonly Share[]): Channel[] {
+  const shared = shares.filter((share) => share.deviceId === deviceId);
+  return [...services, ...shared.filter(({ account }) => !services.some((service) => service.account === account))];
+}
+
+export function MemberShares({ member, computers, onChange }: MemberSharesProps) {
+  const { run, isBusy, refused } = useAction();
+  const words = texts.team;
+  const withChannels = computers
+    .map((computer) => ({ ...computer, channels: channelsOf(computer, member.shares) }))
+    .filter(({ channels }) => channels.length > 0);
+
+  return (
+    <Section title={words.shares(member.name)}>
+      <RefusalNote refused={refused} />
+      {withChannels.length === 0 && <p className="text-muted">{words.noServices}</p>}
+      {withChannels.length > 0 && (
+        <table className="w-full border-separate border-spacing-y-1.5 text-left" aria-busy={isBusy}>
+          <thead className="text-caption text-muted">
+            <tr>
+              {[words.service, words.read, words.send, words.liveView].map((heading) => (
+                <th key={heading} scope="col" className="font-medium">
+                  {heading}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {withChannels.map(({ deviceId, name, channels }) => (
+              <Fragment key={deviceId}>
+                {withChannels.length > 1 && (
+                  <tr>
+                    <th colSpan={4} scope="rowgroup" className="pt-2 text-caption text-muted">
+                      {name}
+                    </th>
+                  </tr>
+                )}
+                {channels.map((channel) => {
+                  const given = member.shares.find(
+                    (share) => share.deviceId === deviceId && share.account === channel.account,
+                  );
+                  const { read, send, liveView } = given ?? NOTHING;
+                  const change = (patch: object) =>
+                    run(() =>
+                      onChange(`/members/${member.id}/share`, {
+                        ...{ deviceId, account: channel.account, read, send, liveView },
+                        ...patch,
+                      }),
+                    );
+                  return (
+                    <ShareRow
+                      key={channel.account}
+                      name={channel.name}
+                      given={{ read, send, liveView }}
+                      onChange={change}
+                    />
+                  );
+                })}
+              </Fragment>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </Section>
+  );
+}
+
+type Given = Pick<Share, 'read' | 'send' | 'liveView'>;
+type ShareRowProps = { name: string; given: Given; onChange: (patch: Partial<Given>) => void };
+
+function ShareRow({ name, given, onChange }: ShareRowProps) {
+  const words = texts.team;
+  return (
+    <tr>
+      <th scope="row" className="max-w-0 truncate font-medium">
+        {name}
+      </th>
+      {(['read', 'send'] as const).map((right) => (
+        <td key={right} className="w-20">
+          <input
+            type="checkbox"
+            aria-label={`${words[right]}: ${name}`}
+            checked={given[right]}
+            onChange={({ target }) => onChange({ [right]: target.checked })}
+            className="size-4 accent-(--accent-fill)"
+          />
+        </td>
+      ))}
+      <td className="w-36">
+        <select
+          aria-label={`${words.liveView}: ${name}`}
+          value={given.liveView}
+          onChange={({ target }) => onChange({ liveView: target.value as Given['liveView'] })}
+          className={cn(FIELD_CLASS, 'h-8 w-full px-2')}
+        >
+          {LIVE_VIEW_PERMISSIONS.map((mode) => (
+            <option key={mode} value={mode}>
+              {words.liveViewModes[mode]}
+            </option>
+          ))}
+        </select>
+      </td>
+    </tr>
+  );
+}

@@ -1,0 +1,69 @@
+// Team access from end to end: an owner shares a channel from the dashboard, and a member answers chats in it.
+import { writeFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WHATSAPP } from '../desk/assisted-application';
+import { startTeamApplications, type TeamApplications } from '../desk/team-applications';
+import { CHATS } from '../practice-pages/practice-pages';
+
+const LIMIT = { timeout: 180_000 };
+const soon = (ask: () => unknown): ReturnType<typeof expect.poll> => expect.poll(ask, { timeout: 40_000 });
+
+let desk: TeamApplications;
+beforeAll(async () => {
+  desk = await startTeamApplications();
+}, 240_000);
+afterAll(() => desk?.stop());
+
+async function shoot(name: string) {
+  const folder = process.env['HV_PICTURES'];
+  if (!folder) return;
+  writeFileSync(`${folder}/${name}.png`, await desk.member.picture());
+}
+
+test('an owner invites a member and shares a channel, and the member has it in the sidebar', LIMIT, async () => {
+  const { openDashboard, openOwnersPage, budi, member } = desk;
+  const page = await openOwnersPage();
+  await page.getByLabel('Team name').fill('Toko Sari');
+  await page.getByRole('button', { name: 'Make a team' }).click();
+  await page.getByRole('button', { name: 'Make an invitation link' }).click();
+  const link = await page.getByLabel('Invitation link').innerText();
+
+  const invited = await openDashboard(budi.id, new URL(link).pathname + new URL(link).search);
+  await invited.getByRole('button', { name: 'Join the team' }).click();
+  await invited.getByText('No channels have been shared').waitFor();
+  await page.reload();
+  if (process.env['HV_PICTURES']) await page.screenshot({ path: `${process.env['HV_PICTURES']}/team-page.png` });
+  await member.ui.getByTestId('team-welcome').waitFor({ timeout: 40_000 });
+  await shoot('welcome');
+
+  for (const right of ['Read', 'Send']) await page.getByLabel(`${right}: ${WHATSAPP.name}`).check();
+  await page.getByLabel(`Live View: ${WHATSAPP.name}`).selectOption('control');
+  const tile = member.ui.locator('[data-team-item]');
+  await tile.waitFor({ timeout: 20_000 });
+  await shoot('tile');
+  const before = await tile.innerText();
+  await desk.pages.whatsapp.deliver('saved', 'Are you there?');
+  const started = Date.now();
+  await soon(() => tile.innerText()).not.toBe(before);
+  expect(Date.now() - started).toBeLessThan(5_000);
+});
+
+test(
+  'a tile opens the inbox, already signed in; the answer is in the owner service, and has a name',
+  LIMIT,
+  async () => {
+    const { member, panelPage, pages, owner } = desk;
+    await member.ui.locator('[data-team-item]').click();
+    const panel = await panelPage();
+    await shoot('panel-loading');
+    await panel.getByRole('button', { name: new RegExp(CHATS.saved.title) }).click();
+    await panel.getByText('Are you there?').first().waitFor();
+    await panel.getByLabel('Message', { exact: true }).fill('Yes, we are open');
+    await panel.getByRole('button', { name: 'Send' }).click();
+    await soon(pages.whatsapp.sent).toEqual([{ chat: 'saved', text: 'Yes, we are open' }]);
+    await panel.getByText('Sent by Budi').waitFor();
+    await shoot('panel');
+    await owner.ui.getByTestId('sidebar-activity').click();
+    await owner.ui.getByText('by Budi').first().waitFor();
+  },
+);
