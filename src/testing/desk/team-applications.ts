@@ -37,14 +37,28 @@ export async function startTeamApplications() {
     return page;
   }
 
+  const ownerId = rig.server.accounts.list()[0]!.id;
+  const teamId = () => rig.server.team.teams.ownedBy(ownerId)!.id;
+
   return {
     ...desk,
     rig,
+    browser,
+    teamId,
+    /** Without the dashboard: somebody joins the team, and may do everything with WhatsApp. */
+    share(memberId = budi.id) {
+      const { teams, shares } = rig.server.team;
+      teams.name(ownerId, 'Toko Sari');
+      teams.join(teams.invite(teamId(), 'agent'), memberId);
+      const { device } = rig.server.hub.links.list().find((link) => link.device.accountId === ownerId)!;
+      const channel = { deviceId: device.id, account: WHATSAPP.id, service: WHATSAPP.type, name: WHATSAPP.name };
+      shares.set(teamId(), memberId, { ...channel, read: true, send: true, liveView: 'control' });
+    },
     owner: desk.app,
     member,
     budi,
     openDashboard,
-    openOwnersPage: (path = '/tim') => openDashboard(rig.server.accounts.list()[0]!.id, path),
+    openOwnersPage: (path = '/tim') => openDashboard(ownerId, path),
     /** The page in the member's team panel. */
     panelPage: () =>
       until(

@@ -1,8 +1,10 @@
 // Team access from end to end: an owner shares a channel from the dashboard, and a member answers chats in it.
 import { writeFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WHATSAPP } from '../desk/assisted-application';
 import { startTeamApplications, type TeamApplications } from '../desk/team-applications';
+import { invoke, signInAs } from '../desk/two-applications';
 import { CHATS } from '../practice-pages/practice-pages';
 
 const LIMIT = { timeout: 180_000 };
@@ -55,7 +57,8 @@ test(
     const { member, panelPage, pages, owner } = desk;
     await member.ui.locator('[data-team-item]').click();
     const panel = await panelPage();
-    await shoot('panel-loading');
+    await panel.waitForTimeout(8_000);
+    await shoot('panel-inbox');
     await panel.getByRole('button', { name: new RegExp(CHATS.saved.title) }).click();
     await panel.getByText('Are you there?').first().waitFor();
     await panel.getByLabel('Message', { exact: true }).fill('Yes, we are open');
@@ -65,5 +68,42 @@ test(
     await shoot('panel');
     await owner.ui.getByTestId('sidebar-activity').click();
     await owner.ui.getByText('by Budi').first().waitFor();
+  },
+);
+
+test(
+  'only the first opening signs in; an ended sign-in is renewed once; no other account meets it',
+  LIMIT,
+  async () => {
+    const { member, rig, panelPage, share, budi } = desk;
+    const tile = () => member.ui.locator('[data-team-item]');
+    const handoffs = () => rig.requests.filter(({ path }) => path === '/v1/desktop/web-handoff').length;
+    const chats = async () => (await panelPage()).getByRole('list', { name: 'Chats' }).getByRole('button').first();
+    const before = handoffs();
+    await member.restart();
+    await tile().click();
+    await (await chats()).waitFor();
+    expect(handoffs()).toBe(before);
+
+    await (await panelPage()).evaluate(() => localStorage.clear());
+    await member.ui.getByTestId('home-button').click();
+    await member.ui.getByTestId('team-panel-bar').waitFor({ state: 'detached' });
+    await tile().click();
+    await soon(handoffs).toBe(before + 1);
+    await (await chats()).waitFor();
+    await (await panelPage()).evaluate(() => void (location.href = 'https://elsewhere.example/'));
+    await soon(() => member.opened().at(-1)).toBe('https://elsewhere.example/');
+
+    await invoke(member, 'account:logout', { clearLocalData: false });
+    await member.ui.getByTestId('team-sections').waitFor({ state: 'detached' });
+    await soon(() => member.readJson('team.json')).toMatchObject({ panelOwner: null, panelSession: null });
+    const dewi = rig.server.accounts.create({ email: 'dewi@example.org', name: 'Dewi' });
+    share(dewi.id);
+    await signInAs(member, dewi.id);
+    await tile().click();
+    await soon(handoffs).toBe(before + 2);
+    await (await chats()).waitFor();
+    const keys = (page: Page) => page.evaluate(() => localStorage.length);
+    expect([await keys(await panelPage()), rig.server.accounts.get(budi.id)?.name]).toEqual([1, 'Budi']);
   },
 );

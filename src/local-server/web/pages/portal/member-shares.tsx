@@ -1,5 +1,5 @@
 // What one member may do with each of the owner's services.
-import { Fragment } from 'react';
+import { Fragment, useState } from 'react';
 import { LIVE_VIEW_PERMISSIONS } from '../../../../shared/services/service';
 import { cn } from '../../../../ui/kit/controls/class-names';
 import { FIELD_CLASS } from '../../../../ui/kit/controls/text-input';
@@ -13,7 +13,7 @@ import type { Change } from './team';
 type Channel = { account: string; name: string };
 type MemberSharesProps = { member: TeamMemberView; computers: TeamPage['computers']; onChange: Change };
 
-const NOTHING = { read: false, send: false, liveView: 'off' } as const;
+const NOTHING: Rights = { read: false, send: false, liveView: 'off' };
 
 /** A computer that is away does not name its services, but what was shared of it can still be taken back. */
 function channelsOf({ deviceId, services }: TeamPage['computers'][number], shares: readonly Share[]): Channel[] {
@@ -53,27 +53,16 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
                     </th>
                   </tr>
                 )}
-                {channels.map((channel) => {
-                  const given = member.shares.find(
-                    (share) => share.deviceId === deviceId && share.account === channel.account,
-                  );
-                  const { read, send, liveView } = given ?? NOTHING;
-                  const change = (patch: object) =>
-                    run(() =>
-                      onChange(`/members/${member.id}/share`, {
-                        ...{ deviceId, account: channel.account, read, send, liveView },
-                        ...patch,
-                      }),
-                    );
-                  return (
-                    <ShareRow
-                      key={channel.account}
-                      name={channel.name}
-                      given={{ read, send, liveView }}
-                      onChange={change}
-                    />
-                  );
-                })}
+                {channels.map(({ account, name: channel }) => (
+                  <ShareRow
+                    key={account}
+                    name={channel}
+                    given={member.shares.find((share) => share.deviceId === deviceId && share.account === account)}
+                    onChange={(rights) =>
+                      run(() => onChange(`/members/${member.id}/share`, { deviceId, account, ...rights }))
+                    }
+                  />
+                ))}
               </Fragment>
             ))}
           </tbody>
@@ -83,11 +72,23 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
   );
 }
 
-type Given = Pick<Share, 'read' | 'send' | 'liveView'>;
-type ShareRowProps = { name: string; given: Given; onChange: (patch: Partial<Given>) => void };
+type Rights = Pick<Share, 'read' | 'send' | 'liveView'>;
+type ShareRowProps = { name: string; given?: Rights; onChange: (rights: Rights) => Promise<unknown> };
 
-function ShareRow({ name, given, onChange }: ShareRowProps) {
+function ShareRow({ name, given = NOTHING, onChange }: ShareRowProps) {
+  /** What was chosen shows at once, and until the server has answered. */
+  const [wish, setWish] = useState<Rights | null>(null);
   const words = texts.team;
+  const { read, send, liveView } = wish ?? given;
+  const rights = { read, send, liveView };
+
+  async function change(patch: Partial<Rights>) {
+    const next = { ...rights, ...patch };
+    setWish(next);
+    await onChange(next);
+    setWish((newest) => (newest === next ? null : newest));
+  }
+
   return (
     <tr>
       <th scope="row" className="max-w-0 truncate font-medium">
@@ -98,8 +99,8 @@ function ShareRow({ name, given, onChange }: ShareRowProps) {
           <input
             type="checkbox"
             aria-label={`${words[right]}: ${name}`}
-            checked={given[right]}
-            onChange={({ target }) => onChange({ [right]: target.checked })}
+            checked={rights[right]}
+            onChange={({ target }) => void change({ [right]: target.checked })}
             className="size-4 accent-(--accent-fill)"
           />
         </td>
@@ -107,8 +108,8 @@ function ShareRow({ name, given, onChange }: ShareRowProps) {
       <td className="w-36">
         <select
           aria-label={`${words.liveView}: ${name}`}
-          value={given.liveView}
-          onChange={({ target }) => onChange({ liveView: target.value as Given['liveView'] })}
+          value={liveView}
+          onChange={({ target }) => void change({ liveView: target.value as Rights['liveView'] })}
           className={cn(FIELD_CLASS, 'h-8 w-full px-2')}
         >
           {LIVE_VIEW_PERMISSIONS.map((mode) => (
