@@ -1,5 +1,6 @@
 // An owner's and a member's whole application on one local server, and a browser in which both use the dashboard.
 import type { Page } from 'playwright-core';
+import { CONSENT_TEXT_VERSIONS } from '../../shared/assistant/automation-policy';
 import { type Application, startApplication } from './application';
 import { startLinkedApplication, WHATSAPP } from './assisted-application';
 import { launchViewerBrowser } from './live-viewer';
@@ -24,6 +25,8 @@ export async function startTeamApplications() {
     member = await startApplication({ server: rig });
     await signInAs(member, budi.id);
     await invoke(desk.app, 'services:update', WHATSAPP.id, { web: { read: true, send: true } });
+    const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };
+    await invoke(desk.app, 'sendGuard:consent', WHATSAPP.id, 'wa_send_risk', consent);
   } catch (error) {
     await stop();
     throw error;

@@ -1,6 +1,5 @@
 // Team access from end to end: an owner shares a channel from the dashboard, and a member answers chats in it.
 import { writeFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WHATSAPP } from '../desk/assisted-application';
 import { startTeamApplications, type TeamApplications } from '../desk/team-applications';
@@ -75,7 +74,7 @@ test(
   'only the first opening signs in; an ended sign-in is renewed once; no other account meets it',
   LIMIT,
   async () => {
-    const { member, rig, panelPage, share, budi } = desk;
+    const { member, rig, panelPage, share } = desk;
     const tile = () => member.ui.locator('[data-team-item]');
     const handoffs = () => rig.requests.filter(({ path }) => path === '/v1/desktop/web-handoff').length;
     const chats = async () => (await panelPage()).getByRole('list', { name: 'Chats' }).getByRole('button').first();
@@ -103,7 +102,10 @@ test(
     await tile().click();
     await soon(handoffs).toBe(before + 2);
     await (await chats()).waitFor();
-    const keys = (page: Page) => page.evaluate(() => localStorage.length);
-    expect([await keys(await panelPage()), rig.server.accounts.get(budi.id)?.name]).toEqual([1, 'Budi']);
+    const visitor = await (await panelPage()).evaluate(async () => {
+      const headers = { 'X-HV-Session': localStorage.getItem('hv.session')! };
+      return (await (await fetch('/web/visitor', { headers })).json()).account.name;
+    });
+    expect(visitor).toBe('Dewi');
   },
 );
