@@ -1,9 +1,11 @@
 // Team access in every state that it can be in: for tests of its screens, and for looking at them.
-import type {
-  TeamItem,
-  TeamMember,
-  TeamMembership,
-  TeamStatus,
+import {
+  TEAM_BLOCK_REASONS,
+  TEAM_ITEM_STATUSES,
+  type TeamItem,
+  type TeamMember,
+  type TeamMembership,
+  type TeamStatus,
 } from '../../ui/state/live-resources/team-status-record';
 
 export const sampleChannel = (account: string, more: Partial<TeamItem> = {}): TeamItem => ({
@@ -51,17 +53,6 @@ export const sampleTeamStatus = (more: Partial<TeamStatus> = {}, pc: Partial<Tea
   ...more,
 });
 
-const STATUSES = [
-  'pc_offline',
-  'pc_update',
-  'pc_team_off',
-  'pc_web_off',
-  'pc_local_off',
-  'team_suspended',
-  'unavailable',
-] as const;
-const BLOCKS = ['team_disabled', 'seat_inactive', 'mfa_required', 'suspended', 'update_required', 'error'] as const;
-
 /** Each status of a tile, each block of a team, and each state of its stream. */
 export const EVERY_TEAM_STATE = sampleTeamStatus(
   {
@@ -76,7 +67,7 @@ export const EVERY_TEAM_STATE = sampleTeamStatus(
             deviceId: 'laptop',
             deviceName: 'Laptop',
           }),
-          ...STATUSES.map((status) => sampleChannel(status, { status })),
+          ...TEAM_ITEM_STATUSES.slice(1).map((status) => sampleChannel(status, { status })),
           sampleChannel('', {
             kind: 'pc',
             key: 'old/',
@@ -89,7 +80,7 @@ export const EVERY_TEAM_STATE = sampleTeamStatus(
         unreadTotal: 120,
       }),
       ...(['connecting', 'reconnecting', 'live'] as const).map((stream) => sampleTeam(stream, { stream })),
-      ...BLOCKS.map((blocked) => sampleTeam(blocked, { blocked, stream: 'blocked' })),
+      ...TEAM_BLOCK_REASONS.map((blocked) => sampleTeam(blocked, { blocked, stream: 'blocked' })),
     ],
   },
   {

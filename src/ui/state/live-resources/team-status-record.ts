@@ -42,7 +42,7 @@ export type TeamMembership = {
   role: TeamMemberRole;
   memberStatus: TeamMemberStatus;
   stream: (typeof STREAM_STATES)[number];
-  blocked: (typeof BLOCK_REASONS)[number] | null;
+  blocked: (typeof TEAM_BLOCK_REASONS)[number] | null;
   items: readonly TeamItem[];
   unreadTotal: number;
 };
@@ -69,7 +69,7 @@ export type TeamStatus = {
 
 const PIN_STATES = ['set', 'not_set', 'locked'] as const;
 const STREAM_STATES = ['connecting', 'live', 'reconnecting', 'blocked'] as const;
-const BLOCK_REASONS = [
+export const TEAM_BLOCK_REASONS = [
   'team_disabled',
   'seat_inactive',
   'mfa_required',
@@ -78,7 +78,7 @@ const BLOCK_REASONS = [
   'error',
 ] as const;
 const PANEL_STATES = ['loading', 'ready', 'error'] as const;
-const ITEM_STATUSES = [
+export const TEAM_ITEM_STATUSES = [
   'available',
   'pc_offline',
   'pc_update',
@@ -119,7 +119,7 @@ function parseTeamMember(raw: unknown): TeamMember | null {
 function parseTeamItem(raw: unknown): TeamItem | null {
   if (!isRecord(raw)) return null;
   const isComputer = raw['kind'] === 'pc';
-  const status = oneOf(ITEM_STATUSES, raw['status']);
+  const status = oneOf(TEAM_ITEM_STATUSES, raw['status']);
   const deviceId = idOf(raw['deviceId']);
   const key = idOf(raw['key'], KEY_MAX);
   const account = isComputer ? '' : idOf(raw['account']);
@@ -148,7 +148,7 @@ function parseTeamMembership(raw: unknown): TeamMembership | null {
   if (!isRecord(raw)) return null;
   const teamId = idOf(raw['teamId']);
   const role = oneOf(TEAM_MEMBER_ROLES, raw['role']);
-  const blocked = oneOf(BLOCK_REASONS, raw['blocked']);
+  const blocked = oneOf(TEAM_BLOCK_REASONS, raw['blocked']);
   if (!teamId || !role || (blocked === null && (raw['blocked'] ?? null) !== null)) return null;
   const items = blocked ? [] : listOf(raw['items'], parseTeamItem);
   return {
