@@ -22,7 +22,7 @@ export async function startTeamApplications() {
     await desk.stop();
   }
   try {
-    member = await startApplication({ server: rig });
+    member = await startApplication({ server: rig, settings: { privacyScreen: { enabled: true } } });
     await signInAs(member, budi.id);
     await invoke(desk.app, 'services:update', WHATSAPP.id, { web: { read: true, send: true } });
     const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };

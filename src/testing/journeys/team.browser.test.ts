@@ -6,6 +6,7 @@ import { startTeamApplications, type TeamApplications } from '../desk/team-appli
 import { invoke, signInAs } from '../desk/two-applications';
 import { CHATS } from '../practice-pages/practice-pages';
 
+const LOCK_PIN = '731905';
 const LIMIT = { timeout: 180_000 };
 const soon = (ask: () => unknown): ReturnType<typeof expect.poll> => expect.poll(ask, { timeout: 40_000 });
 
@@ -69,6 +70,33 @@ test(
     await owner.ui.getByText('by Budi').first().waitFor();
   },
 );
+
+test('dialogs, the lock and the privacy screen cover the panel, which leaves them their keys', LIMIT, async () => {
+  const { member, panelPage } = desk;
+  const panel = await panelPage();
+  const isCovered = () => panel.evaluate(() => document.hidden);
+  await invoke(member, 'lock:configure', { method: 'pin', secret: LOCK_PIN });
+  await member.ui.getByTestId('sidebar-settings').click();
+  await soon(isCovered).toBe(true);
+  await shoot('settings-over-panel');
+  await member.ui.keyboard.press('Escape');
+  await soon(isCovered).toBe(false);
+
+  await invoke(member, 'privacyScreen:enter');
+  await soon(isCovered).toBe(true);
+  await shoot('privacy-over-panel');
+  await invoke(member, 'privacyScreen:exit', null);
+  await soon(isCovered).toBe(false);
+
+  await panel.getByLabel('Message', { exact: true }).click();
+  await member.xdotool('mousemove', 900, 500, 'click', 1, 'key', 'ctrl+shift+l');
+  await soon(isCovered).toBe(true);
+  await shoot('lock-over-panel');
+  await invoke(member, 'lock:unlock', LOCK_PIN);
+  await soon(isCovered).toBe(false);
+  await shoot('panel-after-lock');
+  await invoke(member, 'lock:disable', LOCK_PIN);
+});
 
 test(
   'only the first opening signs in; an ended sign-in is renewed once; no other account meets it',
