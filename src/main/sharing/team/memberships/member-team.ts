@@ -1,5 +1,5 @@
 // One team that this account belongs to, with its live stream: when it connects, what it shows, and what blocks it.
-import { attempt, attemptAsync } from '../../../../shared/base/attempt';
+import { attemptAsync } from '../../../../shared/base/attempt';
 import { errName } from '../../../../shared/base/error-name';
 import {
   TEAM_LIMITS,
