@@ -4,10 +4,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSessionWorld } from '../../../testing/chat/chat-sessions';
 import { ENGINE_FILE } from '../../../testing/chat/engine-process';
+import { watchEngines } from '../../../testing/chat/watch-engines';
 import { until } from '../../../testing/desk/private-desktop';
 import { systemTimers } from '../../base/timing/timers';
-import type { EngineFactory, EngineHost } from '../engine/contract';
-import { createEngineFactory } from '../engine/engine-factory';
 import { checkEngineIntegrity } from '../engine/engine-location';
 
 let world: Awaited<ReturnType<typeof startSessionWorld>>;
@@ -19,39 +18,13 @@ afterEach(async () => {
   expect(await world.stop()).toEqual([]);
 });
 
-/** Real engines, which a test can get hold of, or keep from starting. */
-function watchEngines() {
-  const engines: EngineHost[] = [];
-  const control = { isBroken: false, beforeCall: (_engine: EngineHost, _method: string) => {} };
-  const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
-  const start = createEngineFactory({
-    binary: () => ({ available: true, path: ENGINE_FILE, sha256: '' }),
-    log: silent,
-    timers: systemTimers,
-  });
-  const engineFactory: EngineFactory = async (handlers) => {
-    if (control.isBroken) return { ok: false, reason: 'spawn_failed' };
-    const started = await start(handlers);
-    if (!started.ok) return started;
-    const { host } = started;
-    engines.push(host);
-    const call: EngineHost['call'] = (method, params, options) => {
-      const answer = host.call(method, params, options);
-      control.beforeCall(host, method);
-      return answer;
-    };
-    return { ok: true, host: { ...host, call } };
-  };
-  return { engines, control, engineFactory };
-}
-
 test('an engine that is killed during a send comes back by itself, and the message arrives once', async () => {
   const { engines, control, engineFactory } = watchEngines();
   const budi = await world.enrol('Budi', { engineFactory, more: { random: () => 0 } });
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
   let kills = 0;
-  control.beforeCall = (engine, method) => {
+  control.afterCall = (engine, method) => {
     if (method === 'messages.send' && kills++ === 0) setTimeout(engine.kill, 5);
   };
   const answer = await budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Sekali saja' });
@@ -88,7 +61,7 @@ test('a send that is not confirmed before the end is told as lost at the next st
   const budi = await world.enrol('Budi', { engineFactory, more: { random: () => 0 } });
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
-  control.beforeCall = (engine, method) => {
+  control.afterCall = (engine, method) => {
     if (method !== 'messages.send') return;
     control.isBroken = true;
     engine.kill();

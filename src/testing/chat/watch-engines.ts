@@ -1,0 +1,30 @@
+// Real engines, which a test can get hold of, or keep from starting.
+import { systemTimers } from '../../main/base/timing/timers';
+import type { EngineFactory, EngineHost } from '../../main/chat/engine/contract';
+import { createEngineFactory } from '../../main/chat/engine/engine-factory';
+import { ENGINE_FILE } from './engine-process';
+
+export function watchEngines() {
+  const engines: EngineHost[] = [];
+  const control = { isBroken: false, afterCall: (_engine: EngineHost, _method: string) => {} };
+  const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
+  const start = createEngineFactory({
+    binary: () => ({ available: true, path: ENGINE_FILE, sha256: '' }),
+    log: silent,
+    timers: systemTimers,
+  });
+  const engineFactory: EngineFactory = async (handlers) => {
+    if (control.isBroken) return { ok: false, reason: 'spawn_failed' };
+    const started = await start(handlers);
+    if (!started.ok) return started;
+    const { host } = started;
+    engines.push(host);
+    const call: EngineHost['call'] = (method, params, options) => {
+      const answer = host.call(method, params, options);
+      control.afterCall(host, method);
+      return answer;
+    };
+    return { ok: true, host: { ...host, call } };
+  };
+  return { engines, control, engineFactory };
+}
