@@ -422,7 +422,8 @@ export type Page = {
   captureJpeg(options: { maxWidth?: number; quality: number }): Promise<Uint8Array>;
   /**
    * "disable_non_proxied_udp": the calls of the site's own scripts go only through relay servers over TCP, in all frames
-   * and in the popups that it opens. Where that cannot be set up, the page's process ends.
+   * and in the popups that it opens. Where that cannot be set up, the page's process ends. "default" holds from its next
+   * load on.
    */
   setRtcAddressPolicy(policy: 'default' | 'disable_non_proxied_udp' | 'default_public_and_private_interfaces'): void;
 

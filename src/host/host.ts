@@ -5,6 +5,7 @@ import { PNG } from 'pngjs';
 import type { Host, Page, Point, Window } from './api';
 import { createApp } from './browser/app';
 import { type BrowserFacts, completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
+import { createCallRule } from './browser/call-rule';
 import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools';
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser, rememberVersion } from './browser/find-browser';
@@ -303,6 +304,7 @@ export function createHost(options: HostOptions): Host {
       pretendFocus: (page) => views.pretendFocus(page),
       report,
     }),
+    callRule: createCallRule({ protocol: () => engine.protocol, folder: join(profileFolder, 'call-rule'), report }),
     developerTools: hasDeveloperTools ? developerTools : null,
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),

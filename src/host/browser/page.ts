@@ -75,6 +75,8 @@ export type PageDeps = {
   removeElement: () => void;
   /** A new element in the place of the old one, with an empty page that is attached as the first one was. */
   replaceElement: () => void;
+  /** Whether calls may use UDP is settled for good when the element is made: false when that was settled otherwise. */
+  setCallsOffUdp: (on: boolean) => boolean;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
   onInput: (page: Page, place: { x: number; y: number } | null) => void;
@@ -165,6 +167,7 @@ export function createPage(deps: PageDeps) {
   let isOpen = false; // its scripts and rules are in place
   let isDestroyed = false;
   let isCrashed = false;
+  let hasRightElement = true; // for its calls
   let destination: string | null = null; // until then there is only the empty document that every view begins with
   let isAudible = false;
   let isMuted = false;
@@ -224,9 +227,6 @@ export function createPage(deps: PageDeps) {
   const rtcGuard = createRtcGuard({
     targets,
     script: scripts.rtcGuard,
-    runInAllFrames(code) {
-      for (const frameId of frames.listIds()) frames.evaluate(frameId, code, world).catch(() => {}); // it has just gone
-    },
     onFailed(target, error) {
       report(error);
       endProcess(target).catch(() => {}); // it has just ended by itself
@@ -447,12 +447,18 @@ export function createPage(deps: PageDeps) {
     events.destroyed.emit();
   }
 
-  /** A page that ended while it was still being set up has lost a part of that, and may hold back the rest for ever. */
+  /**
+   * For a page that ended while it was still being set up: it has lost a part of that, and may hold back the rest for
+   * ever. And for one whose element lets calls go where they no longer may.
+   */
   function beginAnew() {
+    const hadFocus = page.isFocused;
     main = null;
     isOpen = false;
     isCrashed = false;
+    hasRightElement = true;
     deps.replaceElement();
+    if (hadFocus) page.focus();
   }
 
   async function endProcess(target: ProtocolTarget) {
@@ -579,10 +585,15 @@ export function createPage(deps: PageDeps) {
       if (isDestroyed) return Promise.reject(gone());
       if (options.userAgent) page.setUserAgent(options.userAgent);
       const ended = new Promise<void>((resolve, reject) => {
-        whenAttached((target) => {
+        const go = (target: ProtocolTarget) => {
           destination = address;
           messages.endQuestions();
           navigation.load(target, address).then(resolve, reject);
+        };
+        whenAttached((target) => {
+          if (hasRightElement) return go(target);
+          beginAnew();
+          waiting.unshift({ job: go, fail: reject });
         }, reject);
       });
       ended.catch(() => {}); // the events decide; nobody has to wait
@@ -592,8 +603,8 @@ export function createPage(deps: PageDeps) {
     reload() {
       // The browser would load the empty document again, in place of what is still on its way.
       if (destination === null) return void (isCrashed && beginAnew());
-      if (navigation.url !== '' || destination === '') return goElsewhere('reload');
-      page.load(destination).catch(() => {}); // its events tell
+      if (hasRightElement && (navigation.url !== '' || destination === '')) return goElsewhere('reload');
+      page.load(navigation.url || destination).catch(() => {}); // its events tell
     },
     stop: () => runOnElement('stop'),
     goBack: () => goElsewhere('back'),
@@ -682,7 +693,12 @@ export function createPage(deps: PageDeps) {
     },
     capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
     captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
-    setRtcAddressPolicy: (policy) => rtcGuard.set(policy === 'disable_non_proxied_udp'),
+    setRtcAddressPolicy(policy) {
+      const isGuarded = policy === 'disable_non_proxied_udp';
+      rtcGuard.set(isGuarded);
+      hasRightElement = deps.setCallsOffUdp(isGuarded);
+      whenAttached(() => hasRightElement || destination !== null || beginAnew());
+    },
 
     mayOpenWindow: mayOpenWindow.ask,
     onWindowOpened: events.windowOpened.listen,
@@ -782,7 +798,7 @@ export function createPage(deps: PageDeps) {
         isOpen = true;
         // A popup answers only once its first document is there, and that one came without a word.
         if (isPopup) navigation.catchUp(target);
-        for (const { job } of waiting.splice(0)) job(target);
+        while (main === target && isOpen && waiting[0]) waiting.shift()?.job(target);
       });
     },
     noteAbort: navigation.noteAbort,

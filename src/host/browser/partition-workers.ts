@@ -21,14 +21,14 @@ const PROCESS_PAUSE_MS = 10;
 export async function watchPartitionWorkers({ protocol, setupOf, hasPages, report }: PartitionWorkersDeps) {
   const { root } = protocol;
 
-  function take({ sessionId, targetId, type }: AttachedTarget) {
+  function take({ sessionId, targetId, type, url }: AttachedTarget) {
     const worker = protocol.adopt(sessionId, targetId, 'worker');
     let partition: string | null = null;
     let idleTimer: NodeJS.Timeout | undefined;
 
     async function prepare() {
       if (partition !== null) return; // what was set up lasts over its stops
-      partition = await readPartition(worker);
+      partition = url.startsWith('chrome-extension:') ? null : await readPartition(worker);
       if (partition !== null) await setupOf(partition).prepare(worker, NOBODY);
     }
     function stopWhenAlone() {

@@ -25,14 +25,28 @@ const TOOLS = `
   const addFrame = (parent, fields = {}) => parent.appendChild(Object.assign(document.createElement('iframe'), fields));
   const told = (port) => new Promise((done) => addEventListener('message', ({ data }) => data === port && done()));
   const calling = (port) => '/calling?' + port;`;
-/** A popup of another site waits until the host reaches it: what it does before that is a known gap. */
 const CALLING = `<script>${TOOLS}
   const port = Number(location.search.slice(1) || name);
   (async () => {
-    while (location.hash === '#patient' && !window.isSetUp) await new Promise((done) => setTimeout(done, 10));
     await call(window, port);
     (opener ?? parent).postMessage(port, '*');
   })();
+</script>`;
+
+/** A frame that was another site's becomes one of this page's own. */
+const EMPTYING = `<body><script>${TOOLS}
+  const port = Number(location.search.slice(1));
+  const frame = addFrame(document.body, { src: location.origin.replace('127.0.0.1', 'localhost') });
+  frame.onload = async () => {
+    frame.onload = null;
+    frame.src = 'about:blank';
+    for (;;) {
+      try { if (frame.contentWindow.location.href === 'about:blank') break; } catch {}
+      await new Promise((done) => setTimeout(done));
+    }
+    await call(frame.contentWindow, port);
+    parent.postMessage(port, '*');
+  };
 </script>`;
 
 const WAYS: Record<string, string> = {
@@ -64,10 +78,18 @@ const WAYS: Record<string, string> = {
     addFrame(document.body, { name: port, sandbox: 'allow-scripts', srcdoc });
     await told(port)`,
   'a popup': 'open(calling(port)); await told(port)',
-  'a popup of another site': 'open(otherSite + calling(port) + "#patient"); await told(port)',
+  'a popup of another site': 'open(otherSite + calling(port)); await told(port)',
   'an empty popup': 'await call(open(), port)',
   'a popup that the document opens': `await call(document.open('', '', ''), port)`,
   'an empty frame in an empty popup': 'const popup = open(); addFrame(popup.document.body); await call(popup[0], port)',
+  'a loading frame in an empty popup': `const popup = open();
+    addFrame(popup.document.body, { src: '/never' });
+    await call(popup[0], port)`,
+  'a popup that the page made': `const page = (await (await fetch(calling(port))).text()).replace('name)', port + ')');
+    open(URL.createObjectURL(new Blob([page], { type: 'text/html' })));
+    await told(port)`,
+  'an emptied frame inside a frame of another site': `addFrame(document.body, { src: otherSite + '/emptying?' + port });
+    await told(port)`,
 };
 
 let desk: RealDesk;
@@ -77,6 +99,7 @@ let end: () => Promise<unknown>;
 beforeAll(async () => {
   desk = await startRealDesk(({ url = '' }, response) => {
     if (url.startsWith('/calling')) response.writeHead(200, { 'Content-Type': 'text/html' }).end(CALLING);
+    if (url.startsWith('/emptying')) response.writeHead(200, { 'Content-Type': 'text/html' }).end(EMPTYING);
     return response.headersSent || url === '/never';
   });
   // A computer without a network has only this address, which the browser leaves out otherwise.
@@ -93,10 +116,7 @@ async function setup(partition: string, isGuarded: boolean) {
   const popups: Window[] = [];
   const leaks = new Set<string>();
   page.mayOpenWindow(() => ({ isAllowed: true, window: {} }));
-  page.onWindowOpened(({ window }) => {
-    popups.push(window);
-    window.page?.onDocumentReady(() => window.page?.mainFrame?.run('window.isSetUp = true').catch(() => {}));
-  });
+  page.onWindowOpened(({ window }) => popups.push(window));
   onTestFinished(() => {
     for (const popup of popups) popup.destroy();
     close();
@@ -152,15 +172,18 @@ test('with it none does, and calls over TCP take the session’s route', async (
   assert.deepEqual(desk.errors, []);
 });
 
-test('it can be switched on and off while the page lives', async () => {
+test('it can be switched on and off while the page lives, and holds for that page alone', async () => {
   const { page, leaks, attempt } = await setup('switched', false);
+  const other = await setup('other', false);
   page.setRtcAddressPolicy('disable_non_proxied_udp');
   await attempt('the page', 'on');
   await attempt('a frame of another site', 'on');
+  await page.load(`${desk.sites.first}/again`);
+  await attempt('a loading frame in an empty popup', 'on, next document');
+  await other.attempt('the page');
+  await expect.poll(() => other.leaks.size).toBe(1);
   page.setRtcAddressPolicy('default');
-  await page.mainFrame!.run('0');
-  await attempt('the page', 'off');
   await page.load(`${desk.sites.first}/next`);
-  await attempt('the page', 'off, next document');
-  await expect.poll(() => [...leaks].sort()).toEqual(['off', 'off, next document']);
+  await attempt('the page', 'off');
+  await expect.poll(() => [...leaks]).toEqual(['off']);
 });

@@ -14,6 +14,7 @@ import type {
 import type { ReportError } from '../events';
 import type { PressedKey } from '../in-page/key-rules';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
+import type { CallRule } from './call-rule';
 import { createCasts } from './casts';
 import { serveDisplayMedia } from './display-media';
 import type { Engine, TargetFact } from './engine';
@@ -42,6 +43,7 @@ export type ViewsDeps = {
   processIds: PageDeps['processIds'];
   focusTracker: PageDeps['focusTracker'];
   loans: PageDeps['loans'];
+  callRule: CallRule;
   developerTools: PageDeps['developerTools'];
   minimizedPainting: MinimizedPainting;
   nextId: () => number;
@@ -81,6 +83,8 @@ export function createViews(deps: ViewsDeps) {
   const views = new Map<number, HostView>();
   const keepers = new Map<number, (target: ProtocolTarget) => void>();
   const elementsOf = new Map<string, Set<number>>(); // by partition
+  const offUdp = new Set<string>(); // partitions whose pages were last told to keep their calls off UDP
+  const arrivals = new Map<number, () => void>(); // of elements that have no page yet
   const liveTargets = new Map<string, Set<Target>>();
   const attached = new Set<string>();
   const byTarget = new Map<string, HostPage>(); // popups only
@@ -108,7 +112,10 @@ export function createViews(deps: ViewsDeps) {
   }
 
   /** `put` brings the element into the page where that is not done at once; `bring` says where it stands by then. */
-  function createView(settings: PageSettings, put?: (made: HostView, bring: () => ViewPlace) => void): HostView {
+  function createView(
+    settings: PageSettings,
+    put?: (made: HostView, bring: () => ViewPlace) => Promise<unknown>,
+  ): HostView {
     const id = nextId();
     const { partition } = settings;
     const session: Session = partitions().session(partition);
@@ -121,6 +128,33 @@ export function createViews(deps: ViewsDeps) {
     const holds = new Set<{ restsWhenMinimized: boolean }>();
     let lastPlace = '';
     let hasElement = false;
+    let isElementOffUdp = false;
+    let latestElement = 0;
+
+    /** `put` settles when the browser has made the element's page. */
+    function makeElement(isOffUdp: boolean, put: () => Promise<unknown>) {
+      isElementOffUdp = isOffUdp;
+      hasElement = false;
+      const turn = ++latestElement;
+      const isWanted = () => turn === latestElement && !host.page.isDestroyed;
+      const fail = (error: unknown) => {
+        if (!isWanted()) return;
+        report(error);
+        host.noteExit('launch-failed');
+      };
+      deps.callRule.make(isOffUdp, async () => void (isWanted() && (await put())), fail);
+    }
+    const makeOwnElement = () =>
+      makeElement(offUdp.has(partition), () => {
+        const isThere = new Promise<void>((resolve) => arrivals.set(id, resolve));
+        return Promise.all([shell.call('createView', id, partitions().openStorage(partition), bring()), isThere]);
+      });
+    function bring(): ViewPlace {
+      const place = resolvePlace();
+      lastPlace = JSON.stringify(place);
+      hasElement = true;
+      return place;
+    }
 
     const isWorkedIn = () => [...holds].some(({ restsWhenMinimized }) => !restsWhenMinimized);
     const resolvePlace = (): ViewPlace => {
@@ -173,14 +207,21 @@ export function createViews(deps: ViewsDeps) {
       isBeingCaptured: (): boolean => casts.has(host.page),
       onRemoved(page) {
         views.delete(id);
+        arrivals.get(id)?.();
         updateHolds();
         elementsOf.get(partition)?.delete(id);
         deps.onPageRemoved(page);
       },
       removeElement: () => void shell.call('removeView', id),
       replaceElement() {
+        arrivals.get(id)?.();
         shell.call('removeView', id);
-        shell.call('createView', id, partitions().openStorage(partition), resolvePlace());
+        makeOwnElement();
+      },
+      setCallsOffUdp(on) {
+        if (on) offUdp.add(partition);
+        else offUdp.delete(partition);
+        return on === isElementOffUdp;
       },
       onProcessGone: deps.onPageProcessGone,
     });
@@ -236,14 +277,8 @@ export function createViews(deps: ViewsDeps) {
     remember(elementsOf, partition, id);
     deps.onPageCreated(host.page);
     shell.whenThere(() => {
-      const bring = (): ViewPlace => {
-        const place = resolvePlace();
-        lastPlace = JSON.stringify(place);
-        hasElement = true;
-        return place;
-      };
-      if (put) put(made, bring);
-      else shell.call('createView', id, partitions().openStorage(partition), bring());
+      if (put) makeElement(offUdp.has(partition), () => put(made, bring));
+      else makeOwnElement();
     });
     return made;
   }
@@ -259,6 +294,8 @@ export function createViews(deps: ViewsDeps) {
       return;
     }
     const target = await engine.protocol.attach(targetId, 'page');
+    arrivals.get(id)?.();
+    arrivals.delete(id);
     const view = views.get(id);
     if (!view) return keepers.get(id)?.(target);
     noteTarget(view.view.page.settings.partition, target);
@@ -312,7 +349,7 @@ export function createViews(deps: ViewsDeps) {
           if (result.value === true) popup.host.destroy();
         };
         // The opener took it back, or went itself: then there is nothing to show.
-        attach().catch(() => popup.host.destroy());
+        return attach().catch(() => popup.host.destroy());
       });
     });
     if (opener.host.hasRtcGuard()) window.page?.setRtcAddressPolicy('disable_non_proxied_udp');

@@ -41,14 +41,9 @@ function restrict(given: RTCConfiguration | null | undefined): RTCConfiguration 
   return defineProperty(configuration, 'iceTransportPolicy', fixed('relay'));
 }
 
-/** The host ends the guard with an event whose name no page knows. */
-export function start(liftEvent: string) {
+export function start() {
   const guarded = new WeakSet<object>();
-  let isOn = true;
-  performance.addEventListener(liftEvent, () => {
-    isOn = false;
-  });
-  const checked = (words: unknown[]) => (isOn ? [restrict(words[0] as RTCConfiguration)] : words);
+  const checked = (words: unknown[]) => [restrict(words[0] as RTCConfiguration)];
 
   const around = <T extends Native>(native: T, call: (native: T, self: unknown, words: never[]) => unknown) =>
     new Wrapper(native, { __proto__: null, apply: call } as ProxyHandler<T>);
@@ -82,7 +77,7 @@ export function start(liftEvent: string) {
       const realm = opened as Realm;
       const frameCount = apply(frameCountOf, realm, []) as number; // throws for all but a window
       const { document } = realm; // throws for one of another origin
-      if (isOn && !apply(has, guarded, [document])) {
+      if (!apply(has, guarded, [document])) {
         apply(add, guarded, [document]);
         guard(realm);
         apply(addEventListener, document, ['load', () => guardOpened(realm), true]);
