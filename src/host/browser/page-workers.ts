@@ -11,13 +11,16 @@ export function releaseWorker(
   parent: ProtocolTarget,
   identity: ReturnType<typeof resolveIdentity>,
 ) {
-  const { sessionId } = worker;
   if (identity.acceptLanguage !== undefined) {
     worker.send('Network.setUserAgentOverride', identity); // it holds only while the worker is attached
     worker.send('Runtime.runIfWaitingForDebugger');
     return;
   }
-  // Attached, it would keep all that it logs.
-  const leave = () => void parent.send('Target.detachFromTarget', { sessionId });
+  leaveWorker(worker, parent);
+}
+
+/** Attached, it would keep all that it logs. */
+export function leaveWorker(worker: ProtocolTarget, parent: ProtocolTarget) {
+  const leave = () => void parent.send('Target.detachFromTarget', { sessionId: worker.sessionId });
   worker.send('Runtime.runIfWaitingForDebugger').then(leave, leave);
 }

@@ -37,7 +37,7 @@ import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure, type PopupOpening } from './page-navigation';
 import { type PictureOptions, takePicture } from './page-picture';
 import { createPageRemote } from './page-remote';
-import { OWN_WORKER_TYPES, releaseWorker } from './page-workers';
+import { leaveWorker, OWN_WORKER_TYPES, releaseWorker } from './page-workers';
 import type { ProcessIds } from './process-ids';
 import type { Protocol, ProtocolTarget } from './protocol';
 import { createRtcGuard } from './rtc-guard';
@@ -282,6 +282,11 @@ export function createPage(deps: PageDeps) {
       if (OWN_WORKER_TYPES.includes(type)) {
         return releaseWorker(protocol().adopt(sessionId, targetId, 'worker'), target, identity());
       }
+      if (type === 'service_worker') {
+        const worker = protocol().adopt(sessionId, targetId, 'worker');
+        setup.speakForWorker(worker);
+        return leaveWorker(worker, target);
+      }
       const child = protocol().adopt(sessionId, targetId, 'frame');
       prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false)
         .catch((error) => child.isGone || report(error))
@@ -310,7 +315,7 @@ export function createPage(deps: PageDeps) {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: ['iframe', ...OWN_WORKER_TYPES].map((type) => ({ type })),
+      filter: ['iframe', 'service_worker', ...OWN_WORKER_TYPES].map((type) => ({ type })),
     });
     if (settings.hasJavaScript === false) target.send('Emulation.setScriptExecutionDisabled', { value: true });
     tellColourScheme(target);

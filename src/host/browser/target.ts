@@ -42,6 +42,8 @@ export type TargetOwner = {
 /** What a storage partition does with each target that belongs to it, before the target may run. */
 export type PartitionSetup = {
   prepare(target: Target, owner: TargetOwner): Promise<void>;
+  /** For a page's new service worker: its script is asked for before the worker itself can be told its languages. */
+  speakForWorker(worker: Target): void;
   /** From a prepared page that is still blank: all later requests of the partition pass the router unasked. */
   logIn(blankPage: Target): Promise<void>;
 };

@@ -75,7 +75,10 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       return { proxyServer: `http://127.0.0.1:${router.port}` };
     },
     session: (name) => find(name).session,
-    setup: (name) => ({ prepare: find(name).prepare, logIn: logInAtRouter }),
+    setup(name) {
+      const { prepare, speakForWorker } = find(name);
+      return { prepare, speakForWorker, logIn: logInAtRouter };
+    },
     openStorage(name) {
       folders.open(name);
       return elementPartition(name);

@@ -20,12 +20,15 @@ const FILES: Record<string, string> = {
   '/shared.js': `const facts = ${FACTS}; onconnect = async ({ source }) => source.postMessage(await facts)`,
   '/service.js': `const facts = ${FACTS}; onmessage = async ({ source }) => source.postMessage(await facts)`,
 };
+/** The languages in which it was asked for. */
+let serviceScript: string | undefined;
 let desk: RealDesk;
 let host: Host;
 let end: () => Promise<unknown>;
 
 beforeAll(async () => {
   desk = await startRealDesk(({ url = '', headers }, response) => {
+    if (url === '/service.js') serviceScript = headers['accept-language'];
     const type = url.endsWith('.js') ? 'text/javascript' : 'text/html';
     const body = url === '/language' ? headers['accept-language'] : FILES[url];
     if (body) response.writeHead(200, { 'Content-Type': type }).end(body);
@@ -77,6 +80,7 @@ test('pages, frames and workers of every kind are in the region from their first
     serviceWorker: await hear('navigator.serviceWorker', register),
   };
   assert.deepEqual(found, Object.fromEntries(Object.keys(found).map((name) => [name, IN_BERLIN])));
+  assert.equal(serviceScript, HEADER);
   for (const site of [first, second]) assert.equal(await hear('window', `open('${site}/eager')`), HEADER, site);
   assert.equal(await (await session.fetch(`${first}/language`)).text(), HEADER);
 

@@ -217,6 +217,14 @@ export function createRequestGate(deps: RequestGateDeps) {
       onRequest();
       return beforeRequest.putSlowly({ id, url, method, type, initiator, referrer: '', page, frame: null });
     },
+    speakForWorker(worker: Target) {
+      if (languages().length === 0) return;
+      worker.on('Fetch.requestPaused', ({ requestId, request }) => {
+        const headers = toProtocolHeaders(withLanguages(toHeaderList(request.headers), languages()));
+        worker.send('Fetch.continueRequest', { requestId, headers });
+      });
+      worker.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    },
     async prepare(target: Target, owner: TargetOwner) {
       const challenged = new Set<string>();
       target.on('Fetch.requestPaused', (paused) => {

@@ -182,6 +182,7 @@ export function createPartition(deps: PartitionDeps) {
     loadFailure: (address: string) => lane.failureOf(address),
     askSocket: gate.askSocket,
     askRequest: gate.askRequest,
+    speakForWorker: gate.speakForWorker,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => {
