@@ -5,6 +5,7 @@
 // While it runs, the browser takes the rule only from an extension, so the host brings a tiny one of its own.
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { waitAtMost } from '../desktop/wait-at-most';
 import type { ReportError } from '../events';
 import { writeNote } from './own-files';
 import type { Protocol, ProtocolTarget } from './protocol';
@@ -24,6 +25,8 @@ const BACKGROUND = `chrome.privacy.network.webRTCIPHandlingPolicy
   .then(() => { globalThis.isInForce = true; });`;
 const TRIES = 250;
 const PAUSE_MS = 20;
+/** A page that stands still from its first line on must not keep others from being made. */
+const MAKING_LIMIT_MS = 5_000;
 
 type Making = { isWithoutUdp: boolean; make: () => Promise<unknown>; fail: (error: unknown) => void };
 
@@ -51,15 +54,16 @@ export function createCallRule({ protocol, folder, report }: CallRuleDeps) {
   async function change() {
     const { root } = protocol();
     if (extension !== null) {
-      await root.send('Extensions.uninstall', { id: extension });
-      extension = null;
+      const id = extension;
+      extension = null; // should it stay, calls of other pages only take a longer way
+      await root.send('Extensions.uninstall', { id });
       return;
     }
     writeNote(join(folder, 'manifest.json'), JSON.stringify(MANIFEST));
     writeNote(join(folder, 'background.js'), BACKGROUND);
     const { id } = await root.send('Extensions.loadUnpacked', { path: folder });
-    extension = id;
     await waitForRule(id);
+    extension = id;
   }
 
   function next() {
@@ -69,7 +73,7 @@ export function createCallRule({ protocol, folder, report }: CallRuleDeps) {
         if (running > 0) return;
         isChanging = true;
         change()
-          .catch((error) => void (waiting[0]?.isWithoutUdp && waiting.shift()?.fail(error)))
+          .catch((error) => (waiting[0]?.isWithoutUdp ? waiting.shift()?.fail(error) : report(error)))
           .finally(() => {
             isChanging = false;
             next();
@@ -78,12 +82,10 @@ export function createCallRule({ protocol, folder, report }: CallRuleDeps) {
       }
       waiting.shift();
       running++;
-      make()
-        .catch(fail)
-        .finally(() => {
-          running--;
-          next();
-        });
+      waitAtMost(MAKING_LIMIT_MS, make().catch(fail)).finally(() => {
+        running--;
+        next();
+      });
     }
   }
 

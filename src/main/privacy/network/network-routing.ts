@@ -12,7 +12,7 @@ import { createNetworkHook } from './bindings/network-hook';
 import { createProxyLogins } from './bindings/proxy-logins';
 import { createReapplication } from './bindings/reapplication';
 import { createRoutes } from './bindings/routes';
-import { activeEndpointOf, createServiceBindings } from './bindings/service-bindings';
+import { createServiceBindings } from './bindings/service-bindings';
 import { createViewOverrides } from './bindings/view-overrides';
 import type { EndpointManager } from './endpoints/endpoint-manager';
 import type { DescribeError } from './errors/describe-error';
@@ -116,13 +116,6 @@ export function createNetworkRouting(deps: NetworkRoutingDeps) {
       loads.forget(profileId);
       await changes.reapplyProfile(profileId);
     },
-
-    /** Without the logins of the routes. */
-    describeBindings: () =>
-      bindings.all().map((binding) => {
-        const { instanceId, wanted, failed, applied } = binding;
-        return { instanceId, wanted, failed, applied: activeEndpointOf(binding)?.proxy ?? applied };
-      }),
 
     /** A test got through. */
     noteWorking(profileId: string) {

@@ -103,15 +103,6 @@ test('a session is closed from its making, and opens only onto the route that it
   assert.equal(routed.rtcPolicy(), 'default');
 });
 
-test('the diagnostics name each service’s route, and no password', async () => {
-  const { network, open } = setup();
-  await open('a', (await network.create(RELAYED)).id);
-  const told = network.diagnostics();
-  assert.deepEqual(told.bindings[0]?.applied, { scheme: 'http', host: '127.0.0.1', port: 4_000 });
-  assert.deepEqual(told.endpoints[0]?.holders, ['a']);
-  assert.ok(!JSON.stringify(told).includes(LOGIN.password));
-});
-
 test('services of a dead proxy stay closed, share its probes, and are opened again when it answers', async () => {
   const { network, open, routeOf, world, timers, reloads } = setup();
   const { id } = await network.create(OFFICE);

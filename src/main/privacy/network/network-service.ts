@@ -129,10 +129,6 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     statuses: routing.statuses.all,
     onChange: listChanged.on,
     onStatus: routing.statuses.onChange,
-    diagnostics: () => ({
-      bindings: routing.describeBindings(),
-      endpoints: store.list().map(({ id }) => ({ profileId: id, ...endpoints.info(id) })),
-    }),
 
     async test(id: string) {
       existing(id);

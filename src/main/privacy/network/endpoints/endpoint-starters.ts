@@ -17,7 +17,7 @@ export const createEndpointStarters = ({
   },
   async sidecar(config) {
     const cmd = tunnelCommand();
-    if (!cmd) throw new SidecarStartError('missing', 'sidecar tidak ditemukan');
+    if (!cmd) throw new SidecarStartError('missing', 'hv-tunnel tidak ada');
     const { startSidecar } = await import('./sidecar');
     return startSidecar({ cmd, config, readyTimeoutMs, log: log.child('tunnel') });
   },
