@@ -52,7 +52,8 @@ export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDe
     }
     if (!isStarted() || timer.isSet()) return;
     const waitMs = Math.min(CHANGED_MIN_GAP_MS, lastPushAt + CHANGED_MIN_GAP_MS - timers.monotonicMs());
-    if (waitMs > 0) timer.set(waitMs, pushNow);
+    // Node's timers may be a moment early.
+    if (waitMs > 0) timer.set(waitMs + 1, pushNow);
     else pushNow();
   }
 
