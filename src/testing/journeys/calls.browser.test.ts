@@ -2,6 +2,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { Settings } from '../../shared/app/settings';
+import type { ServiceRuntimeStates } from '../../shared/services/runtime-state';
 import type { CallsStatus } from '../../shared/sharing/call-status';
 import { type Application, prepareApplication } from '../desk/application';
 import { collectNotifications } from '../desk/notifications';
@@ -10,7 +12,7 @@ import { until } from '../desk/private-desktop';
 import { CALLING_PAGE, connectPages } from '../fixtures/calling-site';
 import { startSite, type TestSite } from '../fixtures/test-sites';
 
-const [WORK, FAMILY] = ['telegram-000001', 'whatsapp-000002'] as const;
+const [WORK, FAMILY, NOTES] = ['telegram-000001', 'whatsapp-000002', 'notion-000003'] as const;
 const soon = (ask: () => unknown) => expect.poll(ask, { timeout: 30_000 });
 
 inOwnNetwork(import.meta.filename, () => {
@@ -22,6 +24,7 @@ inOwnNetwork(import.meta.filename, () => {
   const states = async () =>
     (await invoke<CallsStatus>('calls:status')).calls.map(({ state, caller }) => `${state} ${caller}`);
   const run = async (id: string, code: string) => (await app.pageOf(id)).evaluate(code);
+  const statusOf = async (id: string) => (await invoke<ServiceRuntimeStates>('services:states'))[id]?.status;
   const atHub = () => {
     const { calls, links } = app.server.server.hub;
     return links.list().flatMap(({ device }) => calls.ofOwner(device.accountId));
@@ -34,8 +37,10 @@ inOwnNetwork(import.meta.filename, () => {
       services: [
         { id: WORK, type: 'telegram', name: 'Work' },
         { id: FAMILY, type: 'whatsapp', name: 'Family', web: { read: false, send: false } },
+        { id: NOTES, type: 'notion', name: 'Notes' },
       ],
-      serviceUrls: { telegram: site.url, whatsapp: site.url },
+      serviceUrls: { telegram: site.url, whatsapp: site.url, notion: site.url },
+      environment: { HV_TEST_HIBERNATE_MS: '2000' },
       browserSwitches: ['--use-fake-device-for-media-stream', '--autoplay-policy=no-user-gesture-required'],
     });
     const granted = { audio: 'granted', at: '2030-01-01T00:00:00.000Z' };
@@ -46,8 +51,10 @@ inOwnNetwork(import.meta.filename, () => {
     await invoke('account:loginStart');
     await until(() => app.server.server.hub.links.list().length > 0, 'the link to the hub', 60_000);
     await invoke('account:setWebControl', true);
-    await invoke('services:wake', FAMILY);
-    await app.pageOf(FAMILY);
+    for (const id of [FAMILY, NOTES]) {
+      await invoke('services:wake', id);
+      await app.pageOf(id);
+    }
   }, 240_000);
   afterEach(async () => {
     await run(FAMILY, 'hush()');
@@ -90,10 +97,29 @@ inOwnNetwork(import.meta.filename, () => {
     await app.ui.getByRole('button', { name: '2 calls in progress. Open menu' }).waitFor();
     expect(await mark()).toBe('active');
 
+    await invoke('settings:update', { hibernation: { enabled: true } });
+    await soon(() => statusOf(NOTES)).toBe('hibernated');
+    expect(await statusOf(WORK)).toBe('ready');
+    await invoke('settings:update', { hibernation: { enabled: false } });
+
     await run(FAMILY, 'hangUp()');
     await run(WORK, 'hangUp()');
     await soon(states).not.toContain('active Budi');
     expect(app.server.faults).toEqual([]);
     expect(app.log()).not.toMatch(/Ana|Budi/);
+  });
+
+  test('the settings name the real devices, and take a permission back', async () => {
+    const { ui } = app;
+    await ui.getByRole('button', { name: 'Settings', exact: true }).click();
+    await ui.getByText('Calls & devices').click();
+    await ui.getByRole('tab', { name: 'Devices' }).click();
+    await ui.getByRole('combobox', { name: 'Microphone' }).click();
+    await ui.getByRole('option', { name: /^Fake Audio Input 1/ }).click();
+    await soon(async () => (await invoke<Settings>('settings:get')).calls?.devices.audioInput?.label).toMatch(/^Fake/);
+
+    await ui.getByRole('button', { name: 'Revoke microphone permission for Family' }).click();
+    await ui.getByText('1 permission revoked').waitFor();
+    expect(await ui.getByTestId('media-permission').count()).toBe(1);
   });
 });

@@ -26,6 +26,7 @@ import type {
 import type { ServiceInstance } from '../../shared/services/service';
 import { DEFAULT_SERVICE_APPEARANCE } from '../../shared/services/service-options';
 import type { Workspace } from '../../shared/services/workspace';
+import { CALLS, DEVICES } from './call-samples';
 import { CHAT_SCENES, chatAnswers } from './chat-scenes';
 import { EVERY_TEAM_STATE } from './team-samples';
 
@@ -288,6 +289,7 @@ export const SCENES = {
     answers: { 'team:status': EVERY_TEAM_STATE },
   },
   downloads: { ...everyday, answers: { 'downloads:list': DOWNLOADS } },
+  calls: { ...everyday, answers: { 'calls:status': CALLS, 'media:devices:names': DEVICES } },
   locked: { ...everyday, lock: { configured: true, locked: true, method: 'pin', pinLength: 6 } },
   /** Stays at the start screen for the eight seconds that the page waits. */
   starting: { ...everyday, answers: { 'downloads:list': () => new Promise(() => {}) } },

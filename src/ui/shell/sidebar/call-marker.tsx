@@ -21,13 +21,13 @@ export const CallMarker = ({ state, radius, isSmall }: CallMarkerProps) => (
     <span
       className={cn(
         'absolute inset-0 border-2 border-success-mark',
-        state === 'ringing' ? 'keep-motion animate-breathe' : 'opacity-60',
+        state === 'ringing' ? 'keep-motion animate-pulse' : 'opacity-60',
       )}
       style={{ borderRadius: radius + GAP }}
     />
     <span
       className={cn(
-        'absolute -bottom-1 left-1/2 flex -translate-x-1/2 items-center justify-center rounded-full bg-success-mark text-white outline-2 outline-frame',
+        'absolute -bottom-1 left-1/2 flex -translate-x-1/2 items-center justify-center rounded-full bg-[#059669] text-white outline-2 outline-frame',
         isSmall ? 'size-3' : 'size-3.5',
       )}
     >

@@ -59,6 +59,7 @@ export function TileContent({ service, facts, metrics }: TileLookProps) {
         size={metrics.glyph}
         className={cn('transition-[opacity,filter] duration-200', iconClass(facts))}
       />
+      {facts.call && <CallMarker state={facts.call} radius={metrics.radius} isSmall={isTight(metrics)} />}
       <UnreadMark service={service} facts={facts} metrics={metrics} />
       {marker && <StatusMarker kind={marker} className={cn('absolute -bottom-[3px] -left-[3px]', markerSize)} />}
       <PrivacyMarker
@@ -66,7 +67,6 @@ export function TileContent({ service, facts, metrics }: TileLookProps) {
         className={cn('absolute -top-[3px] -left-[3px] outline-2 outline-frame', markerSize)}
       />
       <AccountInitialsBadge serviceId={service.id} size={isTight(metrics) ? 'sm' : 'md'} />
-      {facts.call && <CallMarker state={facts.call} radius={metrics.radius} isSmall={isTight(metrics)} />}
     </>
   );
 }

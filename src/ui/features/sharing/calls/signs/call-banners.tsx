@@ -50,7 +50,7 @@ function CallBanner({ call }: { call: CallView }) {
       tone="success"
       testId="call-banner"
       icon={
-        <span className="flex animate-breathe">
+        <span className="flex animate-pulse">
           <Icon aria-hidden />
         </span>
       }
