@@ -242,6 +242,20 @@ test('the lease on an inbox ends with the page', async () => {
   expect((await link.next('inbox_watch')).watch).toEqual([]);
 });
 
+test('the dashboard says who calls, until the call is over', async () => {
+  const { link } = await bringDesktop(rig.server, rig.account().id);
+  await link.sendInventory([serviceEntry('wa'), serviceEntry('mail')], [], { web_control: true });
+  await open('/');
+  const at = new Date().toISOString();
+  const call = { id: 'call-0001', account: 'wa', service: 'whatsapp', since: at, caller: 'Ana' };
+  const about = { state: 'ringing', kind: 'video', direction: 'incoming', ended_reason: null };
+  link.send({ type: 'call', seq: 1, at, calls: [{ ...call, ...about }] });
+  await sees('Incoming video call · Ana');
+  await check('dashboard-call');
+  link.send({ type: 'call', seq: 2, at, calls: [] });
+  await page.getByText('Ana').waitFor({ state: 'detached' });
+});
+
 test('a chat user changes the username, and after the wait gets the code for a reset', async () => {
   const { id } = rig.account();
   const { profiles, resets } = rig.server.chat;

@@ -57,7 +57,8 @@ inOwnNetwork(import.meta.filename, () => {
     }
   }, 240_000);
   afterEach(async () => {
-    await run(FAMILY, 'hush()');
+    await run(FAMILY, 'self.note?.close(); hush()');
+    await soon(states).not.toContainEqual(expect.stringMatching(/^(ringing|active)/));
     notices.length = 0;
   });
   afterAll(async () => {
@@ -75,7 +76,7 @@ inOwnNetwork(import.meta.filename, () => {
     expect(await mark()).toBe('ringing');
     await soon(atHub).toMatchObject([{ account: FAMILY, state: 'ringing', kind: 'voice' }]);
     expect(atHub()[0]).not.toHaveProperty('caller'); // the dashboard may not read this service
-    expect(notices).toEqual([{ title: 'Ana', body: 'Incoming voice call' }]);
+    await soon(() => notices).toEqual([{ title: 'Ana', body: 'Incoming voice call' }]);
 
     await run(FAMILY, 'note.close()');
     await soon(states).toEqual(['ended Ana']);
@@ -113,7 +114,7 @@ inOwnNetwork(import.meta.filename, () => {
     const { ui } = app;
     await ui.getByRole('button', { name: 'Settings', exact: true }).click();
     await ui.getByText('Calls & devices').click();
-    await ui.getByRole('tab', { name: 'Devices' }).click();
+    await ui.getByRole('tab', { name: 'Devices', exact: true }).click();
     await ui.getByRole('combobox', { name: 'Microphone' }).click();
     await ui.getByRole('option', { name: /^Fake Audio Input 1/ }).click();
     await soon(async () => (await invoke<Settings>('settings:get')).calls?.devices.audioInput?.label).toMatch(/^Fake/);
