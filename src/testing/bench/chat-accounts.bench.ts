@@ -1,5 +1,5 @@
 // Five chat accounts must not hold up the start: neither the window nor the chat of the account one is signed in to.
-import { startApplication } from '../desk/application';
+import { type Application, startApplication } from '../desk/application';
 import { chatOf } from '../desk/chatting';
 import { until } from '../desk/private-desktop';
 import { type Figure, median } from './figure';
@@ -7,8 +7,7 @@ import { type Figure, median } from './figure';
 const STARTS = 5;
 const EXTRAS = ['Sari', 'Dewi', 'Made', 'Putu'];
 
-async function startWith(names: readonly string[]) {
-  const app = await startApplication({ server: 'own' });
+async function addAccounts(app: Application, names: readonly string[]) {
   const chat = chatOf(app);
   await app.ui.getByRole('button', { name: 'Sign in with your browser' }).click();
   await chat.enrol(await chat.own(), 'Budi');
@@ -19,11 +18,10 @@ async function startWith(names: readonly string[]) {
     const { slot } = await until(async () => (await chat.accounts())[place + 1], name);
     await chat.enrol(slot, name);
   }
-  return app;
 }
 
 /** By the application's own log, whose lines begin with the time. */
-async function timeStart(app: Awaited<ReturnType<typeof startWith>>) {
+async function timeStart(app: Application) {
   await app.quit();
   const before = app.log().length;
   const startedAt = Date.now();
@@ -44,9 +42,14 @@ async function timeStart(app: Awaited<ReturnType<typeof startWith>>) {
 }
 
 export async function measure(): Promise<Figure[]> {
-  const apps = await Promise.all([startWith([]), startWith(EXTRAS)]);
-  const times = apps.map(() => ({ window: [] as number[], chat: [] as number[] }));
+  const times = [EXTRAS, []].map(() => ({ window: [] as number[], chat: [] as number[] }));
+  const apps: Application[] = [];
   try {
+    for (const names of [EXTRAS, []]) {
+      const app = await startApplication({ server: 'own', environment: { HV_E2E: undefined } });
+      apps.push(app);
+      await addAccounts(app, names);
+    }
     for (let turn = 0; turn < STARTS; turn++) {
       for (const [place, app] of apps.entries()) {
         const { window, chat } = await timeStart(app);
@@ -58,7 +61,7 @@ export async function measure(): Promise<Figure[]> {
   } finally {
     await Promise.all(apps.map((app) => app.stop()));
   }
-  const [one, five] = times;
+  const [five, one] = times;
   const figure = (name: string, key: 'window' | 'chat', aim: string) => ({
     name,
     unit: 'ms',
