@@ -35,6 +35,7 @@ export type ChatManagerDeps = Omit<AccountSlotsDeps, 'labelOf' | 'follow' | 'cha
   /** Of the portal. */
   appUrl: string;
   openExternal: (address: string) => Promise<void>;
+  onWindowFocus: (tell: () => void) => () => void;
 };
 
 type News = { [Name in keyof ChatEvents]: ReturnType<typeof createEvent<ChatEvents[Name]>> };
@@ -259,6 +260,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
         lock.onChange(followGate),
         privacyScreen.onChange(followGate),
         deps.onWake(slots.lookAgain),
+        deps.onWindowFocus(slots.lookAgain),
       );
       slots.start();
       subscriptions.add(activations.register(HVCHAT_NOTIFY_TAG_PREFIX, onActivation));
