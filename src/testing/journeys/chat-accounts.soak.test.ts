@@ -88,7 +88,8 @@ test('five accounts chat side by side, each with its own sign-in, badge and noti
   for (const { conversation_id } of conversations) {
     await ok('hvchat:sendMessage', own, { conversation_id, text: 'Halo semua' });
   }
-  const forMade = () => desk.notifications.find(({ title }) => title.includes(made.label));
+  const forMade = () =>
+    desk.notifications.find(({ title, body }) => title.includes(made.label) && body.includes('Halo semua'));
   const { title } = await until(forMade, 'the notification');
   desk.notifications.click(title);
   await app.ui.locator(`button[aria-current=page][aria-label*="${made.label}"]`).waitFor();
