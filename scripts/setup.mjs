@@ -32,21 +32,38 @@ export const listMissing = (wanted) =>
     .filter(({ programs }) => !programs.some((name) => (isAbsolute(name) ? existsSync(name) : isOnPath(name))))
     .map(({ debianPackage }) => debianPackage);
 
+const canInstall = () => isOnPath('apt-get') && process.getuid?.() === 0;
+
+/** Answers the status with which apt-get ended. */
+function install(packages) {
+  console.log(`Installing ${packages.join(', ')}…`);
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const run = (...words) => spawnSync('apt-get', words, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] });
+  run('update', '-q');
+  return run('install', '-y', '-q', '--no-install-recommends', ...packages).status;
+}
+
 /** Installs missing Debian packages as root; otherwise says which command does it, and ends. */
 export function ensurePrograms(wanted) {
   const missing = listMissing(wanted);
   if (missing.length === 0) return;
-  const isDebian = isOnPath('apt-get');
-  if (!isDebian || process.getuid?.() !== 0) {
+  if (!canInstall()) {
     console.error(`Missing: ${missing.join(', ')}. Install with:\n  sudo apt-get install ${missing.join(' ')}`);
     process.exit(1);
   }
-  console.log(`Installing ${missing.join(', ')}…`);
-  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  const run = (...words) => spawnSync('apt-get', words, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] });
-  run('update', '-q');
-  const { status } = run('install', '-y', '-q', '--no-install-recommends', ...missing);
+  const status = install(missing);
   if (status !== 0) process.exit(status ?? 1);
+}
+
+const EMOJI_FONT = {
+  programs: ['/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'],
+  debianPackage: 'fonts-noto-color-emoji',
+};
+
+/** Without a font emoji are empty boxes, but all works: where it cannot be installed, that is no reason to stop. */
+function addEmojiFont() {
+  const missing = listMissing([EMOJI_FONT]);
+  if (missing.length > 0 && canInstall()) install(missing);
 }
 
 const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -64,12 +81,14 @@ const VIRTUAL_SERVICES = [
 export function ensureDesktop() {
   if (process.platform !== 'linux') return;
   ensurePrograms([browserProgram(), ...(hasDisplay() ? [] : [virtualScreen, ...VIRTUAL_SERVICES])]);
+  addEmojiFont();
 }
 
 /** For the tests: also the small desktop services that they talk to. */
 export function ensureTestDesktop() {
   if (process.platform !== 'linux') return;
   ensurePrograms([browserProgram(), virtualScreen, ...TEST_PROGRAMS]);
+  addEmojiFont();
 }
 const TEST_PROGRAMS = JSON.parse(readFileSync(join(root, 'scripts/test-programs.json'), 'utf8'));
 
