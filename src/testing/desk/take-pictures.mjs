@@ -15,6 +15,7 @@ const SCREENS = {
   welcome: { scene: 'empty' },
   home: { scene: 'home' },
   service: { scene: 'everyday' },
+  chat: { scene: 'chatGroup' },
   catalog: { scene: 'home', open: openDialog('openAddService') },
   'new-service': { scene: 'home', open: openDialog('openAddService', 'whatsapp') },
   asleep: { scene: 'everyday', asleep: 'google-calendar-000006' },
@@ -34,7 +35,7 @@ for (const theme of ['light', 'dark']) {
   for (const [name, { scene, open, asleep }] of Object.entries(SCREENS)) {
     const page = await browser.newPage({ viewport: { width: 1200, height: 760 } });
     await page.goto(`${server.resolvedUrls.local[0]}?scene=${scene}&theme=${theme}&lang=en`);
-    await page.getByTestId('content-area').waitFor();
+    await page.getByRole('main').waitFor();
     await page.evaluate(async (catalog) => {
       const { useAppStore } = await import('/state/store/app-store.ts');
       const workspaces = useAppStore.getState().workspaces.map((known) => ({

@@ -35,45 +35,46 @@ const TEXTS = [
   'Baik, @sari_w',
 ];
 
-/** A conversation of so many messages, the last one now. */
-function history(count: number, people: readonly string[], conversationId: string): HvChatMessageView[] {
-  const now = Date.now();
-  return Array.from({ length: count }, (_, index) => {
-    const sender = people[Math.floor(index / 2) % people.length]!;
-    const time = now - (count - index) * 7 * MINUTE;
-    const text = TEXTS[index % TEXTS.length]!;
-    return chatMessage(index + 1, {
-      conversation_id: conversationId,
-      client_msg_id: hexId(1_000_000 + index),
-      sender_account_id: sender,
-      text,
-      sent_at_ms: time,
-      server_time_ms: time,
-      mentions: text.includes('@sari_w') ? [SARI] : [],
-      ...(index % 11 === 5 && { reactions: [{ emoji: '👍', account_ids: [ME, SARI] }] }),
-      ...(index % 13 === 7 && { reply_to: hexId(1_000_000 + index - 3) }),
-    });
+const startedAt = Date.now();
+
+/** One of `count` messages, of which the last is from now. */
+function pastMessage(index: number, count: number, people: readonly string[], conversationId: string) {
+  const time = startedAt - (count - index) * 7 * MINUTE;
+  const text = TEXTS[index % TEXTS.length]!;
+  return chatMessage(index + 1, {
+    conversation_id: conversationId,
+    client_msg_id: hexId(1_000_000 + index),
+    sender_account_id: people[Math.floor(index / 2) % people.length]!,
+    text,
+    sent_at_ms: time,
+    server_time_ms: time,
+    mentions: text.includes('@sari_w') ? [SARI] : [],
+    ...(index % 11 === 5 && { reactions: [{ emoji: '👍', account_ids: [ME, SARI] }] }),
+    ...(index % 13 === 7 && { reply_to: hexId(1_000_000 + index - 3) }),
   });
 }
 
-type Talk = { readonly conversation: HvChatConversationView; messages: HvChatMessageView[] };
+/** `messages` count from 1 without a gap. A long past is only made when somebody reads it. */
+type Talk = { readonly conversation: HvChatConversationView; readonly messages: HvChatMessageView[] };
 
 function talk(number: number, count: number, facts: Partial<HvChatConversationView> = {}): Talk {
   const conversation_id = hexId(100 + number);
   const people = facts.kind === 'group' ? [SARI, ME, BUDI, DEWI] : [facts.peer_account_id ?? SARI, ME];
-  const messages = history(count, people, conversation_id);
-  const last_message = messages.at(-1) ?? null;
-  const last_seq = count;
+  const past = (index: number) => pastMessage(index, count, people, conversation_id);
+  let messages: HvChatMessageView[] | undefined;
   return {
     conversation: chatConversation({
       conversation_id,
-      last_message,
-      last_seq,
-      read_up_to_seq: last_seq,
-      created_at_ms: Date.now() - 90 * 24 * 60 * MINUTE,
+      last_message: count > 0 ? past(count - 1) : null,
+      last_seq: count,
+      read_up_to_seq: count,
+      created_at_ms: startedAt - 90 * 24 * 60 * MINUTE,
       ...facts,
     }),
-    messages,
+    get messages() {
+      messages ??= Array.from({ length: count }, (_, index) => past(index));
+      return messages;
+    },
   };
 }
 
@@ -84,12 +85,9 @@ type Send = { conversation_id: string; text: string; client_msg_id: string; repl
 function playChat(talks: readonly Talk[], state: HvChatState, accounts: readonly HvChatAccountEntry[]) {
   const find = (id: string) => talks.find(({ conversation }) => conversation.conversation_id === id)!;
 
-  function readMessages(_slot: string, { conversation_id: id, before_seq, after_seq, limit }: Page) {
-    const fits = find(id).messages.filter(
-      ({ seq }) => seq! < (before_seq ?? Number.POSITIVE_INFINITY) && seq! > (after_seq ?? 0),
-    );
-    const messages = after_seq === undefined ? fits.slice(-limit) : fits.slice(0, limit);
-    return ok({ messages, has_more: fits.length > limit });
+  function readMessages(_slot: string, { conversation_id: id, before_seq, after_seq = 0, limit }: Page) {
+    const fits = find(id).messages.slice(after_seq, before_seq && before_seq - 1);
+    return ok({ messages: after_seq > 0 ? fits.slice(0, limit) : fits.slice(-limit), has_more: fits.length > limit });
   }
 
   function add(id: string, facts: Partial<HvChatMessageView>) {
@@ -242,6 +240,8 @@ export const CHAT_SCENES = {
   chat: {},
   chatGroup: { talks: [talk(2, 90, { kind: 'group', title: 'Toko Batik' }), talk(1, 10)] },
   chatEmpty: { talks: [] },
+  chatShort: { talks: [talk(9, 9, { peer_account_id: BUDI }), talk(1, 100)] },
+  chatLong: { talks: [talk(9, 9, { peer_account_id: BUDI }), talk(1, 100_000)] },
   chatAccounts: { accounts: SEVERAL },
   chatSignedOut: { accounts: [{ ...SEVERAL[1]!, slot: SLOT, login: 'ended' }, SEVERAL[0]!] },
   chatOffline: { state: { connection: 'offline', outbox: 3, storageWarning: 'wal_quarantined' } },

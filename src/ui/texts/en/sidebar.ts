@@ -19,7 +19,7 @@ export const sidebar: typeof twin = {
     one: '{count} HV Chat message you deleted had already been sent, so it is back in the history.',
     other: '{count} HV Chat messages you deleted had already been sent, so they are back in the history.',
   },
-  hvchatNotice: 'HV Chat has a notice for you',
+  hvchatNotice: 'HV Chat has a notice',
   muted: 'Muted',
   runningCommands: { one: '{count} command running', other: '{count} commands running' },
   moreBelow: { one: '▾ {count} more', other: '▾ {count} more' },

@@ -1,4 +1,5 @@
 // What the user sets about the own chat account.
+import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { Button } from '../../../kit/controls/button';
 import { cn } from '../../../kit/controls/class-names';
@@ -34,26 +35,25 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
       title={t('settings.title')}
       footer={<Button onClick={closeDialog}>{t('common.close')}</Button>}
     >
-      <div role="tablist" aria-label={t('settings.title')} className="flex gap-1 border-line border-b">
-        {offered.map(({ id }) => (
-          <button
-            key={id}
-            type="button"
-            role="tab"
-            aria-selected={id === shown}
-            onClick={() => setChosen(id)}
-            className={cn(
-              '-mb-px border-b-2 px-3 py-2 font-medium text-body-sm transition-colors',
-              id === shown ? 'border-accent text-foreground' : 'border-transparent text-muted hover:text-foreground',
-            )}
-          >
-            {id === 'accounts' ? t('accounts.tab') : t(`settings.tabs.${id}`)}
-          </button>
-        ))}
-      </div>
-      <div key={shown} role="tabpanel" className="flex flex-col gap-4">
-        <Tab />
-      </div>
+      <Tabs.Root value={shown} onValueChange={(next) => setChosen(next as SettingsTab)}>
+        <Tabs.List aria-label={t('settings.title')} className="mb-4 flex gap-1 border-line border-b">
+          {offered.map(({ id }) => (
+            <Tabs.Trigger
+              key={id}
+              value={id}
+              className={cn(
+                '-mb-px border-transparent border-b-2 px-3 py-2 font-medium text-body-sm text-muted transition-colors',
+                'hover:text-foreground data-[state=active]:border-accent data-[state=active]:text-foreground',
+              )}
+            >
+              {id === 'accounts' ? t('accounts.tab') : t(`settings.tabs.${id}`)}
+            </Tabs.Trigger>
+          ))}
+        </Tabs.List>
+        <Tabs.Content value={shown} className="flex flex-col gap-4 outline-none">
+          <Tab />
+        </Tabs.Content>
+      </Tabs.Root>
     </ChatDialog>
   );
 }
