@@ -140,7 +140,9 @@ test('makes a group and mentions a member; the search opens the message again', 
 });
 
 test('links another device by its code, and removes it', async () => {
-  const second = await addChatComputer(app.server, { accountId: app.server.account().id });
+  const second = await addChatComputer(app.server, {
+    accountId: app.server.server.accounts.findByEmail('owner@localhost')!.id,
+  });
   second.session.start();
   await second.phase('needs_enroll');
   const offer = await second.expectOk(second.requests['hvchat:linkStartNew']('Laptop lama'));
@@ -173,7 +175,7 @@ test('blocks and reports', async () => {
   await dialog().getByRole('button', { name: 'Unblock' }).click();
   await button('Report').click();
   await button('Send report').click();
-  await app.ui.getByText('Report sent. Thank you.').waitFor();
+  await app.ui.getByText('Report sent. Thank you.').first().waitFor();
   expect(sariId).toBeTruthy();
   expect(app.log()).not.toMatch(/Halo Sari|Halo Budi|eyJ/);
 });

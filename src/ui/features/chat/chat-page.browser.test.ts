@@ -12,7 +12,7 @@ import { chatConversation, chatMessage, hexId, ME, SLOT } from '../../../testing
 import type { createStandInCore } from '../../../testing/played-core/stand-in-core';
 
 declare const standIn: ReturnType<typeof createStandInCore>;
-declare const chatTrial: { worstMove(): number; blankFrames(): number };
+declare const chatTrial: { follow(): void; worstMove(): number; watchBlanks(): void; blankFrames(): number };
 
 const CONVERSATION = hexId(101);
 let shown: ShownPage;
@@ -74,8 +74,6 @@ function watchFrames() {
     },
   });
 }
-const trial = (what: 'follow' | 'watchBlanks') =>
-  page.evaluate((name) => (chatTrial as unknown as Record<string, () => void>)[name]!(), what);
 const settle = () => page.waitForTimeout(250); // several frames, and the answers of the played core
 const worstMove = () => page.evaluate(() => chatTrial.worstMove());
 const push = (event: HvChatEvent) =>
@@ -94,7 +92,7 @@ test('what is being read stays where it is, whatever arrives around it', async (
   await open('chat');
   await scrollTo(900);
   await settle();
-  await trial('follow');
+  await page.evaluate(() => chatTrial.follow());
   const above = await page.getByRole('log').locator('[data-message]').first().getAttribute('data-message');
   const seq = Number.parseInt(above!, 16) - 1_000_000 + 1;
   const changed = { conversation_id: CONVERSATION, client_msg_id: above! };
@@ -136,13 +134,15 @@ test('what is being read stays where it is, whatever arrives around it', async (
 
 test('older messages come in above without moving the text', async () => {
   await open('chat');
-  const first = () => page.getByRole('log').locator('[data-message]').first().getAttribute('data-message');
+  const height = () => page.getByRole('log').evaluate((one) => one.scrollHeight);
   for (let round = 0; round < 3; round++) {
-    await scrollTo(300);
-    await page.evaluate(() => new Promise(requestAnimationFrame));
-    await trial('follow');
-    const before = await first();
-    await expect.poll(first).not.toBe(before);
+    const before = await height();
+    await page.evaluate(async () => {
+      document.querySelector('[role=log]')!.scrollTop = 300;
+      await new Promise(requestAnimationFrame);
+      chatTrial.follow();
+    });
+    await expect.poll(height).toBeGreaterThan(before + 1_000);
     await settle();
     expect(await worstMove()).toBeLessThanOrEqual(1);
   }
@@ -166,12 +166,13 @@ test('a long past draws few rows, and no blank frame while the scrollbar is drag
     await page.waitForTimeout(60);
   }
   await settle();
-  await trial('watchBlanks');
   await page.evaluate(async () => {
+    chatTrial.watchBlanks();
     const log = document.querySelector('[role=log]')!;
     for (const part of [0.9, 0.2, 0.7, 0.35, 0.95, 0.5, 0.25, 0.8]) {
       log.scrollTop = part * (log.scrollHeight - log.clientHeight);
       await new Promise(requestAnimationFrame);
+      await new Promise((done) => setTimeout(done)); // a hand moves the bar between two frames
     }
   });
   await settle();

@@ -26,7 +26,7 @@ type Options<Item> = Omit<ListInput<Item>, 'stickMode'> & {
   readonly listRef: RefObject<HTMLElement | null>;
   readonly stickBottom?: boolean;
   readonly overscanPx?: number;
-  /** A row that must not go, for example because its menu is open. The one with the focus stays anyway. */
+  /** A row that must not go, for example because its menu is open. The one that had the focus last stays anyway. */
   readonly keepKey?: string | null;
   readonly onPosition?: (position: ListPosition) => void;
 };
@@ -92,7 +92,9 @@ export function useVirtualList<Item>(options: Options<Item>) {
   });
   useEffect(() => () => observed.current.end(), []);
 
-  const focusKey = listRef.current?.contains(document.activeElement) ? keyAround(document.activeElement) : null;
+  /** Stays after the focus has gone on into a menu or dialog, which gives it back. */
+  const focusKey = useRef<string | null>(null);
+  if (listRef.current?.contains(document.activeElement)) focusKey.current = keyAround(document.activeElement);
   const rowAt = (index: number, apart?: number): VirtualRow<Item> => ({
     item: list.itemAt(index)!,
     index,
@@ -100,7 +102,7 @@ export function useVirtualList<Item>(options: Options<Item>) {
     apart,
   });
   const window = Array.from({ length: list.end - list.start }, (_, at) => rowAt(list.start + at));
-  const apart = [...new Set([focusKey, keepKey])].flatMap((key) => {
+  const apart = [...new Set([focusKey.current, keepKey])].flatMap((key) => {
     const index = key === null ? undefined : list.indexOfKey(key);
     const isDrawn = index === undefined || (index >= list.start && index < list.end);
     return isDrawn ? [] : rowAt(index, list.offsetOf(key!)! - list.topPad);
