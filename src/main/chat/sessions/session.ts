@@ -250,6 +250,7 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
       await inTurn('HV Chat gagal berhenti untuk penghapusan data', async () => {
         await reconciler.end({ forget: true });
         reconciler.forgetResting();
+        await reconciler.reconcile(); // tells the page that nothing runs
       });
     },
     async wipeRelease() {
