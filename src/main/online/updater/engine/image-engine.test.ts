@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished, test } from 'vitest';
+import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
+import { classifyUpdateError } from '../texts/update-failures';
+import { createImageEngine } from './image-engine';
+import type { Fetch } from './release-download';
+
+const IMAGE = '#!/bin/sh\necho new\n';
+const entry = {
+  name: 'Halvana-0.6.0.AppImage',
+  sha512: createHash('sha512').update(IMAGE).digest('base64'),
+  size: IMAGE.length,
+};
+
+async function setup(answer: (response: ServerResponse) => void = (response) => void response.end(IMAGE)) {
+  const home = mkdtempSync(join(tmpdir(), 'halvana-engine-'));
+  const image = join(home, 'apps', 'Halvana-0.5.6.AppImage');
+  mkdirSync(join(home, 'apps'));
+  writeFileSync(image, 'old', { mode: 0o755 });
+  const feed = { version: '0.6.0' };
+  const server = createServer(({ url = '' }, response) =>
+    url.endsWith('.json') ? response.end(JSON.stringify(feed)) : answer(response),
+  );
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+    rmSync(home, { recursive: true, force: true });
+  });
+  const timers = createManualTimers();
+  const fetchPlainly = (address: string, options: RequestInit) =>
+    fetch(address, { signal: options.signal }).then(({ status, body }) => ({ status, body }));
+  const engine = createImageEngine({
+    feedUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/desktop/`,
+    image,
+    currentVersion: '0.5.6',
+    userData: home,
+    fetch: fetchPlainly as unknown as Fetch,
+    timers,
+  });
+  const downloaded = () => readdirSync(join(home, 'update-download'));
+  return { engine, feed, home, image, timers, downloaded };
+}
+
+test('a newer release is found, fetched, and put in the place of the image under its own name', async () => {
+  const { engine, feed, home } = await setup();
+  assert.equal((await engine.check('latest'))?.['version'], '0.6.0');
+  const progress: number[] = [];
+  const path = await engine.download(entry, (percent) => progress.push(percent));
+  assert.equal(progress.at(-1), 100);
+  const installed = engine.install({ version: '0.6.0', path, entry });
+  assert.deepEqual(readdirSync(join(home, 'apps')), ['Halvana-0.6.0.AppImage']);
+  assert.equal(readFileSync(installed, 'utf8'), IMAGE);
+  assert.equal(statSync(installed).mode & 0o777, 0o755);
+  assert.equal(engine.stagingId(), engine.stagingId());
+  feed.version = '0.5.6';
+  assert.equal(await engine.check('latest'), null);
+});
+
+test('a download that is cut, endless, stalled or refused leaves nothing behind', async () => {
+  const cases: Array<[string, (response: ServerResponse) => void, string]> = [
+    ['short', (response) => void response.end('#'), 'offline'],
+    ['endless', (response) => void response.end(`${IMAGE}more`), 'checksum'],
+    ['stalled', (response) => void response.writeHead(200).write('#'), 'offline'],
+    ['refused', (response) => void response.writeHead(503).end(), 'server'],
+  ];
+  for (const [name, answer, kind] of cases) {
+    const { engine, timers, downloaded } = await setup(answer);
+    const failure = engine
+      .download(entry, () => {})
+      .then(
+        () => null,
+        (error: unknown) => error,
+      );
+    if (name === 'stalled') {
+      await new Promise((done) => setTimeout(done, 100));
+      timers.advance(60_000);
+    }
+    assert.equal(classifyUpdateError(await failure), kind, name);
+    assert.deepEqual(downloaded(), [], name);
+  }
+});
+
+test('a download that was changed, or a folder that nobody may write to, leaves the old image as it is', async () => {
+  const { engine, home, image } = await setup();
+  const path = await engine.download(entry, () => {});
+  writeFileSync(path, IMAGE.replace('new', 'bad'));
+  assert.throws(() => engine.install({ version: '0.6.0', path, entry }), { code: 'ERR_CHECKSUM_MISMATCH' });
+  assert.deepEqual(readdirSync(join(home, 'apps')), ['Halvana-0.5.6.AppImage']);
+  if (process.getuid?.() === 0) return; // root may write everywhere
+  chmodSync(join(home, 'apps'), 0o500);
+  assert.throws(() => engine.install({ version: '0.6.0', path, entry }), { code: 'EACCES' });
+  assert.equal(readFileSync(image, 'utf8'), 'old');
+});

@@ -1,0 +1,60 @@
+// Updates a Linux image: asks the feed, downloads, and replaces the file that the person starts.
+import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { compareAppVersions } from '../../../../shared/base/app-version';
+import { UUID_PATTERN } from '../../../../shared/base/identifiers';
+import type { ReleaseChannel } from '../../../../shared/online/release-manifest';
+import { writeAtomic } from '../../../base/storage/atomic-write';
+import type { Timers } from '../../../base/timing/timers';
+import type { ReleaseFile } from '../release/downloaded-file';
+import { installImage } from './install-image';
+import { downloadRelease, type Fetch } from './release-download';
+import { type FeedRecord, feedAddress, readFeed } from './update-feed';
+
+export type ReadyUpdate = { version: string; path: string; entry: ReleaseFile };
+export type UpdateEngine = {
+  /** Null: nothing newer. */
+  check(channel: ReleaseChannel): Promise<FeedRecord | null>;
+  download(entry: ReleaseFile, onProgress: (percent: number) => void): Promise<string>;
+  /** Answers the image to start from now on. */
+  install(update: ReadyUpdate): string;
+  /** Stands for this installation when a release comes to some first. */
+  stagingId(): string;
+};
+export type ImageEngineDeps = {
+  feedUrl: string;
+  image: string;
+  currentVersion: string;
+  userData: string;
+  fetch: Fetch;
+  timers: Timers;
+};
+
+export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
+  const { feedUrl, image, currentVersion, userData, fetch, timers } = deps;
+  const folder = join(userData, 'update-download');
+  const idFile = join(userData, 'update-staging-id');
+
+  return Object.freeze({
+    async check(channel) {
+      const record = await readFeed(fetch, feedUrl, channel);
+      const { version } = record;
+      return typeof version === 'string' && compareAppVersions(version, currentVersion) > 0 ? record : null;
+    },
+    download: (entry, onProgress) =>
+      downloadRelease({ fetch, folder, timers }, feedAddress(feedUrl, entry.name), entry, onProgress),
+    install: ({ version, path, entry }) => installImage({ image, currentVersion, download: path, entry, version }),
+    stagingId() {
+      try {
+        const known = readFileSync(idFile, 'utf8').trim();
+        if (UUID_PATTERN.test(known)) return known;
+      } catch {
+        // the first time
+      }
+      const id = randomUUID();
+      writeAtomic(idFile, id);
+      return id;
+    },
+  } satisfies UpdateEngine);
+}

@@ -1,0 +1,55 @@
+// Puts a new image in the place of the running one. Whatever ends this half-way leaves an image that starts.
+import { createHash } from 'node:crypto';
+import { closeSync, copyFileSync, fchmodSync, fsyncSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { ReleaseFile } from '../release/downloaded-file';
+
+const PART_BYTES = 1_048_576;
+
+/** An image whose name holds its version takes the new one. */
+export const nextImagePath = (image: string, currentVersion: string, version: string) =>
+  join(dirname(image), basename(image).replace(currentVersion, version));
+
+function isWhole(file: number, { sha512, size }: ReleaseFile): boolean {
+  const hash = createHash('sha512');
+  const part = Buffer.alloc(PART_BYTES);
+  let length = 0;
+  for (let count = readSync(file, part); count > 0; count = readSync(file, part)) {
+    length += count;
+    hash.update(part.subarray(0, count));
+  }
+  return length === size && hash.digest('base64') === sha512;
+}
+
+export type ImageInstall = {
+  /** The running image. */
+  image: string;
+  currentVersion: string;
+  /** The verified download: it may have changed since, so its copy is checked again. */
+  download: string;
+  entry: ReleaseFile;
+  version: string;
+};
+
+/** In one go, since it also runs in the last moment of the process. Answers where the new image is. */
+export function installImage({ image, currentVersion, download, entry, version }: ImageInstall): string {
+  const target = nextImagePath(image, currentVersion, version);
+  const copy = join(dirname(image), `.${basename(target)}.new`);
+  try {
+    copyFileSync(download, copy);
+    const file = openSync(copy, 'r+');
+    try {
+      if (!isWhole(file, entry)) throw Object.assign(new Error('checksum mismatch'), { code: 'ERR_CHECKSUM_MISMATCH' });
+      fchmodSync(file, 0o755);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(copy, target);
+  } catch (error) {
+    rmSync(copy, { force: true });
+    throw error;
+  }
+  if (target !== image) rmSync(image, { force: true });
+  return target;
+}
