@@ -1,10 +1,74 @@
 // Gives the updater a place in the application.
 import type { UpdateService } from '../../online/updater/contract';
-import { createUpdatesSubstitute } from '../../online/updater/substitute';
+import { createImageEngine } from '../../online/updater/engine/image-engine';
+import type { Fetch } from '../../online/updater/engine/release-download';
+import { releaseKeysFor } from '../../online/updater/release/release-keys';
+import { detectDisabledReason, readReleaseFacts, testFeedUrl } from '../../online/updater/release-facts';
 import { updatesUiPart } from '../../online/updater/ui-part';
+import { createUpdateService } from '../../online/updater/update-service';
+import { createLoginItem } from '../startup/login-item';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireUpdates({ showWindow }: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const updates = createUpdatesSubstitute();
-  return { service: updates, ui: updatesUiPart(updates, showWindow) };
+export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
+  const { host, environment, userData, core, features, diagnostics, gate, restart, updateInstall } = deps;
+  const { lang, now, timers, showWindow } = deps;
+  const { app, power } = host;
+  const { isPackaged, platform, appFolder, version } = app;
+  const log = deps.log.child('updater');
+  const warn = (message: string) => log.warn(message);
+
+  const release = readReleaseFacts(appFolder);
+  const testFeed = testFeedUrl(isPackaged, environment, warn);
+  const image = environment['APPIMAGE'] ?? '';
+  const feedUrl = testFeed ?? release?.feedUrl ?? '';
+  const reason = testFeed ? null : detectDisabledReason({ isPackaged, platform, appFolder, env: environment, release });
+  const fetch: Fetch = (address, options) => host.session('').fetch(address, options);
+
+  const updates = createUpdateService({
+    engine: reason ?? createImageEngine({ feedUrl, image, currentVersion: version, userData, fetch, timers }),
+    keys: releaseKeysFor(release?.keys ?? [], isPackaged, environment, warn),
+    currentVersion: version,
+    platform,
+    userData,
+    settings: core.settings,
+    steps: {
+      confirm: updateInstall.confirm,
+      begin: updateInstall.begin,
+      prepare: updateInstall.prepare,
+      abort: updateInstall.abort,
+      isSystemEnding: gate.isSystemEnding,
+      onImageMoved(program) {
+        const { launchAtStartup } = core.settings.get();
+        if (launchAtStartup) createLoginItem({ app, environment, log }).apply(true, { keepsUserChoice: true, program });
+      },
+      quitAndStart: (program) => gate.quitNow(() => restart.schedule(program)),
+      exit: () => app.exit(0),
+    },
+    refreshAccount: (maxDelayMs) => features.account.refreshMeSoon(maxDelayMs),
+    onRejected: ({ reason: why, version: target_version }) =>
+      diagnostics.record({ kind: 'update_rejected', reason: why, target_version }),
+    onWindowFocused: (listener) => app.onWindowFocused(listener),
+    onWake(listener) {
+      const ends = [app.onNetworkReturned(listener), power.onResumed(listener), power.onScreenUnlocked(listener)];
+      return () => ends.forEach((end) => void end());
+    },
+    lang,
+    now,
+    timers,
+    log,
+  });
+
+  function start() {
+    updates.start();
+    restart.setWaitingUpdate({
+      noteWindowWanted() {},
+      installAndRelaunchOnExit() {
+        const next = updates.installOnQuit();
+        if (next !== null) restart.schedule(next);
+        return next !== null;
+      },
+    });
+    app.onProcessEnding(() => void updates.installOnQuit());
+  }
+  return { service: updates, ui: updatesUiPart(updates, showWindow), start };
 }

@@ -22,10 +22,12 @@ export function createRestart({ app, environment, log }: RestartDeps) {
   let isScheduled = false;
   let update: WaitingUpdate | null = null;
 
-  function schedule() {
+  /** An update may have put another image in the place of the running one. */
+  function schedule(newImage?: string) {
     if (isScheduled) return;
     isScheduled = true;
-    const { image, script, words } = resolveStartCommand(app, environment);
+    const { image: ownImage, script, words } = resolveStartCommand(app, environment);
+    const image = newImage ?? ownImage;
     const imageWords = words.filter((word) => word !== '--no-sandbox'); // the image adds it by itself where needed
     if (image && restartImageAfterExit([image, ...imageWords], environment, log)) return;
     app.relaunch({ arguments: [...script, ...words] });

@@ -1,0 +1,225 @@
+// Keeps the application current: when it asks, what it takes, and when it installs.
+
+import { effectiveUpdateChannel } from '../../../shared/app/settings';
+import { compareAppVersions } from '../../../shared/base/app-version';
+import { createEvent, type Unsubscribe } from '../../../shared/base/event';
+import { APP_VERSION_PATTERN } from '../../../shared/base/identifiers';
+import type { Lang } from '../../../shared/base/language';
+import { isPrereleaseVersion } from '../../../shared/online/release-manifest';
+import { isWithin } from '../../base/limits/rate-gate';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import type { Timers } from '../../base/timing/timers';
+import { createAnnouncements } from './checks/announcements';
+import { createCheckScheduler } from './checks/check-scheduler';
+import type { UpdateService } from './contract';
+import type { UpdateEngine } from './engine/image-engine';
+import { createInstallation, type InstallSteps } from './installation';
+import { createUpdateMemory } from './memory/update-memory';
+import { createOffers, type DownloadReason } from './offers';
+import type { ReleaseKey } from './release/release-keys';
+import type { DisabledReason } from './release-facts';
+import { createUpdateState, type Rejected } from './update-state';
+
+export type UpdateServiceDeps = {
+  /** Or why there are no updates. */
+  engine: UpdateEngine | DisabledReason;
+  keys: readonly ReleaseKey[];
+  currentVersion: string;
+  platform: string;
+  userData: string;
+  settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
+  steps: InstallSteps;
+  refreshAccount: (maxDelayMs: number) => void;
+  onRejected: (rejected: Rejected) => void;
+  onWindowFocused: (listener: () => void) => Unsubscribe;
+  onWake: (listener: () => void) => Unsubscribe;
+  random?: () => number;
+  lang: () => Lang;
+  now: () => number;
+  timers: Timers;
+  log: Logger;
+};
+
+const ACCOUNT_HINT_GAP_MS = 30 * 60_000;
+
+export function createUpdateService(deps: UpdateServiceDeps) {
+  const { keys, currentVersion, platform, userData, settings, steps, lang, now, timers, log } = deps;
+  const memory = createUpdateMemory({ userData, log });
+  const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
+  const disabledReason = typeof deps.engine === 'string' ? deps.engine : null;
+  const channel = () => effectiveUpdateChannel(settings.get());
+
+  const { lastRunVersion, seenVersion, notifiedVersion, lastCheckAt } = memory.get();
+  const isUpgraded = lastRunVersion !== null && compareAppVersions(lastRunVersion, currentVersion) < 0;
+  if (lastRunVersion !== currentVersion && APP_VERSION_PATTERN.test(currentVersion)) {
+    memory.save({ lastRunVersion: currentVersion });
+  }
+  const state = createUpdateState({
+    initial: {
+      state: disabledReason ? 'disabled' : 'idle',
+      disabledReason,
+      version: null,
+      progress: null,
+      error: null,
+      errorCode: null,
+      seenVersion,
+      notifiedVersion,
+      lastCheckAt,
+      lastCheckReason: null,
+      mandatory: false,
+      requiredVersion: null,
+      snoozedUntil: null,
+      justUpdatedFrom: isUpgraded ? lastRunVersion : null,
+      remoteRequest: null,
+      rejected: null,
+      channel: channel(),
+    },
+    memory,
+    lang,
+    onRejected: deps.onRejected,
+    now,
+    log,
+  });
+  const { get: status } = state;
+  const base = {
+    status,
+    onChange: state.onChange,
+    onOpenWanted: openWanted.on,
+    appStatus() {
+      const { state: phase, version, progress } = status();
+      const isNamed = version !== null && APP_VERSION_PATTERN.test(version);
+      const shown = phase === 'downloading' ? progress : null;
+      return { state: phase, version: isNamed ? version : null, progress: shown, install: null };
+    },
+    markSeen(version: string) {
+      if (version === status().version && version !== status().seenVersion) {
+        state.set({ seenVersion: version });
+        memory.save({ seenVersion: version });
+      }
+      return status();
+    },
+    remoteRespond: status,
+  };
+  function noteRequirement(version: string | null): string | null {
+    const isOlder = version !== null && compareAppVersions(currentVersion, version) < 0;
+    const requiredVersion = isOlder ? version : null;
+    if (requiredVersion !== status().requiredVersion) {
+      log.info('versi minimum akun berubah', { requiredVersion, currentVersion });
+      state.set({ requiredVersion, mandatory: requiredVersion !== null });
+    }
+    return requiredVersion;
+  }
+
+  const { engine } = deps;
+  if (typeof engine === 'string') {
+    return Object.freeze({
+      ...base,
+      check: status,
+      install: status,
+      requireVersion: (version: string | null) => void noteRequirement(version),
+      noteLatestVersion() {},
+      start: () => log.info('pembaruan otomatis nonaktif', { reason: engine }),
+      installOnQuit: () => null,
+    } satisfies UpdateService & UpdateDuties);
+  }
+
+  const installation = createInstallation({ engine, state, steps, timers, log });
+  const { isInstalling } = installation;
+  const whyDownload = (): DownloadReason | null => {
+    if (settings.get().updates.auto) return 'automatic';
+    return status().mandatory ? 'mandatory' : null;
+  };
+  const offers = createOffers({
+    engine,
+    state,
+    memory,
+    keys,
+    currentVersion,
+    platform,
+    channel,
+    whyDownload,
+    isInstalling,
+    onReady(ready) {
+      installation.setReady(ready, true);
+      const { version } = ready;
+      state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
+    },
+    now,
+    log,
+  });
+  const scheduler = createCheckScheduler({
+    timers,
+    random: deps.random ?? Math.random,
+    check: offers.check,
+    isAutomatic: () => settings.get().updates.auto,
+    onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
+  });
+  const checkNow = async () => {
+    await scheduler.runNow('manual');
+    return status();
+  };
+  let accountHintAt: number | null = null;
+
+  function followSettings(next: ReturnType<typeof settings.get>, previous: typeof next) {
+    if (next.updates.auto !== previous.updates.auto) {
+      scheduler.reschedule();
+      if (next.updates.auto) void offers.download('automatic');
+    }
+    if (effectiveUpdateChannel(next) !== effectiveUpdateChannel(previous)) {
+      state.set({ channel: channel() });
+      if (status().state === 'available') offers.drop();
+      void checkNow();
+    }
+    if (next.language !== previous.language) state.retell();
+  }
+
+  return Object.freeze({
+    ...base,
+    check: checkNow,
+    /** An update that is only on offer is downloaded first. */
+    install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
+    handleAnnouncement: createAnnouncements({
+      currentVersion,
+      memory,
+      askForCheck: scheduler.noteAnnouncement,
+      refreshAccount: deps.refreshAccount,
+      now,
+      log,
+    }),
+    requireVersion(version: string | null) {
+      if (noteRequirement(version) === null) return;
+      const { state: phase } = status();
+      if (phase === 'available') void offers.download('mandatory');
+      else if (phase !== 'downloading' && phase !== 'checking' && (phase !== 'downloaded' || offers.isDownloadTooOld()))
+        void checkNow();
+    },
+    /** The account has heard of a newer version. */
+    noteLatestVersion(version: string | null) {
+      if (!version || !APP_VERSION_PATTERN.test(version) || compareAppVersions(version, currentVersion) <= 0) return;
+      if (accountHintAt !== null && isWithin(accountHintAt, ACCOUNT_HINT_GAP_MS, now())) return;
+      accountHintAt = now();
+      log.info('versi terbaru dari akun lebih baru; memeriksa pembaruan', { version });
+      void checkNow();
+    },
+    start() {
+      // Whoever runs a beta wants the next one, unless they have said otherwise.
+      if (settings.get().updates.beta === undefined && isPrereleaseVersion(currentVersion)) {
+        settings.update({ updates: { beta: true } });
+        state.set({ channel: channel() });
+      }
+      settings.onChange(followSettings);
+      deps.onWindowFocused(() => scheduler.noteReturn('focus'));
+      deps.onWake(() => scheduler.noteReturn('wake'));
+      scheduler.start();
+    },
+    installOnQuit: installation.installOnQuit,
+  } satisfies UpdateService & UpdateDuties);
+}
+
+/** For the application around it. */
+export type UpdateDuties = {
+  start(): void;
+  /** In the last moment of the process. Answers the image that has taken the old one's place. */
+  installOnQuit(): string | null;
+};
