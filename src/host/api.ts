@@ -35,6 +35,8 @@ export type Host = {
   chooseScreen(first: ScreenSource['kind']): Promise<ScreenSource | null>;
   /** Microphones, cameras and speakers by their names, which the application's own pages cannot read. */
   mediaDevices(): Promise<readonly MediaDevice[]>;
+  /** Above all programs, also while the main window is hidden. Null takes it away. Some desktops show none. */
+  setFloatingBar(bar: FloatingBar | null): void;
   readonly dialogs: Dialogs;
   readonly shell: Shell;
   readonly clipboard: { writeText(text: string): void };
@@ -220,8 +222,7 @@ export type MediaDevice = { kind: 'audioInput' | 'videoInput' | 'audioOutput'; l
 
 // --------------------------------------------------------------------------------------------------------- windows
 
-export type WindowKind =
-  'main' | 'splash' | 'popup' | 'size-holder' | 'rasteriser' | 'encoder' | 'picker' | 'share-pill';
+export type WindowKind = 'main' | 'splash' | 'popup' | 'size-holder' | 'rasteriser' | 'encoder' | 'picker';
 export type WindowOptions = {
   kind: WindowKind;
   bounds?: Partial<Rectangle>;
@@ -248,6 +249,16 @@ export type WindowOptions = {
   page?: PageSettings;
   /** In place of a page: an HTML document that only shows. It runs no script and needs no process, so it is there at once. */
   poster?: string;
+};
+/** One line that says what goes on, and since when. */
+export type FloatingBar = {
+  title: string;
+  text: string;
+  /** Milliseconds since 1970. */
+  since: number;
+  buttons: ReadonlyArray<{ label: string; hint: string; isDanger?: boolean; run: () => void }>;
+  /** By the person, not by the core. */
+  onClosed: () => void;
 };
 export type TitleBarColors = { background: string; symbol: string; height: number };
 

@@ -10,6 +10,7 @@ import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools'
 import { createEngine, readScript } from './browser/engine';
 import { findBrowser, type InstalledBrowser, rememberVersion } from './browser/find-browser';
 import { createFirstScripts } from './browser/first-scripts';
+import { createFloatingBar } from './browser/floating-bar';
 import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
@@ -364,6 +365,7 @@ export function createHost(options: HostOptions): Host {
     power: power.power,
     displays: displays.displays,
     chooseScreen: screens.choose,
+    setFloatingBar: createFloatingBar({ shell, displays: displays.displays, theme: theme.theme }),
     mediaDevices: () => shell.call('readMediaDevices'),
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),

@@ -41,7 +41,6 @@ const PLACES: Record<WindowKind, Place> = {
   splash: 'system',
   popup: 'panel',
   picker: 'panel',
-  'share-pill': 'panel',
   'size-holder': 'behind',
   rasteriser: 'behind',
   encoder: 'behind',

@@ -1,6 +1,7 @@
 // The code of the shell page: the one page of the shell app, which draws a window and holds its views.
 // Only the host calls it, and only through the browser's control connection.
 import { createDesktopFunctions, type Tell } from './desktop-functions';
+import { createShellFloatingBar } from './shell-floating-bar';
 import { createShellPanels } from './shell-panels';
 import { createShellPosters } from './shell-posters';
 import { createShellScreens } from './shell-screens';
@@ -17,6 +18,7 @@ const tell: Tell = (event, payload = null) => send(JSON.stringify([event, payloa
 
 const functions = {
   ...createShellViews(tell),
+  ...createShellFloatingBar(tell),
   ...createShellPanels(tell),
   ...createShellPosters(),
   ...createShellScreens(tell),

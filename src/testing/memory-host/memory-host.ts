@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type {
   App,
   Display,
+  FloatingBar,
   FolderName,
   GoneReason,
   Host,
@@ -60,6 +61,7 @@ export type MemoryHost = Host & {
     readonly messageBoxes: readonly MessageBox[];
     readonly openedOutside: readonly string[];
     readonly clipboard: string;
+    readonly floatingBar: FloatingBar | null;
     readonly tray: { tooltip: string; entries: readonly MenuEntry[]; click(): void } | null;
     readonly appMenu: readonly MenuEntry[];
     readonly exitStatus: number | null;
@@ -129,6 +131,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   const openedOutside: string[] = [];
   const relaunches: Array<{ executable?: string; arguments?: readonly string[] } | undefined> = [];
   let lastId = 0;
+  let floatingBar: FloatingBar | null = null;
   let focusedWindow: Window | null = null;
   let focusedPage: Page | null = null;
   let isReady = false;
@@ -414,6 +417,9 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       pointerPosition: () => ({ x: 0, y: 0 }),
       onChanged: events.displaysChanged.listen,
     },
+    setFloatingBar(bar) {
+      floatingBar = bar;
+    },
     chooseScreen: async () => options.chooseScreen?.() ?? null,
     mediaDevices: async () => [],
     dialogs: {
@@ -504,6 +510,9 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       relaunches,
       get clipboard() {
         return clipboard;
+      },
+      get floatingBar() {
+        return floatingBar;
       },
       get tray() {
         return tray;

@@ -19,7 +19,7 @@ export type ScreenShareNeighbours = {
 };
 
 export type ScreenShareDeps = {
-  host: Pick<Host, 'createWindow' | 'chooseScreen' | 'theme'> & {
+  host: Pick<Host, 'createWindow' | 'chooseScreen' | 'setFloatingBar' | 'theme'> & {
     app: Pick<Host['app'], 'platform' | 'isPackaged' | 'windows' | 'focusedWindow'>;
     notifications: Pick<Notifications, 'isSupported' | 'create'>;
   };

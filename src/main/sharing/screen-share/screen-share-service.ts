@@ -19,6 +19,7 @@ import type { ScreenShareDeps } from './screen-share-deps';
 import { screenShareText } from './screen-share-texts';
 import { createShareGates } from './share-gates';
 import { createShareNotifier, SCREEN_SHARE_TAG_PREFIX } from './share-notifier';
+import { createSharePill } from './share-pill';
 
 const NOTICE_DELAY_MS = 700;
 const newId = () => randomBytes(12).toString('base64url');
@@ -58,6 +59,14 @@ export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
     log: log.child('notify'),
   });
 
+  const pill = createSharePill({
+    setFloatingBar: host.setFloatingBar,
+    isWanted: () => gates.switches().indicatorPill,
+    isHidden: gates.isHidden,
+    stopAll: () => stopSharing('all'),
+    lang,
+  });
+
   const isEnabled = () => isRunning && gates.switches().enabled && !isServerOff;
   const nameOf = ({ instanceId, serviceType }: CaptureContext) => registry.get(instanceId)?.name ?? serviceType;
 
@@ -75,6 +84,7 @@ export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
 
   function emit() {
     const current = status();
+    pill.update(current.shares);
     const text = JSON.stringify(current);
     if (text === lastStatus) return;
     lastStatus = text;

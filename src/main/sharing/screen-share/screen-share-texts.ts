@@ -11,6 +11,24 @@ export const screenShareText = createLookup({
   },
   stopAction: { id: 'Hentikan', en: 'Stop' },
   close: { id: 'Tutup', en: 'Close' },
+  pillTitle: { id: 'Halvana · berbagi layar', en: 'Halvana · screen sharing' },
+  pillGeneric: { id: 'Layar Anda sedang dibagikan', en: 'Your screen is being shared' },
+  pillOne: { id: '{service} sedang membagikan layar Anda', en: '{service} is sharing your screen' },
+  pillTwo: {
+    id: '{service} dan {count} layanan lain sedang membagikan layar Anda',
+    en: '{service} and {count} other service are sharing your screen',
+  },
+  pillMany: {
+    id: '{service} dan {count} layanan lain sedang membagikan layar Anda',
+    en: '{service} and {count} other services are sharing your screen',
+  },
+  pillStop: { id: 'Hentikan berbagi layar', en: 'Stop screen sharing' },
+  pillStopAll: { id: 'Hentikan semua berbagi layar', en: 'Stop all screen sharing' },
+  pillHide: { id: 'Sembunyikan', en: 'Hide' },
+  pillHideHint: {
+    id: 'Sembunyikan pil ini sampai berbagi berikutnya',
+    en: 'Hide this pill until the next share',
+  },
   requestGone: {
     id: 'Permintaan berbagi layar ini sudah tidak berlaku.',
     en: 'This screen sharing request is no longer valid.',

@@ -240,6 +240,32 @@ test('who captures without the picker is stopped, and may not ask again', async 
   assert.equal(await (await ask()).allowed, false);
 });
 
+test('a bar above all programs says what goes on, until the person puts it away or nothing is shared', async () => {
+  const { host, share, world, changed, shareService, timers } = await setup();
+  const bar = () => host.drive.floatingBar;
+  await shareService();
+  assert.equal(bar()?.text, `${MEET} is sharing your screen`);
+  await shareService(BANK);
+  assert.equal(bar()?.text, `${MEET} and 1 other service are sharing your screen`);
+  world.settings = {
+    ...world.settings,
+    calls: { ...callsDefaults(), screenShare: { ...callsDefaults().screenShare, stopOnLock: false } },
+  };
+  world.isAppLocked = true;
+  changed.emit(undefined as never);
+  assert.equal(bar()?.text, 'Your screen is being shared');
+  world.isAppLocked = false;
+  bar()?.onClosed();
+  assert.equal(bar(), null);
+
+  timers.advance(1_000);
+  await shareService();
+  bar()
+    ?.buttons.find(({ label }) => label === 'Stop')
+    ?.run();
+  assert.deepEqual([bar(), share.status().shares], [null, []]);
+});
+
 test('the vendor can switch sharing off for this run', async () => {
   const { share, shareService } = await setup();
   const choice = await shareService();

@@ -1,0 +1,61 @@
+// The bar above all programs that says that something is shared, with the way to end it.
+import type { FloatingBar } from '../../../host/api';
+import type { Lang } from '../../../shared/base/language';
+import type { ScreenShareView } from '../../../shared/sharing/screen-share';
+import { screenShareText } from './screen-share-texts';
+
+export type SharePillDeps = {
+  setFloatingBar: (bar: FloatingBar | null) => void;
+  isWanted: () => boolean;
+  /** No names may be shown. */
+  isHidden: () => boolean;
+  stopAll: () => void;
+  lang: () => Lang;
+};
+
+export function createSharePill({ setFloatingBar, isWanted, isHidden, stopAll, lang }: SharePillDeps) {
+  /** The person has put it away; the next share brings it back. */
+  let putAwayAt = Number.NEGATIVE_INFINITY;
+  let lastState = '';
+
+  const text = (key: Parameters<typeof screenShareText>[1], params?: Record<string, string | number>) =>
+    screenShareText(lang(), key, params);
+
+  function sentence([first, ...others]: readonly ScreenShareView[]): string {
+    if (!first?.serviceName || isHidden()) return text('pillGeneric');
+    if (others.length === 0) return text('pillOne', { service: first.serviceName });
+    const key = others.length === 1 ? 'pillTwo' : 'pillMany';
+    return text(key, { service: first.serviceName, count: others.length });
+  }
+
+  function update(shares: readonly ScreenShareView[]) {
+    const newest = shares.at(-1);
+    const isShown = newest !== undefined && isWanted() && newest.startedAt > putAwayAt;
+    const line = isShown ? sentence(shares) : '';
+    const state = isShown ? [line, ...shares.map(({ shareId }) => shareId)].join() : '';
+    if (state === lastState) return;
+    lastState = state;
+    if (!isShown) return setFloatingBar(null);
+    const putAway = () => {
+      putAwayAt = newest.startedAt;
+      update(shares);
+    };
+    setFloatingBar({
+      title: text('pillTitle'),
+      text: line,
+      since: shares[0]!.startedAt,
+      buttons: [
+        {
+          label: text('stopAction'),
+          hint: text(shares.length > 1 ? 'pillStopAll' : 'pillStop'),
+          isDanger: true,
+          run: stopAll,
+        },
+        { label: text('pillHide'), hint: text('pillHideHint'), run: putAway },
+      ],
+      onClosed: putAway,
+    });
+  }
+
+  return { update };
+}
