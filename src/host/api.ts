@@ -791,6 +791,8 @@ export type PermissionQuestion = {
   mediaKinds: ReadonlyArray<'video' | 'audio'>;
   /** Always filled in. */
   requestingUrl: string;
+  /** Only with a screen capture: the frame that asks. */
+  frame?: Frame | null;
   embeddingOrigin?: string;
   isMainFrame: boolean;
 };

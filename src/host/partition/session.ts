@@ -215,7 +215,14 @@ export function createPartition(deps: PartitionDeps) {
       });
     },
     async askCapture({ page, frame, url, isTopFrame }: PageMessage) {
-      const question = { page, permission: 'media', mediaKinds: [], requestingUrl: url, isMainFrame: isTopFrame };
+      const question = {
+        page,
+        frame,
+        permission: 'media',
+        mediaKinds: [],
+        requestingUrl: url,
+        isMainFrame: isTopFrame,
+      };
       if (!(await permissionAsked.putSlowly(question))) return null;
       return captureAsked.putSlowly({ page, frame, url, isAudioAsked: false });
     },

@@ -8,7 +8,7 @@ import type { ScreenShareStatus, ScreenShareView } from '../../../shared/sharing
 import { createQuietLog } from '../../base/limits/quiet-log';
 import { checkDisplayCapture, decideDisplayCapture } from '../../services/views/capture/capture-decisions';
 import type { CaptureContext } from '../../services/views/capture/capture-facts';
-import type { CaptureSource, ServiceSource } from './capture-source';
+import { type CaptureSource, releaseSource, type ServiceSource } from './capture-source';
 import type { ScreenShareService } from './contract';
 import { createPickerSources } from './picker/picker-sources';
 import { openPickerWindow } from './picker/picker-window';
@@ -223,6 +223,7 @@ export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
       const grant = granted;
       granted = null;
       if (grant?.context.page !== asked.page || grant?.context.frame !== asked.frame) {
+        if (grant) releaseSource(grant.source);
         punish(asked, serviceId);
         return null;
       }

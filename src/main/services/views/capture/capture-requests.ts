@@ -16,7 +16,7 @@ export type CaptureRequestsDeps = Pick<ViewsDeps, 'screenShare' | 'log' | 'now'>
   remote: Pick<ManagerDuties['remote'], 'notice'>;
 };
 
-type Asker = Pick<PermissionQuestion, 'page' | 'isMainFrame' | 'requestingUrl'>;
+type Asker = Pick<PermissionQuestion, 'page' | 'frame' | 'isMainFrame' | 'requestingUrl'>;
 
 export function createCaptureRequests({ screenShare, captureContext, remote, log, now }: CaptureRequestsDeps) {
   const quietLog = createQuietLog(log, now);
@@ -24,9 +24,9 @@ export function createCaptureRequests({ screenShare, captureContext, remote, log
   /** Whether the page's latest wish to capture asked for sound; the browser does not say. */
   const audioHints = new WeakMap<Page, { wantsAudio: boolean; at: number }>();
 
-  function contextOf(id: string, { page, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
-    const frame = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
-    const context = captureContext(page, frame, requestingUrl);
+  function contextOf(id: string, { page, frame, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
+    const found = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
+    const context = captureContext(page, frame ?? found, requestingUrl);
     return context?.instanceId === id ? context : null;
   }
 
