@@ -256,6 +256,34 @@ test('the dashboard says who calls, until the call is over', async () => {
   await page.getByText('Ana').waitFor({ state: 'detached' });
 });
 
+test('the pages of a team are readable for its owner, somebody invited and a member', async () => {
+  const { link, device } = await bringDesktop(rig.server, rig.account().id);
+  const features = ['inbox', 'team', 'live_view', 'live_view.team'];
+  const more = { team: { enabled: true }, live_view: { enabled: true, pin_set: true } };
+  await link.sendInventory([serviceEntry('wa', { live_view: 'view', unread: 2 })], features, more);
+  const budi = rig.server.accounts.create({ email: 'budi@example.org', name: 'Budi' });
+  rig.server.accounts.change(rig.account().id, { locale: 'id' });
+  await open('/tim');
+  await fill('Nama tim', 'Toko Sari');
+  await press('Buat tim');
+  await press('Buat tautan undangan');
+  const { pathname, search } = new URL(await page.getByLabel('Tautan undangan').innerText());
+  await check('team-invited');
+
+  await open(pathname + search, budi.id);
+  await page.getByRole('button', { name: /^(Join the team|Gabung ke tim)$/ }).waitFor();
+  await check('team-invitation');
+  await page.getByRole('button', { name: /^(Join the team|Gabung ke tim)$/ }).click();
+  await page.getByRole('heading', { name: 'Toko Sari' }).waitFor();
+
+  await open('/tim');
+  await page.getByLabel('Baca: WhatsApp').check();
+  await check('team');
+  await open(`/devices/${device.device_id}`, budi.id);
+  await page.getByRole('button', { name: /^WhatsApp/ }).waitFor();
+  await check('team-inbox');
+});
+
 test('a chat user changes the username, and after the wait gets the code for a reset', async () => {
   const { id } = rig.account();
   const { profiles, resets } = rig.server.chat;

@@ -24,9 +24,9 @@ export async function startTeamApplications() {
   try {
     member = await startApplication({ server: rig, settings: { privacyScreen: { enabled: true } } });
     await signInAs(member, budi.id);
-    await invoke(desk.app, 'services:update', WHATSAPP.id, { web: { read: true, send: true } });
     const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };
     await invoke(desk.app, 'sendGuard:consent', WHATSAPP.id, 'wa_send_risk', consent);
+    await invoke(desk.app, 'services:update', WHATSAPP.id, { web: { read: true, send: true } });
   } catch (error) {
     await stop();
     throw error;

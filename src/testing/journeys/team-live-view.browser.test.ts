@@ -35,7 +35,9 @@ inOwnNetwork(import.meta.filename, () => {
     }
     await ui.getByRole('button', { name: 'Save PIN' }).click();
     await ui.getByText('PIN set').waitFor();
+    await ui.getByRole('button', { name: 'Save PIN' }).waitFor({ state: 'detached' });
     await ui.keyboard.press('Escape');
+    await ui.getByTestId('settings').waitFor({ state: 'detached' });
   }
   async function watch(pin = PIN) {
     const viewer = await openViewer(desk.browser, desk.rig.server, desk.budi.id);

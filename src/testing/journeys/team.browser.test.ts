@@ -1,12 +1,14 @@
 // Team access from end to end: an owner shares a channel from the dashboard, and a member answers chats in it.
 import { writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WHATSAPP } from '../desk/assisted-application';
 import { startTeamApplications, type TeamApplications } from '../desk/team-applications';
 import { invoke, signInAs } from '../desk/two-applications';
+import { watchScreen } from '../desk/watch-screen';
 import { CHATS } from '../practice-pages/practice-pages';
 
 const LOCK_PIN = '731905';
+const MARK = 0xff00ff;
 const LIMIT = { timeout: 180_000 };
 const soon = (ask: () => unknown): ReturnType<typeof expect.poll> => expect.poll(ask, { timeout: 40_000 });
 
@@ -57,8 +59,6 @@ test(
     const { member, panelPage, pages, owner } = desk;
     await member.ui.locator('[data-team-item]').click();
     const panel = await panelPage();
-    await panel.waitForTimeout(8_000);
-    await shoot('panel-inbox');
     await panel.getByRole('button', { name: new RegExp(CHATS.saved.title) }).click();
     await panel.getByText('Are you there?').first().waitFor();
     await panel.getByLabel('Message', { exact: true }).fill('Yes, we are open');
@@ -74,7 +74,17 @@ test(
 test('dialogs, the lock and the privacy screen cover the panel, which leaves them their keys', LIMIT, async () => {
   const { member, panelPage } = desk;
   const panel = await panelPage();
-  const isCovered = () => panel.evaluate(() => document.hidden);
+  await panel.evaluate(
+    (mark) => {
+      const style = { position: 'fixed', inset: '0 0 auto auto', width: '50px', height: '50px', background: mark };
+      Object.assign(document.body.appendChild(document.createElement('div')).style, style);
+    },
+    `#${MARK.toString(16)}`,
+  );
+  const screen = await watchScreen(member.environment);
+  onTestFinished(screen.stop);
+  const isCovered = async () => (await screen.count(MARK)) === 0;
+  await soon(isCovered).toBe(false);
   await invoke(member, 'lock:configure', { method: 'pin', secret: LOCK_PIN });
   await member.ui.getByTestId('sidebar-settings').click();
   await soon(isCovered).toBe(true);
@@ -112,6 +122,7 @@ test(
     await (await chats()).waitFor();
     expect(handoffs()).toBe(before);
 
+    await shoot('after-restart');
     await (await panelPage()).evaluate(() => localStorage.clear());
     await member.ui.getByTestId('home-button').click();
     await member.ui.getByTestId('team-panel-bar').waitFor({ state: 'detached' });
