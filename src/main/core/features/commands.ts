@@ -28,7 +28,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
         restoreFocus: views.restoreFocus,
       }),
     sendGuard,
-    sentBy: () => features.team.sentBy ?? null,
+    sentBy: () => features.team.sentBy,
     now,
     timers,
     log: log.child('automation'),

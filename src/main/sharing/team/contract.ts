@@ -10,10 +10,8 @@ import type { LiveViewMemberPort } from '../live-view/member-port';
 
 export type TeamService = Answering<'team'> &
   TeamCommands & {
-    /** Absent while nothing remembers who has sent a message. */
-    readonly sentBy?: SentByPort;
-    /** Without it no member gets a session of live view. */
-    readonly liveViewMember?: LiveViewMemberPort;
+    readonly sentBy: SentByPort;
+    readonly liveViewMember: LiveViewMemberPort;
     readonly onChange: EventSource<'team:changed'>;
     /** What the hub is told. */
     inventoryTeam(): InventoryTeam | null;

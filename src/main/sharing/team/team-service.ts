@@ -12,6 +12,7 @@ import type { TeamService } from './contract';
 import type { RevocationCause } from './memberships/member-team';
 import { createMemberTeams } from './memberships/member-teams';
 import { openTeamStream } from './memberships/team-stream';
+import { createLiveViewMember } from './owner/live-view-member';
 import { createMemberPins } from './owner/member-pins';
 import { createNewMemberPin } from './owner/new-member-pin';
 import { createTeamOwnerStore } from './owner/owner-store';
@@ -268,24 +269,16 @@ export function createTeamService(deps: TeamDeps): TeamService {
       hasMembers: () => store.isReadable() && roster.members().length > 0,
       hasTeam: () => Boolean(roster.get()),
     }),
-    liveViewMember: {
-      gate(id) {
-        const isGone = roster.get() !== undefined && !roster.has(id);
-        return isReady() && store.enabled() && pins.snapshot(id).set && !isGone ? null : 'access_revoked';
-      },
-      pin: pins.snapshot,
-      check: pins.check,
-      name: roster.name,
+    liveViewMember: createLiveViewMember({
+      store,
+      pins,
+      roster,
+      isAvailable: isReady,
       onChange: gates.on,
-      notePinOutcome(id, outcome) {
-        const name = roster.name(id) ?? text('memberFallback');
-        deps.notify({
-          title: text('memberPinLockedTitle', { name }),
-          body: text(outcome === 'wiped' ? 'memberPinWipedBody' : 'memberPinLockedBody', { name }),
-          onClick: deps.showWindow,
-        });
-      },
-    },
+      notify: deps.notify,
+      showWindow: deps.showWindow,
+      text,
+    }),
 
     start() {
       if (phase !== 'new') return;
