@@ -11,7 +11,7 @@ import { teamSidebarSnapshot } from './sidebar-items';
 import { SseParser } from './sse-parser';
 import { type TeamStreamEnd, teamStreamNext } from './stream-decision';
 import type { TeamStreamState } from './stream-events';
-import { openTeamStream, type TeamStreamEvents } from './team-stream';
+import { openTeamStream, TEAM_STREAM_TIMING, type TeamStreamEvents, type TeamStreamTiming } from './team-stream';
 
 const TEAM = randomUUID();
 const [DESK, LAPTOP] = ['a', 'b'].map((first) => first + randomUUID().slice(1)) as [string, string];
@@ -111,10 +111,7 @@ test('the sidebar shows what can be opened, and why the rest cannot', () => {
 });
 
 /** A server that answers as the test says, and the real stream to it. */
-async function follow(
-  answer: (response: ServerResponse) => void,
-  timing = { helloTimeoutMs: 2_000, idleTimeoutMs: 2_000 },
-) {
+async function follow(answer: (response: ServerResponse) => void, timing: Partial<TeamStreamTiming> = {}) {
   const server = createServer((_, response) => answer(response));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => void server.close().closeAllConnections());
@@ -135,7 +132,7 @@ async function follow(
         fetch: fetchAsHost,
         apiUrl: `http://127.0.0.1:${port}`,
         appVersion: '0.1.0',
-        timing,
+        timing: { ...TEAM_STREAM_TIMING, ...timing },
         now: Date.now,
         timers,
         log,
@@ -163,7 +160,7 @@ const asStream =
     if (hangsUp) response.end();
   };
 
-test.each<[string, (response: ServerResponse) => void, object, unknown[]]>([
+test.each<[string, (response: ServerResponse) => void, object, unknown[], Partial<TeamStreamTiming>?]>([
   [
     'a whole stream',
     asStream(
@@ -174,8 +171,8 @@ test.each<[string, (response: ServerResponse) => void, object, unknown[]]>([
   ],
   ['no hello', asStream(event('state', { version: 1, devices: [] })), { kind: 'network' }, []],
   ['a cut after the hello', asStream(HELLO), { kind: 'ended' }, ['hello']],
-  ['silence after the hello', asStream(HELLO, false), { kind: 'network' }, ['hello']],
-  ['nothing at all', () => {}, { kind: 'network' }, []],
+  ['silence after the hello', asStream(HELLO, false), { kind: 'network' }, ['hello'], { idleTimeoutMs: 100 }],
+  ['nothing at all', () => {}, { kind: 'network' }, [], { helloTimeoutMs: 100 }],
   [
     'three bad states',
     asStream(HELLO + event('state', { version: 1, devices: Array(101).fill({}) }).repeat(3), false),
@@ -190,8 +187,8 @@ test.each<[string, (response: ServerResponse) => void, object, unknown[]]>([
     { kind: 'http', status: 403, code: 'team_disabled', retry_after_s: 7 },
     [],
   ],
-])('%s', async (_, answer, end, heard) => {
-  expect(await follow(answer, { helloTimeoutMs: 400, idleTimeoutMs: 400 })).toMatchObject({ end, heard });
+])('%s', async (_, answer, end, heard, timing) => {
+  expect(await follow(answer, timing)).toMatchObject({ end, heard });
 });
 
 function setup() {
