@@ -6,7 +6,7 @@ import { ENGINE_FILE } from './engine-process';
 
 export function watchEngines() {
   const engines: EngineHost[] = [];
-  const control = { isBroken: false, afterCall: (_engine: EngineHost, _method: string) => {} };
+  const control = { isBroken: false, beforeCall: (_engine: EngineHost, _method: string) => {} };
   const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
   const start = createEngineFactory({
     binary: () => ({ available: true, path: ENGINE_FILE, sha256: '' }),
@@ -20,9 +20,8 @@ export function watchEngines() {
     const { host } = started;
     engines.push(host);
     const call: EngineHost['call'] = (method, params, options) => {
-      const answer = host.call(method, params, options);
-      control.afterCall(host, method);
-      return answer;
+      control.beforeCall(host, method);
+      return host.call(method, params, options);
     };
     return { ok: true, host: { ...host, call } };
   };

@@ -27,7 +27,7 @@ async function withUncertainSend(more: ChatComputerOptions['more'] = {}) {
   const budi = await world.enrol('Budi', { engineFactory, more });
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
-  control.afterCall = (engine, method) => {
+  control.beforeCall = (engine, method) => {
     if (method !== 'messages.send' || control.isBroken) return;
     control.isBroken = true;
     engine.kill();
@@ -43,7 +43,7 @@ test('a pause for an update keeps them; the next start sends them, once', async 
   await budi.session.stop({ pause: true });
   expect([unsentCount(budi), budi.session.state().unsent.confirming]).toEqual(['1', 1]);
   control.isBroken = false;
-  control.afterCall = () => {};
+  control.beforeCall = () => {};
   budi.session.start();
   await budi.phase('ready');
   await until(() => budi.session.state().unsent.confirming === 0, 'the confirmation');
@@ -62,7 +62,7 @@ test('a sign-out forgets them, an account that only rests does not', async () =>
   await signIn(false);
   expect(unsentCount(budi)).toBe('1');
   control.isBroken = false;
-  control.afterCall = () => {};
+  control.beforeCall = () => {};
   await signIn(true);
   expect(budi.session.state().lostSends).toBe(1);
   facts.rests = false;

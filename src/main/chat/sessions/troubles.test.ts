@@ -24,7 +24,7 @@ test('an engine that is killed during a send comes back by itself, and the messa
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
   let kills = 0;
-  control.afterCall = (engine, method) => {
+  control.beforeCall = (engine, method) => {
     if (method === 'messages.send' && kills++ === 0) setTimeout(engine.kill, 5);
   };
   const answer = await budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Sekali saja' });
@@ -61,7 +61,7 @@ test('a send that is not confirmed before the end is told as lost at the next st
   const budi = await world.enrol('Budi', { engineFactory, more: { random: () => 0 } });
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
-  control.afterCall = (engine, method) => {
+  control.beforeCall = (engine, method) => {
     if (method !== 'messages.send') return;
     control.isBroken = true;
     engine.kill();
