@@ -30,6 +30,12 @@ const pageScript = (entry, outFile) => ({
   },
 });
 
+/** A release knows the vendor's servers: `HV_BUILD_SERVERS` names them as JSON. */
+const vendorBuild = () => {
+  const { HV_BUILD_SERVERS: servers } = process.env;
+  return servers ? { VENDOR_BUILD: servers } : {};
+};
+
 const program = (entry, folder, { external = [], define = {} } = {}) => ({
   root,
   configFile: false,
@@ -37,7 +43,12 @@ const program = (entry, folder, { external = [], define = {} } = {}) => ({
   publicDir: false,
   plugins: [pageFunctions()],
   // `ws` would take the bundler's empty stand-ins for its optional addons, and fail at the first longer frame.
-  define: { 'process.env.WS_NO_BUFFER_UTIL': 'true', 'process.env.WS_NO_UTF_8_VALIDATE': 'true', ...define },
+  define: {
+    'process.env.WS_NO_BUFFER_UTIL': 'true',
+    'process.env.WS_NO_UTF_8_VALIDATE': 'true',
+    ...vendorBuild(),
+    ...define,
+  },
   // Everything but Node's own modules goes into the bundle: one file starts faster than hundreds.
   ssr: { noExternal: true, external, target: 'node' },
   build: {
@@ -88,7 +99,7 @@ function listPageScripts() {
   return found;
 }
 
-export async function build() {
+export async function build(target = dist) {
   const builtFrom = newestChange();
   const callersMode = process.env.NODE_ENV; // tests run as "test", which would bundle React's slow development code
   process.env.NODE_ENV = 'production';
@@ -97,7 +108,7 @@ export async function build() {
     await bundleAll();
     joinLicenses(workshop, join(root, 'node_modules'));
     writeFileSync(join(workshop, 'built-from'), builtFrom);
-    takeIntoUse();
+    takeIntoUse(target);
   } finally {
     rmSync(workshop, { recursive: true, force: true });
     if (callersMode === undefined) delete process.env.NODE_ENV;
@@ -117,6 +128,7 @@ async function bundleAll() {
       bundle({
         configFile: uiConfig,
         logLevel: 'warn',
+        define: vendorBuild(),
         build: {
           outDir: join(workshop, 'ui'),
           license: licenseList('ui'),
@@ -138,12 +150,12 @@ async function buildCoreWithEngine(bundle) {
   await bundle(program('start.ts', 'core', { define: { HVCHAT_BUILD: JSON.stringify(chat) } }));
 }
 
-function takeIntoUse() {
+function takeIntoUse(target) {
   const old = `${workshop}-old`;
   while (existsSync(workshop)) {
     try {
-      if (existsSync(dist)) renameSync(dist, old);
-      renameSync(workshop, dist);
+      if (existsSync(target)) renameSync(target, old);
+      renameSync(workshop, target);
     } catch (error) {
       if (!['ENOENT', 'ENOTEMPTY', 'EEXIST'].includes(error.code)) throw error; // another build came between
     }

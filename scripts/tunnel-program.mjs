@@ -16,19 +16,21 @@ const GO_TOOLS = [
 
 const source = join(root, 'src/programs/tunnel');
 const manifest = join(root, 'package.json');
-const program = join(root, 'resources/bin', `${process.platform}-${process.arch}`, 'hv-tunnel');
+const ownProgram = join(root, 'resources/bin', `${process.platform}-${process.arch}`, 'hv-tunnel');
 
 function isFresh() {
   const inputs = [manifest, ...readdirSync(source).map((name) => join(source, name))];
-  return existsSync(program) && inputs.every((file) => statSync(file).mtimeMs <= statSync(program).mtimeMs);
+  return existsSync(ownProgram) && inputs.every((file) => statSync(file).mtimeMs <= statSync(ownProgram).mtimeMs);
 }
 
 const env = { ...process.env, GOPATH: GO_LIBRARIES, GO111MODULE: 'off', CGO_ENABLED: '0' };
 const go = (words, options) => spawnSync(GO_TOOLS[0].programs[0], words, { cwd: source, env, ...options });
 
-function compile() {
+const ownVersion = () => JSON.parse(readFileSync(manifest, 'utf8')).version;
+
+/** It works only with the application of the same version. */
+function compile(program = ownProgram, version = ownVersion()) {
   console.log('Building the tunnel program…');
-  const { version } = JSON.parse(readFileSync(manifest, 'utf8'));
   const unfinished = `${program}-${process.pid}`; // others may run the program meanwhile, or build too
   const words = ['build', '-trimpath', '-buildvcs=false', '-ldflags', `-s -w -X main.version=${version}`];
   if (go([...words, '-o', unfinished], { stdio: 'inherit' }).status !== 0) return false;
@@ -43,6 +45,12 @@ export function ensureTunnelProgram() {
   if (isFresh()) return;
   ensurePrograms(GO_TOOLS);
   if (!compile()) process.exit(1);
+}
+
+/** For a release, which may have another version than the sources. */
+export function compileTunnelProgram(program, version) {
+  ensurePrograms(GO_TOOLS);
+  if (!compile(program, version)) process.exit(1);
 }
 
 /** For a start, which waits for no large download and goes on without the program. */

@@ -1,4 +1,5 @@
 // The local server, which stands in for the vendor's online services. A later feature adds its folder and a line here.
+import { join } from 'node:path';
 import { startAccountService } from './account/account-service';
 import { createAssistantTokens } from './assistant/assistant-tokens';
 import { serveMcp } from './assistant/mcp-door';
@@ -11,6 +12,7 @@ import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
 import { startLiveView } from './live-view/live-view-service';
 import { serveMarket } from './market/market-routes';
+import { serveReleases } from './releases/release-routes';
 import { startTeamService, type TeamService } from './team/team-service';
 import { startTransferRelay, type TransferRelay } from './transfer/transfer-relay';
 import { serveWeb } from './web/web';
@@ -75,6 +77,7 @@ function assemble(frame: Frame, door: FrontDoor, options: LocalServerOptions) {
   const liveView = startLiveView(frame, { accounts: account.accounts, hub });
   const team: TeamService = startTeamService(frame, { routes: door.routes, account, hub, liveView });
   serveWeb(frame, { door, account, hub, chat, liveView, team, assistantTokens, pagesFolder });
+  serveReleases(door.routes, join(options.folder, 'desktop'));
   serveMarket(door.routes, { clock, logins: account.logins });
 
   let stopped: Promise<void> | undefined;

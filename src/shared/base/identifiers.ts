@@ -2,14 +2,24 @@
 // that the records between them are built from.
 export const APP_NAME = 'Halvana';
 
-// The vendor's servers. Development builds may point elsewhere; `.example` never resolves, so a build without a vendor
-// stays offline instead of talking to a stranger.
-export const PRODUCTION_HUB_URL = 'https://hub.halvana.example';
-export const PRODUCTION_API_URL = 'https://api.halvana.example';
-export const PRODUCTION_APP_URL = 'https://app.halvana.example';
-export const WEBSITE_URL = 'https://halvana.example/';
+// The vendor's servers, which a release is built with. Development builds may point elsewhere; `.example` never
+// resolves, so a build without a vendor stays offline instead of talking to a stranger.
+declare const VENDOR_BUILD: { readonly hub: string; readonly api: string; readonly app: string; readonly site: string };
+const vendor =
+  typeof VENDOR_BUILD === 'undefined'
+    ? {
+        hub: 'https://hub.halvana.example',
+        api: 'https://api.halvana.example',
+        app: 'https://app.halvana.example',
+        site: 'https://halvana.example',
+      }
+    : VENDOR_BUILD;
+export const PRODUCTION_HUB_URL = vendor.hub;
+export const PRODUCTION_API_URL = vendor.api;
+export const PRODUCTION_APP_URL = vendor.app;
+export const WEBSITE_URL = `${vendor.site}/`;
 export const PRIVACY_POLICY_URLS = { id: 'https://halvana.example/privasi', en: 'https://halvana.example/privacy' };
-export const DOWNLOAD_PAGE_URL = 'https://halvana.example/unduh';
+export const DOWNLOAD_PAGE_URL = `${vendor.site}/unduh`;
 
 /** What may be shown to the hub as a name: a service's id or its type. */
 export const HUB_NAME_PATTERN = /^[A-Za-z0-9][A-Za-z0-9._:+-]{0,127}$/;

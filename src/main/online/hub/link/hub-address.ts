@@ -11,10 +11,10 @@ export function resolveHubUrl(isPackaged: boolean, environment: Readonly<Record<
   return url.origin;
 }
 
-/** The device's token never travels to such an address. */
+/** The device's token never travels to such an address. One on this computer passes no network. */
 export function insecureHub(hubUrl: string, isPackaged: boolean): boolean {
-  const protocol = URL.parse(hubUrl)?.protocol;
-  return protocol !== 'https:' && (protocol !== 'http:' || isPackaged);
+  const { protocol, hostname } = URL.parse(hubUrl) ?? {};
+  return protocol !== 'https:' && (protocol !== 'http:' || (isPackaged && hostname !== '127.0.0.1'));
 }
 
 export function wsUrlFor(hubUrl: string): string {
