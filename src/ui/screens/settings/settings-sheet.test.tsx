@@ -7,11 +7,13 @@ import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { LIVE_VIEW_OFF } from '../../../testing/played-core/live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from '../../../testing/played-core/online-records';
 import { CATALOG, service } from '../../../testing/played-core/scenes';
+import { EVERY_TEAM_STATE } from '../../../testing/played-core/team-samples';
 import { loadDialog } from '../../boot/lists/dialog-loaders';
 import { liveViewResource } from '../../features/sharing/live-view/live-view-store';
 import { closeSettings } from '../../logic/dialogs/dialog-store';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { setAccountStatus } from '../../state/live-resources/account-status';
+import { teamStatusResource } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
@@ -29,6 +31,7 @@ beforeEach(async () => {
   useAppStore.setState(({ lock }) => ({ lock: { ...lock, configured: true, method: 'pin' } }));
   setAccountStatus(SIGNED_IN);
   liveViewResource.set(LIVE_VIEW_OFF);
+  teamStatusResource.set(EVERY_TEAM_STATE); // else its settings stay hidden
   setServicesBase([service('telegram', 1)]);
   setWorkspacesBase([{ id: 'w', name: 'Toko', icon: 'store', color: '#10b981', muted: false, createdAt: '' }]);
   const Settings = (await loadDialog('settings'))!;
