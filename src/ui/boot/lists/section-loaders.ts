@@ -26,6 +26,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
   ai: async () => (await import('../../features/assistant/ai-page/ai-section')).aiSection,
   sendGuard: async () =>
     (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,
+  updates: async () => (await import('../../features/online/updates/updates-section')).updatesSection,
   about: async () => (await import('../../screens/settings/about/about-section')).aboutSection,
 };
 

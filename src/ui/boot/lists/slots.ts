@@ -15,6 +15,8 @@ import { TelemetryNotice } from '../../features/online/telemetry-notice';
 import { TransferMenuItem, useTransferPaletteCommands } from '../../features/online/transfer/transfer-commands';
 import { TransferHost } from '../../features/online/transfer/transfer-host';
 import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
+import { UpdateBanners } from '../../features/online/updates/update-banners';
+import { UpdatePill } from '../../features/online/updates/update-pill';
 import { lockSlot } from '../../features/privacy/lock/lock-slot';
 import { ServiceLockMenuItems, useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
 import { privacyScreenPalette } from '../../features/privacy/privacy-screen/palette-entries';
@@ -65,6 +67,7 @@ export const BANNER_SLOTS: readonly Slot[] = [
   { id: 'calls-banner', Component: CallsBannerRegion },
   { id: 'sendguard-banners', Component: SendGuardBanners },
   { id: 'account-banner', Component: AccountBanner },
+  { id: 'update-banners', Component: UpdateBanners },
   { id: 'telemetry-notice', Component: TelemetryNotice },
 ];
 /** Dialogs, announcers and watchers without a place of their own. They live while the frame is shown. */
@@ -83,6 +86,7 @@ export const TITLEBAR_ITEMS: readonly Slot[] = [
   { id: 'liveview-titlebar', Component: LiveViewTitlebarChip },
   { id: 'screen-share-titlebar', Component: ShareTitlebarItem },
   { id: 'calls-titlebar', Component: CallsTitlebarChip },
+  { id: 'update-pill', Component: UpdatePill },
 ];
 
 /** Items in the menu of a service in the sidebar. */

@@ -1,0 +1,92 @@
+// Under the top bar: that the application was updated, or that an update was refused.
+import { PartyPopper, ShieldAlert } from 'lucide-react';
+import { useEffect } from 'react';
+import { DOWNLOAD_PAGE_URL } from '../../../../shared/base/identifiers';
+import { rejectionOffersDownloads, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
+import type { UpdateStatus } from '../../../../shared/online/update-status';
+import { Button } from '../../../kit/controls/button';
+import { InlineBanner } from '../../../kit/controls/inline-banner';
+import { openInBrowser } from '../../../logic/actions/core-requests';
+import { useAppStore } from '../../../state/store/app-store';
+import { createUiStore } from '../../../state/store/ui-store';
+import { isDueToday, isFirstTime } from './once-a-day';
+import { DOWNLOAD_PAGE, rejectedReasonText, useUpdatesTranslator } from './update-words';
+
+type Rejected = NonNullable<UpdateStatus['rejected']>;
+type Notices = { updated: { from: string; to: string } | null; rejected: Rejected | null };
+
+const useNotices = createUiStore<Notices>({ updated: null, rejected: null });
+const keyOf = ({ version, reason }: Rejected) => `${version}|${reason}`;
+
+function noteUpdated(from: string | null | undefined, to: string) {
+  if (!from || !to || from === to || !isFirstTime('hv.updates.updatedNotice', `${from}>${to}`)) return;
+  useNotices.setState({ updated: { from, to } });
+}
+
+function noteRejected(next: Rejected | null | undefined) {
+  const { rejected: shown } = useNotices.getState();
+  if (!next) return shown && useNotices.setState({ rejected: null });
+  if (shown && keyOf(shown) === keyOf(next)) return;
+  if (isDueToday('hv.updates.rejectedSeen', keyOf(next), Date.now())) useNotices.setState({ rejected: next });
+}
+
+export function UpdateBanners() {
+  const { updated, rejected } = useNotices();
+  const version = useAppStore(({ appInfo }) => appInfo.version);
+  const justUpdatedFrom = useAppStore(({ update }) => update.justUpdatedFrom);
+  const newlyRejected = useAppStore(({ update }) => update.rejected);
+  useEffect(() => noteUpdated(justUpdatedFrom, version), [justUpdatedFrom, version]);
+  useEffect(() => void noteRejected(newlyRejected), [newlyRejected]);
+  return (
+    <>
+      {rejected && <RejectedBanner rejected={rejected} />}
+      {updated && <UpdatedBanner {...updated} />}
+    </>
+  );
+}
+
+function RejectedBanner({ rejected: { version, reason } }: { rejected: Rejected }) {
+  const translator = useUpdatesTranslator();
+  const { t } = translator;
+  const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
+  return (
+    <InlineBanner
+      tone="warning"
+      role="alert"
+      icon={<ShieldAlert aria-hidden />}
+      testId="update-rejected"
+      dismissLabel={t('rejected.dismiss')}
+      onDismiss={() => useNotices.setState({ rejected: null })}
+      actions={
+        needsDownload && (
+          <Button size="xs" onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>
+            {t('rejected.openDownloads')}
+          </Button>
+        )
+      }
+    >
+      <strong className="font-semibold">
+        {t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) })}
+      </strong>{' '}
+      <span className="text-muted">
+        {needsDownload ? t('rejected.bannerBodyDownloads', { page: DOWNLOAD_PAGE }) : t('rejected.bannerBody')}
+      </span>
+    </InlineBanner>
+  );
+}
+
+function UpdatedBanner({ from, to }: { from: string; to: string }) {
+  const { t } = useUpdatesTranslator();
+  return (
+    <InlineBanner
+      tone="success"
+      icon={<PartyPopper aria-hidden />}
+      testId="updated"
+      dismissLabel={t('updated.dismiss')}
+      onDismiss={() => useNotices.setState({ updated: null })}
+    >
+      <strong className="font-semibold">{t('updated.title', { version: to })}</strong>{' '}
+      <span className="text-muted">{t('updated.body', { from })}</span>
+    </InlineBanner>
+  );
+}
