@@ -61,7 +61,7 @@ export async function measure(): Promise<Figure[]> {
       { name: 'shortest time between two pushes', unit: 'ms', ours: Math.min(...gaps), aim: 'at least 100 ms' },
     ];
   } finally {
-    await sari.session.dispose();
+    await sari.stop();
     await chat.stop();
   }
 }

@@ -157,6 +157,11 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
       desk.isLocked = isLocked;
       gate.emit();
     },
+    /** Takes the computer away, with all that it has stored. */
+    async stop() {
+      await session.dispose();
+      rmSync(userData, { recursive: true, force: true });
+    },
     wake: () => wakes.emit(),
     setFocused(isFocused: boolean) {
       desk.isFocused = isFocused;
@@ -193,9 +198,9 @@ export async function startSessionWorld() {
       return (await one.expectOk(one.requests['hvchat:createConversation'](input))).conversation_id;
     },
     async stop() {
-      await Promise.all(computers.map(({ session }) => session.dispose()));
+      await Promise.all(computers.map(({ session }) => session.dispose())); // two may share a folder
+      for (const computer of computers) await computer.stop();
       await rig.stop();
-      for (const { userData } of computers) rmSync(userData, { recursive: true, force: true });
       return rig.faults;
     },
   });

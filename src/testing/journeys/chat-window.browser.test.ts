@@ -36,7 +36,7 @@ beforeAll(async () => {
   await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
 });
 afterAll(async () => {
-  await sari?.session.dispose();
+  await sari?.stop();
   await app?.stop();
 });
 
@@ -162,7 +162,7 @@ test('links another device by its code, and removes it', async () => {
   await button('Remove').click();
   await button('Remove').click();
   await second.phase('ended');
-  await second.session.dispose();
+  await second.stop();
 });
 
 test('blocks and reports', async () => {

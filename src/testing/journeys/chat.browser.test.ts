@@ -16,7 +16,7 @@ beforeAll(async () => {
   await app.start();
 });
 afterAll(async () => {
-  await friend?.session.dispose();
+  await friend?.stop();
   await app?.stop();
 });
 
