@@ -11,26 +11,32 @@ import type { ShellPage } from './target';
 export type KeyboardLoans = ReturnType<typeof createKeyboardLoans>;
 export type KeyboardLoansDeps = {
   shell: Pick<ShellPage, 'call'>;
-  os: Pick<OsWindow, 'state'>;
-  focus: Pick<FocusTracker, 'page' | 'lastPage' | 'isInWindow' | 'onChanged'>;
-  /** The desktop keeps the person's keys and clicks, in their order, until the answer is called. */
-  holdLocalInput: () => Promise<() => void>;
+  os: Pick<OsWindow, 'state' | 'hasKeyboard' | 'holdInput'>;
+  focus: Pick<FocusTracker, 'page' | 'lastPage' | 'isInWindow' | 'onChanged' | 'settled'>;
   /** The page believes that it has the focus, and so notices no move of it, until `end`. */
   pretendFocus: (page: Page) => Pretence | null;
+  /** Null: nobody can tell. */
+  hasFocus: (page: Page) => Promise<boolean | null>;
   report: ReportError;
 };
 export type Pretence = { ready: Promise<unknown>; end(): void; isOn(): boolean };
 
-/** No page that is busy keeps the person waiting for longer. */
-const PAGE_LIMIT_MS = 250;
-const SHELL_LIMIT_MS = 1_000;
+/** A click takes the keyboard when the page gets to it, so the person's keys wait; for a page that hangs, not longer. */
+const SEND_LIMIT_MS = 2_000;
+const PRETENCE_LIMIT_MS = 1_000;
+const CLAIM_LIMIT_MS = 250;
+const SHELL_LIMIT_MS = 5_000;
 /** A page hears of the focus a little later than the shell page has moved it. */
 const SETTLE_MS = 100;
 
-export function createKeyboardLoans({ shell, os, focus, holdLocalInput, pretendFocus, report }: KeyboardLoansDeps) {
+export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, report }: KeyboardLoansDeps) {
   const queue = createSerialQueue(report);
   /** Between its steps a borrower keeps the pretence: each loss of the focus would close its menus. */
   const borrowers = new Map<Page, Pretence>();
+  /** The owner's, who does not notice a loan. */
+  const lenders = new Set<Pretence>();
+  /** Whose keyboard it is. */
+  let owner: Page | null = null;
   let isOwed = false;
   const isInFront = () => focus.isInWindow && os.state.state !== 'minimized';
 
@@ -44,34 +50,59 @@ export function createKeyboardLoans({ shell, os, focus, holdLocalInput, pretendF
     return pretence;
   }
 
+  function stopLending(lender: Pretence) {
+    lenders.delete(lender);
+    lender.end();
+  }
+
   async function callShell(name: string, ...words: unknown[]): Promise<boolean> {
     const call = shell.call<unknown>(name, ...words).then((answer) => answer === true);
     return (await answerWithin(SHELL_LIMIT_MS, call)) === true;
   }
 
+  /** A busy page still reports a turn that is long over, and believes in it. Then the owner knows better. */
+  async function findOwner(isTyping: boolean) {
+    await focus.settled();
+    const { lastPage } = focus;
+    if (lastPage === owner) return;
+    if (lastPage && owner && !owner.isDestroyed && isTyping) {
+      for (const { end } of lenders) end();
+      const has = (page: Page) => answerWithin(CLAIM_LIMIT_MS, hasFocus(page));
+      if ((await has(owner)) === true || (await has(lastPage)) === false) return;
+    }
+    owner = lastPage;
+  }
+
+  /** Do the person's keys come here? While the focus is being returned none of the pages may own up to it. */
+  const hasKeyboard = async () => (await os.hasKeyboard().catch(report)) ?? isInFront();
+
   async function giveBack(page: Page) {
     // In a minimized window the owner would take its return for the person's: see minimized-painting.ts.
     isOwed = os.state.state === 'minimized';
-    await callShell('returnFocus', page.id, isOwed ? null : (focus.lastPage?.id ?? null));
+    await callShell('returnFocus', page.id, isOwed ? null : (owner?.id ?? null));
   }
 
   /** Answers when the focus is back; what was sent may be under way for longer. */
   async function borrow(page: Page, send: () => Promise<boolean>): Promise<{ sent: Promise<boolean> }> {
-    if (page.isFocused) return { sent: send() };
-    const lender = isInFront() && focus.page ? pretendFocus(focus.page) : null;
-    await waitAtMost(PAGE_LIMIT_MS, Promise.allSettled([lender?.ready, pretendFor(page)?.ready]));
-    const letGo = isInFront() ? await holdLocalInput() : null;
+    const isTyping = await hasKeyboard();
+    await findOwner(isTyping);
+    if (page.isFocused && page === owner) return { sent: send() };
+    const isInMenu = focus.page === null && os.state.isFocused;
+    const lender = isTyping && owner && !isInMenu ? pretendFocus(owner) : null;
+    if (lender) lenders.add(lender);
+    await waitAtMost(PRETENCE_LIMIT_MS, Promise.allSettled([lender?.ready, pretendFor(page)?.ready]));
+    const letGo = isTyping ? await os.holdInput().catch(report) : null;
     try {
       if (!(await callShell('lendFocus', page.id))) return { sent: Promise.resolve(false) };
       const sent = send();
-      const isLate = (await answerWithin(PAGE_LIMIT_MS, sent)) === null;
-      // A click takes the focus only when the page gets to it.
+      const isLate = (await answerWithin(SEND_LIMIT_MS, sent)) === null;
+      // Its click still takes the focus some time.
       if (isLate) sent.then(() => inTurn(() => borrow(page, async () => true))).catch(() => {});
       return { sent };
     } finally {
       await giveBack(page);
       letGo?.();
-      if (lender) setTimeout(lender.end, SETTLE_MS).unref();
+      if (lender) setTimeout(stopLending, SETTLE_MS, lender).unref();
     }
   }
 
@@ -83,7 +114,9 @@ export function createKeyboardLoans({ shell, os, focus, holdLocalInput, pretendF
     // A page that pretends does not tell when its script has taken the focus: then nobody seems to have it.
     for (const [page, { isOn }] of borrowers) {
       queue.push(async () => {
-        if (isOn() && focus.page === null) await giveBack(page);
+        if (!isOn() || focus.page !== null) return;
+        await findOwner(await hasKeyboard());
+        await giveBack(page);
       });
     }
   });
@@ -103,7 +136,7 @@ export function createKeyboardLoans({ shell, os, focus, holdLocalInput, pretendF
 }
 
 /** Null: not in time. A failure counts as no. */
-async function answerWithin(limitMs: number, work: Promise<boolean>): Promise<boolean | null> {
+async function answerWithin(limitMs: number, work: Promise<boolean | null>): Promise<boolean | null> {
   let answer: boolean | null = null;
   const answered = work
     .catch(() => false)

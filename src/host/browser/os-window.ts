@@ -150,6 +150,21 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
     focus() {
       command(async () => (xWindow !== null && x11 ? x11.activate(xWindow) : shell.target?.send('Page.bringToFront')));
     },
+    /** Null: the desktop does not tell. */
+    async hasKeyboard(): Promise<boolean | null> {
+      if (!isWanted || !isMapped || state.state === 'minimized') return false;
+      return xWindow !== null && x11 ? x11.hasKeyboard(xWindow) : null;
+    },
+    /**
+     * The person's keys and clicks wait, in their order, until the answer is called. Those before are with their page:
+     * a busy browser would else give them to whoever has the focus by then.
+     */
+    async holdInput(): Promise<() => void> {
+      if (xWindow === null || !x11) return () => {};
+      const letGo = await x11.holdInput();
+      await x11.waitForProgram(xWindow);
+      return letGo;
+    },
     async takePicture(): Promise<ScreenPicture | null> {
       return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;
     },

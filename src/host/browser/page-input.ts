@@ -3,7 +3,7 @@ import type { EditCommand, InjectedInput, InputType, KeyRule, Modifier } from '.
 import type { ProtocolTarget } from './protocol';
 
 const MODIFIER_BITS: Record<Modifier, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
-const ECHO_MS = 1_000; // a page reports an injected event at once, a wheel's now and then later
+const ECHO_MS = 1_000; // a page reports an injected event as it takes it, a wheel's now and then later
 // biome-ignore format: a table
 const NAMED_KEYS: Record<string, number> = {
   Backspace: 8, Tab: 9, Enter: 13, Escape: 27, PageUp: 33, PageDown: 34, End: 35, Home: 36,
@@ -15,11 +15,18 @@ const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForwar
 export type PageInput = ReturnType<typeof createPageInput>;
 
 export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
-  const expected: Array<{ type: InputType; until: number }> = [];
+  let expected: Array<{ type: InputType; until: number }> = [];
 
-  const expect = (...types: InputType[]) => {
-    for (const type of types) expected.push({ type, until: performance.now() + ECHO_MS });
-  };
+  /** However long a busy page needs for it, the event stays ours. */
+  async function sendExpected(type: InputType, sent: Promise<unknown>): Promise<void> {
+    const event = { type, until: Number.POSITIVE_INFINITY };
+    expected.push(event);
+    try {
+      await sent;
+    } finally {
+      event.until = performance.now() + ECHO_MS;
+    }
+  }
 
   function resolveModifiers(modifiers: readonly Modifier[] = []) {
     return modifiers.reduce((bits, modifier) => bits | MODIFIER_BITS[modifier], 0);
@@ -29,7 +36,7 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
     /** Was the reported event sent from here? */
     isInjected(type: InputType): boolean {
       const now = performance.now();
-      while (expected[0] && expected[0].until < now) expected.shift();
+      expected = expected.filter(({ until }) => until >= now);
       const index = expected.findIndex((event) => event.type === type);
       if (index >= 0) expected.splice(index, 1);
       return index >= 0;
@@ -43,28 +50,19 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
         const text = event.type === 'char' ? key : undefined;
         const windowsVirtualKeyCode = NAMED_KEYS[key] ?? (key.length === 1 ? key.toUpperCase().charCodeAt(0) : 0);
         const type = event.type === 'keyDown' ? 'rawKeyDown' : event.type;
-        expect(event.type);
-        await page.send('Input.dispatchKeyEvent', { type, key, code, text, modifiers, windowsVirtualKeyCode });
-        return;
+        const facts = { type, key, code, text, modifiers, windowsVirtualKeyCode } as const;
+        return sendExpected(event.type, page.send('Input.dispatchKeyEvent', facts));
       }
       if (event.type === 'mouseWheel') {
         const { x, y, deltaX, deltaY } = event;
-        expect('mouseWheel');
         // The protocol's deltas say how far the content moves, ours how far the wheel turned.
-        await page.send('Input.dispatchMouseEvent', {
-          type: 'mouseWheel',
-          x,
-          y,
-          deltaX: -deltaX,
-          deltaY: -deltaY,
-          modifiers,
-        });
-        return;
+        const facts = { type: 'mouseWheel', x, y, deltaX: -deltaX, deltaY: -deltaY, modifiers } as const;
+        return sendExpected('mouseWheel', page.send('Input.dispatchMouseEvent', facts));
       }
       const { x, y, button = 'none', clickCount = 0, pressedButtons: buttons } = event;
       const type = MOUSE_TYPES[event.type];
-      if (event.type !== 'mouseMove') expect(event.type);
-      await page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
+      const sent = page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
+      await (event.type === 'mouseMove' ? sent : sendExpected(event.type, sent));
     },
     async insertText(text: string): Promise<void> {
       await target()?.send('Input.insertText', { text });

@@ -387,16 +387,23 @@ export function createPage(deps: PageDeps) {
   function endPretence(reason: symbol | 'minimized') {
     if (!pretences.delete(reason) || pretences.size > 0) return;
     tellFocusEmulation(false);
-    // The real focus may have come meanwhile, which was no news to the page.
-    frames.evaluate(frames.mainFrameId, 'document.hasFocus()', FIND_WORLD).then(
-      (hasFocus) => hasFocus === true && takeFocus(),
-      () => {}, // its document has just gone
-    );
+    void reclaimFocus(); // the real focus may have come meanwhile, which was no news to the page
+  }
+
+  async function reclaimFocus() {
+    if ((await hasFocus()) === true) takeFocus();
+  }
+
+  /** As the page knows it now. Null: it would only pretend. */
+  async function hasFocus(): Promise<boolean | null> {
+    if (pretences.size > 0) return null;
+    const answer = await frames.evaluate(frames.mainFrameId, 'document.hasFocus()', FIND_WORLD).catch(() => false);
+    return pretences.size > 0 ? null : answer === true;
   }
 
   function takeFocus() {
     if (isDestroyed || pretences.size > 0 || deps.focusTracker.isFocused(page)) return;
-    deps.focusTracker.take(page);
+    deps.focusTracker.take(page, reclaimFocus);
     events.focused.emit();
   }
 
@@ -832,6 +839,7 @@ export function createPage(deps: PageDeps) {
     updateColourScheme: () => targets.forEach(tellColourScheme),
     emulateFocus: (on: boolean) => void (on ? pretendFocus('minimized') : endPretence('minimized')),
     pretendFocus: () => pretendFocus(),
+    hasFocus,
     hasRtcGuard: rtcGuard.isOn,
     isWaiting: messages.isWaiting,
     destroy,

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFile } from 'node:child_process';
+import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openView, until } from '../../testing/host-contract/desk';
@@ -16,6 +17,8 @@ const FORM = `<!doctype html><body style="margin:0;height:4000px">
     onclick = () => setTimeout(() => { field.blur(); field.focus() }, 300); // as chats put the caret into their composer
   </script>`;
 const ZOOM = 1.5;
+/** Runs in a page. */
+const stayBusy = `(forMs) => { const from = performance.now(); while (performance.now() - from < forMs); }`;
 /** Beside the field, unless the zoom is counted in. */
 const IN_FIELD = { x: 290 * ZOOM, y: 130 * ZOOM, button: 'left', clickCount: 1 } as const;
 
@@ -77,10 +80,8 @@ async function write({ remote }: Page, text: string) {
   await remote.send([{ type: 'keyUp', key: 'Backspace', code: 'Backspace' }]);
 }
 
-test('the person and a viewer type at once, and each key reaches its own page', async () => {
-  const { own, watched } = await open();
-  let focusings = 0;
-  watched.onFocused(() => focusings++);
+/** Each key reaches its own page. */
+async function typeAtOnce(own: Page, watched: Page) {
   const typed = '0123456789'.repeat(20);
   let isTyping = true;
   const typing = xdotool('type', '--delay', '25', typed).finally(() => {
@@ -94,10 +95,39 @@ test('the person and a viewer type at once, and each key reaches its own page', 
   await typing;
   const readFields = () => Promise.all([read(own, 'field.value'), read(watched, 'field.value')]);
   await expect.poll(readFields).toEqual([typed, written]);
+}
+
+test('the person and a viewer type at once, and each key reaches its own page', async () => {
+  const { own, watched } = await open();
+  let focusings = 0;
+  watched.onFocused(() => focusings++);
+  await typeAtOnce(own, watched);
   assert.deepEqual([focusings, own.isFocused, await read(watched, 'blurs')], [0, true, 0]);
 
   watched.remote.end();
   await until(async () => !(await read(watched, 'document.hasFocus()')), 'the end of the pretence');
+});
+
+test("a watched page that is busy for seconds takes none of the person's keys", async () => {
+  const { own, watched } = await open();
+  await read(watched, `setInterval(${stayBusy}, 20, 2_500); 0`);
+  await typeAtOnce(own, watched);
+});
+
+test('a page that tells late of its focus does not get the keyboard in place of its owner', async () => {
+  const { window, own, watched } = await open();
+  const late = run.host.createView({ partition: 'persist:late', firstScript: 'service-page' });
+  window.addView(late);
+  late.setBounds({ x: 0, y: 650, width: 100, height: 20 });
+  late.setVisible(true);
+  await late.page.load(desk.sites.first);
+  const isBusy = read(late.page, `(${stayBusy})(2_000)`);
+  late.page.focus();
+  await setTimeout(200);
+  await xdotool('mousemove', '250', '160', 'click', '1'); // into the person's own field
+  await isBusy;
+  await until(() => own.isFocused, 'the true owner');
+  await typeAtOnce(own, watched);
 });
 
 for (const way of ['hide', 'minimize'] as const) {

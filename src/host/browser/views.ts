@@ -447,6 +447,7 @@ export function createViews(deps: ViewsDeps) {
     targetIdOf,
     noteShellKey: (page: Page, pressed: PressedKey) => views.get(page.id)?.host.noteShellKey(pressed),
     pretendFocus: (page: Page) => views.get(page.id)?.host.pretendFocus() ?? null,
+    hasFocus: async (page: Page) => (await views.get(page.id)?.host.hasFocus()) ?? null,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();

@@ -106,7 +106,7 @@ export function createWindows(deps: WindowsDeps) {
   function takeFocus() {
     os.focus();
     setTimeout(() => {
-      if (!deps.focus.isInWindow) (deps.focus.lastPage ?? front?.window.page)?.focus();
+      if (!deps.focus.page) (deps.focus.lastPage ?? front?.window.page)?.focus();
     }, FOCUS_DELAY_MS).unref();
   }
 

@@ -2,6 +2,7 @@
 // place, pictures of the window as the screen shows it, and keeping input back. One connection, opened at the first use.
 import type { Socket } from 'node:net';
 import type { Size } from '../api';
+import { waitAtMost } from '../desktop/wait-at-most';
 import { connectToDisplay, padded } from '../x11-connection';
 
 export type X11Deps = { environment: Readonly<Record<string, string | undefined>> };
@@ -21,15 +22,18 @@ const SEND_EVENT = 25;
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
 const SET_INPUT_FOCUS = 42;
+const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
 const UNMAP_NOTIFY = 18;
 const CONFIGURE_NOTIFY = 22;
 const CLIENT_MESSAGE = 33;
 const EVENT_MASK = 0x800;
 const STRUCTURE_EVENTS = 0x2_0000;
+const SUBSTRUCTURE_NEWS = 0x8_0000;
 const SUBSTRUCTURE_EVENTS = 0x18_0000;
 const Z_PIXMAP = 2;
 const VIEWABLE = 2;
+const PING_LIMIT_MS = 2_000;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
 const SIZE_HINT_WORDS = 18;
@@ -44,6 +48,8 @@ export class X11 {
   readonly #waiting: Waiting[] = [];
   readonly #atoms = new Map<string, Promise<number>>();
   readonly #moved = new Map<XWindow, () => void>();
+  readonly #pings = new Map<number, () => void>();
+  #lastPing = 0;
   #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -105,13 +111,30 @@ export class X11 {
       await this.#send(request(SET_INPUT_FOCUS, 1, [window, 0]));
       return;
     }
-    const event = Buffer.alloc(32);
-    event.writeUInt8(CLIENT_MESSAGE, 0);
-    event.writeUInt8(32, 1); // bits of each word that follows
-    event.writeUInt32LE(window, 4);
-    event.writeUInt32LE(await this.#readAtom('_NET_ACTIVE_WINDOW'), 8);
-    event.writeUInt32LE(2, 12); // by the person's own wish: others are often refused
-    await this.#sendEvent(root, event);
+    const byThePersonsWish = 2; // others are often refused
+    const event = clientMessage(window, await this.#readAtom('_NET_ACTIVE_WINDOW'), [byThePersonsWish]);
+    await this.#sendEvent(root, SUBSTRUCTURE_EVENTS, event);
+  }
+
+  /** Until the window's program has dealt with all keys and clicks that the display gave it before. */
+  async waitForProgram(window: XWindow): Promise<void> {
+    const { root } = await this.#open();
+    const [protocols, ping] = await Promise.all([this.#readAtom('WM_PROTOCOLS'), this.#readAtom('_NET_WM_PING')]);
+    const id = ++this.#lastPing;
+    // Programs send the question back to the root window, where a window manager would wait for it.
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, SUBSTRUCTURE_NEWS]));
+    const answered = new Promise<void>((resolve) => this.#pings.set(id, resolve));
+    await this.#sendEvent(window, 0, clientMessage(window, protocols, [ping, id, window]));
+    await waitAtMost(PING_LIMIT_MS, answered);
+    this.#pings.delete(id);
+    if (this.#pings.size === 0) await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0]));
+  }
+
+  /** Do the person's keys go to it? Without a window manager they may go to whatever lies under the pointer. */
+  async hasKeyboard(window: XWindow): Promise<boolean> {
+    const underPointer = 1;
+    const focused = (await this.#ask(request(GET_INPUT_FOCUS, 0, []))).readUInt32LE(8);
+    return focused === window || focused === underPointer;
   }
 
   async unmap(window: XWindow): Promise<void> {
@@ -122,11 +145,11 @@ export class X11 {
     event.writeUInt8(UNMAP_NOTIFY, 0);
     event.writeUInt32LE(root, 4);
     event.writeUInt32LE(window, 8);
-    await this.#sendEvent(root, event);
+    await this.#sendEvent(root, SUBSTRUCTURE_EVENTS, event);
   }
 
-  async #sendEvent(root: XWindow, event: Buffer): Promise<void> {
-    const head = request(SEND_EVENT, 0, [root, SUBSTRUCTURE_EVENTS]);
+  async #sendEvent(to: XWindow, mask: number, event: Buffer): Promise<void> {
+    const head = request(SEND_EVENT, 0, [to, mask]);
     head.writeUInt16LE(11, 2);
     await this.#send(Buffer.concat([head, event]));
   }
@@ -219,6 +242,7 @@ export class X11 {
       if (kind !== REPLY && kind !== ERROR) {
         const event = kind & 0x7f; // the rest says that the window manager has sent it
         if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
+        if (event === CLIENT_MESSAGE) this.#pings.get(message.readUInt32LE(16))?.();
         continue;
       }
       const index = this.#waiting.findIndex(({ sequence }) => sequence === message.readUInt16LE(2));
@@ -227,6 +251,14 @@ export class X11 {
       else waiting?.reject(new Error(`X error ${message.readUInt8(1)}`));
     }
   }
+}
+
+function clientMessage(window: XWindow, type: number, words: readonly number[]): Buffer {
+  const event = Buffer.alloc(32);
+  event.writeUInt8(CLIENT_MESSAGE, 0);
+  event.writeUInt8(32, 1); // bits of each word that follows
+  for (const [index, word] of [window, type, ...words].entries()) event.writeUInt32LE(word, 4 + index * 4);
+  return event;
 }
 
 function request(code: number, detail: number, words: readonly number[]): Buffer {
