@@ -2,7 +2,7 @@
 import { expect } from 'vitest';
 import type { LiveViewStatus } from '../../shared/sharing/live-view-status';
 import { startSite } from '../fixtures/test-sites';
-import { type ApplicationSetup, startApplication } from './application';
+import { type ApplicationSetup, prepareApplication } from './application';
 import { launchViewerBrowser, openViewer } from './live-viewer';
 import { until } from './private-desktop';
 
@@ -11,6 +11,9 @@ export const LOCK_PIN = '731905';
 export const [CHAT, MAIL] = ['custom-000001', 'custom-000002'] as const;
 /** Whether red, green and blue are bright: a video does not keep exact colours. */
 export const COLOURS = { [CHAT]: '101', [MAIL]: '010', neutral: '000' } as const;
+
+/** With a tray a closed window is only hidden. */
+const PANEL = 'org.kde.StatusNotifierWatcher';
 
 const NAMES = { [CHAT]: 'Chat', [MAIL]: 'Mail' };
 
@@ -35,13 +38,17 @@ export async function startWatchedApplication({ settings }: Pick<ApplicationSetu
     startSite('Chat', page(COLOURS[CHAT])),
     startSite('Mail', page(COLOURS[MAIL])),
   ]);
-  const app = await startApplication({
+  const app = await prepareApplication({
     server: 'own',
     settings,
     services: [
       { id: CHAT, type: 'custom', name: NAMES[CHAT], url: chat.url },
       { id: MAIL, type: 'custom', name: NAMES[MAIL], url: mail.url, zoom: 1.5 },
     ],
+  });
+  const panel = await app.desktop.own(PANEL);
+  panel.serve('/StatusNotifierWatcher', PANEL, {
+    methods: { RegisterStatusNotifierItem: { takes: 's', gives: '', run() {} } },
   });
   const browser = await launchViewerBrowser();
   /** A request of the window's page. */
@@ -50,6 +57,7 @@ export async function startWatchedApplication({ settings }: Pick<ApplicationSetu
   const session = async () => (await invoke<LiveViewStatus>('liveView:status')).sessions[0];
 
   try {
+    await app.start();
     await invoke('account:loginStart');
     await until(() => app.server.server.hub.links.list().length > 0, 'the link to the hub', 60_000);
     await invoke('account:setWebControl', true);

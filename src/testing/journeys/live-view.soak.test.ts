@@ -48,6 +48,26 @@ inOwnNetwork(import.meta.filename, () => {
     }
   });
 
+  test('the lock takes its PIN from the person, while the viewer goes on typing', LIMIT, async () => {
+    const { app, invoke, read } = desk;
+    await invoke('liveView:setOptions', { allowWhileLocked: true }, LOCK_PIN);
+    const viewer = await desk.newViewer();
+    await viewer.enter(MAIL);
+    await read(MAIL, 'field.value = ""');
+    await desk.beginTyping();
+    await viewer.click(0.3, 0.1);
+    await invoke('lock:lockNow');
+    await app.ui.getByTestId('liveview-banner').waitFor();
+    await Promise.all([
+      viewer.page.keyboard.type('FROM AFAR', { delay: 60 }),
+      app.xdotool('type', '--delay', 150, LOCK_PIN),
+    ]);
+    await soon(() => invoke('lock:status')).toMatchObject({ locked: false });
+    await soon(() => read(MAIL, 'field.value')).toBe('FROM AFAR');
+    expect(await read(CHAT, 'field.value')).toBe('');
+    await invoke('liveView:setOptions', { allowWhileLocked: false });
+  });
+
   test('a lock and the privacy screen take the picture away within a second', LIMIT, async () => {
     const viewer = await desk.newViewer();
     await viewer.enter(CHAT);
