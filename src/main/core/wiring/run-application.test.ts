@@ -28,9 +28,11 @@ type Options = MemoryHostOptions & {
   lastServiceId?: string | null;
   /** Other files of the user-data folder, and folders, whose names end with "/". */
   files?: Record<string, string>;
+  environment?: Record<string, string>;
 };
 
-function prepare({ services = [], lastServiceId = null, files = {}, ...hostOptions }: Options = {}) {
+function prepare(options: Options = {}) {
+  const { services = [], lastServiceId = null, files = {}, environment, ...hostOptions } = options;
   const userData = mkdtempSync(join(tmpdir(), 'application-'));
   folders.push(userData);
   const write = (name: string, content: string) => writeFileSync(join(userData, name), content);
@@ -46,7 +48,7 @@ function prepare({ services = [], lastServiceId = null, files = {}, ...hostOptio
   const start = () =>
     runApplication({
       host,
-      environment: { HV_E2E: '1' },
+      environment: { HV_E2E: '1', ...environment },
       signals,
       timers,
     });
@@ -147,12 +149,12 @@ test('what was just changed is on the disk when the browser breaks', async () =>
   assert.equal(read('settings.json').theme, 'light');
 });
 
-test('a release does not start without the features that guard who may do what', async () => {
-  const { host, start } = prepare({ isPackaged: true, locale: 'en-US' });
+test('a start that fails ends with a message, and the log says why', async () => {
+  const { host, start } = prepare({ environment: { HV_HUB_URL: 'ftp://hub' }, locale: 'en-US' });
   await start();
   assert.equal(host.drive.exitStatus, 1);
   assert.match(host.drive.messageBoxes[0]!.message, /send the log files in .*logs to support/);
-  assert.match(readFileSync(join(host.app.folder('userData'), 'logs/main.log'), 'utf8'), /stub kontrak: \w/);
+  assert.match(readFileSync(join(host.app.folder('userData'), 'logs/main.log'), 'utf8'), /HV_HUB_URL tidak valid/);
 });
 
 test('a removed service leaves nothing behind, and its storage is cleared when nobody uses it any more', async () => {
