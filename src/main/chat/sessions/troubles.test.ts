@@ -1,11 +1,12 @@
 // Engines that die, servers that are gone, and keys that do not open: nothing is lost or sent twice.
 import { appendFileSync, copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startSessionWorld } from '../../../testing/chat/chat-sessions';
 import { ENGINE_FILE } from '../../../testing/chat/engine-process';
 import { watchEngines } from '../../../testing/chat/watch-engines';
 import { until } from '../../../testing/desk/private-desktop';
+import { startTestProxy } from '../../../testing/fixtures/test-gateways';
 import { systemTimers } from '../../base/timing/timers';
 import { checkEngineIntegrity } from '../engine/engine-location';
 
@@ -96,6 +97,18 @@ test('without servers the history opens, and what is written waits', async () =>
   });
   await until(async () => (await sari.texts(conversation_id)).length === 2, 'the message');
   expect(await sari.texts(conversation_id)).toEqual(['Sebelum', 'Saat putus']);
+});
+
+test('the chat goes through the proxy of the system, and follows it when the computer wakes', async () => {
+  const [office, home] = await Promise.all([startTestProxy(), startTestProxy()]);
+  onTestFinished(home.stop);
+  let answer = `HTTPS secure.example:443; PROXY 127.0.0.1:${office.port}`;
+  const budi = await world.enrol('Budi', { more: { resolveProxy: async () => answer } });
+  expect(office.requests.length).toBeGreaterThan(0);
+  answer = `PROXY 127.0.0.1:${home.port}; DIRECT`;
+  office.stop();
+  budi.wake();
+  await until(() => home.requests.length > 0 && budi.session.state().connection === 'connected', 'the other way');
 });
 
 test('each broken key has its own reason, and no file is written over', async () => {
