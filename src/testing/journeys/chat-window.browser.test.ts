@@ -7,7 +7,6 @@ import { until } from '../desk/private-desktop';
 
 let app: Application;
 let sari: ChatComputer;
-let sariId: string;
 let direct: string;
 
 const button = (name: string | RegExp) => app.ui.getByRole('button', { name }).last();
@@ -32,7 +31,7 @@ beforeAll(async () => {
   await button('Sign in with your browser').click();
   const friend = app.server.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
   sari = await addChatComputer(app.server, { accountId: friend.id });
-  sariId = await sari.enrol('Sari Wulandari');
+  await sari.enrol('Sari Wulandari');
   await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
 });
 afterAll(async () => {
@@ -154,13 +153,11 @@ test('links another device by its code, and removes it', async () => {
   await app.ui.getByRole('button', { name: 'Approve device' }).click({ timeout: 15_000 });
   await second.phase('ready');
 
-  await until(async () => {
-    await app.ui.getByRole('tab', { name: 'Profile' }).click();
-    await app.ui.getByRole('tab', { name: 'Devices' }).click();
-    return dialog().getByText('Laptop lama').isVisible();
-  }, 'the device in the list');
-  await button('Remove').click();
-  await button('Remove').click();
+  await button('Not me, remove it').click();
+  await dialog().getByText('Laptop lama').first().waitFor();
+  await dialog()
+    .getByRole('button', { name: /^Remove/ })
+    .click();
   await second.phase('ended');
   await second.stop();
 });
@@ -171,11 +168,11 @@ test('blocks and reports', async () => {
   await dialog().getByRole('button', { name: 'Block' }).click();
   await button('Unblock').waitFor();
   await sariSends('Masih di sana?');
+  await bubble('Message from an account you blocked').waitFor();
   await button('Unblock').click();
   await dialog().getByRole('button', { name: 'Unblock' }).click();
   await button('Report').click();
   await button('Send report').click();
   await app.ui.getByText('Report sent. Thank you.').first().waitFor();
-  expect(sariId).toBeTruthy();
   expect(app.log()).not.toMatch(/Halo Sari|Halo Budi|eyJ/);
 });

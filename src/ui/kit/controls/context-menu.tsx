@@ -2,6 +2,7 @@
 import { DropdownMenu as Kit, Portal } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
 import { focusQuietly } from '../../logic/view-host/quiet-focus';
+import { leaveFocusElsewhere } from '../dialogs/focus-return';
 import type { MenuRequest } from './context-menu-area';
 import { MenuPanel } from './menu';
 import { useMenuLease } from './menu-lease';
@@ -9,22 +10,16 @@ import { useMenuLease } from './menu-lease';
 export type ContextMenuProps = {
   request: MenuRequest;
   children: ReactNode;
-  onClose?: (() => void) | undefined;
   testId?: string | undefined;
 };
 
 /** It is open from its first moment on; another request takes another menu. */
-export function ContextMenu({ request: { x, y, control }, children, onClose, testId }: ContextMenuProps) {
+export function ContextMenu({ request: { x, y, control }, children, testId }: ContextMenuProps) {
   const [isOpen, setIsOpen] = useState(true);
   const mustCover = useMenuLease(isOpen);
 
-  function change(next: boolean) {
-    setIsOpen(next);
-    if (!next) onClose?.();
-  }
-
   return (
-    <Kit.Root modal={false} open={isOpen} onOpenChange={change}>
+    <Kit.Root modal={false} open={isOpen} onOpenChange={setIsOpen}>
       <Portal.Root>
         {/* The kit lays the menu beside its button and gives the focus back to that. Nobody sees this one. */}
         <Kit.Trigger asChild>
@@ -44,6 +39,7 @@ export function ContextMenu({ request: { x, y, control }, children, onClose, tes
           align="start"
           sideOffset={2} // or letting go of the mouse button would pick the first item
           aria-labelledby={undefined}
+          onCloseAutoFocus={leaveFocusElsewhere}
           testId={testId}
         >
           {children}

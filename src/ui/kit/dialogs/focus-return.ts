@@ -55,3 +55,10 @@ export function returnFocus(
   focusQuietly(target);
   return target;
 }
+
+/** When a panel closes: what was chosen in it may have given the focus away already, for example to a field. */
+export function leaveFocusElsewhere(event: Event) {
+  const focused = document.activeElement;
+  const isFree = focused === null || focused === document.body || (event.currentTarget as Element).contains(focused);
+  if (!isFree) event.preventDefault();
+}

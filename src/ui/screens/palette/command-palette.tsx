@@ -5,6 +5,7 @@ import { memo, type ReactNode, useState } from 'react';
 import { KeyCap, KeyCaps } from '../../kit/controls/key-caps';
 import { KeysTemplate } from '../../kit/controls/keys-template';
 import { DialogContent, DialogRoot, DialogTitle } from '../../kit/dialogs/dialog';
+import { leaveFocusElsewhere } from '../../kit/dialogs/focus-return';
 import { closePalette, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { paletteUiKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
@@ -12,13 +13,6 @@ import { useTranslator } from '../../texts/ui-translator';
 import { PALETTE_GROUPS, type PaletteItem } from './palette-item';
 import { rankEntries } from './ranking';
 import { usePaletteItems } from './use-palette-items';
-
-/** The chosen command may have given the focus away already, for example to the find bar. */
-function leaveFocusElsewhere(event: Event) {
-  const focused = document.activeElement;
-  const isFree = focused === null || focused === document.body || (event.currentTarget as Element).contains(focused);
-  if (!isFree) event.preventDefault();
-}
 
 export function CommandPalette() {
   const isOpen = useIsDialogOpen('palette');

@@ -16,12 +16,11 @@ import { openChatDialog } from '../store/notices';
 export type MessageMenuProps = {
   message: ChatMessage;
   request: MenuRequest;
-  onClose: () => void;
   onReply: () => void;
   onReact: () => void;
 };
 
-export function MessageMenu({ message, request, onClose, onReply, onReact }: MessageMenuProps) {
+export function MessageMenu({ message, request, onReply, onReact }: MessageMenuProps) {
   const { t } = useHvChatTranslator();
   const { conversation_id: conversationId, client_msg_id: messageId, sender_account_id: accountId, text } = message;
   const isActive = useHvChatClientStore(({ conversations }) => conversations[conversationId]?.state === 'active');
@@ -36,7 +35,7 @@ export function MessageMenu({ message, request, onClose, onReply, onReact }: Mes
   const remove = (forAll: boolean) => openChatDialog({ type: 'deleteMessage', conversationId, messageId, forAll });
 
   return (
-    <ContextMenu request={request} onClose={onClose}>
+    <ContextMenu request={request}>
       <MenuItem icon={<Reply />} onSelect={onReply}>
         {t('msg.reply')}
       </MenuItem>

@@ -68,9 +68,9 @@ export function MessageList({ conversation, thread, rows, title, typing, canSend
   const body = useRef<HTMLDivElement>(null);
   const [isAway, setIsAway] = useState(true); // until the list has told where it stands
   const [highlighted, highlight] = useHighlight();
-  const [menu, setMenu] = useState<OpenAt | null>(null);
+  const [menu, setMenu] = useState<OpenAt | null>(null); // stays after it has closed, to give the focus back
   const [picker, setPicker] = useState<OpenAt | null>(null);
-  const open = menu ?? picker;
+  const open = picker ?? menu;
 
   const list = useVirtualList<TimelineRow>({
     scrollerRef: scroller,
@@ -241,7 +241,6 @@ export function MessageList({ conversation, thread, rows, title, typing, canSend
         <MessageMenu
           key={menu.request.at}
           {...menu}
-          onClose={() => setMenu(null)}
           onReply={() => actions.reply(menu.message)}
           onReact={() => setPicker(menu)}
         />
