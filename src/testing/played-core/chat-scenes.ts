@@ -1,6 +1,6 @@
 // The chat as a plain browser can show it: open it with ?scene=chat, or with the name of another one below.
-import type { HvChatConversationView, HvChatMessageView } from '../../shared/chat/chat-records';
-import type { HvChatEvent } from '../../shared/chat/hvchat-events';
+import type { HvChatConversationView, HvChatIntegrityWarning, HvChatMessageView } from '../../shared/chat/chat-records';
+import type { HvChatEvent, HvChatPendingItem } from '../../shared/chat/hvchat-events';
 import type { HvChatAccountEntry, HvChatDisabledReason, HvChatState } from '../../shared/chat/hvchat-state';
 import {
   BUDI,
@@ -81,8 +81,16 @@ function talk(number: number, count: number, facts: Partial<HvChatConversationVi
 type Page = { conversation_id: string; before_seq?: number; after_seq?: number; limit: number };
 type Send = { conversation_id: string; text: string; client_msg_id: string; reply_to?: string };
 
+type Make = {
+  talks?: readonly Talk[];
+  state?: Partial<HvChatState>;
+  accounts?: readonly HvChatAccountEntry[];
+  pending?: readonly HvChatPendingItem[];
+};
+
 /** Answers as a running engine would; what is sent arrives, is read, and gets an answer. */
-function playChat(talks: readonly Talk[], state: HvChatState, accounts: readonly HvChatAccountEntry[]) {
+export function chatAnswers({ talks = everydayTalks(), accounts = [chatAccount()], pending = [], ...scene }: Make) {
+  const state = readyState(scene.state);
   const find = (id: string) => talks.find(({ conversation }) => conversation.conversation_id === id)!;
 
   function readMessages(_slot: string, { conversation_id: id, before_seq, after_seq = 0, limit }: Page) {
@@ -129,7 +137,8 @@ function playChat(talks: readonly Talk[], state: HvChatState, accounts: readonly
     'hvchat:readConversation': (_slot: string, id: string) =>
       find(id) ? ok({ conversation: find(id).conversation }) : { ok: false, error: 'unknown_conversation' },
     'hvchat:readMessages': readMessages,
-    'hvchat:readPending': ok({ pending: [] }),
+    'hvchat:readPending': (_slot: string, id: string) =>
+      ok({ pending: pending.filter(({ conversation_id }) => conversation_id === id) }),
     'hvchat:sendMessage': sendMessage,
     'hvchat:resolveUsers': ok(PEOPLE),
     'hvchat:lookupUser': ok(PEOPLE[2]),
@@ -201,11 +210,6 @@ const everydayTalks = () => [
   talk(8, 8, { kind: 'group', title: 'Lama', state: 'left' }),
 ];
 
-type Make = { talks?: readonly Talk[]; state?: Partial<HvChatState>; accounts?: readonly HvChatAccountEntry[] };
-
-export const chatAnswers = ({ talks = everydayTalks(), state = {}, accounts = [chatAccount()] }: Make = {}) =>
-  playChat(talks, readyState(state), accounts);
-
 const SEVERAL = [
   chatAccount(),
   chatAccount({
@@ -235,6 +239,26 @@ const noAccess = (beta: Partial<NonNullable<HvChatState['beta']>>, betaRevoked =
 });
 const disabled = (reason: HvChatDisabledReason): Make => ({ state: { phase: 'disabled', reason } });
 
+const unsent = (number: number, text: string, facts: Partial<HvChatPendingItem>): HvChatPendingItem => ({
+  conversation_id: hexId(101),
+  client_msg_id: hexId(3_000_000 + number),
+  text,
+  reply_to: null,
+  mentions: [],
+  sent_at_ms: startedAt + number,
+  state: 'sending',
+  failure: null,
+  maybe_stored: false,
+  ...facts,
+});
+
+const WARNINGS: readonly HvChatIntegrityWarning[] = [
+  { kind: 'order_violation', at_ms: 1 },
+  { kind: 'roster_mismatch', at_ms: 2 },
+  { kind: 'sender_gap', account_id: SARI, from: 30, to: 33, at_ms: startedAt - 20 * MINUTE },
+  { kind: 'undecryptable', from: 36, to: 36, at_ms: startedAt - 10 * MINUTE },
+];
+
 /** What is the matter with the chat, by the scene's name. */
 export const CHAT_SCENES = {
   chat: {},
@@ -244,6 +268,16 @@ export const CHAT_SCENES = {
   chatLong: { talks: [talk(9, 9, { peer_account_id: BUDI }), talk(1, 100_000)] },
   chatAccounts: { accounts: SEVERAL },
   chatSignedOut: { accounts: [{ ...SEVERAL[1]!, slot: SLOT, login: 'ended' }, SEVERAL[0]!] },
+  chatUnsent: {
+    pending: [
+      unsent(1, 'Sedang dikirim', {}),
+      unsent(2, 'Belum tentu sampai', { state: 'uncertain', maybe_stored: true }),
+      unsent(3, 'Menunggu', { state: 'held' }),
+      unsent(4, 'Tidak terkirim', { state: 'failed', failure: 'too_large' }),
+      unsent(5, 'Mungkin terkirim', { state: 'failed', failure: 'timeout', maybe_stored: true }),
+    ],
+  },
+  chatWarnings: { talks: [talk(1, 40, { warnings: [...WARNINGS] })] },
   chatOffline: { state: { connection: 'offline', outbox: 3, storageWarning: 'wal_quarantined' } },
   chatStarting: { state: { phase: 'starting' } },
   chatWelcome: { state: { phase: 'needs_enroll', accountId: null, deviceId: null, holdsAik: null } },

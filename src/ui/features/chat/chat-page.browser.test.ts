@@ -130,7 +130,7 @@ test('what is being read stays where it is, whatever arrives around it', async (
           conversation: chatConversation({
             conversation_id: CONVERSATION,
             last_seq: 401,
-            warnings: [{ kind: 'roster_mismatch', seq: 401 }] as never,
+            warnings: [{ kind: 'roster_mismatch', at_ms: 1 }],
           }),
         }),
     ],
