@@ -6,6 +6,7 @@ import { Callout } from '../../../../ui/kit/controls/callout';
 import { Spinner } from '../../../../ui/kit/controls/spinner';
 import { Field } from '../parts/form';
 import { formatTime, texts } from '../texts/texts';
+import { spacedCode } from './session/viewer-state';
 import type { SessionProps } from './viewer';
 
 export function PinForm({ session, state: { pin, code, lockedUntil } }: SessionProps) {
@@ -23,13 +24,14 @@ export function PinForm({ session, state: { pin, code, lockedUntil } }: SessionP
             if (!maySend) return;
             session.givePin(typed);
             setTyped('');
+            event.currentTarget.querySelector('input')?.focus(); // for the next try
           }}
         >
           <div className="grid grid-cols-2 gap-5">
             <div className="flex flex-col gap-1.5">
               <span className="font-medium">{words.code}</span>
               <output aria-label={words.code} className="font-mono font-semibold text-headline tracking-wider">
-                {`${code.slice(0, 3)} ${code.slice(3)}`}
+                {spacedCode(code)}
               </output>
             </div>
             <Field

@@ -9,7 +9,7 @@ import { formatTime, texts, wordsFor } from '../texts/texts';
 import { Messages, UnclaimedText } from './messages';
 import { PinForm } from './pin-form';
 import type { ViewerSession } from './session/viewer-session';
-import type { ViewerState } from './session/viewer-state';
+import { spacedCode, type ViewerState } from './session/viewer-state';
 import { Stage } from './stage';
 import { Toolbar } from './toolbar';
 
@@ -81,6 +81,8 @@ const StatusLine = ({ state }: { state: ViewerState }) => (
     >
       {describe(state)}
     </p>
-    {state.isAuthorized && <p className="tabular-nums">{`${texts.liveView.code} ${state.code}`}</p>}
+    {state.isAuthorized && state.code && (
+      <p className="tabular-nums">{`${texts.liveView.code} ${spacedCode(state.code)}`}</p>
+    )}
   </div>
 );

@@ -98,3 +98,6 @@ export function decideChange(state: ViewerState, message: Message, nowMs: number
       return {};
   }
 }
+
+/** As the application writes the session code, so that the two are easy to compare. */
+export const spacedCode = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`;
