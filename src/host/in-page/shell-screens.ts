@@ -14,6 +14,7 @@ type Capture = { track: MediaStreamTrack; last: VideoFrame | null; number: numbe
 
 const JPEG_QUALITY = 0.85;
 const MAX_FPS = 30;
+const FIRST_FRAME_LIMIT_MS = 2_000;
 
 export function createShellScreens(tell: Tell): ShellFunctions {
   const captures = new Map<number, Capture>();
@@ -70,7 +71,8 @@ export function createShellScreens(tell: Tell): ShellFunctions {
         tell('screenEnded', { screen });
       });
       follow(screen, capture).catch(() => stop(screen));
-      await nextFrame(capture, 0); // only now is its size known
+      // Only now is its size known. A minimized window paints nothing.
+      await Promise.race([nextFrame(capture, 0), new Promise((giveUp) => setTimeout(giveUp, FIRST_FRAME_LIMIT_MS))]);
       const { displayWidth: width = 0, displayHeight: height = 0 } = capture.last ?? {};
       return { isWindow: track.getSettings().displaySurface !== 'monitor', width, height };
     },

@@ -89,6 +89,8 @@ export const screenShare: typeof twin = {
     enabledBody: 'Meeting services can ask to share your screen; you always choose yourself, every time.',
     enabledInfo:
       'For example Discord, Google Meet, Zoom, and Teams. Every request opens the Halvana picker; no permission is saved.',
+    hideApp: 'Hide Halvana from the capture',
+    hideAppMissing: 'Not available on this PC: the Halvana window shows when sharing the entire screen.',
     serviceSources: 'Offer Halvana services',
     serviceSourcesBody: 'For example, share Google Docs or YouTube from Halvana to a meeting.',
     indicatorPill: 'Show a floating pill while sharing',

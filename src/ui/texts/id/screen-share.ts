@@ -90,6 +90,8 @@ export const screenShare = {
     enabledBody: 'Layanan rapat bisa meminta berbagi layar; Anda selalu memilih sendiri setiap kali.',
     enabledInfo:
       'Mis. Discord, Google Meet, Zoom, dan Teams. Setiap permintaan membuka pemilih Halvana; tidak ada izin yang disimpan.',
+    hideApp: 'Sembunyikan Halvana dari tangkapan',
+    hideAppMissing: 'Tidak tersedia di PC ini: jendela Halvana ikut terlihat saat berbagi seluruh layar.',
     serviceSources: 'Tawarkan layanan Halvana',
     serviceSourcesBody: 'Mis. bagikan Google Docs atau YouTube dari Halvana ke rapat.',
     indicatorPill: 'Tampilkan pil melayang selama berbagi',

@@ -87,8 +87,10 @@ export function createPickerActions(bridge: PickerBridge) {
       const list = await bridge.invoke('screenShare:sources', request.requestId, tab).catch(() => null);
       setState({ isChooserOpen: false });
       const [source] = list?.sources ?? [];
-      if (list && source) changeTab(tab, { list, selected: source.token });
-      else setState({ notice: list?.state === 'unavailable' ? 'no_local_input' : 'chooserCancelled' });
+      if (list && source) {
+        changeTab(tab === 'screen' ? 'window' : 'screen', EMPTY); // there is one choice for both
+        changeTab(tab, { list, selected: source.token });
+      } else setState({ notice: list?.state === 'unavailable' ? 'no_local_input' : 'chooserCancelled' });
     },
     async share() {
       const { request, isSharing } = getState();

@@ -53,6 +53,9 @@ export function createPickerSources({ chooseScreen, services, newToken, timers }
     return token;
   }
 
+  const takeThumbnail = async (picture: Promise<Uint8Array | null>) =>
+    toThumbnail(await withTimeLimit(timers, THUMBNAIL_LIMIT_MS, picture, () => null).catch(() => null));
+
   async function toView(source: ServiceSource): Promise<ScreenShareSource> {
     const picture = source.page.captureJpeg({ maxWidth: thumbnailWidth * SHARPNESS, quality: JPEG_QUALITY });
     return {
@@ -60,7 +63,7 @@ export function createPickerSources({ chooseScreen, services, newToken, timers }
       kind: 'service',
       label: printableLabel(source.label, SCREEN_SHARE_LIMITS.labelMaxChars),
       detail: null,
-      thumbnail: toThumbnail(await withTimeLimit(timers, THUMBNAIL_LIMIT_MS, picture, () => null).catch(() => null)),
+      thumbnail: await takeThumbnail(picture),
     };
   }
 
@@ -85,8 +88,9 @@ export function createPickerSources({ chooseScreen, services, newToken, timers }
       const token = newToken();
       chosen = { token, source: { kind: screen.kind, label: '', screen } };
       const size = { maxWidth: thumbnailWidth * SHARPNESS, maxHeight: thumbnailHeight * SHARPNESS };
-      const thumbnail = toThumbnail(await screen.picture(size));
-      const detail = `${screen.size.width}×${screen.size.height}`;
+      const thumbnail = await takeThumbnail(screen.picture(size));
+      const { width, height } = screen.size;
+      const detail = width > 0 ? `${width}×${height}` : null;
       return listOf([{ token, kind: screen.kind, label: '', detail, thumbnail }], NEVER_MS);
     },
     find: (token: string): CaptureSource | null =>

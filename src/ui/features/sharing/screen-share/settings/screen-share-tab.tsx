@@ -30,6 +30,13 @@ export function ScreenShareTab() {
             onChange={(enabled) => change({ enabled })}
           />
           <SwitchSetting
+            label={t('settings.hideApp')}
+            description={t('settings.hideAppMissing')}
+            checked={false}
+            disabled
+            onChange={() => {}}
+          />
+          <SwitchSetting
             label={t('settings.serviceSources')}
             description={t('settings.serviceSourcesBody')}
             checked={screenShare.serviceSources}
