@@ -365,7 +365,12 @@ export function createHost(options: HostOptions): Host {
     power: power.power,
     displays: displays.displays,
     chooseScreen: screens.choose,
-    setFloatingBar: createFloatingBar({ shell, displays: displays.displays, theme: theme.theme }),
+    setFloatingBar: createFloatingBar({
+      shell,
+      displays: displays.displays,
+      theme: theme.theme,
+      focusedWindow: windows.focused,
+    }),
     mediaDevices: () => shell.call('readMediaDevices'),
     dialogs,
     shell: createShell({ bus: sessionBus, environment, onError: report }),

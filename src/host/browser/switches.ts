@@ -36,8 +36,6 @@ const DISABLED_FEATURES = [
   // With them, page storage lies in other files than those that the core carries to another computer.
   'IdbSqliteBackingStore',
   'DomStorageSqlite',
-  // It would tell the person that the application opens windows, whenever the floating bar appears.
-  'IsolatedWebAppsOpenedTabsCounterServiceNotification',
 ];
 const LISTS: ReadonlySet<string> = new Set([
   'enable-features',

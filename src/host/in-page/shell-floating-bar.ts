@@ -10,7 +10,6 @@ export type FloatingBarFacts = {
   since: number;
   buttons: ReadonlyArray<{ label: string; hint: string; isDanger: boolean }>;
   theme: string;
-  place: { x: number; y: number };
 };
 type PictureWindow = {
   requestWindow(options: { width: number; height: number; disallowReturnToOpener: boolean }): Promise<Window>;
@@ -70,7 +69,7 @@ export function createShellFloatingBar(tell: Tell): ShellFunctions {
   }
 
   return {
-    /** Fails where the browser gives no such window. */
+    /** Fails where the browser gives no such window. It appears where the browser likes, and takes the focus. */
     async showFloatingBar(facts: FloatingBarFacts) {
       wanted = facts;
       if (opened) return draw(facts, opened);
@@ -91,9 +90,9 @@ export function createShellFloatingBar(tell: Tell): ShellFunctions {
         opened = null;
         if (wanted) tell('floatingBarClosed');
       });
-      window.moveTo(facts.place.x, facts.place.y);
       draw(wanted, window);
     },
+    moveFloatingBar: (x: number, y: number) => opened?.moveTo(x, y),
     hideFloatingBar() {
       wanted = null;
       opened?.close();

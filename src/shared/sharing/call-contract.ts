@@ -82,8 +82,6 @@ export const SCREEN_SHARE_LIMITS = {
   /** ...and a choice in the picker only so soon after real input to the picker. */
   pickerInputMs: 3_000,
   pickerTimeoutMs: 60_000,
-  /** The page may end a share itself for this long before it is ended by force. */
-  cooperativeStopMs: 1_500,
   /** Of one service. */
   requestsPerMinute: 5,
   /** In layout pixels of the picker. */
@@ -91,11 +89,8 @@ export const SCREEN_SHARE_LIMITS = {
   thumbnailHeight: 180,
   thumbnailMinIntervalMs: 1_500,
   thumbnailMaxBytes: 98_304,
-  appIconMaxBytes: 16_384,
   sourcesMax: 64,
   labelMaxChars: 256,
-  /** Windows hides our own window from the capture only with the next picture of the desktop. */
-  contentProtectionDelayMs: 100,
   maxShares: 8,
   svcMediaPerSecond: 10,
   /** A page whose wish for fullscreen had no effect by then is told that it failed. */

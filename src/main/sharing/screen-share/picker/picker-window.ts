@@ -3,7 +3,6 @@ import type { Host, PageMessage, Window } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
 import { ipcChannel } from '../../../../shared/bridge/ui-messages';
 import type { ScreenSharePickerRequest } from '../../../../shared/sharing/screen-share';
-import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 import { APP_ORIGIN } from '../../../desktop/app-pages/page-sites';
 import { createPickerInput } from './picker-input';
@@ -23,7 +22,6 @@ export type PickerWindow = ReturnType<typeof openPickerWindow>;
 
 const SIZE = { width: 760, height: 600 };
 const MINIMUM_SIZE = { width: 560, height: 440 };
-const SHOW_LIMIT_MS = 4_000;
 /** Until the page has painted. */
 const BACKGROUND = { dark: '#18181b', light: '#ffffff' };
 const LOAD_REPLACED = -3;
@@ -37,7 +35,6 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     contentSize: SIZE,
     minimumSize: MINIMUM_SIZE,
     background: BACKGROUND[host.theme.prefersDark ? 'dark' : 'light'],
-    isHidden: true,
     isModal: true,
     canMinimize: false,
     canMaximize: false,
@@ -47,8 +44,7 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     page: { partition: '', firstScript: 'picker', hasSpellCheck: false, hasDeveloperTools: !host.app.isPackaged },
   });
   const page = window.page!;
-  const showTimer = createTimerSlot(timers);
-  const endings = createEndings([showTimer.cancel]);
+  const endings = createEndings();
   let isOver = false;
 
   function close() {
@@ -62,12 +58,6 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     close();
     onClosed(reason);
   };
-  function show() {
-    showTimer.cancel();
-    if (isOver || window.isVisible) return;
-    window.show();
-    input.begin();
-  }
 
   page.mayNavigate(({ prevent }) => prevent());
   page.mayRedirect(({ prevent }) => prevent());
@@ -88,9 +78,8 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     window.onFocused(input.begin),
     window.onBlurred(input.leave),
     window.onClosed(finish('closed')),
-    window.onReadyToShow(show),
+    window.onReadyToShow(input.begin),
   );
-  showTimer.set(SHOW_LIMIT_MS, show);
   page.load(address).catch(finish('load_failed'));
 
   return Object.freeze({
