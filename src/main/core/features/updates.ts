@@ -6,12 +6,13 @@ import { releaseKeysFor } from '../../online/updater/release/release-keys';
 import { detectDisabledReason, readReleaseFacts, testFeedUrl } from '../../online/updater/release-facts';
 import { updatesUiPart } from '../../online/updater/ui-part';
 import { createUpdateService } from '../../online/updater/update-service';
+import { createQuietSources } from '../guards/quiet-sources';
 import { createLoginItem } from '../startup/login-item';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const { host, environment, userData, core, features, diagnostics, gate, restart, updateInstall } = deps;
-  const { lang, now, timers, showWindow } = deps;
+  const { host, environment, userData, core, desktop, features, diagnostics, gate, restart, updateInstall } = deps;
+  const { mainWindow, lang, now, timers, showWindow } = deps;
   const { app, power } = host;
   const { isPackaged, platform, appFolder, version } = app;
   const log = deps.log.child('updater');
@@ -44,6 +45,20 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       quitAndStart: (program) => gate.quitNow(() => restart.schedule(program)),
       exit: () => app.exit(0),
     },
+    desktop: {
+      notifications: desktop.buttonNotifications,
+      activations: desktop.activations,
+      privacy: () => features.privacyScreen,
+      showWindow,
+    },
+    quiet: createQuietSources({ host, core, features, gate, now }),
+    windowState() {
+      const window = mainWindow()?.window();
+      if (!window?.isVisible) return 'hidden';
+      if (window.isMinimized) return 'minimized';
+      return window.isFocused ? 'focused' : 'background';
+    },
+    restart: updateInstall.restartAfterFailure,
     refreshAccount: (maxDelayMs) => features.account.refreshMeSoon(maxDelayMs),
     onRejected: ({ reason: why, version: target_version }) =>
       diagnostics.record({ kind: 'update_rejected', reason: why, target_version }),
@@ -61,7 +76,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
   function start() {
     updates.start();
     restart.setWaitingUpdate({
-      noteWindowWanted() {},
+      noteWindowWanted: updates.noteWindowWanted,
       installAndRelaunchOnExit() {
         const next = updates.installOnQuit();
         if (next !== null) restart.schedule(next);

@@ -135,11 +135,12 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     trustTestAuthority({ session: host.session(''), environment, isTest: overrides.e2e, log });
     const earlyEvents = holdEarlyEvents(host, log);
     const launchedAtLogin = wasLaunchedAtLogin(app);
+    const startState = features.updates.startState();
     splash = openStartupSplash({
       host,
       timers,
       launchedAtLogin,
-      startState: null,
+      startState,
       overrides,
       log: log.child('splash'),
       settings: settings.get(),
@@ -157,7 +158,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       overrides,
       userData,
       launchedAtLogin,
-      startState: null,
+      startState,
       push,
       timers,
       namesAtStart,

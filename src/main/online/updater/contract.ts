@@ -10,6 +10,8 @@ export type UpdateService = Omit<Answering<'updates'>, 'status'> &
     /** The vendor serves nothing older; null lifts that. */
     requireVersion(version: string | null): void;
     noteLatestVersion(version: string | null): void;
+    /** How the window comes up after an installation that nobody saw; null as ever. */
+    startState(): 'hidden' | 'minimized' | null;
     readonly onChange: EventSource<'updates:statusChanged'>;
     /** Asks for the update screen. */
     readonly onOpenWanted: EventSource<'ui:openUpdates'>;

@@ -1,4 +1,5 @@
 // Installs a verified update: when the person asks for it, or in the last moment of a quit.
+import { existsSync } from 'node:fs';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
@@ -28,6 +29,8 @@ export type InstallationDeps = {
   timers: Timers;
   log: Logger;
 };
+/** Refused: there is nothing to install now, or the person wants to wait. */
+export type InstallOutcome = 'refused' | 'failed' | 'under way';
 export type Installation = ReturnType<typeof createInstallation>;
 
 const PREPARE_LIMIT_MS = 3_000;
@@ -56,7 +59,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     }
   }
 
-  async function installNow() {
+  async function installNow(): Promise<InstallOutcome> {
     isInstalling = true;
     steps.begin();
     const preparing = steps
@@ -69,13 +72,15 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     const image = replaceImage();
     if (image === null) {
       isInstalling = false;
-      return steps.abort();
+      steps.abort();
+      return 'failed';
     }
     timers.after(QUIT_LIMIT_MS, () => {
       log.warn('aplikasi belum keluar untuk memasang pembaruan; keluar paksa');
       steps.exit();
     });
     steps.quitAndStart(image);
+    return 'under way';
   }
 
   return Object.freeze({
@@ -89,15 +94,20 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
       ready = null;
       installsOnQuit = false;
     },
+    hasFile: () => ready !== null && existsSync(ready.path),
     /** `isAsked`: the person did, and may have unfinished work. */
-    async install({ isAsked }: { isAsked: boolean }): Promise<void> {
-      if (steps.isSystemEnding() || !isReady()) return log.info('install diabaikan', { state: state.get().state });
+    async install({ isAsked }: { isAsked: boolean }): Promise<InstallOutcome> {
+      const isPossible = () => !steps.isSystemEnding() && isReady();
+      if (!isPossible()) {
+        log.info('install diabaikan', { state: state.get().state });
+        return 'refused';
+      }
       if (isAsked) {
         const isConfirmed = await steps.confirm().catch(() => true);
-        if (!isConfirmed) return log.info('pemasangan pembaruan ditunda atas pilihan pengguna');
-        if (steps.isSystemEnding() || !isReady()) return; // the question may have stood for long
+        if (!isConfirmed) log.info('pemasangan pembaruan ditunda atas pilihan pengguna');
+        if (!isConfirmed || !isPossible()) return 'refused'; // the question may have stood for long
       }
-      await installNow();
+      return installNow();
     },
     /** The last moment of the process: nothing may wait. Answers the image to start instead of the old one. */
     installOnQuit(): string | null {

@@ -20,6 +20,7 @@ export const createUpdatesSubstitute = (): UpdateService =>
     remoteRespond: noUpdates,
     requireVersion() {},
     noteLatestVersion() {},
+    startState: () => null,
     onChange: neverCalls,
     onOpenWanted: neverCalls,
   });

@@ -13,12 +13,19 @@ import type { Timers } from '../../base/timing/timers';
 import { createAnnouncements } from './checks/announcements';
 import { createCheckScheduler } from './checks/check-scheduler';
 import type { UpdateService } from './contract';
+import { createDashboardRequests } from './dashboard/dashboard-requests';
+import { updateReport } from './dashboard/update-report';
 import type { UpdateEngine } from './engine/image-engine';
 import { createInstallation, type InstallSteps } from './installation';
 import { createUpdateMemory } from './memory/update-memory';
+import { createUpdateNotices, type UpdateDesktop } from './notices/update-notices';
 import { createOffers, type DownloadReason } from './offers';
 import type { ReleaseKey } from './release/release-keys';
 import type { DisabledReason } from './release-facts';
+import { createIdleInstall } from './unseen/idle-install';
+import type { QuietSources } from './unseen/quiet-sources';
+import { createRelaunchMarks, startStateAfter, type WindowState } from './unseen/relaunch-mark';
+import { createUnseenInstall } from './unseen/unseen-install';
 import { createUpdateState, type Rejected } from './update-state';
 
 export type UpdateServiceDeps = {
@@ -30,6 +37,11 @@ export type UpdateServiceDeps = {
   userData: string;
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
   steps: InstallSteps;
+  desktop: UpdateDesktop;
+  quiet: QuietSources;
+  windowState: () => WindowState;
+  /** The services had stopped for an installation that then failed. */
+  restart: () => void;
   refreshAccount: (maxDelayMs: number) => void;
   onRejected: (rejected: Rejected) => void;
   onWindowFocused: (listener: () => void) => Unsubscribe;
@@ -44,7 +56,7 @@ export type UpdateServiceDeps = {
 const ACCOUNT_HINT_GAP_MS = 30 * 60_000;
 
 export function createUpdateService(deps: UpdateServiceDeps) {
-  const { keys, currentVersion, platform, userData, settings, steps, lang, now, timers, log } = deps;
+  const { keys, currentVersion, platform, userData, settings, steps, desktop, quiet, lang, now, timers, log } = deps;
   const memory = createUpdateMemory({ userData, log });
   const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
   const disabledReason = typeof deps.engine === 'string' ? deps.engine : null;
@@ -82,6 +94,8 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     log,
   });
   const { get: status } = state;
+  const marks = createRelaunchMarks({ userData, now, log });
+  const foundMark = marks.take();
   const base = {
     status,
     onChange: state.onChange,
@@ -90,7 +104,8 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       const { state: phase, version, progress } = status();
       const isNamed = version !== null && APP_VERSION_PATTERN.test(version);
       const shown = phase === 'downloading' ? progress : null;
-      return { state: phase, version: isNamed ? version : null, progress: shown, install: null };
+      const install = status().remoteRequest?.install ?? null;
+      return { state: phase, version: isNamed ? version : null, progress: shown, install };
     },
     markSeen(version: string) {
       if (version === status().version && version !== status().seenVersion) {
@@ -99,7 +114,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       }
       return status();
     },
-    remoteRespond: status,
+    startState: () => startStateAfter(foundMark, currentVersion),
   };
   function noteRequirement(version: string | null): string | null {
     const isOlder = version !== null && compareAppVersions(currentVersion, version) < 0;
@@ -117,10 +132,13 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       ...base,
       check: status,
       install: status,
+      remoteRespond: status,
+      remoteUpdate: async () => updateReport(status(), currentVersion),
       requireVersion: (version: string | null) => void noteRequirement(version),
       noteLatestVersion() {},
       start: () => log.info('pembaruan otomatis nonaktif', { reason: engine }),
       installOnQuit: () => null,
+      noteWindowWanted() {},
     } satisfies UpdateService & UpdateDuties);
   }
 
@@ -128,7 +146,8 @@ export function createUpdateService(deps: UpdateServiceDeps) {
   const { isInstalling } = installation;
   const whyDownload = (): DownloadReason | null => {
     if (settings.get().updates.auto) return 'automatic';
-    return status().mandatory ? 'mandatory' : null;
+    if (status().mandatory) return 'mandatory';
+    return dashboard.isPending() ? 'remote' : null;
   };
   const offers = createOffers({
     engine,
@@ -140,10 +159,12 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     channel,
     whyDownload,
     isInstalling,
-    onReady(ready) {
-      installation.setReady(ready, true);
+    onReady(ready, reason) {
+      const isWelcome = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
+      installation.setReady(ready, isWelcome);
       const { version } = ready;
       state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
+      notices.noteReady(version);
     },
     now,
     log,
@@ -154,6 +175,61 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     check: offers.check,
     isAutomatic: () => settings.get().updates.auto,
     onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
+  });
+  const notices = createUpdateNotices({
+    desktop,
+    state,
+    memory,
+    settings,
+    currentVersion,
+    platform,
+    isInstalling,
+    install() {
+      if (!installation.isReady()) return false;
+      void installation.install({ isAsked: true });
+      return true;
+    },
+    openUpdates: (version) => openWanted.emit({ version }),
+    lang,
+    now,
+    timers,
+    log,
+  });
+  const dashboard = createDashboardRequests({
+    currentVersion,
+    state,
+    check: () => scheduler.runNow('app.update'),
+    download: () => void offers.download('remote'),
+    install: async () => (await installation.install({ isAsked: true })) === 'under way',
+    quiet,
+    now,
+    timers,
+    log,
+  });
+  const unseen = createUnseenInstall({
+    marks,
+    state,
+    memory,
+    installation,
+    windowState: deps.windowState,
+    onFileMissing() {
+      installation.forget();
+      offers.drop();
+      void checkNow();
+    },
+    restart: deps.restart,
+    log,
+  });
+  const idleInstall = createIdleInstall({
+    isWanted() {
+      const { auto, autoInstallIdle } = settings.get().updates;
+      return auto && autoInstallIdle && unseen.mayTry();
+    },
+    quiet,
+    install: unseen.install,
+    now,
+    timers,
+    log,
   });
   const checkNow = async () => {
     await scheduler.runNow('manual');
@@ -172,6 +248,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       void checkNow();
     }
     if (next.language !== previous.language) state.retell();
+    idleInstall.review();
   }
 
   return Object.freeze({
@@ -179,6 +256,11 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     check: checkNow,
     /** An update that is only on offer is downloaded first. */
     install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
+    remoteUpdate: dashboard.handle,
+    remoteRespond(choice: Parameters<typeof dashboard.respond>[0]) {
+      dashboard.respond(choice);
+      return status();
+    },
     handleAnnouncement: createAnnouncements({
       currentVersion,
       memory,
@@ -209,11 +291,18 @@ export function createUpdateService(deps: UpdateServiceDeps) {
         state.set({ channel: channel() });
       }
       settings.onChange(followSettings);
-      deps.onWindowFocused(() => scheduler.noteReturn('focus'));
+      state.onChange(idleInstall.review);
+      notices.start();
+      if (unseen.readOutcome(foundMark, currentVersion)) notices.noteInstalledUnseen();
+      deps.onWindowFocused(() => {
+        unseen.noteWindowWanted();
+        scheduler.noteReturn('focus');
+      });
       deps.onWake(() => scheduler.noteReturn('wake'));
       scheduler.start();
     },
     installOnQuit: installation.installOnQuit,
+    noteWindowWanted: unseen.noteWindowWanted,
   } satisfies UpdateService & UpdateDuties);
 }
 
@@ -222,4 +311,6 @@ export type UpdateDuties = {
   start(): void;
   /** In the last moment of the process. Answers the image that has taken the old one's place. */
   installOnQuit(): string | null;
+  /** Somebody has asked for the window while an installation goes on. */
+  noteWindowWanted(): void;
 };

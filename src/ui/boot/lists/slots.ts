@@ -14,7 +14,10 @@ import { ownerMismatchSlot } from '../../features/online/owner/owner-status';
 import { TelemetryNotice } from '../../features/online/telemetry-notice';
 import { TransferMenuItem, useTransferPaletteCommands } from '../../features/online/transfer/transfer-commands';
 import { TransferHost } from '../../features/online/transfer/transfer-host';
+import { DashboardQuestion } from '../../features/online/updates/dashboard-request';
 import { mandatoryUpdateSlot } from '../../features/online/updates/mandatory-update-slot';
+import { UpdateReadyToast } from '../../features/online/updates/ready-toast';
+import { ReleaseNotesDialog } from '../../features/online/updates/release-notes-dialog';
 import { UpdateBanners } from '../../features/online/updates/update-banners';
 import { UpdatePill } from '../../features/online/updates/update-pill';
 import { lockSlot } from '../../features/privacy/lock/lock-slot';
@@ -76,6 +79,9 @@ export const HOST_SLOTS: readonly Slot[] = [
   { id: 'transfer-host', Component: TransferHost },
   { id: 'hvchat-alert', Component: HvChatAlertHost },
   { id: 'team-lock-pin', Component: TeamPinDialog },
+  { id: 'update-ready', Component: UpdateReadyToast },
+  { id: 'update-request', Component: DashboardQuestion },
+  { id: 'release-notes', Component: ReleaseNotesDialog },
 ];
 /** In the sidebar, before the services and after the button that adds one. */
 export const SIDEBAR_ITEMS_ABOVE: readonly Slot[] = [{ id: 'hvchat', Component: HvChatSidebarSlot }];

@@ -31,6 +31,39 @@ export const updates: typeof twin = {
     downloadingShort: '{progress}%',
     dismiss: 'Hide the update notice',
   },
+  toast: {
+    ready: 'Version {version} is ready to install',
+    readyBody: 'Restart to use the latest version. Your services and logins stay as they are.',
+    restart: 'Restart',
+  },
+  countdown: {
+    title: 'Update {version} installs in {time}',
+    body: 'Requested from the web dashboard while this PC was idle. The app will restart.',
+    installNow: 'Install now',
+    cancel: 'Cancel',
+    cancelLabel: 'Cancel the automatic installation of update {version}',
+    failed: 'The countdown could not be cancelled',
+  },
+  remote: {
+    title: 'The dashboard requested an update to {version}',
+    body: "A request from your account's web dashboard. The app restarts to install it; your services and logins stay.",
+    later: 'Later',
+    restart: 'Restart now',
+    failed: 'The update could not be started',
+  },
+  notes: {
+    title: "What's new in {version}",
+    section: "What's new in this version",
+    open: 'See the release notes for {version}',
+    close: 'Close',
+  },
+  waitHvChat: 'Auto-install is waiting for HV Chat messages not yet confirmed as sent, up to 15 minutes.',
+  autoInstallIdle: 'Install automatically when your PC is not in use',
+  autoInstallIdleBody: 'Installs by itself after 30 minutes without use.',
+  autoInstallIdleInfo:
+    'Only updates that are already downloaded, and never during a call, a download, or an unsaved page. Locks stay locked.',
+  notifyOs: 'System notification when an update is ready',
+  notifyOsBody: 'Show a Windows/macOS/Linux notification once per version. The top-bar pill still shows.',
   rejected: {
     banner: 'Update {version} rejected: {reason}',
     bannerBody:
@@ -57,6 +90,7 @@ export const updates: typeof twin = {
   updated: {
     title: 'Halvana updated to {version}',
     body: 'From version {from}. Your services and logins are still here.',
+    whatsNew: "See what's new",
     dismiss: 'Dismiss notice',
   },
   beta: {
@@ -73,5 +107,6 @@ export const updates: typeof twin = {
     never: 'Not checked since the app was opened',
     auto: 'Checked automatically about every hour, and when the PC becomes active again.',
     manual: 'Automatic checks are off. Check yourself with the button above.',
+    snoozed: 'Update reminder snoozed until {time}',
   },
 };

@@ -30,6 +30,39 @@ export const updates = {
     downloadingShort: '{progress}%',
     dismiss: 'Sembunyikan pemberitahuan pembaruan',
   },
+  toast: {
+    ready: 'Versi {version} siap dipasang',
+    readyBody: 'Mulai ulang untuk memakai versi terbaru. Layanan dan login Anda tetap ada.',
+    restart: 'Mulai ulang',
+  },
+  countdown: {
+    title: 'Pembaruan {version} dipasang dalam {time}',
+    body: 'Diminta dari dasbor web saat PC tidak dipakai. Aplikasi akan dimulai ulang.',
+    installNow: 'Pasang sekarang',
+    cancel: 'Batal',
+    cancelLabel: 'Batalkan pemasangan otomatis pembaruan {version}',
+    failed: 'Hitung mundur gagal dibatalkan',
+  },
+  remote: {
+    title: 'Dasbor meminta pembaruan ke {version}',
+    body: 'Permintaan dari dasbor web akun Anda. Aplikasi dimulai ulang untuk memasangnya; layanan dan login tetap ada.',
+    later: 'Nanti',
+    restart: 'Mulai ulang sekarang',
+    failed: 'Pembaruan gagal dimulai',
+  },
+  notes: {
+    title: 'Yang baru di {version}',
+    section: 'Yang baru di versi ini',
+    open: 'Lihat catatan rilis {version}',
+    close: 'Tutup',
+  },
+  waitHvChat: 'Pasang otomatis menunggu pesan HV Chat yang belum pasti terkirim, paling lama 15 menit.',
+  autoInstallIdle: 'Pasang otomatis saat PC tidak dipakai',
+  autoInstallIdleBody: 'Dipasang sendiri setelah PC tidak dipakai 30 menit.',
+  autoInstallIdleInfo:
+    'Hanya pembaruan yang sudah terunduh, dan tidak saat ada panggilan, unduhan, atau halaman yang belum disimpan. Kunci tetap terkunci.',
+  notifyOs: 'Notifikasi sistem saat pembaruan siap',
+  notifyOsBody: 'Tampilkan notifikasi Windows/macOS/Linux sekali per versi. Pil di bar atas tetap tampil.',
   rejected: {
     banner: 'Pembaruan {version} ditolak: {reason}',
     bannerBody:
@@ -56,6 +89,7 @@ export const updates = {
   updated: {
     title: 'Halvana diperbarui ke {version}',
     body: 'Dari versi {from}. Layanan dan login Anda tetap ada.',
+    whatsNew: 'Lihat yang baru',
     dismiss: 'Tutup pemberitahuan',
   },
   beta: {
@@ -72,5 +106,6 @@ export const updates = {
     never: 'Belum diperiksa sejak aplikasi dibuka',
     auto: 'Diperiksa otomatis sekitar setiap jam, juga saat PC aktif kembali.',
     manual: 'Pemeriksaan otomatis mati. Periksa sendiri dengan tombol di atas.',
+    snoozed: 'Pengingat pembaruan ditunda sampai {time}',
   },
 };

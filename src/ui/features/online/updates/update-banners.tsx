@@ -9,7 +9,9 @@ import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { openInBrowser } from '../../../logic/actions/core-requests';
 import { useAppStore } from '../../../state/store/app-store';
 import { createUiStore } from '../../../state/store/ui-store';
+import { DashboardCountdown } from './dashboard-request';
 import { isDueToday, isFirstTime } from './once-a-day';
+import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
 import { DOWNLOAD_PAGE, rejectedReasonText, useUpdatesTranslator } from './update-words';
 
 type Rejected = NonNullable<UpdateStatus['rejected']>;
@@ -39,6 +41,7 @@ export function UpdateBanners() {
   useEffect(() => void noteRejected(newlyRejected), [newlyRejected]);
   return (
     <>
+      <DashboardCountdown />
       {rejected && <RejectedBanner rejected={rejected} />}
       {updated && <UpdatedBanner {...updated} />}
     </>
@@ -77,13 +80,28 @@ function RejectedBanner({ rejected: { version, reason } }: { rejected: Rejected 
 
 function UpdatedBanner({ from, to }: { from: string; to: string }) {
   const { t } = useUpdatesTranslator();
+  const hasNotes = useReleaseNotes(to).length > 0;
+  const close = () => useNotices.setState({ updated: null });
   return (
     <InlineBanner
       tone="success"
       icon={<PartyPopper aria-hidden />}
       testId="updated"
       dismissLabel={t('updated.dismiss')}
-      onDismiss={() => useNotices.setState({ updated: null })}
+      onDismiss={close}
+      actions={
+        hasNotes && (
+          <Button
+            size="xs"
+            onClick={() => {
+              showReleaseNotes(to);
+              close();
+            }}
+          >
+            {t('updated.whatsNew')}
+          </Button>
+        )
+      }
     >
       <strong className="font-semibold">{t('updated.title', { version: to })}</strong>{' '}
       <span className="text-muted">{t('updated.body', { from })}</span>

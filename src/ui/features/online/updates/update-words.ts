@@ -14,6 +14,8 @@ export const getUpdatesTranslator = () => translatorFor(selectUiLanguage(useAppS
 
 export const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
 
+export const readyToastId = (version: string) => `update-ready-${version}`;
+
 export const progressOf = ({ progress }: Pick<UpdateStatus, 'progress'>) =>
   Math.min(100, Math.max(0, Math.round(progress ?? 0)));
 

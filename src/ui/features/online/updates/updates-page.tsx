@@ -17,10 +17,12 @@ import { openInBrowser } from '../../../logic/actions/core-requests';
 import { updateSettings } from '../../../logic/actions/settings';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { SettingsPage, SettingsStack } from '../../../screens/settings/settings-page';
+import { selectHvChatSlotStates, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
-import { formatRelative } from '../../../texts/time-format';
+import { formatRelative, formatTimeOrDate } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
+import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
 import { checkForUpdates, installUpdate, markUpdateSeen } from './update-actions';
 import {
   DOWNLOAD_PAGE,
@@ -92,7 +94,7 @@ function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected'
   );
 }
 
-function Schedule({ lastCheckAt, state }: UpdateStatus) {
+function Schedule({ lastCheckAt, state, snoozedUntil }: UpdateStatus) {
   const { t } = useUpdatesTranslator();
   const root = useTranslator();
   const now = useNow();
@@ -106,6 +108,9 @@ function Schedule({ lastCheckAt, state }: UpdateStatus) {
           : t('schedule.never')}
         {isBeta && <StatusBadge tone="accent">{t('beta.chip')}</StatusBadge>}
       </p>
+      {snoozedUntil && Date.parse(snoozedUntil) > now && (
+        <p>{t('schedule.snoozed', { time: formatTimeOrDate(snoozedUntil, now, root.lang) })}</p>
+      )}
       {state !== 'disabled' && <p>{t(isAutomatic ? 'schedule.auto' : 'schedule.manual')}</p>}
     </div>
   );
@@ -143,8 +148,10 @@ function Actions({ state, disabledReason }: UpdateStatus) {
 
 function StateCard({ status }: { status: UpdateStatus }) {
   const { t } = useTranslator();
+  const words = useUpdatesTranslator();
   const version = useAppStore(({ appInfo }) => appInfo.version);
   const text = useStateText(status);
+  const hasNotes = useReleaseNotes(version).length > 0;
   const { state } = status;
   const progress = progressOf(status);
   const Icon = ICONS[state] ?? RefreshCw;
@@ -171,6 +178,11 @@ function StateCard({ status }: { status: UpdateStatus }) {
               <ProgressBar className="mt-2" value={progress / 100} label={t('a11y.progress', { value: progress })} />
             )}
             <Schedule {...status} />
+            {hasNotes && (
+              <Button variant="link" size="sm" className="px-0" onClick={() => showReleaseNotes(version)}>
+                {words.t('notes.open', { version })}
+              </Button>
+            )}
           </div>
         </div>
         <Actions {...status} />
@@ -182,6 +194,14 @@ function StateCard({ status }: { status: UpdateStatus }) {
 async function setBeta(beta: boolean) {
   if (!(await updateSettings({ updates: { beta } }))) return;
   toast.info(getUpdatesTranslator().t(beta ? 'beta.joined' : 'beta.left'), { id: 'update-beta' });
+}
+
+/** Messages on their way keep an update that installs itself waiting for a while. */
+function UnsentNotice() {
+  const { t } = useUpdatesTranslator();
+  const chat = useHvChatShellStore();
+  const isWaiting = selectHvChatSlotStates(chat).some(({ unsent }) => unsent.confirming + unsent.held > 0);
+  return isWaiting && <Callout>{t('waitHvChat')}</Callout>;
 }
 
 export function UpdatesSettingsPage() {
@@ -201,6 +221,7 @@ export function UpdatesSettingsPage() {
       <SettingsStack>
         {rejected && <RejectedNotice {...rejected} />}
         <StateCard status={status} />
+        {state === 'downloaded' && updates.auto && updates.autoInstallIdle && <UnsentNotice />}
         <SettingsSection>
           <SwitchSetting
             anchor="updates.auto"
@@ -209,6 +230,23 @@ export function UpdatesSettingsPage() {
             disabled={isOff}
             checked={updates.auto}
             onChange={(auto) => void updateSettings({ updates: { auto } })}
+          />
+          <SwitchSetting
+            anchor="updates.autoInstallIdle"
+            label={words.t('autoInstallIdle')}
+            description={words.t('autoInstallIdleBody')}
+            info={words.t('autoInstallIdleInfo')}
+            disabled={isOff || !updates.auto}
+            checked={updates.autoInstallIdle}
+            onChange={(autoInstallIdle) => void updateSettings({ updates: { autoInstallIdle } })}
+          />
+          <SwitchSetting
+            anchor="updates.notifyOs"
+            label={words.t('notifyOs')}
+            description={words.t('notifyOsBody')}
+            disabled={isOff}
+            checked={updates.notifyOs}
+            onChange={(notifyOs) => void updateSettings({ updates: { notifyOs } })}
           />
           <SwitchSetting
             anchor="updates.beta"

@@ -10,7 +10,7 @@ export const updatesSection: SectionScreen = {
   Page: UpdatesSettingsPage,
   useAttention() {
     const hasNews = useUpdatePill() !== null;
-    const isRejected = useAppStore(({ update }) => Boolean(update.rejected));
+    const isRejected = useAppStore(({ update }) => Boolean(update.rejected || update.remoteRequest));
     return hasNews || isRejected ? 'accent' : null;
   },
   search: [
@@ -24,6 +24,19 @@ export const updatesSection: SectionScreen = {
       title: 'settings.updates.auto',
       description: 'settings.updates.autoBody',
       keywords: ['update', 'otomatis', 'auto'],
+    },
+    {
+      id: 'updates.autoInstallIdle',
+      title: 'updates.autoInstallIdle',
+      description: 'updates.autoInstallIdleBody',
+      info: ['updates.autoInstallIdleInfo'],
+      keywords: ['otomatis', 'automatic', 'pasang', 'install', 'pembaruan', 'update', 'mulai ulang', 'restart'],
+    },
+    {
+      id: 'updates.notifyOs',
+      title: 'updates.notifyOs',
+      description: 'updates.notifyOsBody',
+      keywords: ['notifikasi', 'notification', 'pembaruan', 'update', 'toast'],
     },
     {
       id: 'updates.beta',

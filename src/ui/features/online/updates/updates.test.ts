@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { test } from 'vitest';
 import type { UpdateState, UpdateStatus } from '../../../../shared/online/update-status';
 import { isDueToday, isFirstTime } from './once-a-day';
+import { releaseNotesFor } from './release-notes';
 import { type MandatoryPhase, mandatoryPhase, type PillKind, updatePillKind } from './update-words';
 
 const status = (state: UpdateState, version: string | null = '0.6.0', changes = {}): UpdateStatus => ({
@@ -49,4 +51,11 @@ test('a notice comes once, or once a day, also without storage', () => {
     [5 * day, 5 * day + 1, 6 * day, 2 * day].map((now) => isDueToday('b', 'x', now)),
     [true, false, true, true],
   );
+});
+
+test('a version has its notes in both languages, also while it is on trial', () => {
+  const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
+  const [id, en] = [releaseNotesFor(version, 'id'), releaseNotesFor(`${version}-beta.3`, 'en')];
+  assert.ok(id.length > 0 && id.length === en.length && id[0] !== en[0]);
+  for (const unknown of ['', null, '0.4.1', 'constructor']) assert.deepEqual(releaseNotesFor(unknown, 'en'), []);
 });

@@ -1,0 +1,51 @@
+// Whether a restart that nobody asked for would disturb somebody now.
+import type { Host } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
+import { isWithin } from '../../base/limits/rate-gate';
+import type { QuietSources } from '../../online/updater/unseen/quiet-sources';
+import type { Features } from '../features/feature-list';
+import type { QuitGate } from '../quit/quit-gate';
+import type { Core } from '../wiring/create-core';
+
+/** Messages that stay unconfirmed for longer do not keep an update away. */
+const UNSENT_LIMIT_MS = 15 * 60_000;
+
+export type QuietSourcesDeps = {
+  host: Pick<Host, 'power'>;
+  core: Pick<Core, 'registry' | 'runtime' | 'views' | 'downloads'>;
+  features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen'>;
+  gate: Pick<QuitGate, 'isDecided' | 'isWorking'>;
+  now: () => number;
+};
+
+export function createQuietSources({ host, core, features, gate, now }: QuietSourcesDeps): QuietSources {
+  const { registry, runtime, views, downloads } = core;
+  let unsentSince: number | null = null;
+
+  function hasUnsentMessages(): boolean {
+    if (!gate.isWorking()) unsentSince = null;
+    else unsentSince ??= now();
+    return isWithin(unsentSince, UNSENT_LIMIT_MS, now());
+  }
+  const someService = (holds: (id: string) => boolean) => registry.list().some(({ id }) => holds(id));
+
+  return Object.freeze({
+    isQuitting: gate.isDecided,
+    /** A desktop that does not tell counts as in use. */
+    idleSeconds: () => attempt(host.power.idleSeconds, () => 0),
+    isInCall: () =>
+      features.calls.capturing() ||
+      features.screenShare.status().shares.length > 0 ||
+      someService((id) => features.calls.inCall(id)),
+    isAudible: () => someService((id) => views.pageOf(id)?.isAudible === true),
+    isWatched: () => features.liveView.isActive(),
+    isSending: () =>
+      features.transfer.status().outgoing.length > 0 ||
+      someService((id) => Boolean(runtime.get(id)?.transfer)) ||
+      hasUnsentMessages(),
+    isDownloading: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
+    isAutomated: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
+    isPrivacyActive: () => features.privacyScreen.isActive(),
+    pagesHoldUnload: () => views.anyPageHoldsUnload(),
+  });
+}
