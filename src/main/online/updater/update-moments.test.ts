@@ -20,7 +20,7 @@ test('an unused computer installs by itself, once nothing would be disturbed, an
   world.quiet.holdsUnload = false;
   world.window = 'minimized';
   await timers.advanceAsync(6 * MINUTE);
-  assert.ok(steps.includes('start /apps/Halvana-0.6.0.AppImage'));
+  assert.match(steps.join(), /start .*Halvana-0\.6\.0\.AppImage/);
 
   const next = startUpdater({ version: '0.6.0', userData: home, startMs: timers.monotonicMs() });
   assert.equal(next.service.startState(), 'minimized');

@@ -54,7 +54,7 @@ test.each<[string, Misdeed, string, RegExp]>([
 });
 
 test('nothing is sent without a keyring, for a code that is none, or from a release over plain HTTP', async () => {
-  const appInfo = { version: '1.0.0', platform: 'linux', arch: 'x64', isPackaged: true };
+  const appInfo = { version: '1.0.0', platform: 'linux', arch: 'x64', isPackaged: true } as const;
   const t = await setup({ appInfo, hubUrl: 'http://hub.example' });
   expect(await t.hub.pair('ABCDE-FGHI0')).toMatchObject({ error: 'invalid_code' });
   expect(await t.hub.pair(t.newCode())).toMatchObject({ message: expect.stringContaining('not HTTPS') });

@@ -77,8 +77,11 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
     show(pending);
   }
 
-  function waitForQuiet(request: Pending) {
-    if (!isQuiet()) return next.set(POLL_MS, () => waitForQuiet(request));
+  function waitForQuiet(request: Pending): void {
+    if (!isQuiet()) {
+      next.set(POLL_MS, () => waitForQuiet(request));
+      return;
+    }
     log.info('syarat diam terpenuhi; hitung mundur pemasangan dimulai', { version: request.version });
     show(request, new Date(now() + COUNTDOWN_MS).toISOString());
     next.set(COUNTDOWN_MS, () => void endCountdown(request));
