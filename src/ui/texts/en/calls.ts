@@ -8,7 +8,6 @@ export const calls: typeof twin = {
     incomingVideo: 'Incoming video call',
     open: 'Open',
     openLabel: 'Open {service} to answer',
-    dismiss: 'Hide',
     dismissLabel: 'Hide the call notice from {service}',
     more: { one: '+{count} more call', other: '+{count} more calls' },
     openFailed: '{service} couldn’t be opened',
@@ -63,7 +62,6 @@ export const calls: typeof twin = {
       audioOutput: 'No speaker detected.',
     },
     noLabels: 'Device names can’t be read yet, so the device choice can’t be changed.',
-    unsupported: 'The device list is not available here.',
     refresh: 'Reload the list',
   },
   permissions: {

@@ -7,7 +7,6 @@ export const calls = {
     incomingVideo: 'Panggilan video masuk',
     open: 'Buka',
     openLabel: 'Buka {service} untuk mengangkat',
-    dismiss: 'Sembunyikan',
     dismissLabel: 'Sembunyikan pemberitahuan panggilan dari {service}',
     more: { one: '+{count} panggilan lain', other: '+{count} panggilan lain' },
     openFailed: '{service} tidak bisa dibuka',
@@ -65,7 +64,6 @@ export const calls = {
       audioOutput: 'Tidak ada speaker yang terdeteksi.',
     },
     noLabels: 'Nama perangkat belum bisa dibaca, jadi pilihan perangkat belum bisa diubah.',
-    unsupported: 'Daftar perangkat tidak tersedia di sini.',
     refresh: 'Muat ulang daftar',
   },
   permissions: {
