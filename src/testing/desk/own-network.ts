@@ -1,5 +1,5 @@
 // For tests whose browsers announce themselves on every interface: a network that has nothing but loopback.
-import { spawn, spawnSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { basename, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -11,6 +11,13 @@ const LIMIT_MS = 15 * 60_000;
 const NAMESPACES = ['--net', '--mount', ...(process.getuid?.() === 0 ? [] : ['--map-root-user'])];
 // A screen in here does not see those outside, and would take the number and the socket of one of them.
 const PREPARE = 'ip link set lo up && mkdir -p /tmp/.X11-unix && mount -t tmpfs none /tmp/.X11-unix';
+
+/** In there: an address beside loopback, which browsers need to call each other. Its cable ends in there, too. */
+export function plugInCable() {
+  const words = 'link add near type veth peer far, addr add 10.9.8.7/24 dev near, link set near up, link set far up';
+  for (const command of words.split(', ')) execFileSync('ip', command.split(' '));
+  execFileSync('ip', ['route', 'add', 'default', 'via', '10.9.8.1']);
+}
 
 /**
  * A process cannot move, so the file runs once more in there, and counts as one test out here.

@@ -7,7 +7,7 @@ import type { ServiceRuntimeStates } from '../../shared/services/runtime-state';
 import type { CallsStatus } from '../../shared/sharing/call-status';
 import { type Application, prepareApplication } from '../desk/application';
 import { collectNotifications } from '../desk/notifications';
-import { inOwnNetwork } from '../desk/own-network';
+import { inOwnNetwork, plugInCable } from '../desk/own-network';
 import { until } from '../desk/private-desktop';
 import { CALLING_PAGE, connectPages } from '../fixtures/calling-site';
 import { startSite, type TestSite } from '../fixtures/test-sites';
@@ -31,6 +31,7 @@ inOwnNetwork(import.meta.filename, () => {
   };
 
   beforeAll(async () => {
+    plugInCable();
     site = await startSite('Chats', CALLING_PAGE);
     app = await prepareApplication({
       server: 'own',
@@ -76,7 +77,7 @@ inOwnNetwork(import.meta.filename, () => {
     expect(await mark()).toBe('ringing');
     await soon(atHub).toMatchObject([{ account: FAMILY, state: 'ringing', kind: 'voice' }]);
     expect(atHub()[0]).not.toHaveProperty('caller'); // the dashboard may not read this service
-    await soon(() => notices).toEqual([{ title: 'Ana', body: 'Incoming voice call' }]);
+    await soon(() => [...notices]).toEqual([{ title: 'Ana', body: 'Incoming voice call' }]);
 
     await run(FAMILY, 'note.close()');
     await soon(states).toEqual(['ended Ana']);
@@ -87,7 +88,7 @@ inOwnNetwork(import.meta.filename, () => {
     await invoke('services:update', FAMILY, { web: { read: true } });
     await run(FAMILY, `showDialog('Budi', 'video'); startTone()`);
     await soon(states).toContain('ringing Budi');
-    await soon(() => notices).toEqual([{ title: 'Incoming video call in Family', body: 'Budi · Open to answer' }]);
+    await soon(() => [...notices]).toEqual([{ title: 'Incoming video call in Family', body: 'Budi · Open to answer' }]);
     await soon(atHub).toContainEqual(expect.objectContaining({ state: 'ringing', caller: 'Budi' }));
 
     await banner().getByRole('button', { name: 'Open Family to answer' }).click();
@@ -120,7 +121,7 @@ inOwnNetwork(import.meta.filename, () => {
     await soon(async () => (await invoke<Settings>('settings:get')).calls?.devices.audioInput?.label).toMatch(/^Fake/);
 
     await ui.getByRole('button', { name: 'Revoke microphone permission for Family' }).click();
-    await ui.getByText('1 permission revoked').waitFor();
+    await ui.getByText('1 permission revoked').first().waitFor();
     expect(await ui.getByTestId('media-permission').count()).toBe(1);
   });
 });

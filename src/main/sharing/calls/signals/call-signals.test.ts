@@ -87,6 +87,16 @@ const cases: Array<[string, Step[], number, string[]]> = [
     ['1 1 ringing Heading', '2 1 ringing Ana'],
   ],
   [
+    'the next call does not get the name of the last one',
+    [
+      [0, 'notifIncoming', 'a', { caller: 'Ana' }],
+      [5, 'notifClosed', 'a'],
+      [12, 'setDialog', true],
+    ],
+    14,
+    ['0 1 ringing Ana', '9 1 ended stopped_ringing Ana', '13 2 ringing'],
+  ],
+  [
     'sound, title and popup begin nothing',
     [
       [0, 'setAudible', true],

@@ -139,7 +139,7 @@ export class CallSignalAggregator {
 
   notifMissed(t: number, info: CallInfo = {}): CallChange[] {
     return this.#run(t, (now) => {
-      this.#notification = null;
+      this.#endNotification();
       this.#feed({ t: now, type: 'missed', ...ringFields(info) });
       this.#updateRing(now);
     });
@@ -148,7 +148,7 @@ export class CallSignalAggregator {
   notifClosed(t: number, id: string): CallChange[] {
     return this.#run(t, (now) => {
       if (this.#notification?.id !== id) return;
-      this.#notification = null;
+      this.#endNotification();
       this.#updateRing(now);
     });
   }
@@ -156,7 +156,7 @@ export class CallSignalAggregator {
   /** The service's page is gone or shows another document. Its media are reported anew. */
   resetPageSources(t: number): CallChange[] {
     return this.#run(t, (now) => {
-      this.#notification = null;
+      this.#endNotification();
       this.#hasDialog = false;
       this.#isDialogSpent = false;
       this.#dialogInfo = {};
@@ -172,6 +172,12 @@ export class CallSignalAggregator {
     this.#processUpTo(now);
     this.#lastT = now;
     return this.#changes.splice(0);
+  }
+
+  /** What it said belongs to its own call, not to the next one. */
+  #endNotification() {
+    this.#notification = null;
+    this.#notificationInfo = {};
   }
 
   #rings = () => this.#machine.calls.some(({ state }) => state === 'ringing');
@@ -199,7 +205,7 @@ export class CallSignalAggregator {
     const ring = this.#notification;
     const isHoldOver = ring !== null && !this.#raw.audible && t >= ring.holdUntil;
     if (isHoldOver || (ring?.silentSince != null && t - ring.silentSince >= RING_SILENCE_MS)) {
-      this.#notification = null;
+      this.#endNotification();
       this.#updateRing(t);
     }
     const due = LEVELS.filter((level) => (this.#pending.get(level) ?? Number.POSITIVE_INFINITY) + debounceMs <= t);
@@ -246,7 +252,7 @@ export class CallSignalAggregator {
     this.#changes.push(...changes);
     const isRinging = this.#rings();
     if (!isRinging && (this.#wasRinging || changes.some(({ state }) => state === 'ringing'))) {
-      this.#notification = null;
+      this.#endNotification();
       if (this.#hasDialog) {
         this.#hasDialog = false;
         this.#isDialogSpent = true;
