@@ -65,6 +65,9 @@ export const updates: typeof twin = {
   notifyOs: 'System notification when an update is ready',
   notifyOsBody: 'Show a Windows/macOS/Linux notification once per version. The top-bar pill still shows.',
   rejected: {
+    body: "Update {version} was rejected because its release signature is not valid. The app is still safe and will try again automatically. Don't install update files from other sources; contact support if this keeps happening.",
+    bodyDownloads:
+      'Update {version} was rejected because its release signature is not valid. The app is still safe to use. If this keeps happening, download it again from {page}.',
     banner: 'Update {version} rejected: {reason}',
     bannerBody:
       "The app is still safe and will try again automatically. Don't install update files from other sources; contact support if this keeps happening.",

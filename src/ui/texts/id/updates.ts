@@ -64,6 +64,9 @@ export const updates = {
   notifyOs: 'Notifikasi sistem saat pembaruan siap',
   notifyOsBody: 'Tampilkan notifikasi Windows/macOS/Linux sekali per versi. Pil di bar atas tetap tampil.',
   rejected: {
+    body: 'Pembaruan {version} ditolak karena tanda tangan rilis tidak sah. Aplikasi tetap aman dan akan mencoba lagi otomatis. Jangan pasang berkas pembaruan dari sumber lain; hubungi dukungan bila berulang.',
+    bodyDownloads:
+      'Pembaruan {version} ditolak karena tanda tangan rilis tidak sah. Aplikasi tetap aman dipakai. Bila berulang, unduh ulang dari {page}.',
     banner: 'Pembaruan {version} ditolak: {reason}',
     bannerBody:
       'Aplikasi tetap aman dan akan mencoba lagi otomatis. Jangan pasang berkas pembaruan dari sumber lain; hubungi dukungan bila berulang.',

@@ -8,6 +8,7 @@ import type { UpdateState, UpdateStatus } from '../../../../shared/online/update
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { cn } from '../../../kit/controls/class-names';
+import { InfoTip } from '../../../kit/controls/info-tip';
 import { ProgressBar } from '../../../kit/controls/progress-bar';
 import { Spinner } from '../../../kit/controls/spinner';
 import { StatusBadge } from '../../../kit/icons/status-badge';
@@ -77,10 +78,12 @@ function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected'
   const translator = useUpdatesTranslator();
   const { t } = translator;
   const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
+  const title = t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) });
+  const details = t(needsDownload ? 'rejected.bodyDownloads' : 'rejected.body', { version, page: DOWNLOAD_PAGE });
   return (
     <Callout
       tone="warning"
-      title={t('rejected.banner', { version, reason: rejectedReasonText(translator, reason) })}
+      title={title}
       action={
         needsDownload && (
           <Button size="sm" onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>
@@ -89,7 +92,8 @@ function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected'
         )
       }
     >
-      {needsDownload ? t('rejected.settingsBodyDownloads', { page: DOWNLOAD_PAGE }) : t('rejected.settingsBody')}
+      {needsDownload ? t('rejected.settingsBodyDownloads', { page: DOWNLOAD_PAGE }) : t('rejected.settingsBody')}{' '}
+      <InfoTip label={title} content={details} />
     </Callout>
   );
 }
