@@ -1,8 +1,10 @@
 // The longer roads of live view: a window that nobody sees, every quality, and how fast a lock takes the picture away.
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { LIVE_VIEW_QUALITY_MODES, LIVE_VIEW_V2_QUALITIES } from '../../shared/sharing/live-view-vocabulary';
+import { median } from '../bench/figure';
 import { inOwnNetwork } from '../desk/own-network';
 import { until } from '../desk/private-desktop';
+import { watchScreen } from '../desk/watch-screen';
 import {
   CHAT,
   COLOURS,
@@ -66,6 +68,37 @@ inOwnNetwork(import.meta.filename, () => {
     await soon(() => read(MAIL, 'field.value')).toBe('FROM AFAR');
     expect(await read(CHAT, 'field.value')).toBe('');
     await invoke('liveView:setOptions', { allowWhileLocked: false });
+  });
+
+  test('switching between services stays as quick while a viewer watches', LIMIT, async () => {
+    const { app, invoke } = desk;
+    for (const id of [MAIL, CHAT]) await invoke('services:activate', id);
+    const screen = await watchScreen(app.environment);
+    onTestFinished(screen.stop);
+    async function timeSwitches() {
+      const tookMs: number[] = [];
+      for (let round = 0; round < 9; round++) {
+        for (const { key, colour } of [
+          { key: 'ctrl+2', colour: 0x00ff00 },
+          { key: 'ctrl+1', colour: 0xff00ff },
+        ]) {
+          await app.xdotool('sleep', 0.4);
+          const from = performance.now();
+          const pressed = app.xdotool('key', '--delay', 0, key);
+          const isShown = async () => (await screen.count(colour, { x: 800, y: 600, width: 1, height: 1 })) === 1;
+          while (!(await isShown()) && performance.now() - from < 10_000);
+          tookMs.push(performance.now() - from);
+          await pressed;
+        }
+      }
+      return median(tookMs);
+    }
+    const alone = await timeSwitches();
+    const viewer = await desk.newViewer();
+    await viewer.enter(CHAT);
+    const watched = await timeSwitches();
+    console.log(`a switch takes ${Math.round(alone)} ms, beside a viewer ${Math.round(watched)} ms`);
+    expect(watched).toBeLessThan(2 * alone);
   });
 
   test('a lock and the privacy screen take the picture away within a second', LIMIT, async () => {
