@@ -74,14 +74,14 @@ inOwnNetwork(import.meta.filename, () => {
     await run(FAMILY, `self.note = new Notification('Ana', { body: 'Incoming voice call' }), 0`);
     await soon(states).toEqual(['ringing Ana']);
     expect(await banner().innerText()).toMatch(/Incoming voice call · Family · Ana/);
-    expect(await mark()).toBe('ringing');
+    await soon(mark).toBe('ringing');
     await soon(atHub).toMatchObject([{ account: FAMILY, state: 'ringing', kind: 'voice' }]);
     expect(atHub()[0]).not.toHaveProperty('caller'); // the dashboard may not read this service
     await soon(() => [...notices]).toEqual([{ title: 'Ana', body: 'Incoming voice call' }]);
 
     await run(FAMILY, 'note.close()');
     await soon(states).toEqual(['ended Ana']);
-    expect(await banner().count()).toBe(0);
+    await soon(() => banner().count()).toBe(0);
   });
 
   test('a dialog and a tone alone ring, and a real connection answers', { timeout: 240_000 }, async () => {
@@ -97,7 +97,7 @@ inOwnNetwork(import.meta.filename, () => {
     await connectPages(await app.pageOf(WORK), await app.pageOf(FAMILY));
     await soon(states).toEqual(expect.arrayContaining(['active Budi', 'active null']));
     await app.ui.getByRole('button', { name: '2 calls in progress. Open menu' }).waitFor();
-    expect(await mark()).toBe('active');
+    await soon(mark).toBe('active');
 
     await invoke('settings:update', { hibernation: { enabled: true } });
     await soon(() => statusOf(NOTES)).toBe('hibernated');
@@ -122,6 +122,6 @@ inOwnNetwork(import.meta.filename, () => {
 
     await ui.getByRole('button', { name: 'Revoke microphone permission for Family' }).click();
     await ui.getByText('1 permission revoked').first().waitFor();
-    expect(await ui.getByTestId('media-permission').count()).toBe(1);
+    await soon(() => ui.getByTestId('media-permission').count()).toBe(1);
   });
 });
