@@ -271,10 +271,10 @@ test('the pages of a team are readable for its owner, somebody invited and a mem
   await check('team-invited');
 
   await open(pathname + search, budi.id);
-  await page.getByRole('button', { name: /^(Join the team|Gabung ke tim)$/ }).waitFor();
+  await sees('Join Toko Sari?');
   await check('team-invitation');
-  await page.getByRole('button', { name: /^(Join the team|Gabung ke tim)$/ }).click();
-  await page.getByRole('heading', { name: 'Toko Sari' }).waitFor();
+  await press('Join the team');
+  await sees('No channels have been shared');
 
   await open('/tim');
   await page.getByLabel('Baca: WhatsApp').check();
