@@ -275,11 +275,12 @@ test('the pages of a team are readable for its owner, somebody invited and a mem
   await check('team-invitation');
   await press('Join the team');
   await sees('No channels have been shared');
+  const ofTeam = new URL(page.url()).search;
 
   await open('/tim');
   await page.getByLabel('Baca: WhatsApp').check();
   await check('team');
-  await open(`/devices/${device.device_id}`, budi.id);
+  await open(`/devices/${device.device_id}${ofTeam}`, budi.id);
   await page.getByRole('button', { name: /^WhatsApp/ }).waitFor();
   await check('team-inbox');
 });
