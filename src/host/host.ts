@@ -367,9 +367,13 @@ export function createHost(options: HostOptions): Host {
     chooseScreen: screens.choose,
     setFloatingBar: createFloatingBar({
       shell,
-      displays: displays.displays,
       theme: theme.theme,
-      focusedWindow: windows.focused,
+      hasFocus: () => os.state.isFocused,
+      takeFocus: () =>
+        windows
+          .list()
+          .find(({ kind }) => kind === 'main')
+          ?.focus(),
     }),
     mediaDevices: () => shell.call('readMediaDevices'),
     dialogs,

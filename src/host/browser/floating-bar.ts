@@ -1,21 +1,20 @@
 // The bar above all programs, which the shell page draws.
-import type { Displays, FloatingBar, Theme, Window } from '../api';
+import type { FloatingBar, Theme } from '../api';
 import type { FloatingBarFacts } from '../in-page/shell-floating-bar';
 import type { ShellPage } from './target';
 
 export type FloatingBarDeps = {
   shell: ShellPage;
-  displays: Pick<Displays, 'all'>;
   theme: Pick<Theme, 'prefersDark'>;
-  focusedWindow: () => Window | null;
+  /** The application's window has the keyboard. */
+  hasFocus: () => boolean;
+  takeFocus: () => void;
 };
 
-const WIDTH = 460;
-const MARGIN = 8;
-/** Before that, the desktop still decides about its place. */
+/** It takes the keyboard only when it is there. */
 const APPEARING_MS = 300;
 
-export function createFloatingBar({ shell, displays, theme, focusedWindow }: FloatingBarDeps) {
+export function createFloatingBar({ shell, theme, hasFocus, takeFocus }: FloatingBarDeps) {
   let shown: FloatingBar | null = null;
 
   shell.on('floatingBarPressed', ({ button }: { button: number }) => shown?.buttons[button]?.run());
@@ -24,12 +23,6 @@ export function createFloatingBar({ shell, displays, theme, focusedWindow }: Flo
     shown = null;
     closed?.onClosed();
   });
-
-  function settle(before: Window | null) {
-    const { x, y, width } = (displays.all().find(({ isPrimary }) => isPrimary) ?? displays.all()[0]!).workArea;
-    shell.call('moveFloatingBar', Math.round(x + (width - WIDTH) / 2), y + MARGIN);
-    before?.focus();
-  }
 
   return (bar: FloatingBar | null) => {
     const wasShown = shown !== null;
@@ -43,8 +36,9 @@ export function createFloatingBar({ shell, displays, theme, focusedWindow }: Flo
       buttons: buttons.map(({ label, hint, isDanger = false }) => ({ label, hint, isDanger })),
       theme: theme.prefersDark ? 'dark' : 'light',
     };
-    const before = focusedWindow();
+    const hadFocus = hasFocus();
     const showing = shell.call('showFloatingBar', facts);
-    if (!wasShown) showing.then(() => setTimeout(settle, APPEARING_MS, before).unref()).catch(() => {}); // there is none
+    if (wasShown || !hadFocus) return;
+    showing.then(() => setTimeout(takeFocus, APPEARING_MS).unref()).catch(() => {}); // there is none
   };
 }

@@ -92,7 +92,6 @@ export function createShellFloatingBar(tell: Tell): ShellFunctions {
       });
       draw(wanted, window);
     },
-    moveFloatingBar: (x: number, y: number) => opened?.moveTo(x, y),
     hideFloatingBar() {
       wanted = null;
       opened?.close();
