@@ -183,7 +183,7 @@ function StateCard({ status }: { status: UpdateStatus }) {
             )}
             <Schedule {...status} />
             {hasNotes && (
-              <Button variant="link" size="sm" className="px-0" onClick={() => showReleaseNotes(version)}>
+              <Button variant="link" size="sm" className="mt-1.5" onClick={() => showReleaseNotes(version)}>
                 {words.t('notes.open', { version })}
               </Button>
             )}
