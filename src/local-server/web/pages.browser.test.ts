@@ -88,7 +88,7 @@ test('a newcomer follows the code, signs up and allows it; later they sign in an
   expect((await second.poll()).code).toBe('access_denied');
 });
 
-test('the owner is asked nothing for the first sign-in, sets a password by a link, and deletes the account', async () => {
+test('the owner is asked nothing for the first sign-in, sets a password by a link, ends the sign-in and deletes the account', async () => {
   const begun = await beginSignIn(rig.origin, OWN_INSTALL);
   await page.goto(begun.verification_uri_complete);
   await sees('is allowed');
@@ -102,7 +102,11 @@ test('the owner is asked nothing for the first sign-in, sets a password by a lin
   await sees('The password is saved');
   await press('Delete the account');
   await fill('Password', PASSWORD);
+  await sees('Signed-in computers');
   await check('security');
+  await page.getByRole('listitem').getByRole('button', { name: 'Sign out' }).click();
+  await press('Really sign out');
+  await expect.poll(() => rig.server.logins.listAll(login.account.id)).toEqual([]);
   await press('Delete for good');
   await sees('No password yet?');
   expect(rig.server.accounts.list()).toEqual([]);
