@@ -42,8 +42,8 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
       status={
         <div className="flex w-full flex-col items-center gap-3">
           <ProfileCard service={service} />
-          <p className="flex items-start gap-1.5 text-balance text-caption text-muted">
-            <ShieldCheck aria-hidden className="mt-px size-4 shrink-0 text-success" />
+          <p className="text-balance text-caption text-muted">
+            <ShieldCheck aria-hidden className="mr-1.5 inline size-4 align-text-bottom text-success" />
             {t('content.proxy.safe')}
           </p>
           {retryText && (
