@@ -51,7 +51,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       privacy: () => features.privacyScreen,
       showWindow,
     },
-    quiet: createQuietSources({ host, core, features, gate, now }),
+    quiet: createQuietSources({ host, core, features, gate }),
     windowState() {
       const window = mainWindow()?.window();
       if (!window?.isVisible) return 'hidden';

@@ -1,32 +1,20 @@
 // Whether a restart that nobody asked for would disturb somebody now.
 import type { Host } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
-import { isWithin } from '../../base/limits/rate-gate';
 import type { QuietSources } from '../../online/updater/unseen/quiet-sources';
 import type { Features } from '../features/feature-list';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Core } from '../wiring/create-core';
 
-/** Messages that stay unconfirmed for longer do not keep an update away. */
-const UNSENT_LIMIT_MS = 15 * 60_000;
-
 export type QuietSourcesDeps = {
   host: Pick<Host, 'power'>;
   core: Pick<Core, 'registry' | 'runtime' | 'views' | 'downloads'>;
-  features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen'>;
-  gate: Pick<QuitGate, 'isDecided' | 'isWorking'>;
-  now: () => number;
+  features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen' | 'chat'>;
+  gate: Pick<QuitGate, 'isDecided'>;
 };
 
-export function createQuietSources({ host, core, features, gate, now }: QuietSourcesDeps): QuietSources {
+export function createQuietSources({ host, core, features, gate }: QuietSourcesDeps): QuietSources {
   const { registry, runtime, views, downloads } = core;
-  let unsentSince: number | null = null;
-
-  function hasUnsentMessages(): boolean {
-    if (!gate.isWorking()) unsentSince = null;
-    else unsentSince ??= now();
-    return isWithin(unsentSince, UNSENT_LIMIT_MS, now());
-  }
   const someService = (holds: (id: string) => boolean) => registry.list().some(({ id }) => holds(id));
 
   return Object.freeze({
@@ -42,7 +30,7 @@ export function createQuietSources({ host, core, features, gate, now }: QuietSou
     isSending: () =>
       features.transfer.status().outgoing.length > 0 ||
       someService((id) => Boolean(runtime.get(id)?.transfer)) ||
-      hasUnsentMessages(),
+      features.chat.holdsInstall(),
     isDownloading: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
     isAutomated: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
     isPrivacyActive: () => features.privacyScreen.isActive(),
