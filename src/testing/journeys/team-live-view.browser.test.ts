@@ -20,6 +20,9 @@ inOwnNetwork(import.meta.filename, () => {
   }, 240_000);
   afterAll(() => desk?.stop());
 
+  type PinState = { pin: string };
+  const members = async () => (await invoke<{ pc: { members: PinState[] } }>(desk.owner, 'team:status')).pc.members;
+  const hasMembers = (count: number) => soon(async () => (await members()).length).toBe(count);
   /** On the Team page of the owner's settings. */
   async function givePin() {
     const { ui } = desk.owner;
@@ -50,9 +53,7 @@ inOwnNetwork(import.meta.filename, () => {
 
   test('the switch, a removed PIN and a removal each end the session at once', LIMIT, async () => {
     const { owner, rig, budi } = desk;
-    await soon(async () => (await invoke<{ pc: { members: unknown[] } }>(owner, 'team:status')).pc.members.length).toBe(
-      1,
-    );
+    await hasMembers(1);
     await givePin();
     const read = { origin: 'web', actor: { kind: 'member', id: budi.id }, account: WHATSAPP.id } as const;
     const payload = { chat: 'Sari Wulandari', limit: 1 };
@@ -62,7 +63,7 @@ inOwnNetwork(import.meta.filename, () => {
     const ways: Array<[end: () => unknown, undo: () => unknown]> = [
       [() => invoke(owner, 'team:setEnabled', false), () => invoke(owner, 'team:setEnabled', true)],
       [() => invoke(owner, 'team:clearMemberPin', budi.id), givePin],
-      [() => rig.server.team.teams.remove(desk.teamId(), budi.id), () => {}],
+      [() => rig.server.team.teams.remove(desk.teamId(), budi.id), () => hasMembers(0)],
     ];
     for (const [end, undo] of ways) {
       const viewer = await watch();
@@ -80,9 +81,7 @@ inOwnNetwork(import.meta.filename, () => {
   test('wrong PINs lock the member out, also across a kill, and never the owner', LIMIT, async () => {
     const { owner, rig } = desk;
     desk.share();
-    await soon(async () => (await invoke<{ pc: { members: unknown[] } }>(owner, 'team:status')).pc.members.length).toBe(
-      1,
-    );
+    await hasMembers(1);
     await givePin();
     const viewer = await watch(WRONG_PIN);
     for (const left of [4, 3, 2, 1]) {
@@ -93,8 +92,8 @@ inOwnNetwork(import.meta.filename, () => {
     await owner.kill();
     await owner.start();
     await soon(() => rig.server.hub.links.list().length).toBe(2);
-    const { pc } = await invoke<{ pc: { members: Array<{ pin: string }> } }>(owner, 'team:status');
-    expect(pc.members).toMatchObject([{ pin: 'locked' }]);
+    await hasMembers(1);
+    expect(await members()).toMatchObject([{ pin: 'locked' }]);
 
     const own = await openViewer(desk.browser, rig.server);
     await own.watch(WHATSAPP.name);
