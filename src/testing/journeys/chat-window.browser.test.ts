@@ -168,7 +168,8 @@ test('blocks and reports', async () => {
   await dialog().getByRole('button', { name: 'Block' }).click();
   await button('Unblock').waitFor();
   await sariSends('Masih di sana?');
-  await bubble('Message from an account you blocked').waitFor();
+  await app.ui.getByRole('option', { name: /^Sari/ }).getByText('Message from an account you blocked').waitFor();
+  expect(await bubble('Masih di sana?').count()).toBe(0);
   await button('Unblock').click();
   await dialog().getByRole('button', { name: 'Unblock' }).click();
   await button('Report').click();
