@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import { createEvent } from '../../shared/base/event';
 import type { Frame } from '../frame/frame';
-import { label, listOf, matching, ServiceName, Time, text, UnreadCount, whole } from '../frame/rules';
+import { label, listOf, matching, ServiceName, Time, text, UnreadCount, Uuid, whole } from '../frame/rules';
 import type { Link } from './link';
 import type { Links } from './links';
 
@@ -53,7 +53,13 @@ const InventoryRule = v.object({
   live_view: v.optional(
     v.looseObject({ enabled: v.boolean(), pin_set: v.optional(v.boolean()), pin_locked_until: v.nullish(Time) }),
   ),
-  team: v.optional(v.looseObject({ enabled: v.boolean() })),
+  team: v.optional(
+    v.object({
+      enabled: v.boolean(),
+      member_pins: v.optional(v.array(Uuid), []),
+      member_pin_locks: v.optional(v.array(v.object({ id: Uuid, until: Time })), []),
+    }),
+  ),
 });
 
 export type InventoryService = v.InferOutput<typeof ServiceRule>;

@@ -141,12 +141,24 @@ test('a stranger, another browser and another desktop get nothing', async () => 
   expect((await stranger.ask('live-view')).json.past).toEqual([]);
 });
 
-test('a member gets what the team gives, and no longer than that', async () => {
+test('a member gets what the team gives, with a PIN of their own, and no longer than that', async () => {
   const { id } = rig.server.accounts.create({ email: 'member@example.org', name: 'Member' });
   const member = { id, services: [{ account: 'seen', mode: 'control' as const }] };
   const shares = [{ deviceId, member }];
   rig.server.liveView.admitMembers((accountId) => (accountId === id ? shares : []));
   const { ask, watch, refusalFor } = await openBrowser(id);
+  const pinned = { enabled: true, member_pins: [id], member_pin_locks: [] };
+  const until = isoTime(Date.now() + HOUR_MS);
+  const cases: Array<[string, object]> = [
+    ['no_member_pin', { enabled: true, member_pins: [], member_pin_locks: [] }],
+    ['pin_locked', { ...pinned, member_pin_locks: [{ id, until }] }],
+    ['team_off', { ...pinned, enabled: false }],
+  ];
+  for (const [obstacle, team] of cases) {
+    await desk.link.sendInventory(SERVICES, FEATURES, { live_view: ON, team });
+    expect(await refusalFor('seen')).toBe(obstacle);
+  }
+  await desk.link.sendInventory(SERVICES, FEATURES, { live_view: { ...ON, pin_set: false }, team: pinned });
   expect((await ask('live-view')).json.computers[0].services).toMatchObject([{ account: 'seen', mode: 'view' }]);
   expect(await refusalFor('full')).toBe('permission_denied');
   await watch('seen');

@@ -2,7 +2,7 @@
 // ask what a member was given, so these decisions are the gate.
 import type { TeamAccessLayer } from '../../shared/sharing/team-contract';
 import type { Inventory, InventoryService } from '../hub/inventories';
-import { decideWatchable } from '../live-view/watchable';
+import { decideOffered } from '../live-view/watchable';
 import type { Rights, Share } from './shares';
 
 /** Why a computer that may well be there offers nothing. */
@@ -33,7 +33,7 @@ export function decideChannelAccess(share: Share, inventory: Inventory, service:
 
 function decideLiveView({ account, liveView }: Share, inventory: Inventory) {
   if (liveView === 'off') return { mode: 'off', layer: 'member' } as const;
-  const { obstacle, services } = decideWatchable(inventory, { id: '', services: [{ account, mode: liveView }] }, 0);
+  const { obstacle, services } = decideOffered(inventory, { id: '', services: [{ account, mode: liveView }] });
   if (obstacle) return { mode: 'off', layer: 'pc_live_view' } as const;
   const mode = services[0]?.mode;
   return mode ? { mode, layer: null } : ({ mode: 'off', layer: 'pc_local' } as const);

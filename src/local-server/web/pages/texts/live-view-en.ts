@@ -99,7 +99,9 @@ export const liveViewEn = {
     error: 'An error occurred',
     web_control_off: 'Control from the web is off. Allow it in the app, under Settings › Account.',
     live_view_off: 'Live View is switched off. Turn it on in the app’s settings.',
+    team_off: 'Team access is switched off on this PC.',
     no_pin: 'No PIN is set. Set one in the app’s Live View settings.',
+    no_member_pin: 'You have no PIN for this PC yet. Ask its owner to set one for you.',
     code_mismatch: 'The session codes differ: somebody may be between you and the PC. Change the PIN if you typed it.',
   },
 };

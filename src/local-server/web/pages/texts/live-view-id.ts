@@ -101,7 +101,9 @@ export const liveViewId: typeof liveViewEn = {
     error: 'Terjadi galat',
     web_control_off: 'Kendali dari web mati. Izinkan di aplikasi, di Pengaturan › Akun.',
     live_view_off: 'Tampilan Langsung mati. Nyalakan di pengaturan aplikasi.',
+    team_off: 'Akses tim dimatikan di PC ini.',
     no_pin: 'PIN belum dibuat. Buat di pengaturan Tampilan Langsung pada aplikasi.',
+    no_member_pin: 'Anda belum punya PIN untuk PC ini. Minta pemiliknya mengaturnya untuk Anda.',
     code_mismatch: 'Kode sesi berbeda: mungkin ada pihak lain di antara Anda dan PC. Ganti PIN jika sudah Anda ketik.',
   },
 };
