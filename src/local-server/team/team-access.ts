@@ -66,7 +66,8 @@ export function createTeamAccess({ accounts, configuration, hub, teams, shares }
 
     const services = given.flatMap((share): SharedChannel[] => {
       const { service, account, name } = share;
-      if (reason) return [];
+      // One that has just come back is about to tell. Without its channels, a member's desktop would close their pages.
+      if (reason && reason !== 'team_unavailable') return [];
       if (!inventory) return [{ service, account, name, unread: 0, team_access: null }];
       const now = inventory.services.find((one) => one.account === account);
       if (!now) return [];

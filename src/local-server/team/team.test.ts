@@ -1,7 +1,7 @@
 // Team access on the server: an owner's desktop that the test plays, and a member's desktop and browser.
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { bringDesktop, call, serviceEntry, signIn, type Wire } from '../../testing/fixtures/scripted-desktop';
+import { bringDesktop, call, connect, serviceEntry, signIn, type Wire } from '../../testing/fixtures/scripted-desktop';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { DAY_MS } from '../frame/clock';
 
@@ -161,6 +161,8 @@ test('the live stream follows the owner computer, and says why it offers nothing
   }
   desk.link.socket.terminate();
   expect(await channel()).toEqual([false, null, 0, null]);
+  await connect(rig.origin, desk.device.token);
+  expect(await channel()).toEqual([true, 'team_unavailable', 0, null]);
 });
 
 test('a stream ends with the reason, and the next one is refused with it', async () => {
@@ -202,10 +204,17 @@ test('a member sees in the dashboard what was shared and nothing else', async ()
 
   const headers = { Cookie: entered.headers.get('Set-Cookie')!.split(';')[0]!, 'X-HV-Session': entered.json.key };
   const live = await fetch(`${rig.origin}/web/live?team=${teamId}&device=${body.device_id}&account=wa`, { headers });
-  const { value } = await live.body!.getReader().read();
-  const { computers, people, team } = JSON.parse(Buffer.from(value!).toString());
+  const lines = live.body!.getReader();
+  const next = async () => JSON.parse(Buffer.from((await lines.read()).value!).toString());
+  const { computers, people, team } = await next();
   expect([people[rig.account().id], team.name]).toEqual(['Tester', 'Toko']);
   expect(computers).toHaveLength(1);
   expect(computers[0].inventory.services).toMatchObject([{ account: 'wa', capabilities: ['conversation.read'] }]);
   expect((await desk.link.next('inbox_watch')).watch).toEqual([{ account: 'wa', snapshot: true }]);
+
+  // A short loss of the link must not look like a closed channel: the page would drop what is being written.
+  desk.link.socket.terminate();
+  expect((await next()).computers).toMatchObject([{ isOnline: false, inventory: null }]);
+  await connect(rig.origin, desk.device.token);
+  expect((await next()).computers).toMatchObject([{ isOnline: true, inventory: null }]);
 });

@@ -4,6 +4,9 @@ import type { ComputerView } from './contract';
 
 const NO_PERMISSIONS = { read: false, send: false };
 
+/** Without an inventory the page keeps what is being written: the computer is away, or has only just come back. */
+const isKnown = ({ online, services_hidden_reason: reason }: SharedComputer) => online && reason !== 'team_unavailable';
+
 export const viewSharedComputer = (computer: SharedComputer): ComputerView => ({
   id: computer.id,
   deviceId: computer.id,
@@ -12,7 +15,7 @@ export const viewSharedComputer = (computer: SharedComputer): ComputerView => ({
   isOnline: computer.online,
   since: 0,
   hiddenReason: computer.services_hidden_reason,
-  inventory: computer.online
+  inventory: isKnown(computer)
     ? {
         web_control: computer.services_hidden_reason === null,
         ai_paused: false,

@@ -79,7 +79,7 @@ export function Dashboard() {
       </div>
 
       {!computer.isOnline && <EmptyState icon={<MonitorOff />} title={texts.common.offline} body={words.offlineBody} />}
-      {inventory && !isOpen && (
+      {computer.isOnline && !isOpen && (inventory || computer.hiddenReason) && (
         <EmptyState
           icon={<ToggleLeft />}
           title={computer.hiddenReason ? texts.team.hidden[computer.hiddenReason] : words.webControlOff}
@@ -119,7 +119,7 @@ export function Dashboard() {
             target={target}
             chat={choice.chat}
             people={people}
-            canSend={!team || service?.capabilities.includes('message.send') === true}
+            canSend={!team || !inventory || service?.capabilities.includes('message.send') === true}
             row={inbox?.chats.find(({ chat }) => chat === choice.chat)}
           />
         ) : (
