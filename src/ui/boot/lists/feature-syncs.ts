@@ -9,6 +9,7 @@ import { followLock } from '../../features/privacy/lock/lock-slot';
 import { startPrivacyScreenSync } from '../../features/privacy/privacy-screen/privacy-screen-sync';
 import { startAccountAnnouncements } from '../../logic/toasts/account-announcements';
 import { accountStatusResource } from '../../state/live-resources/account-status';
+import { forgetTeamPinWithAccount } from '../../state/live-resources/team-open';
 
 function followAccount() {
   accountStatusResource.ensure();
@@ -22,4 +23,5 @@ export const FEATURE_SYNCS: ReadonlyArray<(bridge: UiBridge) => () => void> = [
   startPrivacyScreenSync,
   startHvChatShellSync,
   followUpdateRequests,
+  forgetTeamPinWithAccount,
 ];

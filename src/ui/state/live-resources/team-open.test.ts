@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
-import { test } from 'vitest';
+import { onTestFinished, test } from 'vitest';
 import type { AccountState } from '../../../shared/online/account-state';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { useAppStore } from '../store/app-store';
 import { setAccountStatus } from './account-status';
-import { confirmTeamOpenWithPin, openTeamItem, teamOpenStore } from './team-open';
+import { confirmTeamOpenWithPin, forgetTeamPinWithAccount, openTeamItem, teamOpenStore } from './team-open';
 
 const item = { teamId: 't', view: 'inbox' } as const;
 const signIn = (id: string) => setAccountStatus({ phase: 'signed_in', account: { id } } as AccountState);
@@ -19,6 +19,7 @@ function lock({ configured = true, app = false, services = [] as string[] }) {
 
 test('the first opening for an account proves the PIN, where the lock guards anything', async () => {
   const { request, waiting } = installManualBridge();
+  onTestFinished(forgetTeamPinWithAccount());
   signIn('ani');
   for (const unguarded of [{ configured: false, app: true }, { app: false }]) {
     lock(unguarded);
@@ -44,6 +45,7 @@ test('the first opening for an account proves the PIN, where the lock guards any
 
   void openTeamItem(item);
   assert.deepEqual(request('team:open').args, [item]);
-  signIn('budi');
+  setAccountStatus({ phase: 'signed_out', account: null } as AccountState);
+  signIn('ani');
   assert.equal(await openTeamItem(item), 'pin');
 });

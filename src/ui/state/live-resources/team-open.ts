@@ -5,7 +5,7 @@ import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { useAppStore } from '../store/app-store';
 import { createUiStore } from '../store/ui-store';
-import { signedInAccountId } from './account-status';
+import { accountStatusResource, signedInAccountId } from './account-status';
 
 export type TeamOpenResult = { ok: true } | { ok: false; detail: string };
 
@@ -22,6 +22,12 @@ function needsPin(): boolean {
   if (!lock.configured || provenAccountId === signedInAccountId()) return false;
   return settings.lock.app || (lock.protectedServices ?? settings.lock.services).length > 0;
 }
+
+/** The core forgets the proof with the sign-in, also when the same person comes back. */
+export const forgetTeamPinWithAccount = () =>
+  accountStatusResource.store.subscribe(({ data }) => {
+    if (data?.phase !== 'signed_in' || data.account?.id !== provenAccountId) provenAccountId = null;
+  });
 
 export async function sendTeamOpen(req: TeamOpenRequest, external: boolean, pin?: string): Promise<TeamOpenResult> {
   teamOpenStore.setState({ opening: req.teamId });
