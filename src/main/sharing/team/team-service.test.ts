@@ -263,3 +263,23 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
   await expect(open(HOME, { external: true })).rejects.toThrow('gone');
   expect([seen.toasts, status().panel]).toEqual([['Your access to Toko has ended.'], null]);
 });
+
+test('a sign-in that comes late never reaches the panel of the next account', async () => {
+  const { team, open, host, learn, signInAs, webHandoffTeam, timers } = setup();
+  const addressFor = (who: string) => ({ url: `${ORIGIN}/auth/handoff#c=${who.repeat(43)}`, expiresAt: '' });
+  let answer = (_address: ReturnType<typeof addressFor>) => {};
+  webHandoffTeam.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  team.start();
+  learn({ teams: [membership] });
+  const late = open(HOME);
+  await timers.advanceAsync(0);
+
+  signInAs(SARI);
+  learn({ teams: [membership] });
+  webHandoffTeam.mockResolvedValueOnce(addressFor('s'));
+  await open(HOME);
+  answer(addressFor('o'));
+  await late;
+  await timers.advanceAsync(300);
+  expect(host.app.pages().at(-1)!.url).toBe(addressFor('s').url);
+});

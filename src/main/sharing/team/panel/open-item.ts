@@ -77,8 +77,11 @@ export function createOpenItem(deps: OpenItemDeps) {
   }
 
   async function signIn(target: TeamPanelTarget, body: TeamHandoffBody) {
+    const accountId = account.signedInAs()?.id;
     try {
-      panel.load(target, await handoffUrl(body), 'handoff');
+      const address = await handoffUrl(body);
+      // Another account may have opened the same page meanwhile.
+      if (account.signedInAs()?.id === accountId) panel.load(target, address, 'handoff');
     } catch (error) {
       panel.fail(target);
       throw error;
