@@ -26,7 +26,7 @@ export function createShares({ database, onError }: Frame) {
       database
         .all<Row>(
           `SELECT deviceId, account, service, name, mayRead, maySend, liveView FROM team_shares
-            WHERE teamId = ? AND memberId = ? ORDER BY rowid`,
+            WHERE teamId = ? AND memberId = ? ORDER BY deviceId, account`,
           teamId,
           memberId,
         )
