@@ -1,7 +1,7 @@
 // The hub's side of live view: who may watch which computer, and at most one session for each.
 
 import { LIVE_VIEW_LIMITS } from '../../shared/sharing/live-view-limits';
-import type { ViewerMember } from '../../shared/sharing/live-view-member';
+import { memberSwitchMode, type ViewerMember } from '../../shared/sharing/live-view-member';
 import type { LiveViewEndReason, LiveViewMode } from '../../shared/sharing/live-view-vocabulary';
 import type { Accounts } from '../account/accounts';
 import { SECOND_MS } from '../frame/clock';
@@ -29,6 +29,12 @@ export type LiveViewService = ReturnType<typeof startLiveView>;
 
 /** The desktop's last words to the viewer may still be on their way. */
 const RELAY_LINGER_MS = 2 * SECOND_MS;
+
+/** The desktop goes by the record that it got at the start, so nothing in that may be taken away. More does no harm. */
+const hasAllOf = (given: ViewerMember, now: ViewerMember | null) =>
+  given.services.every(
+    ({ account, mode }) => memberSwitchMode(now?.services ?? [], { [account]: mode }, account) === mode,
+  );
 
 export function startLiveView(frame: Frame, { accounts, hub: { devices, links, inventories } }: LiveViewDeps) {
   const { clock } = frame;
@@ -75,9 +81,8 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
     function checkViewer(): LiveViewEndReason | null {
       if (!viewer.isSignedIn()) return 'session_revoked';
       if ([viewerId, device.accountId].some((id) => accounts.get(id)?.status !== 'active')) return 'account_inactive';
-      // The desktop goes by the record that it got at the start.
-      const isAsBefore = JSON.stringify(accessTo(viewerId, device.id)?.member) === JSON.stringify(member);
-      return isAsBefore ? null : 'access_revoked';
+      const now = accessTo(viewerId, device.id);
+      return now && (!member || hasAllOf(member, now.member)) ? null : 'access_revoked';
     }
 
     const session: HubSession = createHubSession({

@@ -3,6 +3,7 @@ import { createInterface } from 'node:readline';
 import { Readable } from 'node:stream';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseLiveViewHubFrame } from '../../shared/sharing/live-view-frames';
+import type { ViewerMember } from '../../shared/sharing/live-view-member';
 import { bringDesktop, call, connect, serviceEntry, type Wire } from '../../testing/fixtures/scripted-desktop';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { HOUR_MS, isoTime, SECOND_MS } from '../frame/clock';
@@ -143,7 +144,7 @@ test('a stranger, another browser and another desktop get nothing', async () => 
 
 test('a member gets what the team gives, with a PIN of their own, and no longer than that', async () => {
   const { id } = rig.server.accounts.create({ email: 'member@example.org', name: 'Member' });
-  const member = { id, services: [{ account: 'seen', mode: 'control' as const }] };
+  const member: ViewerMember = { id, services: [{ account: 'seen', mode: 'control' }] };
   const shares = [{ deviceId, member }];
   rig.server.liveView.admitMembers((accountId) => (accountId === id ? shares : []));
   const { ask, watch, refusalFor } = await openBrowser(id);
@@ -161,10 +162,17 @@ test('a member gets what the team gives, with a PIN of their own, and no longer 
   await desk.link.sendInventory(SERVICES, FEATURES, { live_view: { ...ON, pin_set: false }, team: pinned });
   expect((await ask('live-view')).json.computers[0].services).toMatchObject([{ account: 'seen', mode: 'view' }]);
   expect(await refusalFor('full')).toBe('permission_denied');
-  await watch('seen');
+  const { sid, next } = await watch('seen');
   expect((await heard()).viewer.member).toEqual(member);
-  shares.pop();
-  rig.server.liveView.review();
+
+  const give = (...services: ViewerMember['services']) => {
+    shares[0] = { deviceId, member: { id, services } };
+    rig.server.liveView.review();
+  };
+  give({ account: 'full', mode: 'view' }, { account: 'seen', mode: 'control' });
+  say(sid, { op: 'state', state: 'ready', mode: 'view' });
+  expect(await next()).toMatchObject({ state: 'ready' }); // more was given, which ends nothing
+  give({ account: 'seen', mode: 'view' });
   expect(await heard()).toMatchObject({ op: 'end', reason: 'access_revoked' });
 });
 

@@ -165,14 +165,14 @@ test('the live stream follows the owner computer, and says why it offers nothing
   expect(await channel()).toEqual([true, 'team_unavailable', 0, null]);
 });
 
-test('live view goes on when another right to the same channel changes', async () => {
+test('a channel keeps its place when its rights change', async () => {
   await joinAndShare('wa');
   await share('tg');
   const watchable = () => rig.server.team.access.watchableBy(member.accountId);
   const before = watchable();
   for (const account of ['wa', 'tg']) {
     await share(account, { ...GIVEN, send: false });
-    expect(watchable()).toEqual(before); // any difference ends the session
+    expect(watchable()).toEqual(before);
   }
 });
 
