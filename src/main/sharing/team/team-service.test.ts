@@ -264,6 +264,19 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
   expect([seen.toasts, status().panel]).toEqual([['Your access to Toko has ended.'], null]);
 });
 
+test.each<[string, object[]]>([
+  ['is blocked', [{ ...membership, status: 'mfa_required' }]],
+  ['is gone', []],
+])('the page of a team that %s is closed', async (_, teams) => {
+  const { team, open, status, learn } = setup();
+  team.start();
+  learn({ teams: [membership] });
+  await open(HOME);
+  expect(status().panel).toMatchObject({ teamId: TEAM });
+  learn({ teams });
+  expect(status().panel).toBeNull();
+});
+
 test('a sign-in that comes late never reaches the panel of the next account', async () => {
   const { team, open, host, learn, signInAs, webHandoffTeam, timers } = setup();
   const addressFor = (who: string) => ({ url: `${ORIGIN}/auth/handoff#c=${who.repeat(43)}`, expiresAt: '' });

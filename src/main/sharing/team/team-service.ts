@@ -80,7 +80,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
     refreshToken: () => account.config.accessToken(true),
     refreshMe,
     onChange() {
-      closeLostChannel();
+      closeLostPage();
       news.tellSoon();
     },
     onRevoked: tellOfRevocation,
@@ -192,13 +192,16 @@ export function createTeamService(deps: TeamDeps): TeamService {
     pinsChanged();
   }
 
-  /** The page in the panel would only say that the channel is gone. */
-  function closeLostChannel() {
+  /** The page in the panel could only say that its team or its channel is closed. */
+  function closeLostPage() {
     const target = panel.lastTarget();
-    if (!target?.deviceId || !target.account || memberTeams.team(target.teamId)?.stream !== 'live') return;
-    if (memberTeams.item(target.teamId, target.deviceId, target.account)) return;
-    log.info('channel panel tim tidak lagi diizinkan; panel ditutup');
-    panel.closeTeam(target.teamId);
+    if (!target) return;
+    const { teamId, deviceId, account: service } = target;
+    const team = memberTeams.team(teamId);
+    const hasLostChannel =
+      team?.stream === 'live' && deviceId && service && !memberTeams.item(teamId, deviceId, service);
+    if (hasLostChannel) log.info('channel panel tim tidak lagi diizinkan; panel ditutup');
+    if (hasLostChannel || !team || team.blocked) panel.closeTeam(teamId);
   }
 
   function tellOfRevocation(teamId: string, name: string, cause: RevocationCause) {
