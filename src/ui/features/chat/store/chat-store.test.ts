@@ -237,3 +237,9 @@ test('many looks make one read mark, and a name is asked for once', async () => 
   const sizes = [1, 2].map(() => (core.request('hvchat:resolveUsers').args[1] as string[]).length);
   assert.deepEqual(sizes, [256, 46]); // with the two in the conversation, whom nobody could name yet
 });
+
+test('a reaction to a message from before the window leaves no hole in the history', async () => {
+  await open({ hasOlder: true });
+  push({ type: 'message', message: chatMessage(0) });
+  assert.deepEqual(shown(), ['Pesan 1 delivered', 'Pesan 2 delivered', 'Pesan 3 delivered']);
+});

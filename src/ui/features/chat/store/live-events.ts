@@ -6,7 +6,7 @@ import { type ChatMessage, type ChatThread, chatState, setChatState } from './ch
 import { updateConversation } from './conversation-list';
 import { currentToken, isStillCurrent } from './generation';
 import { stampLive } from './live-stamps';
-import { findMessage, upsertMessage } from './message-order';
+import { findMessage, firstSeq, upsertMessage } from './message-order';
 import { peopleInMessages, peopleOf, requestUsers } from './people';
 import { invokeActive } from './requests';
 import { applyPending } from './sending';
@@ -18,9 +18,12 @@ const MAX_WARNINGS = 256;
 const MAX_ARRIVALS = 50;
 
 function withLiveMessage(thread: ChatThread, message: ChatMessage): Partial<ChatThread> {
-  const { messages, hasNewer, loading, arrivals, newestSeq } = thread;
+  const { messages, hasOlder, hasNewer, loading, arrivals, newestSeq } = thread;
+  // A reaction to an old message brings it alone. Put above the others, it would hide that those between are missing.
+  const isOlder = hasOlder && message.seq !== null && message.seq < firstSeq(messages);
   // While the newest page is being read, it may be too old for this message.
-  const belongsHere = !hasNewer || loading === 'initial' || findMessage(messages, message.client_msg_id);
+  const isInWindow = !isOlder && (!hasNewer || loading === 'initial');
+  const belongsHere = isInWindow || findMessage(messages, message.client_msg_id);
   const isNew = message.seq !== null && message.seq > newestSeq;
   const arrival = { number: (arrivals.at(-1)?.number ?? 0) + 1, message };
   return {

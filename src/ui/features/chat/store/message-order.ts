@@ -35,4 +35,5 @@ export const replaceMessage = (list: readonly ChatMessage[], id: string, change:
 export const withoutMessage = (list: readonly ChatMessage[], id: string) =>
   list.filter(({ client_msg_id }) => client_msg_id !== id);
 
+export const firstSeq = (list: readonly ChatMessage[]): number => list.find(({ seq }) => seq !== null)?.seq ?? 0;
 export const lastSeq = (list: readonly ChatMessage[]): number => list.findLast(({ seq }) => seq !== null)?.seq ?? 0;

@@ -4,7 +4,7 @@ import { type ChatMessage, type ChatThread, chatState } from './chat-store';
 import { toastChatError } from './error-text';
 import { currentToken, isStillCurrent } from './generation';
 import { cameAfter, liveCount } from './live-stamps';
-import { compareMessages, findMessage, lastSeq, rowKey, upsertMessage } from './message-order';
+import { compareMessages, findMessage, firstSeq, lastSeq, rowKey, upsertMessage } from './message-order';
 import { pendingToMessage } from './pending-messages';
 import { peopleInMessages, requestUsers } from './people';
 import { invokeActive } from './requests';
@@ -95,7 +95,7 @@ async function loadAtEnd(conversationId: string, end: 'older' | 'newer', isByUse
   const thread = threadOf(conversationId);
   if (!thread || thread.loading !== null || !(end === 'older' ? thread.hasOlder : thread.hasNewer)) return;
   if (thread.stalled === end && !isByUser) return;
-  const edge = end === 'older' ? thread.messages.find(({ seq }) => seq !== null)?.seq : lastSeq(thread.messages);
+  const edge = end === 'older' ? firstSeq(thread.messages) : lastSeq(thread.messages);
   if (!edge) return;
 
   const token = currentToken();
