@@ -19,7 +19,7 @@ import { beginEdit, endComposerMode, setDraft, unsentDrafts } from './drafts';
 import { attachChatStore } from './follow-core';
 import { canDeleteMessage, deleteChatMessage, toggleReaction } from './message-changes';
 import { rowKey } from './message-order';
-import { loadOlder } from './message-pages';
+import { loadNewer, loadOlder } from './message-pages';
 import { requestUsers } from './people';
 import { scheduleMarkRead } from './read-marks';
 import { jumpToMessage, selectConversation } from './selection';
@@ -242,4 +242,34 @@ test('a reaction to a message from before the window leaves no hole in the histo
   await open({ hasOlder: true });
   push({ type: 'message', message: chatMessage(0) });
   assert.deepEqual(shown(), ['Pesan 1 delivered', 'Pesan 2 delivered', 'Pesan 3 delivered']);
+});
+
+test('what arrives while a page is read is not lost', async () => {
+  await open();
+  const other = hexId(101);
+  push({ type: 'conversation', conversation: chatConversation({ conversation_id: other }) });
+  selectConversation(other);
+  push({ type: 'message', message: chatMessage(1, { conversation_id: other }) });
+  await core.request('hvchat:readMessages').answer(page([]));
+  await core.request('hvchat:readPending').answer(ok({ pending: [] }));
+  assert.equal(chatState().threads[other]?.messages.length, 1);
+
+  void jumpToMessage(ROOM, hexId(7), 500);
+  push({ type: 'conversation', conversation: chatConversation({ last_seq: 600 }) });
+  await core.request('hvchat:readMessages').answer(page([chatMessage(500, { client_msg_id: hexId(7) })]));
+  void loadNewer(ROOM);
+  push({ type: 'message', message: chatMessage(601) });
+  await core.request('hvchat:readMessages').answer(page([chatMessage(600)]));
+  assert.equal(chatState().threads[ROOM]?.hasNewer, true);
+});
+
+test('an older page of the messages from before a jump is dropped, also when it was asked for during the jump', async () => {
+  await open({ hasOlder: true });
+  void jumpToMessage(ROOM, hexId(7), 500);
+  const jump = core.request('hvchat:readMessages');
+  void loadOlder(ROOM);
+  const late = core.request('hvchat:readMessages');
+  await jump.answer(page([chatMessage(500, { client_msg_id: hexId(7) })], true));
+  await late.answer(page([chatMessage(0)]));
+  assert.deepEqual(shown(), ['Pesan 500 delivered']);
 });

@@ -76,7 +76,7 @@ export function mergeLatestPage(
     pending !== null && message.mainOwned && !queued.has(message.client_msg_id) && !isInFlight(message.client_msg_id);
   const newer = cached.filter((message) => {
     if (inPage.has(message.client_msg_id)) return false;
-    if (message.seq !== null) return page.length > 0 && message.seq > lastSeq(page);
+    if (message.seq !== null) return message.seq > lastSeq(page) && (page.length > 0 || cameAfter(message, since));
     return message.localKey !== undefined && !isLeftByQueue(message);
   });
 
@@ -108,16 +108,17 @@ async function loadAtEnd(conversationId: string, end: 'older' | 'newer', isByUse
     updateThread(conversationId, { loading: null, stalled: end });
     return;
   }
-  updateThread(conversationId, ({ messages }) => {
+  updateThread(conversationId, ({ messages, newestSeq }) => {
     const known = new Set(messages.map(({ client_msg_id }) => client_msg_id));
     const added = page.value.messages.filter(({ client_msg_id }) => !known.has(client_msg_id));
     if (end === 'older') return { messages: [...added, ...messages], hasOlder: page.value.has_more, loading: null };
     // Sends that nobody has ordered yet stay last.
     const isOrdered = ({ seq }: ChatMessage) => seq !== null;
     const rest = messages.filter((message) => !isOrdered(message));
+    const hasMissedLive = newestSeq > Math.max(thread.newestSeq, lastSeq(added));
     return {
       messages: [...messages.filter(isOrdered), ...added, ...rest],
-      hasNewer: page.value.has_more,
+      hasNewer: page.value.has_more || hasMissedLive,
       loading: null,
     };
   });
@@ -153,8 +154,9 @@ export async function showMessage(conversationId: string, id: string, seq: numbe
     return;
   }
   const found = page.value.messages;
-  const newest = chatState().conversations[conversationId]?.last_seq ?? 0;
-  updateThread(conversationId, ({ messages, newestSeq }) => {
+  const known = chatState().conversations[conversationId]?.last_seq ?? 0;
+  updateThread(conversationId, ({ messages, newestSeq, window }) => {
+    const newest = Math.max(newestSeq, known);
     const unsent = messages.filter(({ localOnly }) => localOnly);
     return {
       messages: unsent.length > 0 ? [...found, ...unsent].sort(compareMessages) : found,
@@ -163,7 +165,8 @@ export async function showMessage(conversationId: string, id: string, seq: numbe
       loading: null,
       failed: false,
       firstUnreadSeq: null,
-      newestSeq: Math.max(newestSeq, newest),
+      newestSeq: newest,
+      window: window + 1, // a page that was asked for since belongs to the messages from before
       ...jumpTo(id),
     };
   });
@@ -192,4 +195,5 @@ export async function catchUpThread(conversationId: string) {
     messages: page.value.messages.reduce(upsertMessage, messages),
     newestSeq: Math.max(newestSeq, lastSeq(page.value.messages)),
   }));
+  requestUsers(peopleInMessages(page.value.messages));
 }
