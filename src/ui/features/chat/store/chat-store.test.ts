@@ -273,3 +273,13 @@ test('an older page of the messages from before a jump is dropped, also when it 
   await late.answer(page([chatMessage(0)]));
   assert.deepEqual(shown(), ['Pesan 500 delivered']);
 });
+
+test('a conversation that a notification asked for opens once the chat runs', async () => {
+  attachChatStore();
+  core.push('hvchat:changed', { slot: SLOT, state: readyState({ phase: 'starting' }) });
+  useHvChatShellStore.setState({ target: ROOM });
+  assert.deepEqual(core.waiting().includes('hvchat:readConversation'), false);
+  core.push('hvchat:changed', { slot: SLOT, state: readyState({ epoch: 9 }) });
+  await core.request('hvchat:readConversation').answer(ok({ conversation: chatConversation() }));
+  assert.equal(chatState().selectedId, ROOM);
+});

@@ -30,6 +30,7 @@ function refreshOnEpoch() {
   void loadProfile();
   void loadBlocks();
   if (selectedId !== null) void loadLatestPage(selectedId);
+  openShellTarget();
 }
 
 function applyChatState(status: HvChatState) {

@@ -45,10 +45,10 @@ export async function revealConversation(id: string) {
   selectConversation(id, { focus: true });
 }
 
-/** What the shell was asked to show, for example by a click on a notification. */
+/** What the shell was asked to show, for example by a click on a notification. It waits until the chat can show it. */
 export function openShellTarget() {
   const { target } = useHvChatShellStore.getState();
-  if (target === null) return;
+  if (target === null || chatState().status.phase !== 'ready') return;
   useHvChatShellStore.setState({ target: null });
   void revealConversation(target);
 }
