@@ -283,3 +283,10 @@ test('a conversation that a notification asked for opens once the chat runs', as
   await core.request('hvchat:readConversation').answer(ok({ conversation: chatConversation() }));
   assert.equal(chatState().selectedId, ROOM);
 });
+
+test('what was being written is still there after the chat has stopped and runs again', async () => {
+  await open();
+  setDraft(ROOM, 'Belum selesai');
+  core.push('hvchat:changed', { slot: SLOT, state: readyState({ phase: 'disabled' }) });
+  assert.deepEqual([chatState().threads, chatState().drafts[ROOM]], [{}, 'Belum selesai']);
+});

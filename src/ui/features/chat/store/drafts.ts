@@ -50,6 +50,12 @@ export function endComposerMode(conversationId: string) {
   setComposerMode(conversationId, before?.replyTo ? { mode: 'reply', targetId: before.replyTo } : null);
 }
 
+/** All that is in the composers now. */
+export function writings(): Partial<ChatData> {
+  const { drafts, composer, displacedDrafts } = chatState();
+  return { drafts, composer, displacedDrafts };
+}
+
 /** All that was written and not sent, by conversation. An edit of a sent message does not count, but what it displaced. */
 export const unsentDrafts = (state: HvChatClientState): Array<[conversationId: string, draft: Draft]> =>
   Object.keys(state.drafts)

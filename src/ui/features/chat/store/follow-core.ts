@@ -6,7 +6,7 @@ import { readHvChatState } from '../../../state/chat/read-state';
 import { loadBlocks, loadProfile } from './account-data';
 import { chatState, setChatState } from './chat-store';
 import { loadConversationList, recordChatEvent } from './conversation-list';
-import { forgetStashedDrafts, stashDrafts, takeStashedDrafts } from './drafts';
+import { forgetStashedDrafts, stashDrafts, takeStashedDrafts, writings } from './drafts';
 import { perGeneration, resetChatData } from './generation';
 import { reduceChatEvent } from './live-events';
 import { loadLatestPage } from './message-pages';
@@ -40,6 +40,7 @@ function applyChatState(status: HvChatState) {
     status.phase !== 'needs_enroll' || isOtherAccount || (before.link !== null && status.link === null);
   setChatState({ status, ...(linkOffer && isOfferOver && { linkOffer: null }) });
   if (status.phase === 'off' || isOtherAccount) resetChatData({ selectedId: null });
+  else if (status.phase === 'disabled') resetChatData(writings()); // it may run again in a moment
   else if (status.phase !== 'ready' && status.phase !== 'starting') resetChatData();
   refreshOnEpoch();
 }
