@@ -62,6 +62,13 @@ function setup(first: Row[], { stickMode = true, anchorOnce = null as string | n
   return { list, box, render, scroll, onScreen };
 }
 
+test('the end that was asked for is reached, although the row to open at comes with the same page', () => {
+  const { list, render } = setup(rows(0, 40), { stickMode: false, anchorOnce: 'm60' });
+  list.goToBottom();
+  render(rows(40, 80), true);
+  assert.equal(list.isAtBottom, true);
+});
+
 test('older rows, late heights and removed rows leave what is read in its place', () => {
   const { scroll, render, onScreen } = setup(rows(0, 40));
   scroll(1_000);

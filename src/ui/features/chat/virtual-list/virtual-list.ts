@@ -259,6 +259,7 @@ export class VirtualList<Item> {
   }
 
   goToBottom() {
+    this.#anchoredOnce = true; // a row to open at that comes only now is too late
     this.#wantsEnd = true;
   }
 
