@@ -60,10 +60,13 @@ const Skeleton = () => (
 export function ThreadView({ conversationId, single, onBack }: ThreadViewProps) {
   const { t } = useHvChatTranslator();
   const conversation = useHvChatClientStore((state) => state.conversations[conversationId]);
+  const isKnown = useHvChatClientStore(({ listLoaded }) => listLoaded);
+  const hasFailed = useHvChatClientStore(({ listFailed }) => listFailed);
   if (conversation) return <OpenThread conversation={conversation} single={single} onBack={onBack} />;
+  if (!isKnown && !hasFailed) return <Skeleton />; // after a start or an unlock
   return (
     <div className="flex flex-1 flex-col items-center justify-center gap-3 text-body-sm text-muted">
-      <p>{t('thread.gone')}</p>
+      <p>{t(isKnown ? 'thread.gone' : 'thread.failed')}</p>
       <Button onClick={onBack}>{t('thread.back')}</Button>
     </div>
   );
