@@ -1,7 +1,7 @@
 // The first steps on this computer: register it as the account's first device, link it to another one, or start over
 // after all were lost. The stage leaves this screen once the account is ready.
 import { ArrowLeft } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import { Button } from '../../../kit/controls/button';
@@ -9,6 +9,7 @@ import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { defaultDeviceLabel } from '../format/device-name';
 import { BrandRibbon } from '../pieces/brand-ribbon';
 import { IdentityResetForm } from '../settings/identity-reset-form';
+import { useFocusRescue } from '../stage/use-focus-rescue';
 import { useSlotInvoke } from '../store/account-slot';
 import { chatState } from '../store/chat-store';
 import { IntroView } from './intro-view';
@@ -34,14 +35,22 @@ export function BackLink({ onBack }: { onBack: () => void }) {
   );
 }
 
-const Card = ({ children }: { children: ReactNode }) => (
-  <div className="flex min-h-0 flex-1 overflow-y-auto">
-    <section className="m-auto flex w-full max-w-[480px] flex-col gap-4 px-8 py-8">
-      <BrandRibbon size={64} className="mx-auto" />
-      {children}
-    </section>
-  </div>
-);
+function Card({ children }: { children: ReactNode }) {
+  const area = useRef<HTMLElement>(null);
+  useFocusRescue(area); // each step takes the button away that led to it
+  return (
+    <div className="flex min-h-0 flex-1 overflow-y-auto">
+      <section
+        ref={area}
+        tabIndex={-1}
+        className="m-auto flex w-full max-w-[480px] flex-col gap-4 px-8 py-8 outline-none"
+      >
+        <BrandRibbon size={64} className="mx-auto" />
+        {children}
+      </section>
+    </div>
+  );
+}
 
 export function Onboarding() {
   const translator = useHvChatTranslator();

@@ -1,5 +1,6 @@
 // The chat at work: the conversations, the open one, and its details, in one, two or three panes.
 import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from 'react';
+import { focusQuietly } from '../../../logic/view-host/quiet-focus';
 import { ConversationDetails } from '../details/conversation-details';
 import { ChatDialogRouter } from '../dialogs/chat-dialog-router';
 import { ConversationList } from '../list/conversation-list';
@@ -33,7 +34,14 @@ export function WorkLayout() {
     if (isSingle && chatState().detailsPref) setChatState({ detailsPref: null });
   }, [isSingle]);
 
+  useEffect(() => {
+    // A found message was opened, and the list that it stood in has made room: the keyboard goes on from here.
+    const { activeElement } = document;
+    if (activeElement?.closest('[hidden]') && area.current?.contains(activeElement)) focusQuietly(area.current);
+  }, [isSingle, selectedId]);
+
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.nativeEvent.isComposing) return; // Escape then only ends the writing of a character
     if (event.key === 'Escape' && event.currentTarget.contains(event.target as Node)) {
       if (areDetailsShown() && !isDockedDetails()) setChatState({ detailsPref: false });
       else if (chatState().selectedId !== null && isSinglePane()) backToList();
