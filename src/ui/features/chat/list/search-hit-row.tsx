@@ -17,7 +17,7 @@ export const SearchHitRow = ({ hit, title, time, term }: SearchHitRowProps) => (
       <span className="shrink-0 text-micro text-muted">{time}</span>
     </span>
     <bdi className="mt-0.5 line-clamp-2 text-caption text-muted">
-      {highlightTerms(displayLabel(hit.snippet), term).map(({ v, hit: isHit }, at) =>
+      {highlightTerms(displayLabel(hit.snippet.replace(/\s+/g, ' ')), term).map(({ v, hit: isHit }, at) =>
         isHit ? (
           <mark key={at} className="rounded-xs bg-warning-soft text-foreground">
             {v}
