@@ -47,15 +47,15 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
     setFailure(null);
     const answer = await invokeAccountRequest('hvchat:removeAccount', slot, { deleteLocalData, pin: secret.given });
     setIsBusy(false);
+    const { dialog } = useHvChatShellStore.getState();
+    const isStillShown = dialog?.type === 'remove' && dialog.slot === slot;
     if (answer.ok) {
       toast.success(t('accounts.removeDone', { label: displayLabel(label) }));
-      close();
+      if (isStillShown) close();
       return;
     }
     setFailure(answer);
     if (isPinProblem(answer)) secret.setValue('');
-    const { dialog } = useHvChatShellStore.getState();
-    const isStillShown = dialog?.type === 'remove' && dialog.slot === slot;
     if (!isStillShown) toast.error(accountErrorText(translator, answer, { max: 0, label }));
   }
 

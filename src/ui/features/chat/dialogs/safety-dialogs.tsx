@@ -103,11 +103,10 @@ export function AcceptIdentityDialog({ accountId, conversationId }: { accountId:
     setFailure(null);
     const answer = await invoke('acceptIdentity', accountId, info.aik_fp);
     setIsBusy(false);
+    if (answer.ok) void loadConversationList();
     if (!isStillCurrent()) return;
-    if (answer.ok) {
-      closeDialog();
-      void loadConversationList();
-    } else if (isIdentityMismatch(answer)) void reload();
+    if (answer.ok) closeDialog();
+    else if (isIdentityMismatch(answer)) void reload();
     else setFailure(answer);
   }
 

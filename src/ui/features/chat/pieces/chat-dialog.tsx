@@ -12,6 +12,7 @@ import {
   DialogTitle,
 } from '../../../kit/dialogs/dialog';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { useIsShown } from '../store/account-slot';
 import { DialogAccountLine } from './account-marks';
 
 export type ChatDialogProps = {
@@ -66,6 +67,7 @@ export function ChatConfirmDialog({
 }: ChatConfirmDialogProps) {
   const { t } = useHvChatTranslator();
   const [isBusy, setIsBusy] = useState(false);
+  const isShown = useIsShown();
 
   async function confirm() {
     setIsBusy(true);
@@ -73,7 +75,7 @@ export function ChatConfirmDialog({
       await onConfirm();
     } finally {
       setIsBusy(false);
-      onClose();
+      if (isShown()) onClose();
     }
   }
 

@@ -1,5 +1,5 @@
 // Which account the screens and dialogs below act for.
-import { createContext, useCallback, useContext, useState } from 'react';
+import { createContext, useCallback, useContext, useEffect, useRef, useState } from 'react';
 import { currentToken, isStillCurrent } from './generation';
 import { type ChatOperation, invokeForSlot, type OperationArguments } from './requests';
 
@@ -17,11 +17,21 @@ export function useSlotInvoke() {
   );
 }
 
-/** For after an `await`: whether the chat still shows what it showed when this component appeared. */
+/** For after an `await`: whether this component is still there. Its dialog may have made room for another one. */
+export function useIsShown() {
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  return useCallback(() => isShown.current, []);
+}
+
+/** Whether it also still belongs to what the chat shows: the same account, not locked since. */
 export function useStillCurrent() {
-  const [isCurrent] = useState(() => {
-    const token = currentToken();
-    return () => isStillCurrent(token);
-  });
-  return isCurrent;
+  const isShown = useIsShown();
+  const [token] = useState(currentToken);
+  return useCallback(() => isShown() && isStillCurrent(token), [isShown, token]);
 }

@@ -50,7 +50,7 @@ export function endComposerMode(conversationId: string) {
   setComposerMode(conversationId, before?.replyTo ? { mode: 'reply', targetId: before.replyTo } : null);
 }
 
-/** All that is in the composers now. */
+/** All that is in the composers now. It stays when the chat stops and can be tried again. */
 export function writings(): Partial<ChatData> {
   const { drafts, composer, displacedDrafts } = chatState();
   return { drafts, composer, displacedDrafts };

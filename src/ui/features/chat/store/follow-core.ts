@@ -40,7 +40,7 @@ function applyChatState(status: HvChatState) {
     status.phase !== 'needs_enroll' || isOtherAccount || (before.link !== null && status.link === null);
   setChatState({ status, ...(linkOffer && isOfferOver && { linkOffer: null }) });
   if (status.phase === 'off' || isOtherAccount) resetChatData({ selectedId: null });
-  else if (status.phase === 'disabled') resetChatData(writings()); // it may run again in a moment
+  else if (status.phase === 'disabled') resetChatData(writings());
   else if (status.phase !== 'ready' && status.phase !== 'starting') resetChatData();
   refreshOnEpoch();
 }
