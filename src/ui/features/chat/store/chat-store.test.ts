@@ -33,6 +33,7 @@ const messages = () => chatState().threads[ROOM]!.messages;
 const ok = (value: unknown = null) => ({ ok: true, value });
 const page = (list: HvChatMessageView[], has_more = false) => ok({ messages: list, has_more });
 const shown = () => messages().map((message) => `${message.text} ${message.status}`);
+const grow = (last_seq: number) => push({ type: 'conversation', conversation: chatConversation({ last_seq }) });
 const clear = () => {
   for (const channel of core.waiting()) core.request(channel);
 };
@@ -147,10 +148,10 @@ test('a refused message is sent again as the same one', async () => {
 
 test('a message written in the middle of the history goes out at once, and shows below the newest', async () => {
   await open();
+  grow(900);
   void jumpToMessage(ROOM, hexId(7), 500);
   const { args, answer } = core.request('hvchat:readMessages');
   assert.deepEqual(args[1], { conversation_id: ROOM, before_seq: 530, limit: 60 });
-  push({ type: 'conversation', conversation: chatConversation({ last_seq: 900 }) });
   await answer(page([chatMessage(500, { client_msg_id: hexId(7) })], true));
   assert.equal(chatState().threads[ROOM]?.hasNewer, true);
 
@@ -169,6 +170,7 @@ test('a page that could not be read waits for the next scroll; one of an earlier
   assert.ok(!core.waiting().includes('hvchat:readMessages'));
   void loadOlder(ROOM, true);
   const late = core.request('hvchat:readMessages');
+  grow(900);
   void jumpToMessage(ROOM, hexId(7), 500);
   await core.request('hvchat:readMessages').answer(page([chatMessage(500, { client_msg_id: hexId(7) })], true));
   await late.answer(page([chatMessage(0)]));
@@ -254,17 +256,19 @@ test('what arrives while a page is read is not lost', async () => {
   await core.request('hvchat:readPending').answer(ok({ pending: [] }));
   assert.equal(chatState().threads[other]?.messages.length, 1);
 
+  grow(600);
   void jumpToMessage(ROOM, hexId(7), 500);
-  push({ type: 'conversation', conversation: chatConversation({ last_seq: 600 }) });
   await core.request('hvchat:readMessages').answer(page([chatMessage(500, { client_msg_id: hexId(7) })]));
   void loadNewer(ROOM);
   push({ type: 'message', message: chatMessage(601) });
   await core.request('hvchat:readMessages').answer(page([chatMessage(600)]));
+  await core.request('hvchat:readPending').answer(ok({ pending: [] }));
   assert.equal(chatState().threads[ROOM]?.hasNewer, true);
 });
 
 test('an older page of the messages from before a jump is dropped, also when it was asked for during the jump', async () => {
   await open({ hasOlder: true });
+  grow(900);
   void jumpToMessage(ROOM, hexId(7), 500);
   const jump = core.request('hvchat:readMessages');
   void loadOlder(ROOM);
@@ -289,4 +293,27 @@ test('what was being written is still there after the chat has stopped and runs 
   setDraft(ROOM, 'Belum selesai');
   core.push('hvchat:changed', { slot: SLOT, state: readyState({ phase: 'disabled' }) });
   assert.deepEqual([chatState().threads, chatState().drafts[ROOM]], [{}, 'Belum selesai']);
+});
+
+test('sends that still wait show at the end, whichever way the reader gets there', async () => {
+  await open();
+  const other = hexId(101);
+  const waiting = pendingItem(hexId(8), { conversation_id: other, state: 'held' });
+  const hit = chatMessage(890, { conversation_id: other });
+  const texts = () => chatState().threads[other]?.messages.map(({ text }) => text);
+  push({ type: 'conversation', conversation: chatConversation({ conversation_id: other, last_seq: 900 }) });
+
+  void jumpToMessage(other, hit.client_msg_id, 890); // one of the newest
+  await core.request('hvchat:readMessages').answer(page([hit]));
+  await core.request('hvchat:readPending').answer(ok({ pending: [waiting] }));
+  assert.deepEqual([texts(), chatState().threads[other]?.jump?.key], [['Pesan 890', 'Halo'], hit.client_msg_id]);
+
+  push({ type: 'conversationRemoved', conversation_id: other });
+  push({ type: 'conversation', conversation: chatConversation({ conversation_id: other, last_seq: 900 }) });
+  void jumpToMessage(other, hexId(7), 500);
+  await core.request('hvchat:readMessages').answer(page([chatMessage(500, { conversation_id: other })]));
+  void loadNewer(other);
+  await core.request('hvchat:readMessages').answer(page([hit]));
+  await core.request('hvchat:readPending').answer(ok({ pending: [waiting] }));
+  assert.deepEqual(texts(), ['Pesan 500', 'Pesan 890', 'Halo']);
 });

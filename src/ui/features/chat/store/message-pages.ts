@@ -5,7 +5,7 @@ import { toastChatError } from './error-text';
 import { currentToken, isStillCurrent } from './generation';
 import { cameAfter, liveCount } from './live-stamps';
 import { compareMessages, findMessage, firstSeq, lastSeq, rowKey, upsertMessage } from './message-order';
-import { pendingToMessage } from './pending-messages';
+import { pendingToMessage, withPending } from './pending-messages';
 import { peopleInMessages, requestUsers } from './people';
 import { invokeActive } from './requests';
 import { isInFlight } from './sends-in-flight';
@@ -108,6 +108,10 @@ async function loadAtEnd(conversationId: string, end: 'older' | 'newer', isByUse
     updateThread(conversationId, { loading: null, stalled: end });
     return;
   }
+  // Behind the newest message come the sends that still wait.
+  const isEnd = end === 'newer' && !page.value.has_more;
+  const queue = isEnd ? await invokeActive('readPending', conversationId) : null;
+  if (!isWanted()) return;
   updateThread(conversationId, ({ messages, newestSeq }) => {
     const known = new Set(messages.map(({ client_msg_id }) => client_msg_id));
     const added = page.value.messages.filter(({ client_msg_id }) => !known.has(client_msg_id));
@@ -117,7 +121,7 @@ async function loadAtEnd(conversationId: string, end: 'older' | 'newer', isByUse
     const rest = messages.filter((message) => !isOrdered(message));
     const hasMissedLive = newestSeq > Math.max(thread.newestSeq, lastSeq(added));
     return {
-      messages: [...messages.filter(isOrdered), ...added, ...rest],
+      messages: withPending([...messages.filter(isOrdered), ...added, ...rest], queue?.ok ? queue.value.pending : []),
       hasNewer: page.value.has_more || hasMissedLive,
       loading: null,
     };
@@ -132,13 +136,17 @@ export const loadNewer = (conversationId: string, isByUser = false) => loadAtEnd
 export async function showMessage(conversationId: string, id: string, seq: number | null) {
   ensureThread(conversationId);
   const jumpTo = (key: string) => ({ jump: { key, nonce: Date.now() } });
-  const there = findMessage(threadOf(conversationId)?.messages, id);
-  if (there) {
-    updateThread(conversationId, jumpTo(rowKey(there)));
-    return;
+  function scrollTo(): boolean {
+    const there = findMessage(threadOf(conversationId)?.messages, id);
+    if (there) updateThread(conversationId, jumpTo(rowKey(there)));
+    return there !== undefined;
   }
-  if (seq === null) {
+  if (scrollTo()) return;
+  const known = chatState().conversations[conversationId]?.last_seq ?? 0;
+  // One of the newest comes with all of them, and with the sends that still wait.
+  if (seq === null || (known > 0 && seq + PAGE_SIZE / 2 > known)) {
     await loadLatestPage(conversationId);
+    scrollTo();
     return;
   }
   const isWanted = replaceWindow(conversationId, { stalled: null });
@@ -154,7 +162,6 @@ export async function showMessage(conversationId: string, id: string, seq: numbe
     return;
   }
   const found = page.value.messages;
-  const known = chatState().conversations[conversationId]?.last_seq ?? 0;
   updateThread(conversationId, ({ messages, newestSeq, window }) => {
     const newest = Math.max(newestSeq, known);
     const unsent = messages.filter(({ localOnly }) => localOnly);

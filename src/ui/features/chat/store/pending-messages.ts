@@ -1,6 +1,8 @@
 // How a send that is not confirmed looks in its thread.
 import type { HvChatPendingItem } from '../../../../shared/chat/hvchat-events';
 import { type ChatMessage, chatState } from './chat-store';
+import { findMessage, upsertMessage } from './message-order';
+import { isInFlight } from './sends-in-flight';
 
 type NewMessage = Pick<ChatMessage, 'conversation_id' | 'client_msg_id' | 'text' | 'reply_to' | 'sent_at_ms'> & {
   readonly mentions: readonly string[];
@@ -51,6 +53,13 @@ export function pendingToMessage(local: ChatMessage | undefined, item: HvChatPen
     maybeStored: item.maybe_stored,
   };
 }
+
+/** Adds the sends that the core's queue holds and that nobody shows yet. */
+export const withPending = (messages: readonly ChatMessage[], pending: readonly HvChatPendingItem[]) =>
+  pending.reduce((list, item) => {
+    const isShown = isInFlight(item.client_msg_id) || findMessage(list, item.client_msg_id);
+    return isShown ? list : upsertMessage(list, pendingToMessage(undefined, item));
+  }, messages);
 
 /** The engine has taken it over; its own copy is still to come, unless it is here already. */
 export function confirmLocal(message: ChatMessage, id = message.client_msg_id): ChatMessage {

@@ -6,7 +6,7 @@ import { toastChatError } from './error-text';
 import { currentToken, isStillCurrent } from './generation';
 import { findMessage, replaceMessage, upsertMessage, withoutMessage } from './message-order';
 import { loadLatestPage } from './message-pages';
-import { confirmLocal, localMessage, pendingToMessage } from './pending-messages';
+import { confirmLocal, localMessage, pendingToMessage, withPending } from './pending-messages';
 import { invokeActive, invokeForSlot, type OperationValue } from './requests';
 import { beginFlight, endFlight, isInFlight, noteQueue } from './sends-in-flight';
 import { ensureThread, threadOf, updateThread } from './threads';
@@ -105,17 +105,14 @@ export function applyPending(conversationId: string, pending: readonly HvChatPen
   noteQueue(conversationId, pending);
   if (!thread) return;
   const items = new Map(pending.map((item) => [item.client_msg_id, item]));
-  let messages: readonly ChatMessage[] = thread.messages.flatMap((message) => {
+  const updated = thread.messages.flatMap((message) => {
     if (!message.localOnly || isInFlight(message.client_msg_id)) return message;
     const item = items.get(message.client_msg_id);
     if (item) return pendingToMessage(message, item);
     if (!message.mainOwned) return message;
     return message.status === 'failed' ? [] : confirmLocal(message);
   });
-  for (const item of pending) {
-    const isShown = isInFlight(item.client_msg_id) || findMessage(messages, item.client_msg_id);
-    if (!isShown) messages = upsertMessage(messages, pendingToMessage(undefined, item));
-  }
+  const messages = withPending(updated, pending);
   const hasChanged =
     messages.length !== thread.messages.length || messages.some((one, at) => one !== thread.messages[at]);
   if (hasChanged) updateThread(conversationId, { messages });
