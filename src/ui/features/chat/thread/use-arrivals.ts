@@ -8,6 +8,8 @@ import { type Arrival, chatState, useHvChatClientStore } from '../store/chat-sto
 const SNIPPET_CHARS = 200;
 const MAX_SPOKEN = 10;
 const NONE: readonly Arrival[] = [];
+/** What is said of a message without a text. */
+const KIND_TEXTS = { deleted: 'msg.deleted', undecryptable: 'msg.undecryptable', system: 'list.groupUpdate' } as const;
 
 export type Announcement = { readonly number: number; readonly text: string };
 
@@ -26,6 +28,7 @@ export function useArrivals(conversationId: string, isAtEnd: () => boolean) {
 
     const textOf = ({ message }: Arrival) => {
       if (message.from_blocked) return t('msg.blocked');
+      if (message.kind !== 'text') return t(KIND_TEXTS[message.kind]);
       const snippet = cutText(message.text ?? '', SNIPPET_CHARS);
       const name = displayNameOf(chatState().users, message.sender_account_id, '');
       const label = message.identity_pending ? `${name} (${t('msg.pending')})`.trim() : name;
