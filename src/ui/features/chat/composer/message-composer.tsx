@@ -11,7 +11,7 @@ import { displayNameOf } from '../format/chat-names';
 import { useDialogAccount } from '../pieces/account-marks';
 import { spokenRiskSuffix } from '../pieces/checked-name';
 import { chatState, useHvChatClientStore } from '../store/chat-store';
-import { beginEdit, endComposerMode, setDraft } from '../store/drafts';
+import { beginEdit, endComposerMode, pickedMembers, setDraft } from '../store/drafts';
 import { editChatMessage } from '../store/message-changes';
 import { findMessage } from '../store/message-order';
 import { sendChatMessage } from '../store/sending';
@@ -80,7 +80,6 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
   const [caret, setCaret] = useState(0);
   const [choice, setChoice] = useState(0);
   const [isDismissed, setIsDismissed] = useState(false);
-  const picked = useRef(new Map<string, string>()); // usernames by account
 
   useEffect(() => {
     if (focusWishes > 0) field.current?.focus();
@@ -107,7 +106,7 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
   function pickMember({ account_id, username }: HvChatUser) {
     if (!query || username === null) return;
     const before = `${draft.slice(0, query.start)}@${username} `;
-    picked.current.set(account_id, username);
+    pickedMembers(conversationId).set(account_id, username);
     write(before + draft.slice(caret), before.length);
   }
 
@@ -127,9 +126,10 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
       endComposerMode(conversationId);
       return;
     }
-    const mentions = [...picked.current].filter(([, username]) => mentionsName(draft, username)).map(([id]) => id);
+    const picked = pickedMembers(conversationId);
+    const mentions = [...picked].filter(([, username]) => mentionsName(draft, username)).map(([id]) => id);
     void sendChatMessage(conversationId, text, { replyTo: mode?.targetId ?? null, mentions });
-    picked.current.clear();
+    picked.clear();
     typing.end();
     setDraft(conversationId, '');
     if (mode) endComposerMode(conversationId);

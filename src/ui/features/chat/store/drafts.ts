@@ -9,6 +9,7 @@ import {
   type HvChatClientState,
   setChatState,
 } from './chat-store';
+import { perGeneration } from './generation';
 
 export const setDraft = (conversationId: string, text: string) =>
   setChatState(({ drafts }) => ({ drafts: { ...drafts, [conversationId]: text } }));
@@ -19,6 +20,15 @@ export function setComposerMode(conversationId: string, mode: ComposerMode | nul
     composer: mode ? { ...composer, [conversationId]: mode } : composer,
     composerFocus: composerFocus + 1,
   }));
+}
+
+const picked = perGeneration(() => new Map<string, Map<string, string>>());
+
+/** Usernames of the members who were picked to be mentioned in the draft, by account. They wait with it. */
+export function pickedMembers(conversationId: string): Map<string, string> {
+  const members = picked().get(conversationId) ?? new Map<string, string>();
+  picked().set(conversationId, members);
+  return members;
 }
 
 const draftOf = ({ drafts, composer }: HvChatClientState, id: string): Draft => ({
