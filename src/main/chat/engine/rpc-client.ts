@@ -55,15 +55,25 @@ export function createRpcClient(deps: RpcClientDeps) {
   const { transport, onEvent, onTokenGet, onProtocolError, timers, log } = deps;
   const quiet = createQuietLog(log, timers.monotonicMs);
   const waiting = new Map<number, WaitingCall>();
+  /** Lines that came together with an answer, whose caller must have it before the news behind it. */
+  const unread: Buffer[] = [];
+  let isAnswering = false;
   let lastId = 0;
   let isOpen = true;
 
   const lines = createLineSplitter({
     maxBytes: deps.maxLineBytes ?? HVCHAT_LIMITS.lineMaxBytes,
-    onLine: (line) => isOpen && take(parseEngineMessage(line)),
+    onLine(line) {
+      unread.push(line);
+      readOn();
+    },
     onOversize: () => fail('oversize'),
   });
   const stopListening = transport.onData(lines.push);
+
+  function readOn() {
+    while (isOpen && !isAnswering && unread.length > 0) take(parseEngineMessage(unread.shift()!));
+  }
 
   function close() {
     if (!isOpen) return;
@@ -105,6 +115,11 @@ export function createRpcClient(deps: RpcClientDeps) {
     waiting.delete(id);
     call.endTimer();
     call.settle(answer.kind === 'result' ? readResult(call.method, answer.result) : readError(call.method, answer));
+    isAnswering = true;
+    setImmediate(() => {
+      isAnswering = false;
+      readOn();
+    });
   }
 
   function readResult(method: EngineMethod, result: unknown): HvChatResult<never> {
@@ -193,5 +208,13 @@ export function createRpcClient(deps: RpcClientDeps) {
       }
     });
 
-  return Object.freeze({ call, close, pendingCount: () => waiting.size });
+  return Object.freeze({
+    call,
+    /** The engine has ended. What it said last still counts. */
+    close() {
+      for (const line of unread.splice(0)) if (isOpen) take(parseEngineMessage(line));
+      close();
+    },
+    pendingCount: () => waiting.size,
+  });
 }
