@@ -69,16 +69,18 @@ export function spawnEngineProcess(file: string, deps: SpawnDeps): EngineProcess
   }
   const exited = (exitCode: number | null, signal: string | null) => report({ cause: 'exit', exitCode, signal });
 
-  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe.on('error', () => {}); // its exit tells the same
-  child.stdout.on('data', (chunk: Buffer) => {
-    for (const listener of [...dataListeners]) listener(chunk);
-  });
-  child.stderr.on('data', stderr.push);
   child.on('error', (error) => {
     if (child.pid !== undefined) return;
     tellFailure(error);
     report({ cause: 'spawn_failed', exitCode: null, signal: null });
   });
+  // With too many files open there are no pipes, whatever the types say.
+  if (!(child.stdin as unknown)) return null;
+  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe.on('error', () => {}); // its exit tells the same
+  child.stdout.on('data', (chunk: Buffer) => {
+    for (const listener of [...dataListeners]) listener(chunk);
+  });
+  child.stderr.on('data', stderr.push);
   child.on('exit', (status, signal) => lateReport.set(EXIT_WITHOUT_CLOSE_MS, () => exited(status, signal)));
   child.on('close', exited);
 
