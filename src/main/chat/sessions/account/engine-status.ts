@@ -47,9 +47,10 @@ export function createEngineStatus(deps: EngineStatusDeps) {
 
   /** `deviceId`: null when nobody has told it yet. */
   async function becomeEnrolled(host: EngineHost, deviceId: string | null, holdsAik: boolean) {
-    if (!core.runs(host) || core.isEnded) return;
+    const isOver = () => !core.runs(host) || core.isEnded;
+    if (isOver()) return;
     const id = deviceId ?? (await ownDeviceId(host));
-    if (!core.runs(host)) return;
+    if (isOver()) return;
     markEnrolled(core.folder, log);
     markUsed(deps.userData, log);
     deps.onEnrolled();
