@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest';
+import type { AccountState, AccountSummary } from '../../../shared/online/account-state';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { labelAccounts } from './account-labels';
+import { narrowAccountPort } from './narrow-port';
+import { createPrimaryAccountPort } from './primary-port';
 import { createSlotHold } from './slot-hold';
 import { createBringUpGate } from './start-gate';
 import { createInstallHold, createUnsentQuestion } from './unsent-question';
@@ -127,4 +130,24 @@ describe('messages that are not confirmed', () => {
     counts = unsent(1, 0, 0);
     expect(at(17)).toBe(true);
   });
+});
+
+test('a token that the server refused can be renewed, for the own account only', async () => {
+  const desk = { id: 'me', token: 'refused' };
+  const account = {
+    signedInAs: () => ({ id: desk.id }) as AccountSummary,
+    onChange: () => () => {},
+    accessToken: async () => desk.token,
+    refresh: async () => {
+      desk.token = 'new';
+      return {} as AccountState;
+    },
+  };
+  const { port } = narrowAccountPort(createPrimaryAccountPort(account), 'me');
+  desk.id = 'other';
+  await port.refresh!();
+  desk.id = 'me';
+  expect(await port.accessToken()).toBe('refused');
+  await port.refresh!();
+  expect(await port.accessToken()).toBe('new');
 });

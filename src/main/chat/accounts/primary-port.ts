@@ -6,7 +6,7 @@ import type { AccountPort } from '../sessions/contract';
 const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
 
 export const createPrimaryAccountPort = (
-  account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken'>,
+  account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken' | 'refresh'>,
 ): AccountPort =>
   Object.freeze({
     state: () =>
@@ -16,4 +16,5 @@ export const createPrimaryAccountPort = (
       ),
     onChange: (listener: () => void) => account.onChange(() => listener()),
     accessToken: account.accessToken,
+    refresh: async () => account.refresh(),
   });
