@@ -70,6 +70,14 @@ test('a sign-out forgets them, an account that only rests does not', async () =>
   expect([unsentCount(budi), budi.session.state().lostSends]).toEqual([null, 0]);
 });
 
+test('a chat that is put away together with its sign-out still counts them', async () => {
+  const { budi } = await withUncertainSend({ primary: false });
+  budi.desk.signedInId = null;
+  budi.tellAccount();
+  await budi.session.dispose({ keepQueue: true });
+  expect(unsentCount(budi)).toBe('1');
+});
+
 test('a stop does not wait for other accounts to come up, and a wipe lets nothing come back', async () => {
   const budi = await world.enrol('Budi');
   await budi.session.stop();

@@ -59,8 +59,8 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
   }
 
   async function reconcile(): Promise<void> {
-    if (!facts.isStarted && current?.core.isPaused) return; // it waits for the next start
-    const signed = facts.isStarted && state.read().available ? signedIn() : null;
+    if (!facts.isStarted) return; // whoever stopped it decides what is kept of it
+    const signed = state.read().available ? signedIn() : null;
     const rests = signed === null && isSuspended();
     if (!rests && beta.follow(signed)) slot.tokens.forget();
 
@@ -71,6 +71,7 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
         await end({ forget: true });
       }
       slot.openRequests.take();
+      if (!facts.isStarted) return;
     }
     const wanted = wantedAccount(); // much may have changed during the end of the old one
     if (wanted !== null) {
