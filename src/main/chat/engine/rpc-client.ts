@@ -67,12 +67,19 @@ export function createRpcClient(deps: RpcClientDeps) {
       unread.push(line);
       readOn();
     },
-    onOversize: () => fail('oversize'),
+    onOversize() {
+      readRest();
+      if (isOpen) fail('oversize');
+    },
   });
   const stopListening = transport.onData(lines.push);
 
   function readOn() {
     while (isOpen && !isAnswering && unread.length > 0) take(parseEngineMessage(unread.shift()!));
+  }
+  /** Nothing comes any more, but what was said last still counts. */
+  function readRest() {
+    for (const line of unread.splice(0)) if (isOpen) take(parseEngineMessage(line));
   }
 
   function close() {
@@ -210,9 +217,8 @@ export function createRpcClient(deps: RpcClientDeps) {
 
   return Object.freeze({
     call,
-    /** The engine has ended. What it said last still counts. */
     close() {
-      for (const line of unread.splice(0)) if (isOpen) take(parseEngineMessage(line));
+      readRest();
       close();
     },
     pendingCount: () => waiting.size,
