@@ -64,6 +64,7 @@ export function serveDisplayMedia({ page, casts, screens, ask }: DisplayMediaDep
     endAll();
   }
   page.onCommitted(leaveDocument);
+  page.onLoadFailed(({ isMainFrame }) => isMainFrame && leaveDocument()); // an error page has taken its place
   page.onProcessGone(leaveDocument);
   page.onDestroyed(leaveDocument);
   page.onFrameNavigated(({ frame }) => endAll((owner) => owner === frame));
