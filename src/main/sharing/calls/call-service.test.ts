@@ -17,10 +17,9 @@ const [CHAT, MAIL] = ['chat-000001', 'mail-000002'] as const;
 /** A page in which the test makes sound, and shows the dialog of a call. */
 function playedPage() {
   const changes = Object.fromEntries(
-    ['onDestroyed', 'onProcessGone', 'onCommitted', 'onNavigatedInPage', 'onAudibleChanged'].map((name) => [
-      name,
-      createEvent<void>((error) => assert.fail(String(error))),
-    ]),
+    ['onDestroyed', 'onProcessGone', 'onCommitted', 'onLoadFailed', 'onNavigatedInPage', 'onAudibleChanged'].map(
+      (name) => [name, createEvent<unknown>((error) => assert.fail(String(error)))],
+    ),
   );
   const facts = { url: 'https://chat.example/', isAudible: false, isDestroyed: false, isCrashed: false };
   const page = Object.assign(facts, {
@@ -33,7 +32,7 @@ function playedPage() {
         return page.dialog;
       },
     },
-    emit: (name: string) => changes[name]!.emit(),
+    emit: (name: string, news?: object) => changes[name]!.emit(news),
     ...Object.fromEntries(Object.entries(changes).map(([name, event]) => [name, event.on])),
   });
   return page;
@@ -194,4 +193,16 @@ test('a call that began while detection was off appears once it is on', async ()
   change();
   await seconds(3);
   assert.equal(calls.inCall(CHAT), true);
+});
+
+test('a call ends with its page, also when the next one cannot be loaded', async () => {
+  const { calls, world, page, timers, seconds, senderPage } = setup();
+  calls.handleServiceMedia(CHAT, senderPage, { k: 'pc', connected: 1, sending: 1 });
+  await seconds(5);
+  page.emit('onLoadFailed', { isMainFrame: false });
+  await seconds(5);
+  assert.equal(calls.inCall(CHAT), true);
+  page.emit('onLoadFailed', { isMainFrame: true });
+  await seconds(40);
+  assert.deepEqual([calls.capturing(), calls.inCall(CHAT), world.awake.size, timers.pending()], [false, false, 0, 0]);
 });

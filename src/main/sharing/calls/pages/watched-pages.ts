@@ -12,6 +12,7 @@ export type WatchablePage = Pick<
   | 'onDestroyed'
   | 'onProcessGone'
   | 'onCommitted'
+  | 'onLoadFailed'
   | 'onNavigatedInPage'
   | 'onAudibleChanged'
 >;
@@ -48,6 +49,7 @@ export function createWatchedPages({ callableType, onChange, onPageLost }: Watch
       page.onAudibleChanged(changed),
       page.onNavigatedInPage(changed),
       page.onCommitted(startOver),
+      page.onLoadFailed(({ isMainFrame }) => isMainFrame && startOver()), // an error page has taken its place
       page.onProcessGone(startOver),
       page.onDestroyed(() => {
         watched.end();
