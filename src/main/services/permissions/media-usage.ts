@@ -5,7 +5,7 @@ import type { MediaKindChoice } from './media-kinds';
 
 /** Live tracks. */
 export type MediaTracks = { mic: number; cam: number };
-export type CapturingPage = Pick<Page, 'onDestroyed' | 'onProcessGone' | 'onCommitted'>;
+export type CapturingPage = Pick<Page, 'onDestroyed' | 'onProcessGone' | 'onCommitted' | 'onLoadFailed'>;
 
 type Use = { readonly serviceId: string; own: MediaTracks; inFrames: MediaTracks };
 
@@ -60,5 +60,6 @@ export class MediaUsageTracker {
     page.onDestroyed(drop);
     page.onProcessGone(drop);
     page.onCommitted(drop);
+    page.onLoadFailed(({ isMainFrame }) => isMainFrame && drop()); // an error page has taken its place
   }
 }
