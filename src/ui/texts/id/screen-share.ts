@@ -95,7 +95,7 @@ export const screenShare = {
     serviceSources: 'Tawarkan layanan Halvana',
     serviceSourcesBody: 'Mis. bagikan Google Docs atau YouTube dari Halvana ke rapat.',
     indicatorPill: 'Tampilkan pil melayang selama berbagi',
-    indicatorPillBody: 'Pil kecil di atas layar dengan tombol Hentikan.',
+    indicatorPillBody: 'Pil kecil di atas program lain, dengan tombol Hentikan.',
     indicatorPillInfo: 'Banner, bar judul, dan tray tetap menandai berbagi walau pil dimatikan.',
     stopOnLock: 'Hentikan berbagi saat terkunci',
     stopOnLockBody: 'Saat aplikasi dikunci atau Layar Privasi menyala; panggilan suaranya tetap berjalan.',
