@@ -193,13 +193,18 @@ test('a screen that was chosen is captured no longer than somebody sees it', asy
 
   const second = await ask();
   second.click();
+  const stopped = await second.list('screen');
+  ended.emit(); // by the browser's own Stop
+  assert.deepEqual(await second.choose(stopped.sources[0]!.token), { ok: false, reason: 'invalid_source' });
+  timers.advance(1_000);
+  second.click();
   const { sources } = await second.list('screen');
   await second.choose(sources[0]!.token);
   await second.allowed;
   await capture();
-  assert.equal(screens[1]!.isStopped, false);
-  ended.emit(); // by the browser's own Stop
-  assert.deepEqual([screens[1]!.isStopped, share.status().shares], [true, []]);
+  assert.equal(screens[2]!.isStopped, false);
+  ended.emit();
+  assert.deepEqual([screens[2]!.isStopped, share.status().shares], [true, []]);
 });
 
 test('a lock closes the picker and ends what it covers', async () => {

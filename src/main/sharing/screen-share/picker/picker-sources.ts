@@ -87,6 +87,9 @@ export function createPickerSources({ chooseScreen, services, newToken, timers }
       drop();
       const token = newToken();
       chosen = { token, source: { kind: screen.kind, label: '', screen } };
+      screen.onEnded(() => {
+        if (chosen?.token === token) chosen = null; // by the browser's own Stop, or its window has gone
+      });
       const size = { maxWidth: thumbnailWidth * SHARPNESS, maxHeight: thumbnailHeight * SHARPNESS };
       const thumbnail = await takeThumbnail(screen.picture(size));
       const { width, height } = screen.size;
