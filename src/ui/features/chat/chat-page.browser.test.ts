@@ -203,7 +203,7 @@ test('the focus stays with a message that is scrolled away, and returns from its
   await settle();
   assert.equal(await focused(), id);
   await page.keyboard.press('Shift+F10');
-  await page.getByRole('menu').waitFor();
+  await page.locator('[role=menu]:focus, [role=menu] :focus').waitFor(); // it takes the keys a moment after it shows
   await page.keyboard.press('Escape');
   await expect.poll(focused).toBe(id);
 });
