@@ -2,26 +2,31 @@
 # Halvana @VERSION@, in one file: this script and what it unpacks. It needs no FUSE, only `tar` and `gzip`.
 self=$(readlink -f "$0")
 images="${XDG_CACHE_HOME:-$HOME/.cache}/halvana/images"
+mkdir -p -m 700 "$images" || exit 1
+images=$(readlink -f "$images") # the system knows running programs by that name
 own="$images/@VERSION@-@DIGEST@"
 
 if [ ! -d "$own" ]; then
-  umask 077
-  new="$images/.new-$$"
-  mkdir -p "$new" || exit 1
-  # The rename comes last: whoever finds the folder finds it whole.
+  new=$(mktemp -d "$images/.new-XXXXXX") || exit 1
   if ! tail -c +@OFFSET@ "$self" | tar -xzf - -C "$new"; then
     rm -rf "$new"
     echo "Halvana could not unpack itself into $images. Is the disk full, or this file damaged?" >&2
     exit 1
   fi
-  mv -T "$new" "$own" 2>/dev/null || rm -rf "$new"
+  # The rename comes last, and after the contents are on the disk: whoever finds the folder finds it whole, also after a
+  # power cut.
+  sync -f "$new" 2>/dev/null
+  mv -T "$new" "$own" 2>/dev/null || rm -rf "$new" # another start was faster
 fi
-touch "$own"
+touch -c "$own"
 
 # Other versions go once nobody runs them. One that was just started may not be seen running yet.
 (
   find "$images" -mindepth 1 -maxdepth 1 -mmin +10 ! -path "$own" | while read -r old; do
-    ls -l /proc/[0-9]*/exe 2>/dev/null | grep -qF "$old/" || rm -rf "$old"
+    ls -l /proc/[0-9]*/exe 2>/dev/null | grep -qF "$old/" && continue
+    # First the name: what is only half removed must not be taken for a whole version.
+    waste="$images/.old-${old##*/}"
+    mv "$old" "$waste" && rm -rf "$waste"
   done
 ) >/dev/null 2>&1 &
 
