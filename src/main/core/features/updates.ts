@@ -83,7 +83,9 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
         return next !== null;
       },
     });
-    app.onProcessEnding(() => void updates.installOnQuit());
+    app.onProcessEnding(() => {
+      if (!restart.isScheduled()) updates.installOnQuit();
+    });
   }
   return { service: updates, ui: updatesUiPart(updates, showWindow), start };
 }

@@ -35,6 +35,8 @@ export function createRestart({ app, environment, log }: RestartDeps) {
 
   return Object.freeze({
     schedule,
+    /** The file that will then start must stay where it is. */
+    isScheduled: () => isScheduled,
     /** For the updater. */
     setWaitingUpdate(next: WaitingUpdate) {
       update = next;
