@@ -1,7 +1,17 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -86,6 +96,30 @@ test('a download that is cut, endless, stalled or refused leaves nothing behind'
     assert.equal(classifyUpdateError(await failure), kind, name);
     assert.deepEqual(downloaded(), [], name);
   }
+});
+
+test('a finished download is used by the next run, unless it was changed', async () => {
+  let requests = 0;
+  const { engine } = await setup((response) => {
+    requests += 1;
+    response.end(IMAGE);
+  });
+  const path = await engine.download(entry, () => {});
+  assert.equal(await engine.download(entry, () => {}), path);
+  assert.equal(requests, 1);
+  writeFileSync(path, IMAGE.replace('new', 'bad'));
+  await engine.download(entry, () => {});
+  assert.deepEqual([requests, readFileSync(path, 'utf8')], [2, IMAGE]);
+});
+
+test('nobody else’s file becomes the new image', async () => {
+  const { engine, home } = await setup();
+  const path = await engine.download(entry, () => {});
+  const prepared = join(home, 'apps/.Halvana-0.6.0.AppImage.new');
+  writeFileSync(join(home, 'theirs'), '');
+  linkSync(join(home, 'theirs'), prepared);
+  engine.install({ version: '0.6.0', path, entry });
+  assert.equal(readFileSync(join(home, 'theirs'), 'utf8'), '');
 });
 
 test('a download that was changed, or a folder that nobody may write to, leaves the old image as it is', async () => {

@@ -1,6 +1,16 @@
 // Puts a new image in the place of the running one. Whatever ends this half-way leaves an image that starts.
 import { createHash } from 'node:crypto';
-import { closeSync, copyFileSync, fchmodSync, fsyncSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  fchmodSync,
+  fsyncSync,
+  openSync,
+  readSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { ReleaseFile } from '../release/downloaded-file';
 
@@ -36,7 +46,9 @@ export function installImage({ image, currentVersion, download, entry, version }
   const target = nextImagePath(image, currentVersion, version);
   const copy = join(dirname(image), `.${basename(target)}.new`);
   try {
-    copyFileSync(download, copy);
+    // Never into a file that is there: whoever made it could still write to it after the check.
+    rmSync(copy, { force: true });
+    copyFileSync(download, copy, constants.COPYFILE_EXCL);
     const file = openSync(copy, 'r+');
     try {
       if (!isWhole(file, entry)) throw Object.assign(new Error('checksum mismatch'), { code: 'ERR_CHECKSUM_MISMATCH' });

@@ -4,7 +4,7 @@ import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Session } from '../../../../host/api';
 import type { Timers } from '../../../base/timing/timers';
-import type { ReleaseFile } from '../release/downloaded-file';
+import { type ReleaseFile, verifyDownloadedFile } from '../release/downloaded-file';
 import { serverError } from './update-feed';
 
 export type Fetch = Session['fetch'];
@@ -15,13 +15,16 @@ const STALL_LIMIT_MS = 60_000;
 export async function downloadRelease(
   { fetch, folder, timers }: DownloadDeps,
   address: string,
-  { name, size }: ReleaseFile,
+  entry: ReleaseFile,
   onProgress: (percent: number) => void,
 ): Promise<string> {
+  const { name, size } = entry;
+  const path = join(folder, name);
+  // From a run that ended with the computer, and so without installing it.
+  if (await verifyDownloadedFile(path, entry)) return path;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // Only the newest release is wanted, and no part of a broken download.
   for (const old of readdirSync(folder)) rmSync(join(folder, old), { recursive: true, force: true });
-  const path = join(folder, name);
 
   const abort = new AbortController();
   const stalled = () => abort.abort(new Error('timeout: unduhan pembaruan berhenti mengalir'));
