@@ -68,6 +68,10 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     await withTimeLimit(timers, PREPARE_LIMIT_MS, preparing, () =>
       log.warn('persiapan pemasangan melewati batas waktu; pemasangan dilanjutkan'),
     );
+    if (steps.isSystemEnding()) {
+      isInstalling = false;
+      return 'refused';
+    }
     log.info('memasang pembaruan lalu memulai ulang', { version: ready?.version });
     const image = replaceImage();
     if (image === null) {

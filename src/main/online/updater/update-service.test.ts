@@ -39,9 +39,13 @@ test('with automatic updates off the person downloads, and a required version co
 });
 
 test('a quit installs what is ready, but not while the computer goes down', async () => {
-  const { service, world, makeReady } = startUpdater();
+  const { service, world, steps, makeReady } = startUpdater();
   await makeReady();
+  const installing = service.install();
+  while (!steps.includes('prepare')) await Promise.resolve();
   world.isSystemEnding = true;
+  await installing;
+  assert.deepEqual(steps, ['begin', 'prepare']);
   assert.equal(service.installOnQuit(), null);
   world.isSystemEnding = false;
   assert.equal(service.installOnQuit(), '/apps/Halvana-0.6.0.AppImage');
