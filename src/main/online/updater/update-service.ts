@@ -170,6 +170,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     log,
   });
   const scheduler = createCheckScheduler({
+    now,
     timers,
     random: deps.random ?? Math.random,
     check: offers.check,

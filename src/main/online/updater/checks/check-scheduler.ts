@@ -3,6 +3,7 @@
 import { attempt } from '../../../../shared/base/attempt';
 import { withJitter } from '../../../../shared/online/hub-contract';
 import { UPDATE_ANNOUNCE_LIMITS } from '../../../../shared/online/hub-frames';
+import { isWithin } from '../../../base/limits/rate-gate';
 import { stepAt } from '../../../base/timing/retry-steps';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
@@ -24,6 +25,8 @@ const MIN_GAP_MS = { focus: 30 * MINUTE_MS, wake: 10 * MINUTE_MS, announce: UPDA
 const RETURNS_A_DAY = 14;
 
 export type CheckSchedulerDeps = {
+  /** The time of day: a computer that slept has not asked for long, which timers do not see. */
+  now: () => number;
   timers: Timers;
   random: () => number;
   check: (reason: CheckReason) => Promise<CheckOutcome>;
@@ -35,7 +38,7 @@ export type CheckSchedulerDeps = {
 export type CheckScheduler = ReturnType<typeof createCheckScheduler>;
 
 export function createCheckScheduler(deps: CheckSchedulerDeps) {
-  const { timers, random, check, isAutomatic, onSkipped } = deps;
+  const { now, timers, random, check, isAutomatic, onSkipped } = deps;
   const { maxSpreadMs = UPDATE_ANNOUNCE_LIMITS.jitterMaxS * 1_000 } = deps;
   const next = createTimerSlot(timers);
   const announced = createTimerSlot(timers);
@@ -45,7 +48,10 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
   let running: Promise<CheckOutcome> | null = null;
   let returns: readonly number[] = []; // when a check began because the person came back
 
-  const sinceLast = () => timers.monotonicMs() - (lastAttemptMs ?? Number.NEGATIVE_INFINITY);
+  function sinceLast(): number {
+    const passedMs = now() - (lastAttemptMs ?? Number.NEGATIVE_INFINITY);
+    return passedMs < 0 ? Number.POSITIVE_INFINITY : passedMs; // the clock was set back
+  }
   function skip(reason: CheckReason, cause: SkipCause): false {
     attempt(
       () => onSkipped(reason, cause),
@@ -80,7 +86,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
       skip(reason, 'in_flight');
       return running;
     }
-    lastAttemptMs = timers.monotonicMs();
+    lastAttemptMs = now();
     if (reason === 'focus' || reason === 'wake') returns = [...returns, lastAttemptMs];
     next.cancel();
     running = check(reason).catch(() => 'failed' as const);
@@ -110,7 +116,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
       if (!isAutomatic()) return skip(reason, 'auto_off');
       if (lastAttemptMs === null) return skip(reason, 'before_first');
       if (sinceLast() < MIN_GAP_MS[reason]) return skip(reason, 'min_gap');
-      returns = returns.filter((at) => timers.monotonicMs() - at < DAY_MS);
+      returns = returns.filter((at) => isWithin(at, DAY_MS, now()));
       if (returns.length >= RETURNS_A_DAY) return skip(reason, 'daily_budget');
       void fire(reason);
       return true;

@@ -11,11 +11,12 @@ const MINUTE_MS = 60_000;
 /** `random` is in the middle, so that nothing is spread. */
 function setup(outcome: CheckOutcome = 'ok', isAutomatic = true) {
   const timers = createManualTimers(1_000_000);
-  const world = { outcome, isAutomatic, random: 0.5 };
+  const world = { outcome, isAutomatic, random: 0.5, sleptMs: 0 };
   const checks: string[] = [];
   const skips: string[] = [];
   const startMs = timers.monotonicMs();
   const scheduler = createCheckScheduler({
+    now: () => timers.monotonicMs() + world.sleptMs,
     timers,
     random: () => world.random,
     isAutomatic: () => world.isAutomatic,
@@ -58,6 +59,14 @@ test('a person’s return asks too, but neither before the first check, nor too 
   }
   assert.equal(checks.filter((check) => check.startsWith('focus')).length, 14);
   assert.deepEqual(skips, ['focus before_first', 'focus min_gap', 'focus daily_budget']);
+});
+
+test('a computer that wakes from a long sleep asks at once', async () => {
+  const { scheduler, world, pass } = setup();
+  await pass(5);
+  assert.equal(scheduler.noteReturn('wake'), false);
+  world.sleptMs = 480 * MINUTE_MS;
+  assert.equal(scheduler.noteReturn('wake'), true);
 });
 
 test('an announced check waits its part of the time, once, also with automatic updates off', async () => {
