@@ -58,6 +58,7 @@ test('the dashboard asks the person, or waits for quiet and counts down; a perso
   offer('0.6.0');
   const answer = await service.remoteUpdate({ install: 'when_idle' });
   assert.deepEqual([answer.state, answer.version, answer.install], ['downloading', '0.6.0', 'when_idle']);
+  assert.equal(service.appStatus().install, 'when_idle');
   await until('downloaded');
   assert.equal(service.installOnQuit(), null); // the person wants no updates by themselves
   const countdown = () => service.status().remoteRequest?.countdownUntil ?? null;

@@ -14,7 +14,7 @@ import { createAnnouncements } from './checks/announcements';
 import { createCheckScheduler } from './checks/check-scheduler';
 import type { UpdateService } from './contract';
 import { createDashboardRequests } from './dashboard/dashboard-requests';
-import { updateReport } from './dashboard/update-report';
+import { type InstallWish, updateReport } from './dashboard/update-report';
 import type { UpdateEngine } from './engine/image-engine';
 import { createInstallation, type InstallSteps } from './installation';
 import { createUpdateMemory } from './memory/update-memory';
@@ -96,17 +96,17 @@ export function createUpdateService(deps: UpdateServiceDeps) {
   const { get: status } = state;
   const marks = createRelaunchMarks({ userData, now, log });
   const foundMark = marks.take();
+  function statusForHub(install: InstallWish | null) {
+    const { state: phase, version, progress } = status();
+    const isNamed = version !== null && APP_VERSION_PATTERN.test(version);
+    const shown = phase === 'downloading' ? progress : null;
+    return { state: phase, version: isNamed ? version : null, progress: shown, install };
+  }
   const base = {
     status,
     onChange: state.onChange,
     onOpenWanted: openWanted.on,
-    appStatus() {
-      const { state: phase, version, progress } = status();
-      const isNamed = version !== null && APP_VERSION_PATTERN.test(version);
-      const shown = phase === 'downloading' ? progress : null;
-      const install = status().remoteRequest?.install ?? null;
-      return { state: phase, version: isNamed ? version : null, progress: shown, install };
-    },
+    appStatus: () => statusForHub(null),
     markSeen(version: string) {
       if (version === status().version && version !== status().seenVersion) {
         state.set({ seenVersion: version });
@@ -254,6 +254,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
 
   return Object.freeze({
     ...base,
+    appStatus: () => statusForHub(dashboard.pendingInstall()),
     check: checkNow,
     /** An update that is only on offer is downloaded first. */
     install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
