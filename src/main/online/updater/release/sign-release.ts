@@ -22,8 +22,9 @@ const DAY_MS = 86_400_000;
 export const newSigningKey = (): string =>
   generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
 
-export function publicKeyOf(signingKey: string, role: ReleaseKey['role']): ReleaseKey {
-  const { x = '' } = createPublicKey(createPrivateKey(signingKey)).export({ format: 'jwk' });
+/** Takes either half of the pair. */
+export function publicKeyOf(key: string, role: ReleaseKey['role']): ReleaseKey {
+  const { x = '' } = createPublicKey(key).export({ format: 'jwk' });
   const kid = kidOf(x);
   if (kid === null) throw new Error('The signing key is no Ed25519 key');
   return { kid, x, role };
