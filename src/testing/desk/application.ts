@@ -117,8 +117,8 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
   /** All at once, as when the power fails: a browser that outlives the core would still save its files. */
   async function kill() {
     await end('SIGKILL');
-    const killBrowsers = () => findBrowserProcesses(join(userData, 'browser')).map(killProcess).length;
-    await until(() => killBrowsers() === 0, 'the end of the browser');
+    // The browser and all its parts name their profile when they start.
+    await killAll([`--user-data-dir=${join(userData, 'browser')}`]);
   }
 
   return {
@@ -187,7 +187,7 @@ function install(appFolder: string): string {
 }
 
 /** A sign-in opens the person's browser; this only writes down where. Answers its folder. */
-function writeOpener(home: string): string {
+export function writeOpener(home: string): string {
   const folder = join(home, 'opener');
   mkdirSync(folder);
   writeFileSync(join(folder, 'opened'), '');
@@ -195,7 +195,7 @@ function writeOpener(home: string): string {
   return folder;
 }
 
-function writeUserData(userData: string, { services = [], settings }: ApplicationSetup) {
+export function writeUserData(userData: string, { services = [], settings }: ApplicationSetup) {
   mkdirSync(userData, { recursive: true });
   const write = (name: string, value: object) => writeFileSync(join(userData, name), JSON.stringify(value));
   write('settings.json', {
@@ -208,13 +208,19 @@ function writeUserData(userData: string, { services = [], settings }: Applicatio
     write('services.json', { version: 1, services: services.map((one) => testService(one.id, one)) });
 }
 
-/** The browser and all its parts name their profile when they start. */
-function findBrowserProcesses(profileFolder: string): number[] {
+/** Every process whose command line holds one of the texts, and whatever they start meanwhile. */
+export async function killAll(texts: readonly string[]) {
+  const kill = () => findProcesses(texts).map(killProcess).length;
+  await until(() => kill() === 0, 'the end of all processes');
+}
+
+function findProcesses(texts: readonly string[]): number[] {
   return readdirSync('/proc')
     .map(Number)
     .filter((processId) => {
       try {
-        return readFileSync(`/proc/${processId}/cmdline`, 'utf8').includes(`--user-data-dir=${profileFolder}`);
+        const line = readFileSync(`/proc/${processId}/cmdline`, 'utf8');
+        return texts.some((text) => line.includes(text));
       } catch {
         return false; // not a process, or one that has just ended
       }
