@@ -64,7 +64,12 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       diagnostics.record({ kind: 'update_rejected', reason: why, target_version }),
     onWindowFocused: (listener) => app.onWindowFocused(listener),
     onWake(listener) {
-      const ends = [app.onNetworkReturned(listener), power.onResumed(listener), power.onScreenUnlocked(listener)];
+      const ends = [
+        app.onNetworkReturned(listener),
+        power.onResumed(listener),
+        power.onScreenUnlocked(listener),
+        features.hub.onReconnectedAfterGap(listener),
+      ];
       return () => ends.forEach((end) => void end());
     },
     lang,
