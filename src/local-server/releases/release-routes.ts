@@ -2,6 +2,7 @@
 import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
+import type { Context } from 'hono';
 import * as v from 'valibot';
 import { attempt } from '../../shared/base/attempt';
 import { RELEASE_FILE_NAME_PATTERN } from '../../shared/online/release-manifest';
@@ -26,7 +27,7 @@ export function serveReleases(routes: Routes, folder: string) {
     });
   });
 
-  routes.get('/unduh', (call) => {
+  const showNewest = (call: Context) => {
     const newest = attempt(
       () => v.parse(Feed, JSON.parse(readFileSync(join(folder, 'latest.json'), 'utf8'))),
       () => null,
@@ -37,5 +38,6 @@ export function serveReleases(routes: Routes, folder: string) {
         Make the file executable, and open it.</p>`
       : '<p>There is no release yet.</p>';
     return call.html(`<!doctype html><meta charset="utf-8"><title>Halvana</title><h1>Halvana</h1>${offer}`);
-  });
+  };
+  for (const path of ['/unduh', '/desktop/']) routes.get(path, showNewest);
 }

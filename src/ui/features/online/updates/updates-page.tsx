@@ -2,7 +2,7 @@
 import { CircleAlert, CircleCheck, Download, type LucideIcon, RefreshCw, Rocket } from 'lucide-react';
 import { useEffect } from 'react';
 import { effectiveUpdateChannel } from '../../../../shared/app/settings';
-import { DOWNLOAD_PAGE_URL } from '../../../../shared/base/identifiers';
+import { DOWNLOAD_PAGE_URL, PACKAGES_URL } from '../../../../shared/base/identifiers';
 import { rejectionOffersDownloads, type UpdateRejectReason } from '../../../../shared/online/release-manifest';
 import type { UpdateState, UpdateStatus } from '../../../../shared/online/update-status';
 import { Button } from '../../../kit/controls/button';
@@ -133,7 +133,7 @@ function Actions({ state, disabledReason }: UpdateStatus) {
         </Button>
       )}
       {disabledReason === 'linux-package' && (
-        <Button onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>{t('settings.updates.openDownloads')}</Button>
+        <Button onClick={() => void openInBrowser(PACKAGES_URL)}>{t('settings.updates.openDownloads')}</Button>
       )}
       {state === 'error' && <Button onClick={() => void checkForUpdates()}>{t('common.retry')}</Button>}
       {state === 'available' && !isAutomatic && (
