@@ -37,7 +37,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       begin: updateInstall.begin,
       prepare: updateInstall.prepare,
       abort: updateInstall.abort,
-      isSystemEnding: gate.isSystemEnding,
+      mustKeepImage: () => gate.isSystemEnding() || restart.isScheduled(),
       onImageMoved(program) {
         const { launchAtStartup } = core.settings.get();
         if (launchAtStartup) createLoginItem({ app, environment, log }).apply(true, { keepsUserChoice: true, program });
@@ -88,9 +88,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
         return next !== null;
       },
     });
-    app.onProcessEnding(() => {
-      if (!restart.isScheduled()) updates.installOnQuit();
-    });
+    app.onProcessEnding(() => void updates.installOnQuit());
   }
   return { service: updates, ui: updatesUiPart(updates, showWindow), start };
 }

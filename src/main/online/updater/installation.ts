@@ -13,8 +13,8 @@ export type InstallSteps = {
   begin: () => void;
   prepare: () => Promise<void>;
   abort: () => void;
-  /** A computer that is going down gets no new program. */
-  isSystemEnding: () => boolean;
+  /** A computer that is going down gets no new program, and a restart that is planned starts the old one. */
+  mustKeepImage: () => boolean;
   /** The image has another name now. */
   onImageMoved: (image: string) => void;
   /** Ends the application; `image` starts once it has gone. */
@@ -68,7 +68,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     await withTimeLimit(timers, PREPARE_LIMIT_MS, preparing, () =>
       log.warn('persiapan pemasangan melewati batas waktu; pemasangan dilanjutkan'),
     );
-    if (steps.isSystemEnding()) {
+    if (steps.mustKeepImage()) {
       isInstalling = false;
       return 'refused';
     }
@@ -101,7 +101,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     hasFile: () => ready !== null && existsSync(ready.path),
     /** `isAsked`: the person did, and may have unfinished work. */
     async install({ isAsked }: { isAsked: boolean }): Promise<InstallOutcome> {
-      const isPossible = () => !steps.isSystemEnding() && isReady();
+      const isPossible = () => !steps.mustKeepImage() && isReady();
       if (!isPossible()) {
         log.info('install diabaikan', { state: state.get().state });
         return 'refused';
@@ -115,7 +115,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     },
     /** The last moment of the process: nothing may wait. Answers the image to start instead of the old one. */
     installOnQuit(): string | null {
-      if (!installsOnQuit || steps.isSystemEnding() || !isReady()) return null;
+      if (!installsOnQuit || steps.mustKeepImage() || !isReady()) return null;
       isInstalling = true;
       return replaceImage();
     },
