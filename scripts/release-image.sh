@@ -8,7 +8,7 @@ own="$images/@VERSION@-@DIGEST@"
 
 if [ ! -d "$own" ]; then
   new=$(mktemp -d "$images/.new-XXXXXX") || exit 1
-  if ! tail -c +@OFFSET@ "$self" | tar -xzf - -C "$new"; then
+  if ! tail -c +@OFFSET@ "$self" | tar -xzmf - -C "$new"; then
     rm -rf "$new"
     echo "Halvana could not unpack itself into $images. Is the disk full, or this file damaged?" >&2
     exit 1
@@ -19,10 +19,12 @@ if [ ! -d "$own" ]; then
   mv -T "$new" "$own" 2>/dev/null || rm -rf "$new" # another start was faster
 fi
 touch -c "$own"
+[ "$1" = --unpack ] && exit 0 # an older version prepares this one
 
-# Other versions go once nobody runs them. One that was just started may not be seen running yet.
+# Other versions go once nobody runs them, and a day after their last start: a newer one may be prepared. What a killed
+# start has left goes sooner.
 (
-  find "$images" -mindepth 1 -maxdepth 1 -mmin +10 ! -path "$own" | while read -r old; do
+  find "$images" -mindepth 1 -maxdepth 1 ! -path "$own" \( -mtime +0 -o -name '.*' -mmin +10 \) | while read -r old; do
     ls -l /proc/[0-9]*/exe 2>/dev/null | grep -qF "$old/" && continue
     # First the name: what is only half removed must not be taken for a whole version.
     waste="$images/.old-${old##*/}"

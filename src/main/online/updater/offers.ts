@@ -100,6 +100,8 @@ export function createOffers(deps: OffersDeps) {
         pinned = null;
         return state.reject({ version, reason: 'mismatch' });
       }
+      await engine.unpack(path);
+      if (pinned !== offer) return;
       log.info('pembaruan siap dipasang (berkas terverifikasi)', { version });
       deps.onReady({ version, path, entry }, reason);
     } catch (error) {

@@ -64,6 +64,16 @@ test('unfinished work keeps the update waiting, and a failed installation lets t
   assert.deepEqual([service.status().state, service.status().errorCode], ['error', 'permission']);
 });
 
+test('a version that finds no room to unpack is not installed', async () => {
+  const { service, world, offer, until } = startUpdater();
+  world.unpackError = new Error('Command failed: tar: bin/node: Cannot write: No space left on device');
+  offer('0.6.0');
+  await service.check();
+  await until('error');
+  assert.equal(service.status().errorCode, 'disk-full');
+  assert.equal(service.installOnQuit(), null);
+});
+
 test('a refused release is told in the person’s language, reported once, and its file never installed', async () => {
   const { service, world, steps, offer, until, update } = startUpdater();
   offer('0.6.0', {}, newSigningKey());

@@ -1,7 +1,9 @@
 // Updates a Linux image: asks the feed, downloads, and replaces the file that the person starts.
+import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { compareAppVersions } from '../../../../shared/base/app-version';
 import { UUID_PATTERN } from '../../../../shared/base/identifiers';
 import type { ReleaseChannel } from '../../../../shared/online/release-manifest';
@@ -17,6 +19,8 @@ export type UpdateEngine = {
   /** Null: nothing newer. */
   check(channel: ReleaseChannel): Promise<FeedRecord | null>;
   download(entry: ReleaseFile, onProgress: (percent: number) => void): Promise<string>;
+  /** Only for a verified file: it runs. What would keep the new version from starting shows now. */
+  unpack(path: string): Promise<void>;
   /** Answers the image to start from now on. */
   install(update: ReadyUpdate): string;
   /** Stands for this installation when a release comes to some first. */
@@ -31,6 +35,8 @@ export type ImageEngineDeps = {
   timers: Timers;
 };
 
+const UNPACK_LIMIT_MS = 5 * 60_000;
+
 export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
   const { feedUrl, image, currentVersion, userData, fetch, timers } = deps;
   const folder = join(userData, 'update-download');
@@ -44,6 +50,10 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
     },
     download: (entry, onProgress) =>
       downloadRelease({ fetch, folder, timers }, feedAddress(feedUrl, entry.name), entry, onProgress),
+    async unpack(path) {
+      const env = { ...process.env, LC_ALL: 'C' }; // its failures are told apart by their words
+      await promisify(execFile)('/bin/sh', [path, '--unpack'], { env, timeout: UNPACK_LIMIT_MS });
+    },
     install: ({ version, path, entry }) => installImage({ image, currentVersion, download: path, entry, version }),
     stagingId() {
       try {

@@ -4,7 +4,6 @@ import { execFileSync, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import {
-  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -58,18 +57,31 @@ test('an image that was killed at any moment of its first start still starts', a
   }
 });
 
+test('an older version unpacks a downloaded one without starting it, and hears when that fails', () => {
+  const { image, env, images } = makeImage();
+  const unpack = () => execFileSync('/bin/sh', [image, '--unpack'], { env, encoding: 'utf8', stdio: 'pipe' });
+  writeFileSync(join(images, '..'), ''); // no folder can be made there
+  assert.throws(unpack);
+  rmSync(join(images, '..'));
+  assert.equal(unpack(), '');
+  assert.deepEqual(readdirSync(images), ['0.6.0-abc']);
+});
+
 test('versions that nobody runs are removed, and nothing else', async () => {
   const { images, start } = makeImage();
-  const longAgo = new Date(Date.now() - 3_600_000);
-  for (const version of ['0.5.5-a', '0.5.6-b', '0.5.7-c']) mkdirSync(join(images, version), { recursive: true });
+  const longAgo = new Date(Date.now() - 2 * 24 * 3_600_000);
+  for (const version of ['0.5.5-a', '0.5.6-b', '0.5.7-c', '.new-d'])
+    mkdirSync(join(images, version), { recursive: true });
   const running = join(images, '0.5.6-b/sleep');
   writeFileSync(running, readFileSync(realpathSync('/bin/sleep')), { mode: 0o755 });
   const child = spawn(running, ['60'], { argv0: 'sleep' });
   onTestFinished(() => void child.kill());
   await once(child, 'spawn');
   for (const version of ['0.5.5-a', '0.5.6-b']) utimesSync(join(images, version), longAgo, longAgo);
+  const lately = new Date(Date.now() - 3_600_000);
+  for (const name of ['0.5.7-c', '.new-d']) utimesSync(join(images, name), lately, lately);
   start();
-  for (let tries = 0; tries < 200 && existsSync(join(images, '0.5.5-a')); tries++) {
+  for (let tries = 0; tries < 200 && readdirSync(images).length > 3; tries++) {
     await new Promise((done) => setTimeout(done, 10));
   }
   await new Promise((done) => setTimeout(done, 100));
