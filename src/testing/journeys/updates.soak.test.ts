@@ -142,10 +142,10 @@ test('with an update waiting, a restart comes back and a quit installs', { timeo
   computer.putOldImage();
   await computer.start(OLD);
   await computer.download();
-  await computer.ask('app:relaunch');
+  await computer.ask('app:relaunch').catch(() => {}); // the page goes with it
   await computer.arrive();
   await computer.download();
-  await computer.ask('app:quit').catch(() => {}); // the page goes with it
+  await computer.ask('app:quit').catch(() => {});
   await expect.poll(computer.images, { timeout: 30_000 }).toEqual([NEW]);
   await computer.stopAll();
   expect(await computer.start(NEW)).toBe('0.6.0');
@@ -157,15 +157,17 @@ test('a feed or a file that was changed is refused', { timeout: 400_000 }, async
   await computer.start(OLD);
   await computer.signIn();
   const rejected = async () => (await computer.ask<UpdateStatus>('updates:status')).rejected;
-  for (const [name, change] of [
-    ['latest.json', (text: Buffer) => Buffer.from(text.toString().replace('"version":"0.6.0"', '"version":"0.6.1"'))],
-    [NEW, (image: Buffer) => Buffer.concat([image.subarray(0, -1), Buffer.from([image.at(-1)! ^ 1])])],
-  ] as const) {
+  const changes: Array<[string, string, (contents: Buffer) => Buffer]> = [
+    ['latest.json', '0.6.1', (feed) => Buffer.from(feed.toString().replace('"version":"0.6.0"', '"version":"0.6.1"'))],
+    [NEW, '0.6.0', (image) => Buffer.concat([image.subarray(0, -1), Buffer.from([image.at(-1)! ^ 1])])],
+  ];
+  for (const [name, version, change] of changes) {
     const file = join(server.folder, 'desktop', name);
     const original = readFileSync(file);
+    onTestFinished(() => writeFileSync(file, original));
     writeFileSync(file, change(original));
     await computer.ask('updates:check');
-    await expect.poll(rejected, { timeout: 60_000 }).toMatchObject({ reason: 'mismatch' });
+    await expect.poll(rejected, { timeout: 60_000 }).toMatchObject({ reason: 'mismatch', version });
     writeFileSync(file, original);
   }
   await computer.ui.getByTestId('update-rejected').waitFor();
