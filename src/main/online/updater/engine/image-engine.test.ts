@@ -60,13 +60,13 @@ async function setup(answer: (response: ServerResponse) => void = (response) => 
 }
 
 test('a newer release is found, fetched, and put in the place of the image under its own name', async () => {
-  const { engine, feed, home } = await setup();
+  const { engine, feed, home, downloaded } = await setup();
   assert.equal((await engine.check('latest'))?.['version'], '0.6.0');
   const progress: number[] = [];
   const path = await engine.download(entry, (percent) => progress.push(percent));
   assert.equal(progress.at(-1), 100);
   const installed = engine.install({ version: '0.6.0', path, entry });
-  assert.deepEqual(readdirSync(join(home, 'apps')), ['Halvana-0.6.0.AppImage']);
+  assert.deepEqual([readdirSync(join(home, 'apps')), downloaded()], [['Halvana-0.6.0.AppImage'], []]);
   assert.equal(readFileSync(installed, 'utf8'), IMAGE);
   assert.equal(statSync(installed).mode & 0o777, 0o755);
   assert.equal(engine.stagingId(), engine.stagingId());

@@ -12,6 +12,7 @@ import {
   rmSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { attempt } from '../../../../shared/base/attempt';
 import type { ReleaseFile } from '../release/downloaded-file';
 
 const PART_BYTES = 1_048_576;
@@ -62,6 +63,11 @@ export function installImage({ image, currentVersion, download, entry, version }
     rmSync(copy, { force: true });
     throw error;
   }
-  if (target !== image) rmSync(image, { force: true });
+  for (const spare of target === image ? [download] : [download, image]) {
+    attempt(
+      () => rmSync(spare, { force: true }),
+      () => {}, // it only takes room
+    );
+  }
   return target;
 }
