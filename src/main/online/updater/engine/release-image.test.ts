@@ -43,7 +43,7 @@ function makeImage() {
   return { image, env, images, start: () => execFileSync(image, { env, encoding: 'utf8' }) };
 }
 
-test('an image that was killed at any moment of its first start still starts', async () => {
+test('an image that was killed at any moment of its first start still starts', { timeout: 60_000 }, async () => {
   const { image, env, images, start } = makeImage();
   for (let delayMs = 0; delayMs <= 90; delayMs += 15) {
     const child = spawn(image, { env, detached: true, stdio: 'ignore' });
