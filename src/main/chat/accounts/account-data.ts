@@ -10,7 +10,7 @@ import type { ChatLogins } from '../logins/chat-logins';
 import { chatFolderOf, errorCodeOf, HVCHAT_DIR } from '../sessions/data/chat-folder';
 import { INTERNAL, UNAVAILABLE } from '../sessions/refusals';
 import { removeUnsentCount } from '../sessions/sending/unsent-counts';
-import type { AccountSlots } from './account-slots';
+import type { AccountSlot, AccountSlots } from './account-slots';
 
 export type AccountDataDeps = {
   userData: string;
@@ -47,27 +47,23 @@ export function createAccountData({ userData, slots, logins, lock, now, log }: A
     return { ok: false, error: 'forbidden', detail: 'pin_wrong', ...(waitMs > 0 && { retryAfterMs: waitMs }) };
   }
 
-  async function remove(slot: string, deletesData: boolean): Promise<HvChatResult> {
-    const record = slots.find(slot)!;
-    const { accountId } = record;
-    const folder = chatFolderOf(userData, accountId);
+  async function remove(record: AccountSlot, deletesData: boolean): Promise<HvChatResult> {
+    const folder = chatFolderOf(userData, record.accountId);
     await slots.retire(record, { keepQueue: true });
-    const removed = await logins.remove(slot);
+    const removed = await logins.remove(record.slot);
     if (!removed.ok) return removed;
     if (!deletesData) {
       removeUnsentCount(folder, log); // nobody is left to be told
       return removed;
     }
-    return slots.whileBusy(accountId, async () => {
-      try {
-        await rm(folder, REMOVAL);
-        log.info('data HV Chat akun tambahan dihapus atas permintaan pengguna');
-        return removed;
-      } catch (error) {
-        log.error('data HV Chat akun tambahan gagal dihapus', { errorCode: errorCodeOf(error) });
-        return INTERNAL;
-      }
-    });
+    try {
+      await rm(folder, REMOVAL);
+      log.info('data HV Chat akun tambahan dihapus atas permintaan pengguna');
+      return removed;
+    } catch (error) {
+      log.error('data HV Chat akun tambahan gagal dihapus', { errorCode: errorCodeOf(error) });
+      return INTERNAL;
+    }
   }
 
   return Object.freeze({
@@ -84,7 +80,8 @@ export function createAccountData({ userData, slots, logins, lock, now, log }: A
       if (find(slot) !== record) return UNAVAILABLE;
       leaving.add(slot);
       try {
-        return await remove(slot, deleteLocalData);
+        // Until its login is gone it still looks like an account that wants a chat.
+        return await slots.whileBusy(record.accountId, () => remove(record, deleteLocalData));
       } finally {
         leaving.delete(slot);
         slots.syncSoon();

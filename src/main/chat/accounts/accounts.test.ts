@@ -51,7 +51,10 @@ test('two accounts write to each other in one window, also after a restart, and 
   expect(await world.manager['hvchat:removeAccount'](primary, { deleteLocalData: false, pin: null })).toMatchObject({
     detail: 'primary_account',
   });
+  const told: string[] = [];
+  world.manager.onChange(({ slot }) => told.push(slot));
   expect(await remove('1234')).toEqual({ ok: true, value: null });
+  expect(told).not.toContain(extra); // no new chat of it begins while its login and its folder go
   expect([(await world.accounts()).accounts.length, world.manager.badgeCount()]).toEqual([1, 0]);
   expect(readdirSync(join(world.userData, 'hvchat')).filter((name) => name.length === 43)).toHaveLength(1);
   expect(world.rig.server.logins.listUnder(world.rig.server.logins.list(world.rig.account().id)[0]!.id)).toEqual([]);
