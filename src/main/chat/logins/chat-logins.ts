@@ -66,8 +66,8 @@ export function createChatLogins(deps: ChatLoginsDeps) {
 
   const api = createApiClient({ fetch, apiUrl: urls.api, timers, now }, app.version);
   const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
-  const book = createLoginBook({ store, now, log });
   const revocations = createRevocations({ store, api, installId, now, log, isStopped: () => isStopped });
+  const book = createLoginBook({ store, mayRemoveRecords: revocations.isSaved, now, log });
   const primary = () =>
     attempt(
       () => identityOf(account.status()),
@@ -270,7 +270,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       loading.stop();
       await withTimeLimit(timers, STOP_GRACE_MS, tokens.allSettled(), () => {});
       revocations.flush();
-      book.flush({ mayRemove: revocations.isSaved() });
+      book.flush();
     },
   });
 }

@@ -8,7 +8,15 @@ import type { LoginStore } from './login-store';
 
 export type LoginBook = ReturnType<typeof createLoginBook>;
 
-export function createLoginBook({ store, now, log }: { store: LoginStore; now: () => number; log: Logger }) {
+export type LoginBookDeps = {
+  store: LoginStore;
+  /** The logins of records that go are in the queue on the disk. */
+  mayRemoveRecords: () => boolean;
+  now: () => number;
+  log: Logger;
+};
+
+export function createLoginBook({ store, mayRemoveRecords, now, log }: LoginBookDeps) {
   let index: LoginIndex = { v: 1, slots: [], primaryBeta: null, cascade: null };
   /** Nothing is written before it was read. */
   let isLoaded = false;
@@ -57,7 +65,7 @@ export function createLoginBook({ store, now, log }: { store: LoginStore; now: (
   }
 
   function removeRecord(slot: string) {
-    if (store.removeSlot(slot)) owedRemovals.delete(slot);
+    if (mayRemoveRecords() && store.removeSlot(slot)) owedRemovals.delete(slot);
     else owedRemovals.add(slot);
   }
 
@@ -77,12 +85,10 @@ export function createLoginBook({ store, now, log }: { store: LoginStore; now: (
     writeRecord,
     saveRecord,
     removeRecord,
-    removeRecordLater: (slot: string) => void owedRemovals.add(slot),
-    /** `mayRemove`: the logins of those that go are in the queue on the disk. */
-    flush({ mayRemove }: { mayRemove: boolean }) {
+    flush() {
       if (owesIndex) save();
       for (const slot of [...owedRecords]) saveRecord(slot);
-      if (mayRemove) for (const slot of [...owedRemovals]) removeRecord(slot);
+      for (const slot of [...owedRemovals]) removeRecord(slot);
     },
 
     login: (slot: string) => logins.get(slot),

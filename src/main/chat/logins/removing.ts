@@ -42,8 +42,7 @@ export function createRemoving(context: LoginsContext, { loading, tokens, cancel
       const pending = login && revocations.queue(login.refreshToken, login.expiresAt, reason);
       book.forget(slot);
       loading.forget(slot);
-      if (revocations.isSaved()) book.removeRecord(slot);
-      else book.removeRecordLater(slot);
+      book.removeRecord(slot);
       book.save();
       book.busy.delete(slot);
       changed();

@@ -50,7 +50,7 @@ export function createValidation(context: LoginsContext, { loading, removing, to
       .finally(() => {
         running = null;
         revocations.flush();
-        book.flush({ mayRemove: revocations.isSaved() });
+        book.flush();
         changed();
       });
     return running;
