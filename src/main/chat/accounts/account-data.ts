@@ -15,15 +15,13 @@ import type { AccountSlot, AccountSlots } from './account-slots';
 export type AccountDataDeps = {
   userData: string;
   slots: AccountSlots;
-  logins: Pick<ChatLogins, 'remove' | 'signOutAll' | 'forgetOwner'>;
+  logins: Pick<ChatLogins, 'remove' | 'signOutAll' | 'needsFile' | 'forgetOwner'>;
   lock: Pick<LockService, 'status' | 'unlock'>;
   now: () => number;
   log: Logger;
 };
 
 const REMOVAL = { recursive: true, force: true, maxRetries: 5, retryDelay: 200 };
-/** Signed-out logins wait there until the server has heard of them. */
-const KEPT_IN_A_WIPE = 'revoke.bin';
 
 export function createAccountData({ userData, slots, logins, lock, now, log }: AccountDataDeps) {
   /** Under removal: no request reaches them any more. */
@@ -105,7 +103,7 @@ export function createAccountData({ userData, slots, logins, lock, now, log }: A
           const names = await readdir(folder).catch((error) =>
             errorCodeOf(error) === 'ENOENT' ? [] : Promise.reject(error),
           );
-          for (const name of names) if (name !== KEPT_IN_A_WIPE) await rm(join(folder, name), REMOVAL);
+          for (const name of names) if (!logins.needsFile(name)) await rm(join(folder, name), REMOVAL);
           logins.forgetOwner();
           log.info('data lokal HV Chat dihapus');
         } catch (error) {

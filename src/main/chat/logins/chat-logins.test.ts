@@ -2,6 +2,8 @@ import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
 import { startTestChatLogins, type TestChatLogins } from '../../../testing/fixtures/test-chat-logins';
+import { nullLogger } from '../../base/logging/logger';
+import { type AccountDataDeps, createAccountData } from '../accounts/account-data';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -222,6 +224,27 @@ describe('accounts that go', () => {
     await world.add('b');
     await world.own.account.logout({ clearLocalData: false });
     await world.pass(2_000);
+    expect([world.logins.list(), world.held(), sealedFiles(world)]).toEqual([[], [], ['index.bin']]);
+  });
+
+  test('in a wipe while the keyring is away are ended once it is back', async () => {
+    const world = await startTestChatLogins();
+    await world.add('a');
+    world.world.hasKeyring = false;
+    await world.restart();
+    await world.own.account.logout({ clearLocalData: false });
+    const deps: Partial<AccountDataDeps> = {
+      userData: world.facts.folder,
+      slots: { whileWiping: (work) => work() } as AccountDataDeps['slots'],
+      logins: world.logins,
+      log: nullLogger,
+    };
+    await createAccountData(deps as AccountDataDeps).clearLocalData();
+    expect(world.held()).toHaveLength(1);
+
+    world.world.hasKeyring = true;
+    await world.own.signIn();
+    await world.wake();
     expect([world.logins.list(), world.held(), sealedFiles(world)]).toEqual([[], [], ['index.bin']]);
   });
 });

@@ -1,4 +1,5 @@
 // The further chat accounts of this computer: their logins, and how the user calls them. Here their parts meet.
+import { basename } from 'node:path';
 import type { App, Secrets, Session, Shell } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
@@ -193,6 +194,13 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       return { ok: true, value: null };
     },
     signOutAll: removing.signOutAll,
+    /**
+     * Whether a file must outlive a wipe: signed-out logins wait in it until the server has heard of them, or it holds
+     * one that cannot be read now, and is signed out later.
+     */
+    needsFile: (name: string) =>
+      name === 'revoke.bin' ||
+      (isHvChatSlot(basename(name, '.bin')) && !(loading.isComplete() && revocations.isSaved())),
     /** The files are gone, and nothing of their owner must come back into new ones. */
     forgetOwner() {
       book.index.slots = [];
