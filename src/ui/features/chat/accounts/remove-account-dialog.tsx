@@ -51,7 +51,7 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
     const isStillShown = dialog?.type === 'remove' && dialog.slot === slot;
     if (answer.ok) {
       toast.success(t('accounts.removeDone', { label: displayLabel(label) }));
-      if (isStillShown) close();
+      if (isStillShown) close(); // another one may be open by now
       return;
     }
     setFailure(answer);
