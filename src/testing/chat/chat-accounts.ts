@@ -58,7 +58,7 @@ export async function startChatAccounts() {
     onSignedOut: signedOut.on,
     installId: () => login.installId as string,
     accessToken: async () => (desk.isSignedIn ? (login.access_token as string) : null),
-    refresh: async () => status(),
+    readAgain: async () => {},
     openPortal: async () => void opened.push('portal'),
   };
   const write = (message: string, details?: LogDetails) => void logged.push(`${message} ${JSON.stringify(details)}`);

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { AccountState, AccountSummary } from '../../../shared/online/account-state';
+import type { AccountSummary } from '../../../shared/online/account-state';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
+import { startTestAccount } from '../../../testing/fixtures/test-account';
 import { labelAccounts } from './account-labels';
 import { narrowAccountPort } from './narrow-port';
 import { createPrimaryAccountPort } from './primary-port';
@@ -79,6 +80,18 @@ test('engines come up one at a time; the first account goes ahead, and never wai
   expect(order.at(-1)).toBe('last');
 });
 
+test('the primary account gets another token when the server refuses one before its time', async () => {
+  const { rig, account, signIn } = await startTestAccount();
+  await signIn();
+  const port = createPrimaryAccountPort(account);
+  const refused = await port.accessToken();
+  await port.refresh?.();
+  expect(await port.accessToken()).toBe(refused);
+  rig.server.logins.expireAccess(account.status().desktopClientId!);
+  await port.refresh?.();
+  expect(await port.accessToken()).not.toBe(refused);
+});
+
 test('an account that is turned away again and again rests for longer each time', () => {
   const timers = createManualTimers();
   const hold = createSlotHold(timers, () => {});
@@ -132,15 +145,14 @@ describe('messages that are not confirmed', () => {
   });
 });
 
-test('a token that the server refused can be renewed, for the own account only', async () => {
+test('a chat renews the token of its own account only', async () => {
   const desk = { id: 'me', token: 'refused' };
   const account = {
     signedInAs: () => ({ id: desk.id }) as AccountSummary,
     onChange: () => () => {},
     accessToken: async () => desk.token,
-    refresh: async () => {
+    async readAgain() {
       desk.token = 'new';
-      return {} as AccountState;
     },
   };
   const { port } = narrowAccountPort(createPrimaryAccountPort(account), 'me');

@@ -6,7 +6,7 @@ import type { AccountPort } from '../sessions/contract';
 const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
 
 export const createPrimaryAccountPort = (
-  account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken' | 'refresh'>,
+  account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken' | 'readAgain'>,
 ): AccountPort =>
   Object.freeze({
     state: () =>
@@ -16,5 +16,6 @@ export const createPrimaryAccountPort = (
       ),
     onChange: (listener: () => void) => account.onChange(() => listener()),
     accessToken: account.accessToken,
-    refresh: async () => account.refresh(),
+    /** A token that the server refuses before its time is found out, and replaced. */
+    refresh: account.readAgain,
   });
