@@ -5,7 +5,7 @@ import { accountSuspended, Refusal } from '../frame/refusal';
 import type { Beta } from './beta';
 
 export type DesktopAccountsDeps = Pick<AccountService, 'accounts' | 'logins' | 'configuration'> & {
-  beta: Pick<Beta, 'check' | 'read'>;
+  beta: Pick<Beta, 'check' | 'read' | 'join'>;
 };
 export type DesktopAccounts = ReturnType<typeof createDesktopAccounts>;
 
@@ -41,6 +41,8 @@ export function createDesktopAccounts({ accounts, logins, configuration, beta }:
       if (parent.accountId === accountId) throw alreadyThere('primary');
       const here = logins.listAll(accountId).filter(({ installId }) => installId === parent.installId);
       if (here.some((login) => login.parentId !== parentId)) throw alreadyThere('other_login');
+      // Whoever allows the code wants to chat. There is no other place where such an account could ask for it.
+      if (!beta.read(accountId).revoked) beta.join(accountId);
       checkMember(accountId);
       checkRoom(logins.listUnder(parentId).filter((login) => login.accountId !== accountId));
     },

@@ -116,7 +116,7 @@ describe('an account that cannot be added', () => {
         await world.pass(6_000);
       },
     ],
-    ['no_access', allowFor((world) => world.newAccount('outsider', { mayChat: false }))],
+    ['no_access', allowFor((world) => world.newAccount('outsider', { isShutOut: true }))],
     ['is_primary', allowFor((world) => world.rig.account().id)],
     [
       'other_login',

@@ -43,6 +43,7 @@ export function NameStep({ profile, onBack, onSaved }: NameStepProps) {
         <TextInput
           id={id}
           autoFocus
+          onFocus={({ target }) => target.select()} // who types replaces the suggestion
           dir="auto"
           aria-describedby={`${id}-hint`}
           maxLength={HVCHAT_LIMITS.titleMax}
