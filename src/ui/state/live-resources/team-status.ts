@@ -3,8 +3,9 @@
 import type { TeamPinResult } from '../../../shared/sharing/team-contract';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
+import { keepUnchanged } from './keep-unchanged';
 import { createCoreResource } from './live-resource';
-import { parseTeamStatus, type TeamMembership } from './team-status-record';
+import { parseTeamStatus, type TeamMembership, type TeamStatus } from './team-status-record';
 
 /**
  * Stands for the open team panel wherever the id of a service is expected: in view leases and for pictures. It begins
@@ -12,7 +13,11 @@ import { parseTeamStatus, type TeamMembership } from './team-status-record';
  */
 export const TEAM_PANEL_VIEW_ID = '\0team-panel';
 
-export const teamStatusResource = createCoreResource('team:status', 'team:changed', parseTeamStatus);
+export const teamStatusResource = createCoreResource('team:status', 'team:changed', readTeamStatus);
+
+function readTeamStatus(raw: unknown): TeamStatus {
+  return keepUnchanged(teamStatusResource.get().data, parseTeamStatus(raw));
+}
 
 const NO_MEMBERSHIPS: readonly TeamMembership[] = []; // always the same, so that nothing is drawn again
 
@@ -40,7 +45,7 @@ type Outcome = { ok: true } | { ok: false; detail: string };
 /** For requests that answer the whole new status. */
 async function change(request: Promise<unknown>): Promise<Outcome> {
   try {
-    teamStatusResource.set(parseTeamStatus(await request));
+    teamStatusResource.set(readTeamStatus(await request));
     return { ok: true };
   } catch (error) {
     return { ok: false, detail: cleanErrorText(error) };

@@ -15,11 +15,17 @@ export const teamHasSeveralPcs = ({ items }: Pick<TeamMembership, 'items'>) =>
 export const teamItemStatusText = ({ t, tp }: TeamTranslator, { status, badge }: TeamItem) =>
   status === 'available' && badge > 0 ? tp('sidebar.unread', badge) : t(`sidebar.status.${status}`);
 
-/** Only where it tells one computer's channels from another's. */
-export const teamItemPlace = ({ t }: TeamTranslator, team: TeamMembership, { kind, deviceName }: TeamItem) =>
-  kind !== 'pc' && deviceName && teamHasSeveralPcs(team) ? t('sidebar.onPc', { pc: deviceName }) : null;
+/** What a tile says of its team. It stays the same while only the team's channels change. */
+export type TileTeam = Pick<TeamMembership, 'teamId' | 'name'> & { hasSeveralPcs: boolean };
 
-export const teamItemLabel = (translator: TeamTranslator, team: TeamMembership, item: TeamItem) =>
+/** Only where it tells one computer's channels from another's. */
+export const teamItemPlace = (
+  { t }: TeamTranslator,
+  { hasSeveralPcs }: Pick<TileTeam, 'hasSeveralPcs'>,
+  { kind, deviceName }: TeamItem,
+) => (kind !== 'pc' && deviceName && hasSeveralPcs ? t('sidebar.onPc', { pc: deviceName }) : null);
+
+export const teamItemLabel = (translator: TeamTranslator, team: TileTeam, item: TeamItem) =>
   [
     translator.t('sidebar.itemLabel', { service: item.name, team: teamTitle(translator, team) }),
     teamItemPlace(translator, team, item),

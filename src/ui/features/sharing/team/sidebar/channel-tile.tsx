@@ -12,6 +12,7 @@ import {
   Users,
   UserX,
 } from 'lucide-react';
+import { memo } from 'react';
 import type { TeamItemStatus } from '../../../../../shared/sharing/team-contract';
 import { cn } from '../../../../kit/controls/class-names';
 import { ContextMenuArea } from '../../../../kit/controls/context-menu-area';
@@ -21,11 +22,10 @@ import { ServiceIcon } from '../../../../kit/icons/service-icon';
 import { UnreadBadge } from '../../../../kit/icons/unread-badge';
 import { EdgeBar } from '../../../../shell/sidebar/edge-bar';
 import { isTight, type SidebarMetrics, tileBox } from '../../../../shell/sidebar/tile-look';
-import type { TeamItem, TeamMembership } from '../../../../state/live-resources/team-status-record';
+import type { TeamItem } from '../../../../state/live-resources/team-status-record';
 import { channelRequest, openTeam } from '../open-team';
 import { useTeamTranslator } from '../team-translator';
-import { teamHasSeveralPcs, teamItemLabel, teamItemPlace, teamItemStatusText, teamTitle } from '../team-words';
-import { TILE_CAPTION } from './tile-caption';
+import { type TileTeam, teamItemLabel, teamItemPlace, teamItemStatusText, teamTitle } from '../team-words';
 
 const STATUS_ICONS: Partial<Record<TeamItemStatus, LucideIcon>> = {
   pc_offline: CloudOff,
@@ -35,7 +35,7 @@ const STATUS_ICONS: Partial<Record<TeamItemStatus, LucideIcon>> = {
 };
 
 export type ChannelTileProps = {
-  team: TeamMembership;
+  team: TileTeam;
   item: TeamItem;
   isActive: boolean;
   /** Only one tile of the section can be reached with the Tab key. */
@@ -46,11 +46,11 @@ export type ChannelTileProps = {
 
 const MARK = 'absolute flex items-center justify-center rounded-full outline-2 outline-frame';
 
-export function ChannelTile({ team, item, isActive, isTabStop, metrics, onFocusItem }: ChannelTileProps) {
+export const ChannelTile = memo(function ChannelTile(props: ChannelTileProps) {
+  const { team, item, isActive, isTabStop, metrics, onFocusItem } = props;
   const translator = useTeamTranslator();
   const isAvailable = item.status === 'available';
   const place = teamItemPlace(translator, team, item);
-  const caption = metrics.label ? item.name : place && teamHasSeveralPcs(team) ? item.deviceName : null;
 
   const tile = (
     <Tooltip
@@ -93,7 +93,7 @@ export function ChannelTile({ team, item, isActive, isTabStop, metrics, onFocusI
     </Tooltip>
   );
   return (
-    <li className="relative flex w-full flex-col items-center">
+    <>
       {isActive && <EdgeBar item={metrics.item} isOpen />}
       {isAvailable ? (
         <ContextMenuArea content={<ChannelMenu team={team} item={item} />} testId="team-item-menu">
@@ -102,18 +102,9 @@ export function ChannelTile({ team, item, isActive, isTabStop, metrics, onFocusI
       ) : (
         tile
       )}
-      {caption && (
-        <span
-          aria-hidden // the tile says it itself
-          className={cn(TILE_CAPTION, isActive && 'font-semibold text-foreground')}
-          style={{ maxWidth: metrics.labelWidth }}
-        >
-          {caption}
-        </span>
-      )}
-    </li>
+    </>
   );
-}
+});
 
 function TilePicture({ item, metrics }: Pick<ChannelTileProps, 'item' | 'metrics'>) {
   const isAvailable = item.status === 'available';

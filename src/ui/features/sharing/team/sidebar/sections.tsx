@@ -1,8 +1,7 @@
 // The teams that this person belongs to, below their own services: a section for each.
-import { type KeyboardEvent, useState } from 'react';
+import { memo } from 'react';
 import { cn } from '../../../../kit/controls/class-names';
 import { useSidebarMetrics } from '../../../../logic/theme/use-sidebar-metrics';
-import { resolveFocusTarget, resolveTabStop } from '../../../../shell/sidebar/service-list';
 import { SidebarSeparator } from '../../../../shell/sidebar/sidebar-buttons';
 import type { SidebarMetrics } from '../../../../shell/sidebar/tile-look';
 import { teamSidebarStore } from '../../../../state/live-resources/team-sidebar';
@@ -10,10 +9,12 @@ import { useTeamMemberships, useTeamPanel } from '../../../../state/live-resourc
 import type { TeamMembership } from '../../../../state/live-resources/team-status-record';
 import { useTeamTranslator } from '../team-translator';
 import { teamNoteText, teamSectionLabel, teamTitle } from '../team-words';
-import { ChannelTile } from './channel-tile';
+import { ChannelList } from './channel-list';
 import { NoteTile } from './note-tile';
 import { SectionHeader } from './section-header';
 import { TILE_CAPTION } from './tile-caption';
+
+type TeamSidebarSectionProps = { team: TeamMembership; metrics: SidebarMetrics };
 
 export function TeamSidebarSections() {
   const { t } = useTeamTranslator();
@@ -30,27 +31,13 @@ export function TeamSidebarSections() {
   );
 }
 
-function TeamSidebarSection({ team, metrics }: { team: TeamMembership; metrics: SidebarMetrics }) {
+const TeamSidebarSection = memo(function TeamSidebarSection({ team, metrics }: TeamSidebarSectionProps) {
   const translator = useTeamTranslator();
   const panel = useTeamPanel();
   const isCollapsed = teamSidebarStore(({ collapsed }) => collapsed.includes(team.teamId));
-  const [focusKey, setFocusKey] = useState<string | null>(null);
   const title = teamTitle(translator, team);
   const note = teamNoteText(translator, team);
-  const items = isCollapsed ? [] : team.items;
   const ofPanel = panel?.teamId === team.teamId ? panel : null;
-  const active = ofPanel && team.items.find((item) => isShownIn(ofPanel, item));
-  const keys = items.map(({ key }) => key);
-  const tabStop = resolveTabStop(keys, focusKey, active?.key ?? null);
-
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    const tile = (event.target as HTMLElement).closest<HTMLElement>('[data-team-item]');
-    const place = keys.indexOf(tile?.dataset['teamItem'] ?? '');
-    const next = place < 0 ? null : resolveFocusTarget(event.key, place, keys.length);
-    if (next === null) return;
-    event.preventDefault();
-    event.currentTarget.querySelectorAll<HTMLElement>('[data-team-item]')[next]?.focus();
-  }
 
   return (
     <section
@@ -66,31 +53,9 @@ function TeamSidebarSection({ team, metrics }: { team: TeamMembership; metrics: 
         </span>
       )}
       {note && !isCollapsed && <NoteTile team={team} note={note} metrics={metrics} />}
-      {items.length > 0 && (
-        <ul
-          aria-label={title}
-          onKeyDown={onKeyDown}
-          className="flex w-full flex-col"
-          style={{ gap: metrics.gap, marginTop: metrics.gap }}
-        >
-          {items.map((item) => (
-            <ChannelTile
-              key={item.key}
-              team={team}
-              item={item}
-              isActive={item === active}
-              isTabStop={item.key === tabStop}
-              metrics={metrics}
-              onFocusItem={setFocusKey}
-            />
-          ))}
-        </ul>
+      {team.items.length > 0 && !isCollapsed && (
+        <ChannelList team={team} title={title} panel={ofPanel} metrics={metrics} />
       )}
     </section>
   );
-}
-
-const isShownIn = (
-  panel: { deviceId: string | null; account: string | null },
-  { deviceId, account }: { deviceId: string; account: string },
-) => account !== '' && panel.deviceId === deviceId && panel.account === account;
+});
