@@ -19,12 +19,15 @@ export function useFocusRescue(area: RefObject<HTMLElement | null>) {
     };
     const isLost = () => document.activeElement === document.body && last !== null && !last.isConnected;
 
-    function rescue() {
-      if (!isLost() || !document.hasFocus()) return;
+    function takeIn() {
+      if (!document.hasFocus()) return;
       const shelters = SHELTERS.flatMap((place) => area.current?.querySelector<HTMLElement>(place) ?? []);
       const shelter = shelters.find(isShown) ?? area.current;
       if (shelter) focusQuietly(shelter);
     }
+    const rescue = () => isLost() && takeIn();
+    // What stood here before, such as the first steps, has taken the focus with it.
+    if (document.activeElement === document.body) takeIn();
 
     // A closing dialog first tries to give the focus back by itself.
     const observer = new MutationObserver(() => {
