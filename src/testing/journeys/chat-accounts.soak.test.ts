@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { chatOf } from '../desk/chatting';
 import { startLockableApplication } from '../desk/lockable-application';
 import { until } from '../desk/private-desktop';
+import { invoke } from '../desk/two-applications';
 
 const FRIENDS = ['Sari', 'Dewi', 'Made', 'Putu'];
 
@@ -90,4 +91,28 @@ test('five accounts chat side by side, each with its own sign-in, badge and noti
   const { title } = await until(forMade, 'the notification');
   desk.notifications.click(title);
   await app.ui.locator(`button[aria-current=page][aria-label*="${made.label}"]`).waitFor();
+
+  // Whoever quits while messages are on their way is asked first, also when the window is closed to the tray.
+  const tellEngines = (signal: NodeJS.Signals) => chat.engineIds().map((id) => process.kill(id, signal));
+  const boxWith = (text: string) =>
+    until(async () => {
+      for (const page of app.pages()) if (await page.getByText(text).first().isVisible()) return page;
+      return null;
+    }, text);
+  await invoke(app, 'window:close');
+  tellEngines('SIGSTOP');
+  const { conversation_id } = conversations[0]!;
+  const sent = chat.ask('hvchat:sendMessage', own, { conversation_id, text: 'Sedang jalan' });
+  await until(async () => (await state(own)).unsent.confirming > 0, 'a message on its way');
+  await desk.clickInTray('Quit');
+  const box = await boxWith('Some HV Chat messages have not been sent.');
+  await box.getByRole('button', { name: 'Wait' }).click();
+  tellEngines('SIGCONT');
+  await sent;
+  await until(async () => (await state(own)).unsent.confirming === 0, 'the delivery', 90_000);
+  await desk.clickInTray('Quit').catch(() => {}); // it ends before it answers
+  await until(() => engines() === 0, 'the end');
+
+  for (const secret of [own, ...friends, ...ids, 'Halo', 'eyJ', 'example.org']) expect(app.log()).not.toContain(secret);
+  expect(app.server.faults).toEqual([]);
 });
