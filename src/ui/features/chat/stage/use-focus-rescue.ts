@@ -9,6 +9,8 @@ const SHELTERS = [
   '[data-conversation][tabindex="0"]',
   '[data-hvc-search]',
 ];
+/** A closing menu or dialog gives the focus back by itself, which may take it until after the next frame. */
+const GIVE_BACK_MS = 60;
 const isShown = (element: HTMLElement) => element.offsetParent !== null;
 
 export function useFocusRescue(area: RefObject<HTMLElement | null>) {
@@ -29,9 +31,8 @@ export function useFocusRescue(area: RefObject<HTMLElement | null>) {
     // What stood here before, such as the first steps, has taken the focus with it.
     if (document.activeElement === document.body) takeIn();
 
-    // A closing dialog first tries to give the focus back by itself.
     const observer = new MutationObserver(() => {
-      if (isLost()) requestAnimationFrame(rescue);
+      if (isLost()) setTimeout(rescue, GIVE_BACK_MS);
     });
     observer.observe(document.body, { childList: true, subtree: true });
     document.addEventListener('focusin', remember);
