@@ -88,7 +88,7 @@ test('the dashboard reads and sends by name while the assistant is paused, and r
   });
   await expect.poll(() => desk.pages.whatsapp.loads().length).toBe(loads + 1);
   expect(await fromDashboard('app.lock')).toMatchObject({ error: { code: 'lock_not_configured' } });
-  expect(await fromDashboard('app.update')).toMatchObject({ error: { code: 'unsupported' } });
+  expect(await fromDashboard('app.update')).toMatchObject({ result: { state: 'disabled', reason: 'dev' } });
   expect(await fromDashboard('app.status')).toMatchObject({ ok: true });
   expect(await fromDashboard('ai.set_paused', { payload: { paused: false } })).toMatchObject({
     result: { ai_paused: false },
