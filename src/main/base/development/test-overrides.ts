@@ -18,6 +18,7 @@ export type TestOverrides = Readonly<{
   plaintextSecrets: boolean;
   /** Every service's page learns that it is hidden while it is not shown. */
   pageVisibility: boolean;
+  /** The log tells when the window had loaded. */
   perfLog: boolean;
   splash: boolean;
   splashMinMs: number | null;

@@ -27,6 +27,7 @@ import { createRestore } from '../restore/restore';
 import { tidyUp } from '../restore/tidy-up';
 import { describeApplication } from '../startup/app-info';
 import { afterFirstPaint } from '../startup/first-paint';
+import { logLoadTimes } from '../startup/load-times';
 import { createLoginItem } from '../startup/login-item';
 import type { ComposedApplication } from './compose-application';
 import type { Core } from './create-core';
@@ -144,6 +145,7 @@ export function startCore(deps: StartCoreDeps) {
   signIns.snapshots.load();
 
   const window = mainWindow.create();
+  if (overrides.perfLog) undo.push(...logLoadTimes(window, host.app, log));
   undo.push(
     // After the page's own events: it hears of a change before anything else acts on it.
     followChanges({ host, userData, core, features, desktop, push, log, mainWindow, loginItem, gpuFallback }),
