@@ -46,6 +46,8 @@ export const SEND_ARG_SCHEMAS = {
   'badge:overlay': v.strictTuple([v.nullable(pictureUrl), wholeNumber(0, 1_000_000)]),
   'view:prefetchSnapshot': v.strictTuple([]),
   'view:typeThrough': v.strictTuple([v.pipe(v.string(), v.length(1))]),
+  /** The user can read that reports are sent. */
+  'diagnostics:noticeShown': v.strictTuple([]),
   'ui:logError': v.strictTuple([uiErrorReport]),
 } satisfies Record<SendChannel, ArgumentsSchema>;
 

@@ -223,6 +223,7 @@ export const SEND_CHANNELS = [
   'badge:overlay',
   'view:prefetchSnapshot',
   'view:typeThrough',
+  'diagnostics:noticeShown',
   'ui:logError',
 ] as const;
 export type SendChannel = (typeof SEND_CHANNELS)[number];

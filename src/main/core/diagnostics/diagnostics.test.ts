@@ -92,9 +92,10 @@ function setup({ settings: stored = {}, wasChatUsed = false, isPrivacyActive = f
     stall(ms: number) {
       stalledMs += ms;
     },
-    begin() {
+    begin({ isUserTold = true } = {}) {
       diagnostics.watchRun();
       diagnostics.start();
+      if (isUserTold) diagnostics.noteNoticeShown();
     },
     /** What waits on the disk after the end, without what all events have in common. */
     async recorded() {
@@ -133,6 +134,16 @@ test('a run that ended suddenly is told by the next one, soon after its start', 
   fourth.begin();
   assert.equal(JSON.parse(readFileSync(fourth.place('running.json'), 'utf8')).version, '0.1.0');
   assert.deepEqual(await fourth.recorded(), [START]);
+});
+
+test('the first reports wait until the user could read that they are sent', async () => {
+  const { begin, timers, uploads, diagnostics } = setup();
+  begin({ isUserTold: false });
+  await timers.advanceAsync(20 * MINUTE_MS);
+  assert.equal(uploads.length, 0);
+  diagnostics.noteNoticeShown();
+  await timers.advanceAsync(15 * MINUTE_MS);
+  assert.equal(uploads.length, 1);
 });
 
 test('a quit that was held back is not the end; the real one is, and what breaks then is no news', async () => {

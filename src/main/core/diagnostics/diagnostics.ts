@@ -84,10 +84,15 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
   let isQuitting = false;
   let isStopped = false;
   let isChangePending = false;
+  let isNoticeShown = false;
 
   const lang = () => resolveLang(settings.get().language, app.locale);
   // Who cannot be asked has not agreed: the file may hold a no.
   const isOn = () => settings.loadProblem() !== 'unreadable' && resolveDiagnosticsSettings(settings.get()).telemetry;
+
+  /** Nothing leaves this computer before its user could read that it does. */
+  const isUserTold = () =>
+    isNoticeShown || queue.lastUploadAt !== null || resolveDiagnosticsSettings(settings.get()).telemetryNoticeSeen;
 
   const queue = new TelemetryQueue({
     path: join(userData, 'telemetry-queue.json'),
@@ -97,6 +102,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
   const telemetry = createTelemetry({
     queue,
     isOn,
+    mayUpload: isUserTold,
     header: () => ({
       at: new Date(now()).toISOString(),
       session_id: run.sessionId,
@@ -263,6 +269,11 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     setEnabled(isWanted: boolean): DiagnosticsStatus {
       settings.update({ diagnostics: { telemetry: isWanted } });
       return status();
+    },
+
+    /** The window shows the notice about the reports. */
+    noteNoticeShown(): void {
+      isNoticeShown = true;
     },
 
     /** The installer wanted the application to end, and then it ran on. */

@@ -21,6 +21,8 @@ const { uploadBatchMax } = TELEMETRY_LIMITS;
 export type TelemetryDeps = {
   queue: TelemetryQueue;
   isOn: () => boolean;
+  /** Until then all is kept. */
+  mayUpload: () => boolean;
   header: () => TelemetryHeader;
   upload: (events: readonly DesktopTelemetryEvent[], signal: AbortSignal) => Promise<UploadOutcome>;
   intervalMs: number;
@@ -33,7 +35,7 @@ export type TelemetryDeps = {
 };
 
 export function createTelemetry(deps: TelemetryDeps) {
-  const { queue, isOn, header, upload, intervalMs, onChanged, timers, now, random, log } = deps;
+  const { queue, isOn, mayUpload, header, upload, intervalMs, onChanged, timers, now, random, log } = deps;
   let isSending = false; // from `start` to `stop`
   let next: { at: number; cancel: CancelTimer } | null = null;
   let current: AbortController | null = null;
@@ -64,7 +66,7 @@ export function createTelemetry(deps: TelemetryDeps) {
   async function sendOldest() {
     if (!isOn()) return queue.clear();
     queue.dropOld(now());
-    if (queue.size === 0 || now() < (queue.notBefore ?? 0)) return;
+    if (queue.size === 0 || !mayUpload() || now() < (queue.notBefore ?? 0)) return;
     const batch = queue.peek(uploadBatchMax);
     const mine = new AbortController();
     current = mine;

@@ -6,6 +6,7 @@ import type { Diagnostics } from './diagnostics';
 export const diagnosticsUiPart = (diagnostics: Diagnostics): UiPartsOf<'diagnostics'> => ({
   diagnostics: {
     requests: requestsFrom('diagnostics', diagnostics),
+    notices: { 'diagnostics:noticeShown': diagnostics.noteNoticeShown },
     events: { 'diagnostics:changed': diagnostics.onChange },
   },
 });

@@ -1,9 +1,11 @@
 // Tells the user once that technical reports are sent, and where to turn them off.
 import { ShieldCheck } from 'lucide-react';
+import { useEffect } from 'react';
 import { Button } from '../../kit/controls/button';
 import { InlineBanner } from '../../kit/controls/inline-banner';
 import { updateSettings } from '../../logic/actions/settings';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import { getBridge } from '../../state/bridge/bridge';
 import { diagnosticsResource } from '../../state/live-resources/diagnostics-status';
 import { useAppStore } from '../../state/store/app-store';
 import { createUiStore } from '../../state/store/ui-store';
@@ -27,7 +29,12 @@ export function TelemetryNotice() {
   const isDue = useAppStore(({ phase, settings }) => phase === 'ready' && !settings.diagnostics?.telemetryNoticeSeen);
   const isSeen = useSeenInThisPage((state) => state.isSeen);
   const isReporting = diagnosticsResource.use(({ data }) => data?.available && data.enabled);
-  if (!isDue || isSeen || !isReporting) return null;
+  const isShown = isDue && !isSeen && isReporting === true;
+  // The core holds the first reports back until then.
+  useEffect(() => {
+    if (isShown) getBridge().send('diagnostics:noticeShown');
+  }, [isShown]);
+  if (!isShown) return null;
   return (
     <InlineBanner
       testId="telemetry-notice"
