@@ -1,7 +1,7 @@
-// A box with a check mark.
+// A box with a check mark, alone or with its words.
 import { Check } from 'lucide-react';
 import { Checkbox as Kit } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useId } from 'react';
 import { cn } from './class-names';
 
 export function Checkbox({ className, ...rest }: ComponentProps<typeof Kit.Root>) {
@@ -22,12 +22,37 @@ export function Checkbox({ className, ...rest }: ComponentProps<typeof Kit.Root>
   );
 }
 
-export type LabelledCheckboxProps = { label: string; checked: boolean; onChange: (isChecked: boolean) => void };
+export type LabelledCheckboxProps = {
+  label: string;
+  /** What the choice means, below its label. */
+  hint?: string | undefined;
+  checked: boolean;
+  onChange: (isChecked: boolean) => void;
+  /** Sets it apart from the texts and fields around it. */
+  isFramed?: boolean;
+};
 
-export const LabelledCheckbox = ({ label, checked, onChange }: LabelledCheckboxProps) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the box inside is a button, which a label may hold
-  <label className="flex items-start gap-2.5 text-body-sm text-foreground">
-    <Checkbox checked={checked} onCheckedChange={(next) => onChange(next === true)} className="mt-0.5" />
-    {label}
-  </label>
-);
+export function LabelledCheckbox({ label, hint, checked, onChange, isFramed = false }: LabelledCheckboxProps) {
+  const id = useId();
+  return (
+    <div className={cn('flex gap-2.5 text-left', isFramed && 'rounded-lg border border-line px-3.5 py-3')}>
+      <Checkbox
+        id={id}
+        aria-describedby={hint && `${id}-hint`}
+        className="mt-0.5"
+        checked={checked}
+        onCheckedChange={(next) => onChange(next === true)}
+      />
+      <div className="min-w-0">
+        <label htmlFor={id} className={cn('block text-body-sm text-foreground', isFramed && 'font-medium')}>
+          {label}
+        </label>
+        {hint && (
+          <p id={`${id}-hint`} className="break-words text-caption text-muted">
+            {hint}
+          </p>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -13,7 +13,6 @@ import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { AccountMonogram, useAccountEntry } from '../pieces/account-marks';
 import { ChatDialog } from '../pieces/chat-dialog';
 import { CheckedName, LabelInText } from '../pieces/checked-name';
-import { Hint } from '../pieces/form-rows';
 import { AccountErrorLine } from './account-error-line';
 import { accountErrorText, invokeAccountRequest, isPinProblem } from './account-requests';
 import { AppLockPinField, useLockSecret } from './lock-secret-field';
@@ -88,19 +87,15 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
       {!isPrimary && (
         <>
           {unsent > 0 && <Callout tone="warning">{tp('accounts.removeUnsent', unsent)}</Callout>}
-          <div>
-            <LabelledCheckbox
-              label={t('accounts.removeDelete')}
-              checked={deleteLocalData}
-              onChange={(next) => {
-                setDeleteLocalData(next);
-                setFailure(null);
-              }}
-            />
-            <div className="mt-0.5 pl-6.5">
-              <Hint>{t('accounts.removeDeleteHint')}</Hint>
-            </div>
-          </div>
+          <LabelledCheckbox
+            label={t('accounts.removeDelete')}
+            hint={t('accounts.removeDeleteHint')}
+            checked={deleteLocalData}
+            onChange={(next) => {
+              setDeleteLocalData(next);
+              setFailure(null);
+            }}
+          />
           {secret.isNeeded && (
             <AppLockPinField
               value={secret.value}

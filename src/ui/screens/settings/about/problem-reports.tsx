@@ -104,10 +104,12 @@ function ExportForm({ onDone }: { onDone: () => void }) {
           </Callout>
         )}
         {withCrashFiles && needsChatConsent && (
-          <>
-            <LabelledCheckbox checked={withChat} onChange={setWithChat} label={t('diagnostics.report.chatMinidumps')} />
-            <p className="text-caption text-muted">{t('diagnostics.report.chatMinidumpsWarning')}</p>
-          </>
+          <LabelledCheckbox
+            checked={withChat}
+            onChange={setWithChat}
+            label={t('diagnostics.report.chatMinidumps')}
+            hint={t('diagnostics.report.chatMinidumpsWarning')}
+          />
         )}
         {problem !== null && (
           <Callout tone="danger" live>

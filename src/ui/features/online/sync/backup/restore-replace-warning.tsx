@@ -1,9 +1,9 @@
 // Names what a replacing restore deletes, and has the user confirm it.
 import type { BackupSummary } from '../../../../../shared/online/backup';
 import { Callout } from '../../../../kit/controls/callout';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../labelled-checkbox';
 
 type WarningProps = { summary: BackupSummary; isConfirmed: boolean; onConfirm: (isConfirmed: boolean) => void };
 
@@ -34,6 +34,7 @@ export function RestoreReplaceWarning({ summary, isConfirmed, onConfirm }: Warni
         {syncActive && <p>{t('backup.restore.replaceSync')}</p>}
       </Callout>
       <LabelledCheckbox
+        isFramed
         label={count > 0 ? tp('backup.restore.replaceConfirm', count) : t('backup.restore.replaceConfirmNone')}
         checked={isConfirmed}
         onChange={onConfirm}

@@ -2,11 +2,11 @@
 import { LockKeyhole, LockKeyholeOpen } from 'lucide-react';
 import type { BackupImportOptions, BackupSummary } from '../../../../../shared/online/backup';
 import { Callout } from '../../../../kit/controls/callout';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { RadioCards } from '../../../../kit/controls/radio-cards';
 import { KeyValueList } from '../../../../kit/settings-widgets/key-value-list';
 import { formatDate } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../labelled-checkbox';
 import { IntoView } from './backup-dialog';
 import { RestoreReplaceWarning } from './restore-replace-warning';
 
@@ -55,6 +55,7 @@ export function RestoreReview({
       {scripted.length > 0 && (
         <>
           <LabelledCheckbox
+            isFramed
             label={t('backup.restore.jsTitle')}
             hint={t('backup.restore.jsServices', { names: scripted.join(', ') })}
             checked={includeCustomJs}

@@ -1,9 +1,9 @@
 // Asks before this computer leaves its group.
 import { useState } from 'react';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { ConfirmDialog } from '../../../../kit/dialogs/confirm-dialog';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../labelled-checkbox';
 import { leaveSyncGroup } from './sync-requests';
 
 export function LeaveSyncDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
@@ -32,6 +32,7 @@ export function LeaveSyncDialog({ open, onClose }: { open: boolean; onClose: () 
       onConfirm={leave}
     >
       <LabelledCheckbox
+        isFramed
         label={t('sync.leave.deleteRemote')}
         hint={t('sync.leave.deleteRemoteBody')}
         checked={deletesRemote}

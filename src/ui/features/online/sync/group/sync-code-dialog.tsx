@@ -2,11 +2,11 @@
 import { useState } from 'react';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../kit/dialogs/dialog';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { CopyButton } from '../../../../kit/settings-widgets/copy-button';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../labelled-checkbox';
 
 export function SyncCodeDialog({ code, onDone }: { code: string; onDone: () => void }) {
   const { t } = useTranslator();
@@ -36,7 +36,7 @@ export function SyncCodeDialog({ code, onDone }: { code: string; onDone: () => v
           <CopyButton text={code} label={t('sync.code.copy')} copiedLabel={t('sync.code.copied')} />
         </div>
         <Callout tone="warning">{t('sync.code.warning')}</Callout>
-        <LabelledCheckbox label={t('sync.code.ack')} checked={isSaved} onChange={setIsSaved} />
+        <LabelledCheckbox isFramed label={t('sync.code.ack')} checked={isSaved} onChange={setIsSaved} />
       </DialogBody>
       <DialogFooter>
         <Button variant="primary" disabled={!isSaved} onClick={onDone}>

@@ -5,6 +5,7 @@ import { warningsForServiceType } from '../../../../../shared/online/transfer-co
 import type { IncomingTransfer, TransferredService } from '../../../../../shared/online/transfer-status';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { SelectField } from '../../../../kit/controls/select-field';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { ServiceIcon } from '../../../../kit/icons/service-icon';
@@ -15,7 +16,6 @@ import { useAppStore } from '../../../../state/store/app-store';
 import { useNow } from '../../../../texts/clocks';
 import { formatCountdown } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../../sync/labelled-checkbox';
 import { DialogSection } from '../pieces/dialog-section';
 import { TransferWarnings } from '../pieces/warnings';
 import { errorText, joinNames } from '../transfer-rules';
@@ -166,6 +166,7 @@ export function IncomingReview({
       {replaced.length > 0 && (
         <div className="rounded-lg bg-danger-soft *:border-danger-line">
           <LabelledCheckbox
+            isFramed
             label={t('transfer.incoming.confirmReplace', { names, from: from.name })}
             hint={isSyncOn ? t('transfer.incoming.confirmReplaceSync', { names }) : undefined}
             checked={isConfirmed}

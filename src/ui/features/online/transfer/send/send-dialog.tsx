@@ -13,6 +13,7 @@ import {
 } from '../../../../../shared/online/transfer-status';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
+import { LabelledCheckbox } from '../../../../kit/controls/checkbox';
 import { RadioCards } from '../../../../kit/controls/radio-cards';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../kit/dialogs/dialog';
@@ -21,7 +22,6 @@ import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
-import { LabelledCheckbox } from '../../sync/labelled-checkbox';
 import { DialogSection } from '../pieces/dialog-section';
 import { ReloadPeersButton } from '../pieces/peer-pieces';
 import { TransferWarnings } from '../pieces/warnings';
@@ -120,6 +120,7 @@ function SendForm({ serviceIds, target }: { serviceIds: readonly string[]; targe
         </DialogSection>
         {needsSecrets && (
           <LabelledCheckbox
+            isFramed
             label={t('transfer.send.secrets')}
             hint={t('transfer.send.secretsBody')}
             checked={includesSecrets}

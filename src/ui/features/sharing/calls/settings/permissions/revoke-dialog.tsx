@@ -52,12 +52,12 @@ export function RevokeDialog({ isOpen, asked, entries, onClose, revoke }: Revoke
       onConfirm={() => revoke(asked, reload)}
     >
       {isInUse && (
-        <>
-          <LabelledCheckbox label={t('permissions.revokeReload')} checked={wantsReload} onChange={setWantsReload} />
-          <p className="mt-1.5 pl-6.5 text-caption text-muted">
-            {t(isAll ? 'permissions.inUseAllBody' : 'permissions.reloadNote')}
-          </p>
-        </>
+        <LabelledCheckbox
+          label={t('permissions.revokeReload')}
+          hint={t(isAll ? 'permissions.inUseAllBody' : 'permissions.reloadNote')}
+          checked={wantsReload}
+          onChange={setWantsReload}
+        />
       )}
     </ConfirmDialog>
   );
