@@ -119,8 +119,8 @@ export type PaletteEntry = {
 /** Commands of features in the command palette, after its own. `useEntries` is a hook. */
 export type PaletteProvider = { id: string; useEntries: () => readonly PaletteEntry[] };
 export const PALETTE_PROVIDERS: readonly PaletteProvider[] = [
-  { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
   privacyScreenPalette,
+  { id: 'service-lock', useEntries: useServiceLockPaletteCommands },
   { id: 'transfer', useEntries: useTransferPaletteCommands },
   { id: 'liveview', useEntries: useLiveViewPaletteEntries },
   { id: 'screen-share', useEntries: useScreenSharePaletteEntries },
