@@ -8,7 +8,6 @@ import { ASSUMED_LOCKED_STATUS } from '../state/store/app-state';
 import { useAppStore } from '../state/store/app-store';
 import { setLock } from '../state/store/records';
 import { getTranslator } from '../texts/ui-translator';
-import { hasDialog } from './lists/dialog-loaders';
 
 function replaceLock(lock: LockStatus) {
   const wasLocked = useAppStore.getState().lock.locked;
@@ -36,9 +35,7 @@ function showProblem(problem: LockStatus['problem']) {
   toast.error(t('lock.problemToast'), undefined, {
     id: 'lock-problem',
     duration: 15_000,
-    ...(hasDialog('settings', 'privacy.lock') && {
-      action: { label: t('lock.problemAction'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
-    }),
+    action: { label: t('lock.problemAction'), onClick: () => openSettingsAt('privacy', 'privacy.lock') },
   });
 }
 

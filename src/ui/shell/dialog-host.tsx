@@ -16,14 +16,10 @@ export function DialogHost() {
 }
 
 /** The dialog is gone from the page and from the store, so its next opening starts afresh. */
-function drop(kind: DialogKind) {
-  closeAllDialogs();
-  forgetDialog(kind);
-}
-
 function giveUp(kind: DialogKind) {
   toast.error(getTranslator().t('boot.chunkFailed'));
-  drop(kind);
+  closeAllDialogs();
+  forgetDialog(kind);
 }
 
 function DialogMount({ kind }: { kind: DialogKind }) {
@@ -32,11 +28,7 @@ function DialogMount({ kind }: { kind: DialogKind }) {
   useEffect(() => {
     let isWanted = true;
     loadDialog(kind).then(
-      (Screen) => {
-        if (!isWanted) return;
-        if (Screen) setScreen({ Screen });
-        else drop(kind); // or a dialog that this build lacks would count as open, and block the keys
-      },
+      (Screen) => isWanted && setScreen({ Screen }),
       (error: unknown) => {
         reportUiError('promise', error);
         if (isWanted) giveUp(kind);

@@ -1,13 +1,11 @@
 // Where the screens of the large dialogs come from: each is code of its own, loaded when it is first opened.
 import type { ComponentType } from 'react';
 import type { DialogKind } from '../../logic/dialogs/dialog-kinds';
-import { hasServiceSettings } from '../../screens/service-settings/tabs';
 import { whenIdle } from '../../state/bridge/when-idle';
 import { loadDictionary } from '../../texts/dictionaries';
-import { hasSettings } from './section-loaders';
 
 /** In the order in which they are fetched and drawn. The screen reads from the dialog store whether it is open. */
-export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentType>>> = {
+export const DIALOG_LOADERS: Record<DialogKind, () => Promise<ComponentType>> = {
   palette: async () => (await import('../../screens/palette/command-palette')).CommandPalette,
   addService: async () => (await import('../../screens/add-service/add-service-dialog')).AddServiceDialog,
   serviceSettings: async () =>
@@ -23,22 +21,12 @@ export const DIALOG_LOADERS: Partial<Record<DialogKind, () => Promise<ComponentT
     (await import('../../screens/remove-dialogs/remove-workspace-dialog')).RemoveWorkspaceDialog,
 };
 
-/** Dialogs of which a build may lack single places. */
-const HAS_PLACE: Partial<Record<DialogKind, (place: string) => boolean>> = {
-  settings: hasSettings,
-  serviceSettings: hasServiceSettings,
-};
-
-/** Whether this build has the dialog, and that place in it: what only leads to a missing one is not offered. */
-export const hasDialog = (kind: DialogKind, place?: string): boolean =>
-  DIALOG_LOADERS[kind] !== undefined && (place === undefined || HAS_PLACE[kind]?.(place) !== false);
-
 // These search or show texts of both languages.
 const NEEDS_ENGLISH: readonly DialogKind[] = ['palette', 'settings', 'shortcuts'];
 
-export async function loadDialog(kind: DialogKind): Promise<ComponentType | undefined> {
+export async function loadDialog(kind: DialogKind): Promise<ComponentType> {
   const [screen] = await Promise.all([
-    DIALOG_LOADERS[kind]?.(),
+    DIALOG_LOADERS[kind](),
     NEEDS_ENGLISH.includes(kind) && loadDictionary('en'), // never fails; without it the dialog still opens
   ]);
   return screen;

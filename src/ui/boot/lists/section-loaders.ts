@@ -1,11 +1,9 @@
-// Which sections the settings have; each is code of its own. One line here brings a section into the navigation and the
-// search, and brings back every button elsewhere that leads to it.
-import { resolveSettingsSection, type SettingsSection } from '../../logic/settings-focus/settings-sections';
-import { findSettingsTab } from '../../logic/settings-focus/settings-tabs';
+// Where the sections of the settings come from; each is code of its own.
+import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
 import type { PrivacyTab } from '../../screens/settings/privacy/privacy-tab';
 import type { SectionScreen } from '../../screens/settings/section-screen';
 
-export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<SectionScreen>>> = {
+export const SECTION_LOADERS: Record<SettingsSection, () => Promise<SectionScreen>> = {
   account: async () => (await import('../../features/online/account/page/account-section')).accountSection,
   liveView: async () => (await import('../../features/sharing/live-view/settings/live-view-section')).liveViewSection,
   team: async () => (await import('../../features/sharing/team/settings/team-section')).teamSection,
@@ -31,7 +29,7 @@ export const SECTION_LOADERS: Partial<Record<SettingsSection, () => Promise<Sect
 };
 
 /** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
-export const PRIVACY_TAB_LOADERS: Partial<Record<PrivacyTabId, () => Promise<PrivacyTab>>> = {
+const PRIVACY_TAB_LOADERS: Record<PrivacyTabId, () => Promise<PrivacyTab>> = {
   lock: async () => (await import('../../features/privacy/lock/settings/app-lock-tab')).appLockTab,
   services: async () => (await import('../../features/privacy/lock/settings/service-lock-tab')).serviceLockTab,
   adblock: async () => (await import('../../features/privacy/blocking/blocking-tab')).blockingTab,
@@ -42,12 +40,4 @@ type PrivacyTabId = 'lock' | 'services' | 'adblock' | 'privacy';
 async function loadPrivacyTabs() {
   const loading = Object.entries(PRIVACY_TAB_LOADERS).map(async ([id, load]) => [id, await load()] as const);
   return Object.fromEntries(await Promise.all(loading));
-}
-
-/** `place` is a section by any of its names, or a setting, for example "privacy.lock". */
-export function hasSettings(place: string): boolean {
-  const setting = findSettingsTab(place);
-  const section = setting?.section ?? resolveSettingsSection(place);
-  const isTabThere = section !== 'privacy' || !setting || Object.hasOwn(PRIVACY_TAB_LOADERS, setting.tab);
-  return SECTION_LOADERS[section] !== undefined && isTabThere;
 }

@@ -4,7 +4,6 @@ import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Workspace } from '../../../shared/services/workspace';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
-import { PRIVACY_TAB_LOADERS } from '../../boot/lists/section-loaders';
 import { openHvChat, useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
 import { setActivity } from '../../state/store/activity';
 import { initialAppState } from '../../state/store/app-state';
@@ -131,7 +130,6 @@ test('a locked service is not asked for what it would refuse', async () => {
 });
 
 test('locking says what it locked, unless the lock screen says it', async () => {
-  PRIVACY_TAB_LOADERS.lock ??= () => Promise.reject(new Error('not needed'));
   void lockNow();
   assert.deepEqual([core.waiting(), toasts()], [[], ['info: Kunci aplikasi belum diatur']]);
   toast.dismiss();

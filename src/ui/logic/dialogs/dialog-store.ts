@@ -1,9 +1,7 @@
 // Which dialogs and panels of the main window are open. Opening one of the main dialogs closes the others, except forms
 // that hold something unsaved: those stay below. A few small dialogs open on top. Every screen reads here whether it is
-// open; dialog-host.tsx loads the screens. Opening one that this build lacks does nothing: it would count as open
-// unseen, and keep the keys from whatever lies below.
+// open; dialog-host.tsx loads the screens.
 
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { createUiStore } from '../../state/store/ui-store';
 import type { DialogInputs, DialogKind } from './dialog-kinds';
 
@@ -62,13 +60,12 @@ export function takeFocusReturn(): HTMLElement | null {
 const halfFilledForms = (state: DialogState): DialogState['open'] =>
   Object.fromEntries(Object.entries(state.open).filter(([kind]) => isHalfFilled(state, kind as DialogKind)));
 
-/** `place` is the part of the dialog that this build must have. With `isOnTop` the open dialogs stay below it. */
+/** With `isOnTop` the open dialogs stay below it. */
 export function openDialog<Kind extends DialogKind>(
   kind: Kind,
   input: DialogInputs[Kind],
-  { place, isOnTop = false }: { place?: string; isOnTop?: boolean } = {},
+  { isOnTop = false }: { isOnTop?: boolean } = {},
 ) {
-  if (!hasDialog(kind, place)) return;
   if (!isOnTop && !anyDialogOpen(useDialogStore.getState()) && typeof document !== 'undefined') {
     const focused = document.activeElement;
     focusBefore = focused instanceof HTMLElement && focused !== document.body ? focused : null;
@@ -103,18 +100,15 @@ export const togglePalette = () => toggleDialog('palette', {});
 export const openAddService = (preset: string | null = null) => openDialog('addService', { preset });
 export const closeAddService = () => closeDialog('addService');
 
-export const openServiceSettings = (id: string, focus = 'general') =>
-  openDialog('serviceSettings', { id, focus }, { place: focus });
+export const openServiceSettings = (id: string, focus = 'general') => openDialog('serviceSettings', { id, focus });
 export const closeServiceSettings = () => closeDialog('serviceSettings');
 
-export const openSettings = (tab = 'general') => openDialog('settings', { tab }, { place: tab });
+export const openSettings = (tab = 'general') => openDialog('settings', { tab });
 export const closeSettings = () => closeDialog('settings');
 export const toggleSettings = () => toggleDialog('settings', { tab: 'general' });
 /** Does nothing while the settings are closed. */
 export const setSettingsTab = (tab: string) =>
-  useDialogStore.setState((state) =>
-    state.open.settings && hasDialog('settings', tab) ? { open: { ...state.open, settings: { tab } } } : state,
-  );
+  useDialogStore.setState((state) => (state.open.settings ? { open: { ...state.open, settings: { tab } } } : state));
 
 export const openActivity = (commandId: string | null = null) => openDialog('activity', { commandId });
 export const closeActivity = () => closeDialog('activity');

@@ -1,12 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { PRIVACY_TAB_LOADERS, SECTION_LOADERS } from '../../boot/lists/section-loaders';
-import { dialogInput, useDialogStore } from '../dialogs/dialog-store';
+import { dialogInput } from '../dialogs/dialog-store';
 import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
-import { resolveSettingsSection, SETTINGS_SECTIONS } from './settings-sections';
+import { resolveSettingsSection } from './settings-sections';
 import { findSettingsTab } from './settings-tabs';
-
-for (const section of SETTINGS_SECTIONS) SECTION_LOADERS[section] ??= () => Promise.reject(new Error('not needed'));
 
 test('other names lead to a section, unknown ones to the general one', () => {
   const names = ['network', 'vpn', 'screenShare', 'Network', 'constructor', '', undefined];
@@ -28,18 +25,6 @@ test('a setting can be brought into view again and again, each time once', () =>
   assert.equal(useSettingsFocusStore.getState().nonce, nonce + 1);
   assert.deepEqual([takeSettingsFocus(), takeSettingsFocus()], ['general.language', null]);
   assert.deepEqual(dialogInput('settings'), { tab: 'general' });
-});
-
-test('what this build lacks leaves everything as it is', () => {
-  const before = [useDialogStore.getState(), useSettingsFocusStore.getState(), useSettingsTabMemory.getState()];
-  delete PRIVACY_TAB_LOADERS.lock;
-  openSettingsAt('privacy', 'privacy.lock');
-  delete SECTION_LOADERS.ai;
-  openSettingsAt('ai', undefined, { tab: 'connection' });
-  assert.deepEqual(
-    [useDialogStore, useSettingsFocusStore, useSettingsTabMemory].map((store) => store.getState()),
-    before,
-  );
 });
 
 test('a setting is found on its tab, which is then the one that shows', () => {

@@ -1,5 +1,4 @@
 // Opens the settings at a section, at one of its tabs, or at a single setting. The sheet reads the wish when it renders.
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { createUiStore } from '../../state/store/ui-store';
 import { dialogInput, openSettings, setSettingsTab } from '../dialogs/dialog-store';
 import { resolveSettingsSection } from './settings-sections';
@@ -26,16 +25,12 @@ export const rememberSettingsTab = (section: string, tab: string) =>
     state.bySection[section] === tab ? state : { bySection: { ...state.bySection, [section]: tab } },
   );
 
-/**
- * The section may have any name that `resolveSettingsSection` knows. An open sheet changes its section. Does nothing when
- * this build lacks the section or the setting.
- */
+/** The section may have any name that `resolveSettingsSection` knows. An open sheet changes its section. */
 export function openSettingsAt(
   section: string,
   anchor?: string,
   { tab = anchor && findSettingsTab(anchor)?.tab }: { tab?: string } = {},
 ) {
-  if (!hasDialog('settings', section) || (anchor !== undefined && !hasDialog('settings', anchor))) return;
   if (tab) rememberSettingsTab(resolveSettingsSection(section), tab);
   if (anchor !== undefined) requestSettingsFocus(anchor);
   if (dialogInput('settings')) setSettingsTab(section);

@@ -1,9 +1,7 @@
 // The overview of the services of the active workspace, or of all.
 import { Pencil, Plus, Search } from 'lucide-react';
 import type { Workspace } from '../../../shared/services/workspace';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
-import { cn } from '../../kit/controls/class-names';
 import { KeyCaps } from '../../kit/controls/key-caps';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { activateWorkspace } from '../../logic/actions/workspaces';
@@ -27,7 +25,6 @@ import { WorkspacesSection } from './workspaces-section';
 export function HomeDashboard() {
   const workspace = useAppStore(selectActiveWorkspace);
   const isEmpty = useAppStore((state) => selectWorkspaceServices(state).length === 0);
-  const hasAssistant = hasDialog('settings', 'ai');
   return (
     <div className="mx-auto w-full max-w-[1080px] px-6 py-8 min-[2200px]:max-w-[1280px] min-[3000px]:max-w-[1520px]">
       <RiseIn index={0}>
@@ -39,23 +36,16 @@ export function HomeDashboard() {
         </RiseIn>
       ) : (
         <>
-          <div
-            className={cn(
-              'mt-7 grid gap-3 sm:grid-cols-2',
-              hasAssistant && 'min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]',
-            )}
-          >
-            <RiseIn index={1} className={cn('grid', hasAssistant && 'sm:max-[939px]:col-span-2')}>
+          <div className="mt-7 grid gap-3 sm:grid-cols-2 min-[940px]:grid-cols-[1.25fr_1fr_1.25fr]">
+            <RiseIn index={1} className="grid sm:max-[939px]:col-span-2">
               <UnreadCard />
             </RiseIn>
             <RiseIn index={2} className="grid">
               <ServicesCard />
             </RiseIn>
-            {hasAssistant && (
-              <RiseIn index={3} className="grid">
-                <AiControlCard />
-              </RiseIn>
-            )}
+            <RiseIn index={3} className="grid">
+              <AiControlCard />
+            </RiseIn>
           </div>
           <RiseIn index={4}>
             <AttentionList />
@@ -64,11 +54,9 @@ export function HomeDashboard() {
           </RiseIn>
         </>
       )}
-      {hasDialog('activity') && (
-        <RiseIn index={5}>
-          <RecentActivity />
-        </RiseIn>
-      )}
+      <RiseIn index={5}>
+        <RecentActivity />
+      </RiseIn>
     </div>
   );
 }

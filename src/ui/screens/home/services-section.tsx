@@ -2,7 +2,6 @@
 import { useShallow } from 'zustand/react/shallow';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Workspace } from '../../../shared/services/workspace';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
 import { PrivacyMarker } from '../../kit/icons/privacy-marker';
@@ -29,11 +28,9 @@ export function ServicesSection({ workspace }: { workspace: Workspace | undefine
       testId="services"
       title={[t('home.servicesTitle'), workspace?.name].filter(Boolean).join(' · ')}
       action={
-        hasDialog('settings', 'services') && (
-          <Button variant="ghost" size="sm" onClick={() => openSettingsAt('services', undefined, { tab: 'installed' })}>
-            {t('home.manage')}
-          </Button>
-        )
+        <Button variant="ghost" size="sm" onClick={() => openSettingsAt('services', undefined, { tab: 'installed' })}>
+          {t('home.manage')}
+        </Button>
       }
     >
       <div className={CARD_GRID_CLASS}>

@@ -1,7 +1,6 @@
 // What was added, and what there is to discover.
 import { Check, LockKeyhole, type LucideIcon, Search, Sparkles } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { Checkbox } from '../../kit/controls/checkbox';
 import { KeysTemplate } from '../../kit/controls/keys-template';
@@ -43,8 +42,8 @@ export function DoneStep({ addedIds, offersAutostart, onFinish }: DoneStepProps)
           <Tip Icon={Search}>
             <KeysTemplate template={t('home.commandHint')} keys={shortcutKeys('palette', platform)} />
           </Tip>
-          {hasDialog('settings', 'ai') && <Tip Icon={Sparkles}>{t('home.onboarding.tipAi')}</Tip>}
-          {hasDialog('settings', 'privacy.lock') && <Tip Icon={LockKeyhole}>{t('home.onboarding.tipLock')}</Tip>}
+          <Tip Icon={Sparkles}>{t('home.onboarding.tipAi')}</Tip>
+          <Tip Icon={LockKeyhole}>{t('home.onboarding.tipLock')}</Tip>
         </ul>
         {offersAutostart && <AutostartChoice />}
       </div>

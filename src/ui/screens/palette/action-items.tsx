@@ -1,4 +1,4 @@
-// What the palette can do, apart from opening services. A command whose feature is not there is not offered.
+// What the palette can do, apart from opening services.
 import {
   Activity,
   BellOff,
@@ -19,7 +19,6 @@ import {
   Sparkles,
   Sun,
 } from 'lucide-react';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { lockNow } from '../../logic/actions/lock';
 import { activateService, serviceAction } from '../../logic/actions/services';
 import { toggleAiMaster, toggleDoNotDisturb } from '../../logic/actions/settings';
@@ -33,18 +32,13 @@ import {
   toggleTasks,
 } from '../../logic/dialogs/dialog-store';
 import { canFindInPage } from '../../logic/model/can-find';
-import { isHubLinked } from '../../logic/model/hub-pairing';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { isServiceLocked, selectActiveService } from '../../state/store/selectors';
 import { bilingualTexts, commandItem, type PaletteContext, type PaletteItem } from './palette-item';
 
 type Command = Parameters<typeof commandItem>[2];
 
-/** For conditions inside a list. */
-const when = <Item,>(isOffered: boolean, ...items: Item[]): Item[] => (isOffered ? items : []);
-
-/** `place` is where in the settings it leads. */
-const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
+const SETTINGS_COMMANDS: readonly Command[] = [
   {
     value: 'action:settings',
     key: 'settings',
@@ -55,7 +49,6 @@ const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
   {
     value: 'action:ai-settings',
     key: 'aiSettings',
-    place: 'ai',
     icon: <Sparkles />,
     words: ['pairing', 'hub'],
     onSelect: () => openSettings('ai'),
@@ -63,7 +56,6 @@ const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
   {
     value: 'action:network',
     key: 'networkSettings',
-    place: 'network',
     icon: <Network />,
     words: ['proxy', 'vpn', 'wireguard', 'socks'],
     onSelect: () => openSettingsAt('network'),
@@ -71,7 +63,6 @@ const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
   {
     value: 'action:privacy',
     key: 'privacySettings',
-    place: 'privacy',
     icon: <ShieldCheck />,
     words: ['adblock', 'iklan', 'ads', 'webrtc'],
     onSelect: () => openSettingsAt('privacy'),
@@ -79,7 +70,6 @@ const SETTINGS_COMMANDS: ReadonlyArray<Command & { place?: string }> = [
   {
     value: 'action:sync',
     key: 'syncSettings',
-    place: 'sync',
     icon: <RefreshCw />,
     words: ['sync', 'backup', 'cadangan'],
     onSelect: () => openSettingsAt('sync'),
@@ -113,10 +103,9 @@ export function actionItems(context: PaletteContext): PaletteItem[] {
   const isAiOn = app.settings.ai.enabled;
 
   return [
-    ...when(
-      active !== undefined,
-      command({ value: 'action:home', key: 'home', icon: <House />, onSelect: () => void activateService(null) }),
-    ),
+    ...(active
+      ? [command({ value: 'action:home', key: 'home', icon: <House />, onSelect: () => void activateService(null) })]
+      : []),
     command({
       value: 'action:add',
       key: 'addService',
@@ -133,20 +122,15 @@ export function actionItems(context: PaletteContext): PaletteItem[] {
       disabled: !active || !canFindInPage(app, active.id),
       onSelect: openFind,
     }),
-    ...when(
-      app.lock.configured || hasDialog('settings', 'privacy.lock'),
-      command({
-        value: 'action:lock',
-        key: 'lock',
-        icon: <Lock />,
-        words: ['lock', 'kunci', 'pin'],
-        shortcut: 'lock',
-        onSelect: () => (app.lock.configured ? void lockNow() : openSettingsAt('privacy', 'privacy.lock')),
-      }),
-    ),
-    ...SETTINGS_COMMANDS.filter(({ place }) => hasDialog('settings', place)).map((details) =>
-      command({ ...details, opensDialog: true }),
-    ),
+    command({
+      value: 'action:lock',
+      key: 'lock',
+      icon: <Lock />,
+      words: ['lock', 'kunci', 'pin'],
+      shortcut: 'lock',
+      onSelect: () => (app.lock.configured ? void lockNow() : openSettingsAt('privacy', 'privacy.lock')),
+    }),
+    ...SETTINGS_COMMANDS.map((details) => command({ ...details, opensDialog: true })),
     command({
       value: 'action:dnd',
       key: isQuiet ? 'dndOff' : 'dndOn',
@@ -155,15 +139,12 @@ export function actionItems(context: PaletteContext): PaletteItem[] {
       words: ['dnd'],
       onSelect: () => void toggleDoNotDisturb(),
     }),
-    ...when(
-      isHubLinked(app.hub),
-      command({
-        value: 'action:ai-toggle',
-        key: isAiOn ? 'aiPause' : 'aiResume',
-        icon: <Bot />,
-        onSelect: () => void toggleAiMaster(),
-      }),
-    ),
+    command({
+      value: 'action:ai-toggle',
+      key: isAiOn ? 'aiPause' : 'aiResume',
+      icon: <Bot />,
+      onSelect: () => void toggleAiMaster(),
+    }),
     command({
       value: 'action:reload',
       key: 'reload',
@@ -181,33 +162,27 @@ export function actionItems(context: PaletteContext): PaletteItem[] {
       onSelect: () => void (active && serviceAction('services:hibernate', active.id)),
     }),
     ...wakeItems(context),
-    ...when(
-      hasDialog('activity'),
-      command({
-        value: 'action:activity',
-        key: 'activity',
-        icon: <Activity />,
-        opensDialog: true,
-        onSelect: () => openActivity(),
-      }),
-    ),
+    command({
+      value: 'action:activity',
+      key: 'activity',
+      icon: <Activity />,
+      opensDialog: true,
+      onSelect: () => openActivity(),
+    }),
   ];
 }
 
 export function toolItems(context: PaletteContext): PaletteItem[] {
   const command = (details: Command) => commandItem('tools', context, { ...details, opensDialog: true });
   return [
-    ...when(
-      hasDialog('tasks'),
-      command({
-        value: 'tool:tasks',
-        key: 'tasks',
-        icon: <Gauge />,
-        words: ['task', 'cpu', 'memory', 'ram', 'memori'],
-        shortcut: 'task-manager',
-        onSelect: toggleTasks,
-      }),
-    ),
+    command({
+      value: 'tool:tasks',
+      key: 'tasks',
+      icon: <Gauge />,
+      words: ['task', 'cpu', 'memory', 'ram', 'memori'],
+      shortcut: 'task-manager',
+      onSelect: toggleTasks,
+    }),
     command({
       value: 'tool:downloads',
       key: 'downloads',

@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
-import { afterEach, beforeEach, test } from 'vitest';
+import { beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { runtime, service } from '../../../testing/played-core/scenes';
-import { DIALOG_LOADERS } from '../../boot/lists/dialog-loaders';
 import { initialAppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
 import { setActiveBase, setServicesBase } from '../../state/store/services';
@@ -17,7 +16,6 @@ const whatsapp = service('whatsapp', 1);
 const asleep = service('telegram', 2);
 
 let core: ReturnType<typeof installManualBridge>;
-const settingsDialog = DIALOG_LOADERS.settings;
 beforeEach(async () => {
   core = installManualBridge();
   await loadDictionary('en');
@@ -26,10 +24,6 @@ beforeEach(async () => {
   useAppStore.setState({
     states: { [whatsapp.id]: runtime(whatsapp.id), [asleep.id]: runtime(asleep.id, { status: 'hibernated' }) },
   });
-});
-afterEach(() => {
-  if (settingsDialog) DIALOG_LOADERS.settings = settingsDialog;
-  else delete DIALOG_LOADERS.settings;
 });
 
 const items = () => {
@@ -48,14 +42,6 @@ test('what needs an open page is offered only with one', () => {
   const { lock } = useAppStore.getState();
   useAppStore.setState({ lock: { ...lock, lockedServices: [whatsapp.id] } });
   assert.deepEqual(needing.filter(isUsable), ['action:home']);
-});
-
-test('nothing leads to a dialog that this build lacks', () => {
-  const leading = ['action:settings', 'action:privacy'];
-  delete DIALOG_LOADERS.settings;
-  assert.deepEqual(leading.filter(find), []);
-  DIALOG_LOADERS.settings = async () => () => null;
-  assert.deepEqual(leading.filter(find), leading);
 });
 
 test('a command is found in either language, and does what it says', async () => {

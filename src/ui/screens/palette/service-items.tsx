@@ -1,7 +1,6 @@
 // Every service, whatever workspace is open, and the way into each workspace.
 import { Check, Layers, LayoutGrid, Plus } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { cn } from '../../kit/controls/class-names';
 import { KeyCaps } from '../../kit/controls/key-caps';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
@@ -124,6 +123,6 @@ export function workspaceItems(context: PaletteContext): PaletteItem[] {
     ...(hasWorkspaces ? [{ ...all, right: activeId === null && <CheckMark /> }] : []),
     ...switches,
     create,
-    ...(hasWorkspaces && hasDialog('settings', 'workspaces') ? [manage] : []),
+    ...(hasWorkspaces ? [manage] : []),
   ];
 }

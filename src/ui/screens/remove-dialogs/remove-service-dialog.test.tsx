@@ -5,7 +5,6 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { service } from '../../../testing/played-core/scenes';
-import { DIALOG_LOADERS } from '../../boot/lists/dialog-loaders';
 import { isDialogOpen, openRemove, useDialogStore } from '../../logic/dialogs/dialog-store';
 import { useToastStore } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
@@ -13,8 +12,6 @@ import { setServicesBase } from '../../state/store/services';
 import { RemoveServiceDialog } from './remove-service-dialog';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-
-DIALOG_LOADERS.serviceSettings ??= async () => () => null;
 
 const telegram = service('telegram', 1);
 let core: ReturnType<typeof installManualBridge>;

@@ -1,7 +1,6 @@
 // The name, the address and the workspace of a service.
 import { Settings2 } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { SelectField } from '../../kit/controls/select-field';
 import { Tooltip } from '../../kit/controls/tooltip';
@@ -101,18 +100,16 @@ export function WorkspaceSetting({ service }: SettingProps) {
             ]}
             className="w-48"
           />
-          {hasDialog('settings', 'workspaces') && (
-            <Tooltip content={t('serviceSettings.workspaceManage')}>
-              <Button
-                variant="ghost"
-                size="icon"
-                aria-label={t('serviceSettings.workspaceManage')}
-                onClick={() => openSettingsAt('workspaces')}
-              >
-                <Settings2 aria-hidden />
-              </Button>
-            </Tooltip>
-          )}
+          <Tooltip content={t('serviceSettings.workspaceManage')}>
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-label={t('serviceSettings.workspaceManage')}
+              onClick={() => openSettingsAt('workspaces')}
+            >
+              <Settings2 aria-hidden />
+            </Button>
+          </Tooltip>
         </>
       )}
     />

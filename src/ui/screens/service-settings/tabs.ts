@@ -16,7 +16,4 @@ export const ADDRESS_PLACE = 'url';
 const isTab = (place: string): place is ServiceSettingsTab =>
   (SERVICE_SETTINGS_TABS as readonly string[]).includes(place);
 
-/** What only leads to a missing tab is not offered. */
-export const hasServiceSettings = (place: string) => place === ADDRESS_PLACE || isTab(place);
-
 export const resolveServiceSettingsTab = (place: string): ServiceSettingsTab => (isTab(place) ? place : 'general');

@@ -1,4 +1,4 @@
-// The sections that this build has, for everything inside the sheet.
+// All sections, for everything inside the sheet.
 import { createContext, useContext, useMemo } from 'react';
 import { SECTION_LOADERS } from '../../boot/lists/section-loaders';
 import { SETTINGS_SECTIONS, type SettingsSection } from '../../logic/settings-focus/settings-sections';
@@ -7,13 +7,8 @@ import type { SectionScreen } from './section-screen';
 export type LoadedSection = SectionScreen & { readonly id: SettingsSection };
 
 /** In the order of the navigation. */
-export async function loadSections(): Promise<readonly LoadedSection[]> {
-  const loading = SETTINGS_SECTIONS.map(async (id) => {
-    const screen = await SECTION_LOADERS[id]?.();
-    return screen ? [{ ...screen, id }] : [];
-  });
-  return (await Promise.all(loading)).flat();
-}
+export const loadSections = (): Promise<readonly LoadedSection[]> =>
+  Promise.all(SETTINGS_SECTIONS.map(async (id) => ({ ...(await SECTION_LOADERS[id]()), id })));
 
 const Sections = createContext<readonly LoadedSection[]>([]);
 export const SectionsProvider = Sections.Provider;

@@ -2,7 +2,6 @@
 import { Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
@@ -31,7 +30,6 @@ export const ServiceLine = ({ service: { type, name, iconDataUrl }, details, chi
 export function ConfigureButton({ service: { id, name }, tab }: { service: ServiceInstance; tab?: string }) {
   const { t } = useTranslator();
   const label = t('settings.services.configure');
-  if (!hasDialog('serviceSettings', tab)) return null;
   return (
     <Button size="sm" aria-label={`${label} · ${name}`} onClick={() => openServiceSettings(id, tab)}>
       <Settings2 aria-hidden />

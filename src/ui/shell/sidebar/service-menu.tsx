@@ -14,7 +14,6 @@ import {
   Trash2,
 } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { SERVICE_MENU_ITEMS } from '../../boot/lists/slots';
 import { ErrorBoundary } from '../../kit/controls/error-boundary';
 import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../../kit/controls/menu';
@@ -106,11 +105,9 @@ export function ServiceMenu({ service, index, total }: ServiceMenuProps) {
         {t(muted ? 'sidebar.menu.unmute' : 'sidebar.menu.mute')}
       </MenuItem>
       <SleepItem service={service} isLocked={isLocked} />
-      {hasDialog('serviceSettings') && (
-        <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openServiceSettings(id)}>
-          {t('sidebar.menu.settings')}
-        </MenuItem>
-      )}
+      <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openServiceSettings(id)}>
+        {t('sidebar.menu.settings')}
+      </MenuItem>
       <MenuSeparator />
       <WorkspaceItems service={service} />
       <MenuItem

@@ -1,7 +1,6 @@
 // The buttons of the sidebar that are not services: home, add, and the group at the bottom.
 import { Activity, Plus, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { LogoMark } from '../../kit/icons/brand-mark';
@@ -142,13 +141,15 @@ export function BottomButtons({ metrics }: { metrics: SidebarMetrics }) {
   return (
     <div className="flex shrink-0 flex-col items-center gap-0.5">
       <SidebarSeparator />
-      {hasDialog('settings', 'ai') && <AssistantButton isSmall={isSmall} />}
-      {hasDialog('activity') && <ActivityButton isSmall={isSmall} />}
+      <AssistantButton isSmall={isSmall} />
+      <ActivityButton isSmall={isSmall} />
     </div>
   );
 }
 
 /** Stays in sight also in a short window, where the buttons above it scroll with the services. */
 export const SidebarFoot = ({ metrics }: { metrics: SidebarMetrics }) => (
-  <div className="shrink-0 pt-0.5 pb-2">{hasDialog('settings') && <SettingsButton isSmall={isTight(metrics)} />}</div>
+  <div className="shrink-0 pt-0.5 pb-2">
+    <SettingsButton isSmall={isTight(metrics)} />
+  </div>
 );

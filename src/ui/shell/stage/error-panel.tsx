@@ -13,7 +13,6 @@ import {
 } from 'lucide-react';
 import type { ServiceLoadError, ServiceLoadErrorKind } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { serviceAction } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
@@ -73,7 +72,7 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
             <RotateCw aria-hidden />
             {t(retry.isCounting ? 'content.retryNow' : 'topbar.reload')}
           </Button>
-          {hasOwnAddress && hasDialog('serviceSettings', 'url') && (
+          {hasOwnAddress && (
             <Button onClick={() => openServiceSettings(service.id, 'url')}>{t('content.changeUrl')}</Button>
           )}
         </>

@@ -2,7 +2,6 @@
 import { Globe, KeyRound, RotateCw, ShieldCheck, Unplug } from 'lucide-react';
 import type { ServiceLoadError } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
 import { type BadgeTone, StatusBadge } from '../../kit/icons/status-badge';
@@ -60,14 +59,10 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
             <RotateCw aria-hidden />
             {t(countdown.isCounting ? 'content.retryNow' : 'common.retry')}
           </Button>
-          {hasDialog('settings', 'network') && (
-            <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
-          )}
-          {hasDialog('serviceSettings', 'network') && (
-            <Button variant="ghost" onClick={() => openServiceSettings(service.id, 'network')}>
-              {t('content.proxy.changeProfile')}
-            </Button>
-          )}
+          <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
+          <Button variant="ghost" onClick={() => openServiceSettings(service.id, 'network')}>
+            {t('content.proxy.changeProfile')}
+          </Button>
         </>
       }
       details={error.code && <ErrorDetails code={error.code} />}

@@ -1,6 +1,5 @@
 // The strip across the top of the window. The system draws the window's own buttons over one of its ends, and the
 // window is moved by whatever of it is not a control.
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { TITLEBAR_ITEMS } from '../../boot/lists/slots';
 import { Wordmark } from '../../kit/icons/wordmark';
 import { TitleBarToastSlot, useHasTitleBarToast } from '../../kit/toasts/title-bar-toast';
@@ -44,7 +43,7 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
         {hasControls && (
           <>
             <SlotList slots={TITLEBAR_ITEMS} />
-            {hasDialog('downloads') && <DownloadsButton />}
+            <DownloadsButton />
             <LockButton />
             <DoNotDisturbToggle />
           </>

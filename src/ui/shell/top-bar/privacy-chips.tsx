@@ -1,7 +1,6 @@
 // How the service reaches the network, and that its advertisements are blocked.
 import { Globe, KeyRound, ShieldCheck } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { useServicePrivacy } from '../../kit/icons/service-privacy';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -14,7 +13,7 @@ export function PrivacyChips({ service }: { service: ServiceInstance }) {
   const { kind, profileName, profileError, adblock, blocked } = useServicePrivacy(service);
   return (
     <>
-      {kind && hasDialog('serviceSettings', 'network') && (
+      {kind && (
         <TopBarChip
           testId="network-chip"
           tone={profileError ? 'danger' : 'info'}
@@ -26,7 +25,7 @@ export function PrivacyChips({ service }: { service: ServiceInstance }) {
           <span className={`max-w-40 truncate ${WIDE_ONLY}`}>· {profileName}</span>
         </TopBarChip>
       )}
-      {adblock && hasDialog('serviceSettings', 'privacy') && (
+      {adblock && (
         <TopBarChip
           testId="adblock-chip"
           tone="success"

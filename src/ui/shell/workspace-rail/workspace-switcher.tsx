@@ -2,7 +2,6 @@
 import { ChevronsUpDown, Plus, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Workspace } from '../../../shared/services/workspace';
-import { hasDialog } from '../../boot/lists/dialog-loaders';
 import { DropdownMenu } from '../../kit/controls/dropdown-menu';
 import { KeyCaps } from '../../kit/controls/key-caps';
 import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from '../../kit/controls/menu';
@@ -114,11 +113,9 @@ export function WorkspaceSwitcher({ size, workspaces, active }: WorkspaceSwitche
         <MenuItem icon={<Plus aria-hidden />} onSelect={() => openWorkspaceEditor()}>
           {t('workspaces.add')}
         </MenuItem>
-        {hasDialog('settings', 'workspaces') && (
-          <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
-            {t('workspaces.manage')}
-          </MenuItem>
-        )}
+        <MenuItem icon={<Settings2 aria-hidden />} onSelect={() => openSettingsAt('workspaces')}>
+          {t('workspaces.manage')}
+        </MenuItem>
       </div>
     </DropdownMenu>
   );

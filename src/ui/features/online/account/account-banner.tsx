@@ -1,7 +1,6 @@
 // Under the top bar: that the account is suspended, or else the server's most important notice.
 import type { ReactNode } from 'react';
 import type { AccountNotice } from '../../../../shared/online/account-state';
-import { hasDialog } from '../../../boot/lists/dialog-loaders';
 import { Button } from '../../../kit/controls/button';
 import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { TONE_ICON } from '../../../kit/controls/tone';
@@ -50,7 +49,6 @@ export function AccountBanner() {
 function NoticeAction({ kind, path }: NonNullable<AccountNotice['action']>) {
   const { t } = useAccountTranslator();
   if (kind !== 'update_app') return <OpenNoticeButton path={path} />;
-  if (!hasDialog('settings', 'updates')) return null;
   return (
     <Button size="xs" onClick={() => openSettingsAt('updates')}>
       {t('notice.updateApp')}

@@ -1,7 +1,6 @@
 // The list of all keyboard shortcuts.
 import { Search } from 'lucide-react';
 import { Fragment, useState } from 'react';
-import { hasDialog } from '../../../boot/lists/dialog-loaders';
 import { KeyCaps } from '../../../kit/controls/key-caps';
 import { KeysTemplate } from '../../../kit/controls/keys-template';
 import { TextInput } from '../../../kit/controls/text-input';
@@ -25,7 +24,7 @@ import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { translatorFor } from '../../../texts/dictionaries';
 import { useTranslator } from '../../../texts/ui-translator';
-import { findShortcuts } from './offered-shortcuts';
+import { findShortcuts } from './find-shortcuts';
 
 export function ShortcutsHelp() {
   const isOpen = useIsDialogOpen('shortcuts');
@@ -45,11 +44,9 @@ function ShortcutsList() {
   const accelerator = useAppStore(({ settings: { globalShortcut } }) =>
     globalShortcut.enabled ? globalShortcut.accelerator : null,
   );
-  const canLock = useAppStore(({ lock }) => lock.configured) || hasDialog('settings', 'privacy.lock');
   const chat = useChatShortcut(query);
   const sections = findShortcuts(shortcutCatalog(platform, accelerator), query, {
     translators: [translatorFor('id'), translatorFor('en')],
-    canLock,
     kept: chat && 'navigation',
   });
   return (
