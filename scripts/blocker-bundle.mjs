@@ -1,10 +1,10 @@
 // Compiles the filter lists into the two files that the application reads: `engine.bin` and its `version.json`.
 // Run as a program it always builds; `ensureBlockerBundle` builds only when the lists or the engine have changed.
 import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { getFilterLists } from './filter-lists.mjs';
+import { getFilterLists, lastListChange } from './filter-lists.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const bundleFolder = join(root, 'resources/adblock');
@@ -13,6 +13,7 @@ const PARTS = ['ads', 'trackers'];
 
 const sha256 = (data) => createHash('sha256').update(data).digest('hex');
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'));
+const manifestFile = join(bundleFolder, 'version.json');
 const engineRelease = () => readJson(join(root, 'package.json')).dependencies['@ghostery/adblocker'];
 
 function uint32(value) {
@@ -86,7 +87,7 @@ export async function writeBundle(folder, { snapshot, lists }) {
 
 function isBundleOf(lists) {
   try {
-    const manifest = readJson(join(bundleFolder, 'version.json'));
+    const manifest = readJson(manifestFile);
     return (
       manifest.adblocker === engineRelease() &&
       manifest.lists.map((list) => list.sha256).join() === lists.map(({ text }) => sha256(text)).join() &&
@@ -97,8 +98,18 @@ function isBundleOf(lists) {
   }
 }
 
+/** Every start asks, and reading the lists would hold it up. */
+function isUntouched() {
+  try {
+    return statSync(manifestFile).ctimeMs > lastListChange() && readJson(manifestFile).adblocker === engineRelease();
+  } catch {
+    return false;
+  }
+}
+
 /** Without lists there is no bundle, and the application runs without ad blocking. */
 export async function ensureBlockerBundle({ isForced = false } = {}) {
+  if (!isForced && isUntouched()) return;
   const found = await getFilterLists();
   if (found.lists.length > 0 && (isForced || !isBundleOf(found.lists))) await writeBundle(bundleFolder, found);
 }

@@ -1,7 +1,7 @@
 // The filter lists of ad blocking. Their licence keeps them out of the repository, so they are fetched once for this
 // machine and copied into `resources/filter-lists`. Newer ones that a person puts there stay.
 import { spawnSync } from 'node:child_process';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { cacheFolder, copyWhole } from './cache.mjs';
@@ -28,6 +28,10 @@ const LISTS = [describe('easylist', 'EasyList', 'ads'), describe('easyprivacy', 
 
 const fileOf = (folder, { id }) => join(folder, `${id}.txt`);
 const hasAll = (folder) => LISTS.every((list) => existsSync(fileOf(folder, list)));
+
+/** When one was last put here. Of one that is missing nobody knows, so it counts as new. */
+export const lastListChange = () =>
+  hasAll(listsFolder) ? Math.max(...LISTS.map((list) => statSync(fileOf(listsFolder, list)).ctimeMs)) : Infinity;
 
 /** Those that can be had, each with its `text`. The terminal hears why one is missing. */
 export async function getFilterLists() {
