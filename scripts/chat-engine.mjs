@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { ensureSqliteAddon } from './sqlite-addon.mjs';
+import ensureSqliteAddon from './sqlite-addon.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 const folder = join(root, 'resources/bin', `${process.platform}-${process.arch}`);

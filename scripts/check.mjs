@@ -1,9 +1,18 @@
-// The quick checks without tests: types, borders, style.
+// The quick checks without tests: types, borders, style, and what nobody uses any more.
 import { spawnSync } from 'node:child_process';
-import { root } from './setup.mjs';
+import { ensurePackages, root } from './setup.mjs';
 
+ensurePackages();
 const path = `${root}/node_modules/.bin:${process.env.PATH}`;
-const run = (program, ...words) =>
-  spawnSync(program, words, { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: path } }).status;
-const results = [run('tsc', '-b'), run(process.execPath, 'scripts/check-imports.mjs'), run('biome', 'check', '.')];
-process.exitCode = results.some((status) => status !== 0) ? 1 : 0;
+const checks = {
+  types: ['tsc', '-b'],
+  borders: [process.execPath, 'scripts/check-imports.mjs'],
+  style: ['biome', 'check', '--diagnostic-level=error', '.'],
+  'unused code': ['knip', '--no-progress', '--no-config-hints'],
+};
+for (const [name, [program, ...words]] of Object.entries(checks)) {
+  const { status } = spawnSync(program, words, { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: path } });
+  if (status === 0) continue;
+  console.error(`Failed: ${name}`);
+  process.exitCode = 1;
+}

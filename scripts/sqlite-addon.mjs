@@ -12,7 +12,7 @@ const addon = join(sqlite, 'build/Release/better_sqlite3.node');
 const stamp = join(sqlite, 'build/made-for');
 const FETCH_LIMIT_MS = 20_000;
 
-export function ensureSqliteAddon() {
+export default function ensureSqliteAddon() {
   const { version } = JSON.parse(readFileSync(join(sqlite, 'package.json'), 'utf8'));
   const kind = `sqlite-${version}-node${process.versions.modules}-${process.platform}-${process.arch}`;
   if (existsSync(addon) && existsSync(stamp) && readFileSync(stamp, 'utf8') === kind) return;
@@ -83,4 +83,3 @@ function isAbandoned(lock) {
 }
 
 /** As a set-up step of the test runner. */
-export default ensureSqliteAddon;

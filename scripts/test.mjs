@@ -25,9 +25,7 @@ function browserTestsPass() {
 
 const wanted = process.argv.slice(2);
 const steps = {
-  types: () => passes('tsc', '-b'),
-  borders: () => passes(process.execPath, 'scripts/check-imports.mjs'),
-  style: () => passes('biome', 'check', '--diagnostic-level=error', '.'),
+  checks: () => passes(process.execPath, 'scripts/check.mjs'),
   ...(wanted.length > 0
     ? { tests: () => passes('vitest', 'run', ...wanted) }
     : { 'unit tests': () => passes('vitest', 'run', '--project', 'unit'), 'browser tests': browserTestsPass }),

@@ -10,7 +10,6 @@ export type DeveloperToolsDeps = {
   targetIdOf: (page: Page) => string | null;
   onClosed: (page: Page) => void;
 };
-export type DeveloperTools = ReturnType<typeof createDeveloperTools>;
 
 export const TOOLS_SWITCHES = new Map([
   ['remote-debugging-port', '0'],

@@ -1,21 +1,8 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
-import type {
-  App,
-  CaptureChoice,
-  Frame,
-  Headers,
-  Page,
-  PageMessage,
-  ResourceType,
-  Session,
-  Unsubscribe,
-  Window,
-} from '../api';
+import type { App, CaptureChoice, Frame, Headers, Page, PageMessage, Session, Unsubscribe, Window } from '../api';
 import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
 import type { MediaKind } from './media-rights';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
-
-export type ProtocolEvent = { method: string; params: Record<string, unknown> };
 
 /** One debugging session: a view's page, a cross-site frame, a worker, the shell page or the browser itself. */
 export type Target = {
@@ -116,8 +103,6 @@ export type ShellPages = {
   readonly main: ShellPage;
   of(window: Window): ShellPage;
 };
-
-export type { ResourceType };
 
 /**
  * A service worker's target does not say whose it is, but its cookies do: the browser's side keeps this one in each

@@ -33,7 +33,6 @@ export type WindowsDeps = {
   onClosed: (window: Window) => void;
   report: ReportError;
 };
-export type Windows = ReturnType<typeof createWindows>;
 
 type Place = 'system' | 'panel' | 'behind';
 const PLACES: Record<WindowKind, Place> = {

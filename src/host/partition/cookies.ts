@@ -15,7 +15,6 @@ import {
 import type { LivePage } from './live-page';
 
 export type CookieJarDeps = { livePage: LivePage; storagePath: string | null; report: ReportError };
-export type CookieJar = ReturnType<typeof createCookieJar>;
 
 const LOOK_SOON_MS = 1_000;
 const LOOK_AGAIN_MS = 3_000;

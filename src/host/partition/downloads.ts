@@ -1,7 +1,7 @@
 // Files that pages download. The browser writes each under a name of its own; only a complete file gets its real name.
 import { copyFile, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, format, join, parse } from 'node:path';
-import type { Dialogs, Download, Page } from '../api';
+import type { Dialogs, Download } from '../api';
 import type { PartitionBrowser } from '../browser/target';
 import { createEventSource, type ReportError } from '../events';
 
@@ -15,7 +15,6 @@ export type DownloadsDeps = {
   saveFile: Dialogs['saveFile'];
   report: ReportError;
 };
-export type DownloadOrigin = { page: Page | null };
 
 type Begin = { frameId: string; guid: string; url: string; suggestedFilename: string };
 type Progress = {

@@ -11,8 +11,6 @@ export type Misdeed =
   | 'lose_answer'
   | ((request: IncomingMessage, response: ServerResponse) => void);
 
-export type Mischief = ReturnType<typeof createMischief>;
-
 export function createMischief() {
   const rules = new Set<{ path: string | RegExp; misdeed: Misdeed; left: number }>();
 

@@ -4,8 +4,6 @@ import { type Clock, SECOND_MS } from '../frame/clock';
 import type { Commands, Order } from './commands';
 import type { Outcome } from './outcome';
 
-export type Ask = ReturnType<typeof createAsking>;
-
 /** Long enough for a desktop to come back after a restart of the hub. */
 export const CONNECT_WAIT_MS = 12 * SECOND_MS;
 

@@ -8,7 +8,6 @@ import type { Link } from './link';
 import type { Links } from './links';
 
 export type OwnCall = CallWire & { deviceId: string };
-export type Calls = ReturnType<typeof createCalls>;
 
 export function createCalls({ onError }: Frame, links: Links) {
   /** A lost link takes its calls along: nobody would tell of their end. */

@@ -23,7 +23,6 @@ export type ForwardedMessage = EventFrame['data'] & {
   deviceId: string;
   occurredAt: string;
 };
-export type Events = ReturnType<typeof createEvents>;
 
 /** Less than the desktop's minute: frames that it spaced rightly may arrive closer together. */
 const PACE_SPAN_MS = 50 * SECOND_MS;

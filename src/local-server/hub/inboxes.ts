@@ -8,7 +8,6 @@ import type { Link } from './link';
 import type { Links } from './links';
 
 export type InboxesDeps = { links: Links; inventories: Pick<Inventories, 'handles' | 'onHandles'> };
-export type Inboxes = ReturnType<typeof createInboxes>;
 
 type Watched = { watchers: number; copy: InboxCopy | null; isBehind: boolean };
 type Lease = { accounts: Map<string, Watched>; cancelRenewal?: Unsubscribe; frameTimes: number[] };

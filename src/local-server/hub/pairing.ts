@@ -21,7 +21,6 @@ export type PairingDeps = {
   logins: Pick<Logins, 'get' | 'authenticate'>;
   devices: Pick<Devices, 'add' | 'withToken'>;
 };
-export type Pairing = ReturnType<typeof createPairing>;
 type CodeRow = { accountId: string; loginId: string | null; name: string; salt: string; isUsed: number };
 
 const LIFE_MS = 10 * MINUTE_MS;

@@ -1,8 +1,6 @@
 // All work on keys and groups goes one step at a time, so that no two ever build on the same state.
 import { ignoreRefusal } from './engine-error';
 
-export type Steps = ReturnType<typeof createSteps>;
-
 const RETRY_MS = 2_000;
 
 /** `round` is the work that nobody waits for. It answers whether another one should follow at once. */

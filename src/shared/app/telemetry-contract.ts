@@ -33,10 +33,8 @@ export const PROCESS_GONE_REASONS = [
   'integrity-failure',
   'memory-eviction',
 ] as const;
-export type ProcessGoneReason = (typeof PROCESS_GONE_REASONS)[number];
 /** How a chat service showed that it has restricted the user's account. */
 export const RESTRICTION_REASONS = ['banner', 'logout', 'invalid_numbers'] as const;
-export type RestrictionReason = (typeof RESTRICTION_REASONS)[number];
 
 /** The kinds of event, each with the fields that it must have beside the common ones. It may have no others. */
 export const TELEMETRY_KIND_FIELDS = {
@@ -111,10 +109,6 @@ export const DesktopTelemetryEventSchema = v.pipe(
   }),
 );
 export type DesktopTelemetryEvent = v.InferOutput<typeof DesktopTelemetryEventSchema>;
-
-export const TelemetryBatchSchema = v.strictObject({
-  events: v.pipe(v.array(DesktopTelemetryEventSchema), v.minLength(1), v.maxLength(TELEMETRY_LIMITS.uploadBatchMax)),
-});
 
 type Extras = { [F in ExtraField]: v.InferOutput<(typeof extraFields)[F]> };
 type FieldsOf<Kind extends TelemetryEventKind> = Pick<Extras, (typeof TELEMETRY_KIND_FIELDS)[Kind][number]>;

@@ -53,8 +53,6 @@ export const WHATSAPP_HARD_CAPS = column(
   ],
   ({ max }) => max,
 );
-/** ...or below these. */
-export const WHATSAPP_HARD_FLOORS = column(['delay_min_s', 'delay_max_s', 'restriction_pause_h'], ({ min }) => min);
 
 export type SendGuardFamily = 'whatsapp' | 'other';
 /** Only the consumer service has the strict rules, not its business edition. */

@@ -26,7 +26,3 @@ export const UnreadListPayloadSchema = v.nullish(
   {},
 );
 export const ServiceListPayloadSchema = v.nullish(RecordSchema);
-
-export type MessageSendPayload = v.InferOutput<typeof MessageSendPayloadSchema>;
-export type ConversationReadPayload = v.InferOutput<typeof ConversationReadPayloadSchema>;
-export type UnreadListPayload = v.InferOutput<typeof UnreadListPayloadSchema>;

@@ -79,5 +79,3 @@ export type ConversationMessage = v.InferOutput<typeof ConversationMessageSchema
 export type ConversationReadResult = v.InferOutput<typeof ConversationReadResultSchema>;
 export type UnreadChat = v.InferOutput<typeof UnreadChatSchema>;
 export type UnreadListResult = v.InferOutput<typeof UnreadListResultSchema>;
-export type InventoryService = v.InferOutput<typeof InventoryServiceSchema>;
-export type ServiceListResult = v.InferOutput<typeof ServiceListResultSchema>;

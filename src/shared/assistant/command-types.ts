@@ -7,8 +7,6 @@ export type CommandType = (typeof COMMAND_TYPES)[number];
 /** These act on the application itself, so only the web dashboard may send them. */
 export const WEB_ONLY_COMMAND_TYPES = ['service.reload', 'app.lock', 'ai.set_paused', 'app.status'] as const;
 
-export const HUB_COMMAND_TYPES = [...COMMAND_TYPES, ...WEB_ONLY_COMMAND_TYPES] as const;
-
 // Since 0.4.0 the dashboard may also ask for an update. Older hubs know only the lists above.
 export const APP_UPDATE_COMMAND = 'app.update';
 export const WEB_ONLY_COMMAND_TYPES_V040 = [...WEB_ONLY_COMMAND_TYPES, APP_UPDATE_COMMAND] as const;

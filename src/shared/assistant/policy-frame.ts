@@ -47,7 +47,6 @@ export const AutomationPolicyFrameSchema = v.object({
 
 export type AutomationKillRule = v.InferOutput<typeof AutomationKillRuleSchema>;
 export type AutomationPolicyFrame = v.InferOutput<typeof AutomationPolicyFrameSchema>;
-export type AutomationPolicy = Pick<AutomationPolicyFrame, 'whatsapp' | 'kill'>;
 export type ParsedPolicyFrame =
   | { ok: true; frame: AutomationPolicyFrame; clamped: WhatsAppPolicyKey[] }
   | { ok: false; reason: 'too_large' | 'invalid'; detail: string };

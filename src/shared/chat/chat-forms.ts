@@ -5,7 +5,6 @@ import { matching, wholeNumber } from '../base/schema-rules';
 import { cleanDeviceLabel, deviceLabelProblem } from './chat-labels';
 
 export const HVCHAT_HEX_ID_PATTERN = /^[0-9a-f]{32}$/;
-export const HVCHAT_CLIENT_MSG_ID_PATTERN = HVCHAT_HEX_ID_PATTERN;
 export const HVCHAT_HEX_PATTERN = /^[0-9a-f]{1,256}$/;
 export const HVCHAT_UUID_PATTERN = LOWER_UUID_PATTERN;
 export const HVCHAT_AIK_FP_PATTERN = /^[0-9a-f]{64}$/;
@@ -19,7 +18,7 @@ export const atMost = <Item extends v.GenericSchema>(max: number, item: Item) =>
 
 /** Of a conversation or a device. */
 export const HexId = matching(HVCHAT_HEX_ID_PATTERN);
-export const ClientMsgId = matching(HVCHAT_CLIENT_MSG_ID_PATTERN);
+export const ClientMsgId = matching(HVCHAT_HEX_ID_PATTERN);
 export const Hex = matching(HVCHAT_HEX_PATTERN);
 export const AccountId = matching(HVCHAT_UUID_PATTERN);
 export const Fingerprint = matching(HVCHAT_AIK_FP_PATTERN);

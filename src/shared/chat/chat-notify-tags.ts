@@ -1,6 +1,3 @@
 // How the chat's notifications are told from others.
 export const HVCHAT_NOTIFY_TAG_PREFIX = 'hv-chat-';
 export const HVCHAT_NOTIFY_GROUP = 'hv-chat';
-
-/** The older form, without a slot. */
-export const hvChatNotifyTag = (conversationId: string) => HVCHAT_NOTIFY_TAG_PREFIX + conversationId;

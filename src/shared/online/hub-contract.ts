@@ -1,5 +1,5 @@
 // The vocabulary of the link to the hub: how a connection ends, what each side says it can do, when to try again.
-import { HUB_COMMAND_TYPES, HUB_COMMAND_TYPES_V040 } from '../assistant/command-types';
+import { HUB_COMMAND_TYPES_V040 } from '../assistant/command-types';
 
 export const HUB_SUBPROTOCOL = 'hv.v1';
 
@@ -51,7 +51,6 @@ export const APP_FEATURE_LIVE_VIEW_TEAM = 'live_view.team';
 export const APP_FEATURE_CONFIG_CHANGED = 'config_changed';
 
 // One list for each generation of the protocol. Their order is fixed.
-export const DESKTOP_APP_FEATURES = [...HUB_COMMAND_TYPES, APP_FEATURE_ACCOUNT_CHANGED] as const;
 export const DESKTOP_APP_FEATURES_V040 = [
   ...HUB_COMMAND_TYPES_V040,
   APP_FEATURE_ACCOUNT_CHANGED,
@@ -73,10 +72,6 @@ export const DESKTOP_APP_FEATURES_V050 = [
 ] as const;
 export const DESKTOP_APP_FEATURES_V055 = [...DESKTOP_APP_FEATURES_V050, APP_FEATURE_CONFIG_CHANGED] as const;
 export type DesktopAppFeature = (typeof DESKTOP_APP_FEATURES_V055)[number];
-
-/** A paused hub is still a connected one. */
-export const hubConnected = ({ connection }: { readonly connection: string }) =>
-  connection === 'connected' || connection === 'paused';
 
 /** The code in a close frame's reason, if it is one. */
 export function closeReasonCode(reason: string): string | null {

@@ -12,7 +12,7 @@ import {
   LOWER_UUID_PATTERN,
   UUID_PATTERN,
 } from '../base/identifiers';
-import { crossRule, frameProblems, hasRepeats, jsonBytes, matching, wholeNumber } from '../base/schema-rules';
+import { crossRule, frameProblems, hasRepeats, matching, wholeNumber } from '../base/schema-rules';
 
 export const INBOX_LIMITS = {
   /** The hub cuts the connection at a larger frame. */
@@ -166,7 +166,6 @@ export const InboxFrameSchema = v.pipe(
 );
 export type InboxFrame = v.InferOutput<typeof InboxFrameSchema>;
 
-export const inboxFrameBytes = (frame: InboxFrame) => jsonBytes(frame);
 export const inboxFrameProblems = (frame: unknown) =>
   frameProblems(InboxFrameSchema, frame, INBOX_LIMITS.maxFrameBytes);
 
@@ -174,10 +173,6 @@ const readFrame = <T>(schema: v.GenericSchema<unknown, T>, frame: unknown): T | 
   const read = v.safeParse(schema, frame);
   return read.success ? read.output : null;
 };
-
-export const SyncChangedFrameSchema = v.object({ v: version1, type: v.literal('sync_changed') });
-export type SyncChangedFrame = v.InferOutput<typeof SyncChangedFrameSchema>;
-export const parseSyncChangedFrame = (frame: unknown) => readFrame(SyncChangedFrameSchema, frame);
 
 export const UPDATE_ANNOUNCE_LIMITS = {
   /** The hub may ask all computers to wait a random time, so that they do not come at once. */
@@ -236,6 +231,5 @@ export const AppStatusUpdateSchema = v.strictObject({
   ]),
   ...updateProgress,
 });
-export type AppStatusUpdate = v.InferOutput<typeof AppStatusUpdateSchema>;
 export const AppStatusLiveViewSchema = v.strictObject({ enabled: v.boolean(), active: v.boolean() });
 export type AppStatusLiveView = v.InferOutput<typeof AppStatusLiveViewSchema>;

@@ -66,7 +66,6 @@ const ConfigVersionsSchema = v.object({ ...HelloConfigSchema.entries, install: v
 
 export const parseHelloConfig = (raw: unknown): HelloConfig | null => parseOrNull(HelloConfigSchema, raw);
 export const parseConfigMarkers = (raw: unknown): ConfigMarkers | null => parseOrNull(ConfigVersionsSchema, raw);
-export const parseAppConfigReport = (raw: unknown) => parseOrNull(ConfigTopicVersionsSchema, raw);
 
 const FrameSchema = v.object({
   v: v.literal(1),

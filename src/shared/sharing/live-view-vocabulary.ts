@@ -131,7 +131,5 @@ export const LIVE_VIEW_DESKTOP_STATES = [
   'rejected',
   'ended',
 ] as const;
-export type LiveViewDesktopState = (typeof LIVE_VIEW_DESKTOP_STATES)[number];
 export const LIVE_VIEW_RESTART_REASONS = ['authorized', 'failed', 'network_change', 'policy'] as const;
-export type LiveViewRestartReason = (typeof LIVE_VIEW_RESTART_REASONS)[number];
 export const LIVE_VIEW_HUB_OPS = ['start', 'offer', 'candidates', 'lease', 'end'] as const;

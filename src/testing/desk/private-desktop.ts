@@ -10,8 +10,6 @@ import { Bus } from '../../host/desktop/bus';
 const BUS_SETTINGS = `<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><policy context="default">
 <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`;
 
-export type PrivateDesktop = Awaited<ReturnType<typeof startPrivateDesktop>>;
-
 export async function startPrivateDesktop() {
   const folder = mkdtempSync(join(tmpdir(), 'halvana-desktop-'));
   const children: ChildProcess[] = [];

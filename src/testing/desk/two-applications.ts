@@ -3,7 +3,6 @@ import { startTestServer } from '../fixtures/test-server';
 import { type Application, type ApplicationSetup, startApplication } from './application';
 import { until } from './private-desktop';
 
-export type TwoApplications = Awaited<ReturnType<typeof startTwoApplications>>;
 type Setup = Omit<ApplicationSetup, 'server' | 'isAttached'>;
 
 /** Asks the core as the window's page does. */

@@ -16,8 +16,8 @@ import { createOpenPages } from './server/open-pages';
 import { serveSite } from './server/site';
 
 export { whatsAppIdOf } from './model/chat';
-export { CHATS, RESTRICTION_SENTENCE, UNKNOWN } from './model/named-chats';
-export type { SentMessage, Setup };
+export { CHATS, UNKNOWN } from './model/named-chats';
+export type { Setup };
 
 export type PracticePages = Awaited<ReturnType<typeof startPracticePages>>;
 export type PracticePage = Awaited<ReturnType<typeof startPracticePage>>;

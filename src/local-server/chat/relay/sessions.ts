@@ -21,7 +21,6 @@ export type Session = {
   /** It was woken, and has not fetched since. */
   isWoken: boolean;
 };
-export type Sessions = ReturnType<typeof createSessions>;
 type Answerer = (session: Session, request: string, params: unknown) => unknown;
 
 const HELLO_MS = 60 * SECOND_MS;

@@ -20,5 +20,3 @@ export function normalizePhone(value: unknown): string {
     'nomor telepon tidak valid (harus 8–15 digit dengan kode negara, mis. +62 812-xxxx-xxxx)',
   );
 }
-
-export const looksLikePhone = (value: unknown) => tryNormalizePhone(value) !== null;

@@ -24,8 +24,6 @@ function resolveEnds({ failures, lastDegradedAt }: Track) {
   };
 }
 
-export type HealthTracker = ReturnType<typeof createHealthTracker>;
-
 export function createHealthTracker() {
   const tracks = new Map<string, Track>();
 

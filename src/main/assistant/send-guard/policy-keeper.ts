@@ -57,7 +57,6 @@ export type PolicyKeeperDeps = {
   now: () => number;
   log: Logger;
 };
-export type PolicyKeeper = ReturnType<typeof createPolicyKeeper>;
 
 export function createPolicyKeeper(deps: PolicyKeeperDeps) {
   const { store, hubStatus, selectorVersionOf, announceChange, now, log } = deps;

@@ -1,8 +1,5 @@
 // A substitute stands in for a feature that is missing: it offers the same operations, changes nothing, and says that
 // there is nothing. Who must not take one for the real thing can ask.
-import type { RequestFeature } from '../../../shared/bridge/ui-messages';
-import { REQUESTS_BY_FEATURE } from '../../../shared/bridge/ui-messages';
-import type { Answering } from '../ui-parts/requests-from';
 
 const substitutes = new WeakSet<object>();
 
@@ -17,14 +14,3 @@ export const isSubstitute = (service: unknown): boolean =>
 
 /** For what would tell of changes: there never are any. */
 export const neverCalls = (_listener: (value: never) => void) => () => {};
-
-type Refusals<Feature extends RequestFeature> = { readonly [Name in keyof Answering<Feature>]: () => Promise<never> };
-
-/** An operation for each request of the feature, all of which fail in the same way. */
-export function refusalsOf<Feature extends RequestFeature>(
-  feature: Feature,
-  refuse: () => Promise<never>,
-): Refusals<Feature> {
-  const names = REQUESTS_BY_FEATURE[feature].map((channel) => channel.slice(channel.indexOf(':') + 1));
-  return Object.fromEntries(names.map((name) => [name, refuse])) as Refusals<Feature>;
-}

@@ -3,7 +3,6 @@ import type { Timers } from '../../base/timing/timers';
 
 type Entry = { admit: () => void; leave: () => void };
 export type GateWish = { signal: AbortSignal; isFirst?: boolean; maxWaitMs?: number };
-export type BringUpGate = ReturnType<typeof createBringUpGate>;
 
 export function createBringUpGate(timers: Pick<Timers, 'after'>, firstLimit: number) {
   const queue: Entry[] = [];

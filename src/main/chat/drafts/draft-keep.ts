@@ -3,8 +3,6 @@
 import type { KeptDrafts } from '../../../shared/bridge/requests/chat';
 import type { ChatDrafts } from './contract';
 
-export type DraftKeep = ReturnType<typeof createDraftKeep>;
-
 /** `slotAccount`: the chat id that a slot holds now. */
 export function createDraftKeep(slotAccount: (slot: string) => string | null) {
   const kept = new Map<string, KeptDrafts>();

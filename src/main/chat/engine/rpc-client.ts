@@ -43,7 +43,6 @@ export type RpcClientDeps = Pick<EngineHandlers, 'onEvent' | 'onTokenGet'> & {
   log: Logger;
   maxLineBytes?: number;
 };
-export type RpcClient = ReturnType<typeof createRpcClient>;
 
 /** Plainly so: never sent. With the detail it was sent, and may have been carried out. */
 const UNAVAILABLE: HvChatFailure = { ok: false, error: 'unavailable' };

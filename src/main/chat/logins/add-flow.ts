@@ -15,7 +15,6 @@ export type CancelCause = 'user' | 'primary' | 'removed' | 'stop';
 export type AddRun = { relogin: string | null; owner: PrimaryIdentity };
 export type AddOutcome =
   { ok: true; slot: string } | { ok: false; error: HvChatAddFailure } | { ok: false; cancelled: true };
-export type AddFlow = ReturnType<typeof createAddFlow>;
 export type AddFlowDeps = {
   /** Of the application's own account. */
   accessToken: () => Promise<string | null>;

@@ -13,8 +13,6 @@ export type LastServiceDeps = {
   log: Pick<Logger, 'warn'>;
 };
 
-export type LastService = ReturnType<typeof createLastService>;
-
 export function createLastService({ settings, registry, timers, log }: LastServiceDeps) {
   let pending: { id: string | null } | null = null;
   let cancelTimer: CancelTimer | null = null;

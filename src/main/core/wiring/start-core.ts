@@ -56,7 +56,6 @@ export type StartCoreDeps = {
   timers: Timers;
   log: Logger;
 };
-export type RunningCore = ReturnType<typeof startCore>;
 
 export function startCore(deps: StartCoreDeps) {
   const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;

@@ -24,7 +24,6 @@ export type IconServiceDeps = {
   getDefinition: (type: string) => Pick<ServiceDefinition, 'icon'> | undefined;
   log: Logger;
 };
-export type IconService = ReturnType<typeof createIconService>;
 
 export function createIconService({ app, images, rasterizer, getDefinition, log }: IconServiceDeps) {
   const { platform } = app;

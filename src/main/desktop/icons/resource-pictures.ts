@@ -16,7 +16,6 @@ export type ResourcePicturesDeps = {
   app: Pick<App, 'appFolder' | 'resourcesFolder'>;
   images: Images;
 };
-export type ResourcePictures = ReturnType<typeof createResourcePictures>;
 
 export function createResourcePictures({ app, images }: ResourcePicturesDeps) {
   const { appFolder, resourcesFolder } = app;

@@ -29,7 +29,6 @@ export type OffersDeps = {
   now: () => number;
   log: Logger;
 };
-export type Offers = ReturnType<typeof createOffers>;
 
 const versionIn = (record: FeedRecord) =>
   typeof record['version'] === 'string' && /^[A-Za-z0-9.+-]{1,64}$/.test(record['version'])

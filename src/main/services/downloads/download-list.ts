@@ -32,7 +32,6 @@ export type DownloadListDeps = {
   now: () => number;
   onChange: (items: readonly DownloadItem[]) => void;
 };
-export type DownloadList = ReturnType<typeof createDownloadList>;
 
 export function createDownloadList({ timers, now, onChange }: DownloadListDeps) {
   let items: readonly DownloadItem[] = [];

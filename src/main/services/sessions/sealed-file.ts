@@ -12,7 +12,6 @@ const OPENING_BRACE = 0x7b;
 
 export type SealedFileDeps = { path: string; secrets: Pick<Secrets, 'encrypt' | 'decrypt'> };
 export type ReadResult = { text: string } | { problem: 'corrupt' | 'decrypt_failed' };
-export type SealedFile = ReturnType<typeof createSealedFile>;
 
 export function createSealedFile({ path, secrets }: SealedFileDeps) {
   const backgroundPath = `${temporaryPath(path)}-a`;

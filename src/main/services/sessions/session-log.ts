@@ -39,7 +39,6 @@ export function openForensicsStore({ path, log, timers }: { path: string; log: L
 }
 
 export type SessionLogDeps = { store: ForensicsStore; log: Logger; timers: Timers; now: () => number };
-export type SessionLog = ReturnType<typeof createSessionLog>;
 type Count = Exclude<keyof SessionCounters, 'removed' | 'since'>;
 
 const newSalt = () => randomBytes(16).toString('hex');

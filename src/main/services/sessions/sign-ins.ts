@@ -27,7 +27,6 @@ export type SignInsDeps = {
   timers: Timers;
   log: Logger;
 };
-export type SignIns = ReturnType<typeof createSignIns>;
 
 export function createSignIns(deps: SignInsDeps) {
   const { host, userData, registry, pages, isServiceLocked, overrides, timers, log } = deps;

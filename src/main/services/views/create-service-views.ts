@@ -39,7 +39,6 @@ import { createHangWatchdog } from './watchdog/hang-watchdog';
 /** A person sees one notice of a kind about a service in this time, however often its page provokes it. */
 const NOTICE_INTERVAL_MS = 10_000;
 
-export type ServiceViews = ReturnType<typeof createServiceViews>;
 export type ServiceViewsDeps = ViewsDeps & {
   duties: ManagerDuties;
   /** Development builds: every page hears whether it is seen. */

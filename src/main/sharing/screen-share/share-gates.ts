@@ -4,8 +4,6 @@ import { attempt } from '../../../shared/base/attempt';
 import { createBlockOf } from '../../services/views/gates/gate-sources';
 import type { ScreenShareDeps } from './screen-share-deps';
 
-export type ShareGates = ReturnType<typeof createShareGates>;
-
 export function createShareGates({ settings, views, neighbours, log }: ScreenShareDeps) {
   const isAppLocked = () =>
     attempt(

@@ -16,7 +16,6 @@ import type { Poster } from './poster';
 import { isCreator } from './roster-rules';
 import type { Upkeep } from './upkeep';
 
-export type Membership = ReturnType<typeof createMembership>;
 export type MembershipDeps = {
   accountId: string;
   own: Pick<OwnDevice, 'require'>;

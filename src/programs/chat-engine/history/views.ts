@@ -10,7 +10,6 @@ import type { Conversations } from './conversations';
 import type { Message, Messages } from './messages';
 import type { Preferences } from './preferences';
 
-export type Views = ReturnType<typeof createViews>;
 export type ViewsDeps = {
   accountId: string;
   relay: Pick<RelayLink, 'state'>;

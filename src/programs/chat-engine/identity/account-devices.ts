@@ -10,7 +10,6 @@ import type { ContactChange, Directory } from './directory';
 import { readNote, secretsOf, writeNote } from './link-code';
 import type { OwnDevice } from './own-device';
 
-export type AccountDevices = ReturnType<typeof createAccountDevices>;
 export type AccountDevicesDeps = {
   accountId: string;
   store: Store;

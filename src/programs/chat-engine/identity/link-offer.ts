@@ -11,7 +11,6 @@ import type { OwnDevice } from './own-device';
 import { type KeyPair, newId, newKeyPair } from './signatures';
 
 type Offer = { secrets: LinkSecrets; deviceId: string; keys: KeyPair; expiresAt: number };
-export type LinkOffer = ReturnType<typeof createLinkOffer>;
 export type LinkOfferDeps = {
   accountId: string;
   store: Store;

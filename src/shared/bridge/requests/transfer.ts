@@ -37,7 +37,6 @@ export const TransferAcceptInputSchema = v.strictObject({
 });
 
 export type TransferSendInput = v.InferOutput<typeof TransferSendInputSchema>;
-export type TransferImportTarget = v.InferOutput<typeof TransferImportTargetSchema>;
 export type TransferAcceptInput = v.InferOutput<typeof TransferAcceptInputSchema>;
 
 export const transferArguments = {

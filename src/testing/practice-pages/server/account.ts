@@ -10,7 +10,6 @@ const LATE_BUBBLE_MS = 3_000;
 /** `isFormatted`: Telegram's editor made formatting of some of it, so `text` lacks those signs. */
 export type SentMessage = { chat: string; text: string; isFormatted?: true };
 export type NewMessage = Omit<Message, 'id' | 'at'> & { at?: number };
-export type Account = ReturnType<typeof createAccount>;
 
 export type AccountDeps = {
   kind: PageKind;

@@ -133,12 +133,6 @@ export async function cycleService(step: Step) {
   if (id !== null) await activateService(id);
 }
 
-/** By its place in the active workspace. */
-export async function activateServiceAt(index: number) {
-  const service = selectWorkspaceServices(useAppStore.getState())[index];
-  if (service) await activateService(service.id);
-}
-
 // A locked service takes none of these; it would only answer with a failure.
 const REFUSED_WHILE_LOCKED = [
   'services:reload',

@@ -7,8 +7,6 @@ export function unreadCountText(count: number): string {
   return count > 99 ? '99+' : String(Math.floor(count));
 }
 
-export const percent = (ratio: number): number => Math.round(ratio * 100);
-
 const startsInsideCharacter = (text: string) => /^[\uDC00-\uDFFF]/.test(text);
 
 /** Keeps the beginning and the end of a long text: "report…2024.pdf". */

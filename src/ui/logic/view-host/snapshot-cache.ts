@@ -1,5 +1,4 @@
 // The last sharp pictures of the services, so that one can be shown while a new one is being taken.
-export type SnapshotCache = ReturnType<typeof createSnapshotCache>;
 
 const MAX_PICTURES = 6;
 

@@ -66,8 +66,6 @@ export function createLiveResource<Value>({ load, subscribe }: LiveSource<Value>
   });
 }
 
-export type LiveResource<Value> = ReturnType<typeof createLiveResource<Value>>;
-
 /** The usual case: one request reads the value, and one event brings each new one. `parse` may check both. */
 export const createCoreResource = <Request extends ReadChannel, Value = Answer<Request>>(
   request: Request,

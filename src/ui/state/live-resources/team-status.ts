@@ -21,7 +21,6 @@ function readTeamStatus(raw: unknown): TeamStatus {
 
 const NO_MEMBERSHIPS: readonly TeamMembership[] = []; // always the same, so that nothing is drawn again
 
-export const useTeamStatus = () => teamStatusResource.use((state) => state.data);
 export const useTeamMemberships = () =>
   teamStatusResource.use(({ data }) => (data?.available && data.signedIn ? data.memberOf : NO_MEMBERSHIPS));
 export const useTeamPanel = () => teamStatusResource.use(({ data }) => (data?.available ? data.panel : null));
@@ -29,11 +28,6 @@ export const useTeamOwnerActive = () =>
   teamStatusResource.use(
     ({ data }) => !!data?.available && data.signedIn && (data.pc.serverEnabled || data.pc.members.length > 0),
   );
-export const useTeamMemberName = (memberId: string) =>
-  teamStatusResource.use(({ data }) => {
-    const member = data?.available ? data.pc.members.find(({ id }) => id === memberId) : undefined;
-    return member?.name.trim() ? member.name : null;
-  });
 
 export function isTeamPanelOpen(): boolean {
   const { data } = teamStatusResource.get();

@@ -87,9 +87,6 @@ const INITIAL_LOCK_STATUS: LockStatus = {
 /** Holds while the real status cannot be read: an unreadable lock must never leave the application open. */
 export const ASSUMED_LOCKED_STATUS: LockStatus = { ...INITIAL_LOCK_STATUS, configured: true, locked: true };
 
-/** The lock screen then hides the content without asking for a secret. */
-export const isLockStatusChecking = (lock: LockStatus) => lock.locked && lock.method === null;
-
 export function platformOf(userAgent: string): Platform {
   if (/windows/i.test(userAgent)) return 'win32';
   return /Mac OS X|Macintosh/.test(userAgent) ? 'darwin' : 'linux';

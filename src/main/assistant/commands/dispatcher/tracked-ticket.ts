@@ -6,8 +6,6 @@ import type { Payload } from './payload-rules';
 /** After these failures the message may have left. */
 const MAYBE_SENT_CODES: readonly string[] = ['failed', 'timeout', 'interrupted'];
 
-export type TrackedTicket = ReturnType<typeof trackTicket>;
-
 export function trackTicket(inner: SendGuardTicket) {
   let isSettled = false;
 

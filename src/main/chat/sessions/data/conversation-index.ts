@@ -6,7 +6,6 @@ export type ConversationFacts = Pick<
   'kind' | 'title' | 'peer_account_id' | 'muted' | 'state' | 'problem'
 >;
 type Row = { facts: ConversationFacts; unread: number; mentionUnread: number };
-export type ConversationIndex = ReturnType<typeof createConversationIndex>;
 
 function rowOf(view: HvChatConversationView): Row {
   const { kind, title, peer_account_id, muted, state, problem } = view;

@@ -28,7 +28,6 @@ export type PeersCacheDeps = {
   now: () => number;
   options?: Partial<typeof PEERS_DEFAULTS>;
 };
-export type PeersCache = ReturnType<typeof createPeersCache>;
 type Entry = { user: HvChatUser | null; at: number };
 
 export function createPeersCache({ file, resolve: ask, timers, now, options }: PeersCacheDeps) {

@@ -9,7 +9,6 @@ import { createUnsentCount } from './unsent-counts';
 
 const FINAL_ATTEMPT_MS = 800;
 
-export type AccountSends = ReturnType<typeof createAccountSends>;
 export type AccountSendsDeps = {
   core: AccountCore;
   slot: Pick<SlotParts, 'deps' | 'state' | 'index' | 'forward'>;

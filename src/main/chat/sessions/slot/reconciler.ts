@@ -6,7 +6,6 @@ import { errorCodeOf } from '../data/chat-folder';
 import { removeUnsentCount, takeLostCount } from '../sending/unsent-counts';
 import type { SlotParts } from './slot-parts';
 
-export type Reconciler = ReturnType<typeof createReconciler>;
 export type ReconcilerDeps = {
   slot: SlotParts;
   readOwnProfile: () => ReturnType<SlotParts['api']['readProfile']>;

@@ -2,8 +2,6 @@
 import type { ListenInOrder } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
 
-export type EarlyEvents = ReturnType<typeof createEarlyEvents>;
-
 export function createEarlyEvents(onListenerError: (error: unknown) => void) {
   const held: Array<() => void> = [];
   const ends = createEndings();

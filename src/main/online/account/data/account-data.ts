@@ -15,7 +15,6 @@ export type AccountDataDeps = {
   /** With the configuration's version markers, unchecked. */
   onFetched: (configVersions: unknown) => void;
 };
-export type AccountData = ReturnType<typeof createAccountData>;
 
 const MAX_SPREAD_MS = 600_000;
 /** These know of something that an answer under way may not show yet. */

@@ -14,7 +14,6 @@ import { byteLength } from './frame-text';
 import { parseHello } from './hello';
 
 export type HubFrame = ReturnType<typeof parseHubFrame>;
-export type HubFrameOf<Kind extends HubFrame['kind']> = Extract<HubFrame, { kind: Kind }>;
 
 const text = (min: number, max: number) => v.pipe(v.string(), v.minLength(min), v.maxLength(max));
 /** A field that reads as absent when it breaks its rule. */

@@ -35,7 +35,6 @@ export type CheckSchedulerDeps = {
   maxSpreadMs?: number;
   onSkipped: (reason: CheckReason, cause: SkipCause) => void;
 };
-export type CheckScheduler = ReturnType<typeof createCheckScheduler>;
 
 export function createCheckScheduler(deps: CheckSchedulerDeps) {
   const { now, timers, random, check, isAutomatic, onSkipped } = deps;

@@ -14,8 +14,6 @@ import { strictCanonicalJson } from './canonical-json';
 import type { ReleaseFile } from './downloaded-file';
 import { kidOf, type ReleaseKey } from './release-keys';
 
-export { compareAppVersions } from '../../../../shared/base/app-version';
-
 const DAY_MS = 86_400_000;
 
 /** The private key as PEM, which belongs in a file of its own outside the project. */

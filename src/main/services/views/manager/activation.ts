@@ -19,7 +19,6 @@ import type { FindInPage } from './find-in-page';
 /** So long after the last input a person still counts as working in the service. */
 const IN_USE_MS = 8_000;
 
-export type Activation = ReturnType<typeof createActivation>;
 export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'> & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;

@@ -29,7 +29,6 @@ export type PageCapture = {
   readonly problem: SnapshotProblem | null;
 };
 
-export type PageCaptures = ReturnType<typeof createPageCaptures>;
 export type PageCapturesDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'timers'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;

@@ -11,7 +11,6 @@ import type { Pictures, TargetPicture } from './pictures';
 const MAX_CAPTURES = 5;
 const CAPTURE_PAUSE_MS = 200;
 
-export type SwitchPictures = ReturnType<typeof createSwitchPictures>;
 export type SwitchPicturesDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
   stage: Stage;
   focus: Pick<KeyboardFocus, 'give'>;

@@ -7,8 +7,6 @@ const DECISIONS: ReadonlySet<InputType> = new Set(['mouseDown', 'keyDown', 'touc
 const READING_MS = 500;
 const REPEAT_MS = 500;
 
-export type PickerInput = ReturnType<typeof createPickerInput>;
-
 export function createPickerInput(now: () => number) {
   let readableSince: number | null = null;
   let previousAt = Number.NEGATIVE_INFINITY;

@@ -3,8 +3,6 @@ import { useAppStore } from '../../../state/store/app-store';
 import { namespaceTranslator } from '../../../texts/dictionaries';
 import { selectUiLanguage } from '../../../texts/ui-translator';
 
-export type ScreenShareTranslator = ReturnType<typeof translatorFor>;
-
 const translatorFor = namespaceTranslator('screenShare');
 
 export const useScreenShareTranslator = () => translatorFor(useAppStore(selectUiLanguage));

@@ -25,7 +25,6 @@ export type V2ProfileDeps = {
   /** The tier or the codec may be another now. */
   onChange: () => void;
 };
-export type V2Profile = ReturnType<typeof createV2Profile>;
 
 const UNTIL_TARGET: CaptureTarget = { w: LIMITS.captureMaxWidth, h: LIMITS.captureMaxHeight, fps: V2.maxFps };
 const IGNORED_TICKS = 2;
