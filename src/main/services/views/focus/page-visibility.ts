@@ -1,6 +1,5 @@
 // Tells service pages whether they are seen, as a browser would tell a tab in the same place.
 import type { Page } from '../../../../host/api';
-import { createEvent } from '../../../../shared/base/event';
 import type { PageVisibility, ToldVisibility } from '../../../../shared/services/page-messages';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { ManagerDuties } from '../manager-duties';
@@ -36,10 +35,6 @@ export type PageVisibilitySyncDeps = Pick<ViewsDeps, 'log' | 'now'> & {
 
 export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: PageVisibilitySyncDeps) {
   const quietLog = createQuietLog(log, now);
-  const changed = createEvent<{ id: string; visibility: PageVisibility }>((error) =>
-    log.warn('pendengar visibilitas halaman gagal', { err: error }),
-  );
-  const known = new Map<string, PageVisibility>();
   const told = new Map<string, ToldVisibility>();
 
   function isSynced(id: string): boolean {
@@ -67,10 +62,6 @@ export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: P
     const forPage = isSynced(id) ? visibility : { visible: visibility.visible || !view.isThrottled };
     if (isPushed && !isSame(told.get(id), forPage)) page.send('svc:page-visibility', forPage);
     told.set(id, forPage);
-    if (!isSame(known.get(id), visibility)) {
-      known.set(id, visibility);
-      changed.emit({ id, visibility });
-    }
     return forPage;
   }
 
@@ -91,11 +82,7 @@ export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: P
       return view && !page.isDestroyed ? record(view, false) : null;
     },
     isSynced,
-    onChange: changed.on,
     /** The next document of the service starts anew. */
-    forget(id: string) {
-      known.delete(id);
-      told.delete(id);
-    },
+    forget: (id: string) => void told.delete(id),
   });
 }

@@ -108,7 +108,6 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
       return entries;
     },
 
-    pendingSessionRestore: (id: string) => store.pendingOrigins(id),
     exportPendingSessions: () => store.exportAll(),
     importPendingSessions(sessions: readonly PendingSession[]) {
       for (const { id, url, origins } of sessions) {

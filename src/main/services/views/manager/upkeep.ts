@@ -87,9 +87,6 @@ export function createUpkeep(deps: UpkeepDeps) {
     openDevTools(id: string) {
       if (!deps.host.app.isPackaged) livingView(stage, id)?.page.openDeveloperTools();
     },
-    sendToService(id: string, name: string, payload: unknown) {
-      livingView(stage, id)?.page.send(name, payload);
-    },
 
     /** After the theme has changed. */
     applyTheme() {

@@ -406,12 +406,10 @@ export function createViewManager(all: ViewManagerDeps) {
 
     // Page visibility.
     pageVisibility: pageVisibility.of,
-    onPageVisibilityChange: pageVisibility.onChange,
 
     // Storage sessions; a service keeps its own until it is removed.
     sessionOf: sessions.of,
     sessions: sessions.all,
-    muxFor: sessions.muxOf,
 
     /** Null outside end-to-end tests. */
     testHooks: overrides.e2e
