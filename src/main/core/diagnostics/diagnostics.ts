@@ -24,10 +24,11 @@ import { createProblemReports } from './problem-reports';
 import { type KnownService, watchProcesses } from './process-watch';
 import { buildReportInfo, type ReportFacts } from './report-info';
 import { createRestartOffer } from './restart-offer';
-import { createRunMarker } from './run-marker';
+import { createRunMarker, type PreviousRun } from './run-marker';
 import { createTelemetry } from './telemetry';
 import { TelemetryQueue } from './telemetry-queue';
 import { type TelemetryAccount, uploadTelemetry } from './telemetry-upload';
+import { createDiagnosticsTestHook } from './test-hook';
 import { resolveUploadInterval } from './upload-pace';
 
 /** Processes and pages end and stall while the application quits. */
@@ -81,6 +82,8 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     log.warn('pendengar status telemetri gagal', { name: errName(err) }),
   );
   const undo = createEndings();
+  const testHook = deps.isTest ? createDiagnosticsTestHook(log) : null;
+  let previousRun: PreviousRun | null = null;
   let isQuitting = false;
   let isStopped = false;
   let isChangePending = false;
@@ -132,7 +135,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
   const reports = createProblemReports({
     logsFolder,
     log,
-    shell: host.shell,
+    shell: testHook?.shell ?? host.shell,
     documentsFolder: () => app.folder('documents'),
     crashDumpsFolder,
     mayDumpsHoldChat,
@@ -214,18 +217,25 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     }
   }
 
+  /** The only way to switch it: a general change of the settings leaves this one alone. */
+  function setEnabled(isWanted: boolean): DiagnosticsStatus {
+    settings.update({ diagnostics: { telemetry: isWanted } });
+    return status();
+  }
+
   return Object.freeze({
     record,
     status,
+    setEnabled,
     onChange: changed.on,
     ...reports,
 
     /** Call it as early as possible: how this run ends is noticed from here on. */
     watchRun(): void {
-      const previous = marker.readPrevious();
+      previousRun = marker.readPrevious();
       markRun();
-      if (previous.ended === 'suddenly') record({ kind: 'unclean_exit', target_version: previous.version });
-      if (previous.ended === 'unknown') {
+      if (previousRun.ended === 'suddenly') record({ kind: 'unclean_exit', target_version: previousRun.version });
+      if (previousRun.ended === 'unknown') {
         log.warn('penanda sesi sebelumnya rusak; keluar tidak bersih tanpa versi tidak dilaporkan');
       }
       undo.add(
@@ -256,6 +266,16 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
         (count) => count > 0 && log.info('minidump lama dibersihkan', { count }),
         (err) => log.warn('minidump gagal dihapus', { name: errName(err) }),
       );
+      testHook?.publish({
+        status,
+        record,
+        setEnabled,
+        exportReport: reports.exportReport,
+        events: () => queue.peek(queue.size),
+        uploadNow: telemetry.uploadNow,
+        previousRun: () => previousRun,
+        sessionId: run.sessionId,
+      });
     },
 
     stop(): void {
@@ -263,12 +283,6 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
       isStopped = true;
       undo.endAll();
       telemetry.stop();
-    },
-
-    /** The only way to switch it: a general change of the settings leaves this one alone. */
-    setEnabled(isWanted: boolean): DiagnosticsStatus {
-      settings.update({ diagnostics: { telemetry: isWanted } });
-      return status();
     },
 
     /** The window shows the notice about the reports. */

@@ -130,6 +130,11 @@ export function createTelemetry(deps: TelemetryDeps) {
       giveUpCurrent();
       queue.flush();
     },
+    /** For tests: whatever pause was asked for. */
+    async uploadNow(): Promise<void> {
+      queue.pauseUntil(0);
+      if (!current) await uploadNext();
+    },
     /** The user does not want any of it sent. */
     discard(): void {
       giveUpCurrent();

@@ -12,6 +12,7 @@ import { hvChatEverActive } from '../../chat/sessions/data/chat-traces';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
+import type { CoreTestHook } from '../development/core-test-hook';
 import { createDiagnostics } from '../diagnostics/diagnostics';
 import type { FaultSource } from '../diagnostics/faults';
 import type { FeatureLife } from '../features/feature';
@@ -39,6 +40,8 @@ export type ComposeDeps = {
   faults: FaultSource;
   secondStart: SecondStart;
   push: Push;
+  /** Only in end-to-end tests. */
+  testHook?: CoreTestHook | null;
   /** Null until it is made. */
   mainWindow: () => MainWindowController | null;
   timers: Timers;
@@ -49,6 +52,7 @@ export type ComposedApplication = ReturnType<typeof composeApplication>;
 export function composeApplication(deps: ComposeDeps) {
   const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
     deps;
+  const { testHook = null } = deps;
   const gate = createQuitGate(host);
   const restart = createRestart({ app: host.app, environment, log: log.child('relaunch') });
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
@@ -91,7 +95,7 @@ export function composeApplication(deps: ComposeDeps) {
     timers,
     log: log.child('core'),
     features: () => features,
-    viewHooks: () => viewHooks,
+    viewHooks: () => (testHook ? [...viewHooks, ...testHook.viewHooks] : viewHooks),
     desktop: () => desktop,
   });
   const desktop: DesktopParts = createDesktopParts({
@@ -151,5 +155,6 @@ export function composeApplication(deps: ComposeDeps) {
     restart,
     restartNow,
     saving,
+    testHook,
   });
 }

@@ -11,7 +11,7 @@ import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme-colors';
 import { ownerBlocks } from '../../online/owner/contract';
-import { gateSourcesFrom } from '../../services/views/gates/gate-sources';
+import { type GateOverrides, gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
 import { closeMenuOnHiding } from '../guards/menu-gate';
 import { createUnreadTotal } from '../guards/unread-total';
@@ -31,6 +31,8 @@ export type FollowChangesDeps = {
   push: Push;
   loginItem: Pick<LoginItem, 'apply'>;
   gpuFallback: Pick<GpuFallback, 'isSwitchingOff'>;
+  /** What an end-to-end test has closed by hand. */
+  closedGates: (() => GateOverrides) | undefined;
   log: Logger;
 };
 
@@ -104,6 +106,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
       runtime,
       ownerBlocked: () => ownerBlocks(owner) || account.isGateUp(),
     }),
+    deps.closedGates,
   );
   const ends = [
     settings.onChange(settingsChanged),

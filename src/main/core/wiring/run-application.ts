@@ -18,6 +18,7 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import { createEarlyEvents } from '../../desktop/window/splash/early-events';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../../desktop/window/splash/startup-splash';
+import { createCoreTestHook } from '../development/core-test-hook';
 import { errorClassOf } from '../diagnostics/error-class';
 import { type FaultSource, followFaults } from '../diagnostics/faults';
 import { FEATURES } from '../features/feature-list';
@@ -90,7 +91,9 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     const namesAtStart = listUserData(userData);
     const overrides = parseTestOverrides({ env: environment, isPackaged: app.isPackaged, warn: log.warn });
     let mainWindow: MainWindowController | null = null;
-    const push = createEventPusher(() => mainWindow?.window()?.page ?? null);
+    const testHook = overrides.e2e ? createCoreTestHook(log) : null;
+    const pushToPage = createEventPusher(() => mainWindow?.window()?.page ?? null);
+    const push = testHook?.recording(pushToPage) ?? pushToPage;
     const notices = createNotices({
       show: (notice) => push('toast', notice),
       lang: () => resolveLang(settings.get().language, app.locale),
@@ -117,6 +120,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       userData,
       settings,
       push,
+      testHook,
       timers,
       log,
       featureList: FEATURES,

@@ -60,7 +60,7 @@ export type StartCoreDeps = {
 export function startCore(deps: StartCoreDeps) {
   const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;
   const { launchedAtLogin, startState, splash } = deps;
-  const { core, desktop, features, featureUiParts, gate, restart, restartNow, saving } = deps.composed;
+  const { core, desktop, features, featureUiParts, gate, restart, restartNow, saving, testHook } = deps.composed;
   const { settings, views, signIns, lang } = core;
   const { privacyScreen } = features;
   const undo: Unsubscribe[] = [];
@@ -147,7 +147,19 @@ export function startCore(deps: StartCoreDeps) {
   if (overrides.perfLog) undo.push(...logLoadTimes(window, host.app, log));
   undo.push(
     // After the page's own events: it hears of a change before anything else acts on it.
-    followChanges({ host, userData, core, features, desktop, push, log, mainWindow, loginItem, gpuFallback }),
+    followChanges({
+      host,
+      userData,
+      core,
+      features,
+      desktop,
+      push,
+      log,
+      mainWindow,
+      loginItem,
+      gpuFallback,
+      closedGates: testHook?.closedGates,
+    }),
     followServicePages({ core, features, timers, log, app: host.app, notifications: desktop.notifications }),
     followSharing({ features, tray: desktop.tray, mainWindow, log }),
     features.hub.onChange(desktop.tray.refreshMenu),
@@ -166,6 +178,7 @@ export function startCore(deps: StartCoreDeps) {
     }),
   );
   views.attach(window);
+  testHook?.publish({ core, desktop, features });
   undo.push(afterFirstPaint(window, timers, finishStart));
 
   function finishStart() {
