@@ -131,12 +131,16 @@ test('web control can be turned off without an account, but not on', async () =>
   }
 });
 
-test('the notice about reports stays away even when that cannot be saved', async () => {
+test('the notice about reports counts in a shown window only, and stays away even when that cannot be saved', async () => {
   const core = await showScreen(TelemetryNotice);
   await act(async () => {
     useAppStore.setState({ phase: 'ready' });
     diagnosticsResource.set({ available: true, enabled: true, queued: 0, lastUploadAt: null });
   });
+  await core.request('window:isShown').answer(false);
+  assert.deepEqual(core.notices, []);
+  core.push('window:shownChanged', true);
+  assert.deepEqual(core.notices, [['diagnostics:noticeShown']]);
   await press('Got it');
   await act(() => core.request('settings:update').fail());
   assert.equal(screenText(), '');

@@ -11,6 +11,15 @@ import { useAppStore } from '../../state/store/app-store';
 import { createUiStore } from '../../state/store/ui-store';
 import { useTranslator } from '../../texts/ui-translator';
 
+/** The core holds the first reports back until then. A window in the tray shows nobody anything. */
+function tellWhenShown(): () => void {
+  const bridge = getBridge();
+  const tell = (isWindowShown: boolean) => isWindowShown && bridge.send('diagnostics:noticeShown');
+  const end = bridge.on('window:shownChanged', tell);
+  bridge.invoke('window:isShown').then(tell, () => {}); // then the next event tells
+  return end;
+}
+
 /** Holds also when the setting cannot be saved. */
 const useSeenInThisPage = createUiStore({ isSeen: false });
 
@@ -30,10 +39,7 @@ export function TelemetryNotice() {
   const isSeen = useSeenInThisPage((state) => state.isSeen);
   const isReporting = diagnosticsResource.use(({ data }) => data?.available && data.enabled);
   const isShown = isDue && !isSeen && isReporting === true;
-  // The core holds the first reports back until then.
-  useEffect(() => {
-    if (isShown) getBridge().send('diagnostics:noticeShown');
-  }, [isShown]);
+  useEffect(() => (isShown ? tellWhenShown() : undefined), [isShown]);
   if (!isShown) return null;
   return (
     <InlineBanner
