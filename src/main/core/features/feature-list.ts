@@ -1,5 +1,5 @@
-// All features of the application, and the orders that hold between them. A missing one is played by its substitute,
-// so nothing else asks which of them are there.
+// All features of the application, and the orders that hold between them. Whoever leaves one out puts a marked
+// substitute there, so nothing else asks which of them are there.
 import { wireAccount } from './account';
 import { wireActivity } from './activity';
 import { wireBackup } from './backup';

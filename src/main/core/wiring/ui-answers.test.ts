@@ -9,13 +9,7 @@ import { afterEach, test } from 'vitest';
 import type { AppInfo } from '../../../shared/app/app-info';
 import { createEvent } from '../../../shared/base/event';
 import { INVOKE_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
-import {
-  INVOKE_CHANNELS,
-  type InvokeChannel,
-  ipcChannel,
-  REQUESTS_BY_FEATURE,
-  type RequestFeature,
-} from '../../../shared/bridge/ui-messages';
+import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel } from '../../../shared/bridge/ui-messages';
 import type { LockStatus } from '../../../shared/privacy/lock-status';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
@@ -23,7 +17,6 @@ import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { NO_OVERRIDES } from '../../base/development/test-overrides';
 import { nullLogger } from '../../base/logging/logger';
 import { createSettingsService } from '../../base/settings/settings-service';
-import { isSubstitute } from '../../base/substitutes/substitute';
 import { createEventPusher } from '../../base/ui-parts/event-pusher';
 import { APP_INDEX_URL } from '../../desktop/app-pages/page-sites';
 import type { MainWindowController } from '../../desktop/window/main-window';
@@ -61,7 +54,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     const lock = { ...FEATURES.lock(deps).service, isServiceLocked, onChange: lockChanged.on };
     return { service: lock, ui: lockUiPart(lock) };
   };
-  const { core, desktop, features, lives, featureUiParts } = composeApplication({
+  const { core, desktop, features, featureUiParts } = composeApplication({
     featureList: { ...FEATURES, lock: wireLock },
     host,
     environment: {},
@@ -109,7 +102,6 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   return {
     host,
     core,
-    lives,
     ask,
     ended,
     timers,
@@ -126,28 +118,14 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
 
 const codeIs = (code: string) => (error: unknown) => (error as { code?: string }).code === code;
 
-test('every question without arguments has an answer, or says that its feature is missing', async () => {
+test('every question without arguments has an answer', async () => {
   const { ask } = await setup();
   const isWithoutArguments = (channel: InvokeChannel) => v.is(INVOKE_ARG_SCHEMAS[channel], []);
   for (const channel of INVOKE_CHANNELS.filter(isWithoutArguments)) {
     if (channel === 'window:close') continue; // nobody would be left to ask
     if (channel === 'account:loginStart' || channel === 'transfer:peers') continue; // need a server
     if (/^privacyScreen:(enter|toggle)$/.test(channel)) continue; // refused while it is turned off
-    await ask(channel).catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
-  }
-});
-
-test('whatever is asked of a missing feature is answered or refused on purpose', async () => {
-  type Wired = {
-    service: unknown;
-    ui: Record<RequestFeature, { requests: Record<string, (...args: object[]) => unknown> }>;
-  };
-  const missing = (Object.values((await setup()).lives) as Wired[]).filter(({ service }) => isSubstitute(service));
-  for (const [group, { requests }] of missing.flatMap(({ ui }) => Object.entries(ui))) {
-    for (const channel of REQUESTS_BY_FEATURE[group as RequestFeature]) {
-      const ask = async () => requests[channel]!({}, {}, {});
-      await ask().catch((error) => assert.equal(error.code, 'not_implemented', `${channel}: ${error}`));
-    }
+    await assert.doesNotReject(ask(channel), channel);
   }
 });
 
