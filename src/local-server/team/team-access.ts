@@ -1,6 +1,6 @@
 // What a member gets to see of a team's computers, and whether they may do what they ask for.
 import type { ViewerMember } from '../../shared/sharing/live-view-member';
-import type { TeamMemberStatus } from '../../shared/sharing/team-contract';
+import { TEAM_LIMITS, type TeamMemberStatus } from '../../shared/sharing/team-contract';
 import type { Accounts } from '../account/accounts';
 import type { Configuration } from '../account/configuration';
 import { accountSuspended, notFound, Refusal } from '../frame/refusal';
@@ -103,13 +103,15 @@ export function createTeamAccess({ accounts, configuration, hub, teams, shares }
       return teams.membershipsOf(memberId).flatMap(({ teamId, status }) => {
         if (status !== 'active' || !isTeamAccessOn()) return [];
         const watched = shares.list(teamId, memberId).filter(({ liveView }) => liveView !== 'off');
-        return byComputer(watched).map(([deviceId, given]) => ({
-          deviceId,
-          member: {
-            id: memberId,
-            services: given.flatMap(({ account, liveView }) => (liveView === 'off' ? [] : { account, mode: liveView })),
-          },
-        }));
+        return byComputer(watched).map(([deviceId, given]) => {
+          const present = new Set(hub.inventories.of(deviceId)?.services.map(({ account }) => account));
+          const services = given
+            .flatMap(({ account, liveView }) => (liveView === 'off' ? [] : { account, mode: liveView }))
+            // A desktop takes only so many, and shares outlive their services.
+            .sort((one, other) => Number(present.has(other.account)) - Number(present.has(one.account)))
+            .slice(0, TEAM_LIMITS.viewerServicesMax);
+          return { deviceId, member: { id: memberId, services } };
+        });
       });
     },
   });

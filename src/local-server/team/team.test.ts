@@ -1,6 +1,7 @@
 // Team access on the server: an owner's desktop that the test plays, and a member's desktop and browser.
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TEAM_LIMITS } from '../../shared/sharing/team-contract';
 import { bringDesktop, call, connect, serviceEntry, signIn, type Wire } from '../../testing/fixtures/scripted-desktop';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { DAY_MS } from '../frame/clock';
@@ -174,6 +175,17 @@ test('a channel keeps its place when its rights change', async () => {
     await share(account, { ...GIVEN, send: false });
     expect(watchable()).toEqual(before);
   }
+});
+
+test('a desktop hears of no more watched services than it takes, and first of those that it has', async () => {
+  const teamId = await joinAndShare('wa');
+  const { shares, access } = rig.server.team;
+  const gone = { deviceId: desk.device.device_id, service: 'whatsapp', name: '', read: true, send: false } as const;
+  for (let number = 0; number < TEAM_LIMITS.viewerServicesMax; number++) {
+    shares.set(teamId, member.accountId, { ...gone, account: `gone-${number}`, liveView: 'view' });
+  }
+  const { services } = access.watchableBy(member.accountId)[0]!.member;
+  expect([services.length, services[0]?.account]).toEqual([TEAM_LIMITS.viewerServicesMax, 'wa']);
 });
 
 test('a stream ends with the reason, and the next one is refused with it', async () => {

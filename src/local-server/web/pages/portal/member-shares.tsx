@@ -16,10 +16,8 @@ type MemberSharesProps = { member: TeamMemberView; computers: TeamPage['computer
 const NOTHING: Rights = { read: false, send: false, liveView: 'off' };
 
 /** A computer that is away does not name its services, but what was shared of it can still be taken back. */
-function channelsOf({ deviceId, services }: TeamPage['computers'][number], shares: readonly Share[]): Channel[] {
-  const shared = shares.filter((share) => share.deviceId === deviceId);
-  return [...services, ...shared.filter(({ account }) => !services.some((service) => service.account === account))];
-}
+const channelsOf = ({ deviceId, services }: TeamPage['computers'][number], shares: readonly Share[]): Channel[] =>
+  services.length > 0 ? services : shares.filter((share) => share.deviceId === deviceId);
 
 export function MemberShares({ member, computers, onChange }: MemberSharesProps) {
   const { run, isBusy, refused } = useAction();
@@ -84,6 +82,9 @@ function ShareRow({ name, given = NOTHING, onChange }: ShareRowProps) {
 
   async function change(patch: Partial<Rights>) {
     const next = { ...rights, ...patch };
+    // Nobody can answer a chat that they may not read.
+    if (patch.send) next.read = true;
+    if (!next.read) next.send = false;
     setWish(next);
     await onChange(next);
     setWish((newest) => (newest === next ? null : newest));
