@@ -63,6 +63,8 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
   let state: MemberTeamView['stream'] = 'connecting';
   let blocked: TeamBlock | null = null;
   let isBlockFromStream = false;
+  /** The account data that a refusal asks for may list the team as before. The next try would only be refused again. */
+  let isRefusalFresh = false;
   let shown = nothing;
   let stream: TeamStream | null = null;
   /** Grows with every connection and every end: what an earlier one still says no longer counts. */
@@ -193,6 +195,7 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
 
   function revoke(reason: TeamBlock | null, cause: RevocationCause) {
     const hadAccess = shown.items.length > 0 || state === 'live';
+    isRefusalFresh = reason !== null;
     if (reason) block(reason, true);
     else {
       stopAll();
@@ -222,12 +225,15 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
     }),
 
     apply(next: TeamMembership, updateRequired: boolean) {
+      const isAskedByRefusal = isRefusalFresh;
+      isRefusalFresh = false;
       membership = next;
       const reason = updateRequired ? 'update_required' : next.status === 'active' ? null : next.status;
       if (reason) {
         if (blocked !== reason || isBlockFromStream) block(reason, false);
         return;
       }
+      if (blocked && isAskedByRefusal) return;
       const hasWaited = blocked !== null || waitsForMe;
       if (blocked) {
         blocked = null;
@@ -241,6 +247,7 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
       else void connect();
     },
     reconnectNow() {
+      isRefusalFresh = false;
       if (blocked || stream) return;
       fallbackTimer.cancel();
       waitsForMe = false;

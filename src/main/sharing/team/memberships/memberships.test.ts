@@ -249,8 +249,8 @@ test('a lost stream keeps its items for a minute, and a late word of an old one 
   expect(view()?.items).toEqual([]);
 });
 
-test('a block holds until the account lists the team as active again', async () => {
-  const { streams, timers, refreshMe, onRevoked, belong, view, end, goLive } = setup();
+test('a refusal holds until later account data lists the team as active', async () => {
+  const { teams, streams, timers, refreshMe, onRevoked, belong, view, end, goLive } = setup();
   await belong();
   goLive();
   end(http(403, 'team_mfa_required'));
@@ -260,13 +260,19 @@ test('a block holds until the account lists the team as active again', async () 
     [TEAM, 'Toko', 'blocked'],
   ]);
   refreshMe.mockClear();
+  await belong();
   await timers.advanceAsync(15 * 60_000);
-  expect([refreshMe.mock.calls.length, streams.length]).toEqual([1, 1]);
+  expect([view()?.blocked, refreshMe.mock.calls.length, streams.length]).toEqual(['mfa_required', 1, 1]);
   await belong();
   await timers.advanceAsync(5_000);
   expect([view()?.blocked, streams.length]).toEqual([null, 2]);
+  end(http(404));
+  teams.reconnectNow(); // the person does not have to ask twice
+  await belong();
+  await timers.advanceAsync(5_000);
+  expect([view()?.blocked, streams.length]).toEqual([null, 3]);
   await belong('suspended');
-  expect([view()?.stream, streams[1]?.isClosed]).toEqual(['blocked', true]);
+  expect([view()?.stream, streams[2]?.isClosed]).toEqual(['blocked', true]);
   await belong('active', true);
   expect(view()?.blocked).toBe('update_required');
   await belong(null);
