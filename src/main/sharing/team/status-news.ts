@@ -1,27 +1,22 @@
-// Tells of a new status, at most four times a second, and never of one that says the same.
+// Tells that there may be a new status, at most four times a second. Whoever hears it asks for the status itself.
 import { createEvent } from '../../../shared/base/event';
 import { TEAM_LIMITS } from '../../../shared/sharing/team-contract';
 import type { Logger } from '../../base/logging/log';
 import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { Timers } from '../../base/timing/timers';
 
-export type StatusNewsDeps<Status> = { read: () => Status; isOn: () => boolean; timers: Timers; log: Logger };
+export type StatusNewsDeps = { isOn: () => boolean; timers: Timers; log: Logger };
 
-export function createStatusNews<Status>({ read, isOn, timers, log }: StatusNewsDeps<Status>) {
-  const changed = createEvent<Status>((err) => log.warn('pendengar status tim melempar error', { err }));
+export function createStatusNews({ isOn, timers, log }: StatusNewsDeps) {
+  const changed = createEvent<void>((err) => log.warn('pendengar status tim melempar error', { err }));
   const pending = createTimerSlot(timers);
-  let lastSaid = '';
   let lastAt = Number.NEGATIVE_INFINITY;
 
   function tellNow() {
     pending.cancel();
     if (!isOn()) return;
     lastAt = timers.monotonicMs();
-    const status = read();
-    const text = JSON.stringify(status);
-    if (text === lastSaid) return;
-    lastSaid = text;
-    changed.emit(status);
+    changed.emit();
   }
 
   return Object.freeze({

@@ -114,7 +114,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
     text,
     log,
   });
-  const news = createStatusNews({ read: status, isOn: () => phase === 'running', timers, log });
+  const news = createStatusNews({ isOn: () => phase === 'running', timers, log });
 
   function status() {
     if (phase === 'stopped') return teamStatusOff();

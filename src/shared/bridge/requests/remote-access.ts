@@ -143,7 +143,8 @@ export type RemoteAccessAnswers = {
 
 export type RemoteAccessEvents = {
   'liveView:changed': LiveViewStatus;
-  'team:changed': unknown;
+  /** The page then asks for the status. */
+  'team:changed': void;
   'sendGuard:changed': SendGuardStatus;
   'sendGuard:approvalRequest': ApprovalRequest;
 };

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { createLiveResource } from './live-resource';
+import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
+import { createAskedResource, createLiveResource } from './live-resource';
 
 function setup() {
   const loads: Array<PromiseWithResolvers<string>> = [];
@@ -57,4 +58,20 @@ test('a failure shows only while there is nothing better', async () => {
   loads[1]!.reject({});
   await settle();
   assert.deepEqual(resource.get(), { status: 'ready', data: 'first', error: 'error' });
+});
+
+test('a page that is busy asks once for all that changed meanwhile, also after a failure', async () => {
+  const { push, request, waiting } = installManualBridge();
+  const resource = createAskedResource('team:status', 'team:changed', String);
+  resource.ensure();
+  await request('team:status').answer('first');
+  const change = () => push('team:changed', undefined);
+  for (const _ of 'many') change();
+  assert.deepEqual(waiting(), ['team:status']);
+  await request('team:status').fail();
+  assert.deepEqual([resource.get().data, waiting()], ['first', ['team:status']]);
+  await request('team:status').answer('newest');
+  assert.deepEqual([resource.get().data, waiting()], ['newest', []]);
+  change();
+  assert.deepEqual(waiting(), ['team:status']);
 });

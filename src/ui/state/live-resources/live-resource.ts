@@ -1,5 +1,6 @@
 // One value that the core owns: read when a screen first needs it, then kept current by what the core pushes.
 import { useEffect } from 'react';
+import { attemptAsync } from '../../../shared/base/attempt';
 import type { Answer, EventWith, ReadChannel } from '../../../shared/bridge/message-types';
 import type { EventChannel } from '../../../shared/bridge/ui-messages';
 import { getBridge } from '../bridge/bridge';
@@ -76,3 +77,32 @@ export const createCoreResource = <Request extends ReadChannel, Value = Answer<R
     load: async () => parse((await getBridge().invoke<ReadChannel>(request)) as Answer<Request>),
     subscribe: (push) => getBridge().on<EventChannel>(event, (raw) => push(parse(raw as Answer<Request>))),
   });
+
+/**
+ * For a value that changes faster than a busy page can show it. The event only says that there is a newer one: the page
+ * asks for it once it is done with the last, so none of them ever queue up.
+ */
+export function createAskedResource<Request extends ReadChannel, Value>(
+  request: Request,
+  event: EventWith<void>,
+  parse: (raw: Answer<Request>) => Value,
+) {
+  const load = async () => parse((await getBridge().invoke<ReadChannel>(request)) as Answer<Request>);
+  function subscribe(push: (value: Value) => void) {
+    let isStale = false;
+    let isAsking = false;
+    getBridge().on<EventChannel>(event, async () => {
+      isStale = true;
+      if (isAsking) return;
+      isAsking = true;
+      while (isStale) {
+        isStale = false;
+        await attemptAsync(async () => push(await load()), ignoreFailure);
+      }
+      isAsking = false;
+    });
+  }
+  return createLiveResource<Value>({ load, subscribe });
+}
+
+const ignoreFailure = () => {}; // the next change asks again

@@ -4,7 +4,7 @@ import type { TeamPinResult } from '../../../shared/sharing/team-contract';
 import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { keepUnchanged } from './keep-unchanged';
-import { createCoreResource } from './live-resource';
+import { createAskedResource } from './live-resource';
 import { parseTeamStatus, type TeamMembership, type TeamStatus } from './team-status-record';
 
 /**
@@ -13,7 +13,7 @@ import { parseTeamStatus, type TeamMembership, type TeamStatus } from './team-st
  */
 export const TEAM_PANEL_VIEW_ID = '\0team-panel';
 
-export const teamStatusResource = createCoreResource('team:status', 'team:changed', readTeamStatus);
+export const teamStatusResource = createAskedResource('team:status', 'team:changed', readTeamStatus);
 
 function readTeamStatus(raw: unknown): TeamStatus {
   return keepUnchanged(teamStatusResource.get().data, parseTeamStatus(raw));

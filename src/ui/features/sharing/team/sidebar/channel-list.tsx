@@ -1,13 +1,13 @@
 // The channels of one team. A long list draws only the tiles that are in sight: there may be thousands, which change
 // several times a second.
-import { type KeyboardEvent, useMemo, useState } from 'react';
+import { type KeyboardEvent, memo, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { cn } from '../../../../kit/controls/class-names';
 import { resolveFocusTarget, resolveTabStop } from '../../../../shell/sidebar/service-list';
 import { type SidebarMetrics, tileBox } from '../../../../shell/sidebar/tile-look';
 import type { TeamItem, TeamMembership, TeamPanel } from '../../../../state/live-resources/team-status-record';
 import { type TileTeam, teamHasSeveralPcs } from '../team-words';
-import { ChannelTile } from './channel-tile';
+import { ChannelTile, type ChannelTileProps } from './channel-tile';
 import { TILE_CAPTION } from './tile-caption';
 import { useRowsInSight } from './use-rows-in-sight';
 
@@ -50,39 +50,57 @@ export function ChannelList({ team: { teamId, name, items }, title, panel, metri
       className="flex w-full flex-col"
       style={{ gap: metrics.gap, marginTop: metrics.gap }}
     >
-      {items.map((item) => {
-        const caption = captionOf(item, team, metrics);
-        return (
-          <li key={item.key} ref={watchRow} data-row={item.key} className="relative flex w-full flex-col items-center">
-            {isDrawn(item.key) ? (
-              <ChannelTile
-                team={team}
-                item={item}
-                isActive={item === active}
-                isTabStop={item.key === tabStop}
-                metrics={metrics}
-                onFocusItem={setFocusKey}
-              />
-            ) : (
-              <span className="overflow-hidden text-transparent" style={tileBox(metrics)}>
-                {item.name}
-              </span>
-            )}
-            {caption && (
-              <span
-                aria-hidden // the tile says it itself
-                className={cn(TILE_CAPTION, item === active && 'font-semibold text-foreground')}
-                style={{ maxWidth: metrics.labelWidth }}
-              >
-                {caption}
-              </span>
-            )}
-          </li>
-        );
-      })}
+      {items.map((item) => (
+        <ChannelRow
+          key={item.key}
+          itemKey={item.key}
+          name={item.name}
+          caption={captionOf(item, team, metrics)}
+          item={isDrawn(item.key) ? item : null}
+          team={team}
+          isActive={item === active}
+          isTabStop={item.key === tabStop}
+          metrics={metrics}
+          onFocusItem={setFocusKey}
+          watchRow={watchRow}
+        />
+      ))}
     </ul>
   );
 }
+
+type ChannelRowProps = Omit<ChannelTileProps, 'item'> & {
+  itemKey: string;
+  name: string;
+  caption: string | null;
+  /** Null while it is out of sight. Then its changes need not be drawn. */
+  item: TeamItem | null;
+  watchRow: (row: HTMLElement | null) => void;
+};
+
+const ChannelRow = memo(function ChannelRow({ itemKey, name, caption, item, watchRow, ...tile }: ChannelRowProps) {
+  const { metrics, isActive } = tile;
+  return (
+    <li ref={watchRow} data-row={itemKey} className="relative flex w-full flex-col items-center">
+      {item ? (
+        <ChannelTile item={item} {...tile} />
+      ) : (
+        <span className="overflow-hidden text-transparent" style={tileBox(metrics)}>
+          {name}
+        </span>
+      )}
+      {caption && (
+        <span
+          aria-hidden // the tile says it itself
+          className={cn(TILE_CAPTION, isActive && 'font-semibold text-foreground')}
+          style={{ maxWidth: metrics.labelWidth }}
+        >
+          {caption}
+        </span>
+      )}
+    </li>
+  );
+});
 
 function captionOf({ kind, name, deviceName }: TeamItem, { hasSeveralPcs }: TileTeam, { label }: SidebarMetrics) {
   if (label) return name;
