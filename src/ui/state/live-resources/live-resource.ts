@@ -78,9 +78,12 @@ export const createCoreResource = <Request extends ReadChannel, Value = Answer<R
     subscribe: (push) => getBridge().on<EventChannel>(event, (raw) => push(parse(raw as Answer<Request>))),
   });
 
+/** After each value the page rests for so many times as long as that took. */
+const REST = 4;
+
 /**
- * For a value that changes faster than a busy page can show it. The event only says that there is a newer one: the page
- * asks for it once it is done with the last, so none of them ever queue up.
+ * For a value that can be large and change all the time. The event only says that there is a newer one, and the page asks
+ * for it at its own pace: values never queue up, and most of the page's time is left for the person.
  */
 export function createAskedResource<Request extends ReadChannel, Value>(
   request: Request,
@@ -97,7 +100,9 @@ export function createAskedResource<Request extends ReadChannel, Value>(
       isAsking = true;
       while (isStale) {
         isStale = false;
+        const startMs = performance.now();
         await attemptAsync(async () => push(await load()), ignoreFailure);
+        await new Promise((resolve) => setTimeout(resolve, (performance.now() - startMs) * REST));
       }
       isAsking = false;
     });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { sampleChannel, sampleTeam, sampleTeamStatus } from '../../../testing/played-core/team-samples';
 import { teamStatusResource } from './team-status';
@@ -7,11 +7,12 @@ const statusWith = (badge: number, items = [sampleChannel('quiet'), sampleChanne
   sampleTeamStatus({ memberOf: [sampleTeam('Toko', { items }), sampleTeam('Other', { items: [sampleChannel('x')] })] });
 
 test('what a new status only repeats stays the same object, so that it is not drawn again', async () => {
-  const { push, request } = installManualBridge();
+  const { push, request, waiting } = installManualBridge();
   teamStatusResource.ensure();
   await request('team:status').answer(statusWith(0));
   const told = async (status: object) => {
     push('team:changed', undefined);
+    await vi.waitFor(() => expect(waiting()).toEqual(['team:status']));
     await request('team:status').answer(status);
     return teamStatusResource.get().data!;
   };
