@@ -6,7 +6,8 @@ const COPIED_MS = 1_800;
 
 /** `copy` answers whether the text is on the clipboard; one that is not gets no mark. */
 export function useCopyMark() {
-  const [copied, setCopied] = useState<string | null>(null);
+  // An object of its own for each copy, so that the same text again begins the moment anew.
+  const [copied, setCopied] = useState<{ text: string } | null>(null);
   useEffect(() => {
     if (copied === null) return;
     const timer = setTimeout(() => setCopied(null), COPIED_MS);
@@ -15,9 +16,9 @@ export function useCopyMark() {
 
   async function copy(text: string): Promise<boolean> {
     const isDone = await copyToClipboard(text);
-    if (isDone) setCopied(text);
+    if (isDone) setCopied({ text });
     return isDone;
   }
 
-  return [copied, copy] as const;
+  return [copied?.text ?? null, copy] as const;
 }
