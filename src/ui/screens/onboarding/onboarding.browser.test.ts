@@ -22,7 +22,7 @@ for (const look of ['theme=dark&lang=id', 'theme=light&lang=en']) {
     await page.keyboard.type('teleg'); // the search has the focus
     await page.getByRole('checkbox', { name: 'Telegram' }).press('Space');
     await check('services');
-    await page.getByRole('button', { name: /^(Tambah|Add) 1 / }).press('Enter');
+    await page.getByRole('button', { name: /^(Tambahkan|Add) 1 / }).press('Enter');
     const start = page.getByRole('button', { name: /^(Mulai pakai|Start using it)$/ });
     await start.waitFor();
     await check('done');

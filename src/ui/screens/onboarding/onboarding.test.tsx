@@ -35,7 +35,7 @@ const step = () => document.querySelector('[aria-current=step]')?.textContent;
 test('adds what was ticked, one after the other, and opens the first of them', async () => {
   await start();
   await press('Lanjut', 'Lanjut', 'Google Calendar', 'Telegram', 'Gmail', 'Google Calendar', 'Google Calendar');
-  await press('Tambah 3 layanan');
+  await press('Tambahkan 3 layanan');
 
   const telegram = core.request('services:add');
   assert.deepEqual([telegram.args, core.waiting()], [[{ type: 'telegram' }], []]);
@@ -55,10 +55,10 @@ test('adds what was ticked, one after the other, and opens the first of them', a
 test('when nothing could be added, the choice stays to try again', async () => {
   markOnboarded(); // whoever knows the wizard starts with the services
   await start();
-  await press('Telegram', 'Tambah 1 layanan');
+  await press('Telegram', 'Tambahkan 1 layanan');
   await act(() => core.request('services:add').fail());
   assert.equal(step(), '3Layanan');
-  await press('Tambah 1 layanan');
+  await press('Tambahkan 1 layanan');
   assert.deepEqual(core.waiting(), ['services:add']);
 });
 

@@ -45,6 +45,7 @@ export const home: typeof twin = {
     signIn: 'Sign in',
   },
   onboarding: {
+    eyebrow: 'Welcome',
     title: 'All your chats, in one window',
     subtitle:
       'Bring WhatsApp, Telegram, Discord, and more together. Connect your AI server so it can read and reply to messages — always with your permission.',

@@ -38,7 +38,7 @@ export const palette = {
     switchWorkspace: 'Pindah ke workspace {name}',
     allServices: 'Tampilkan semua layanan',
     accent: 'Aksen: {name}',
-    densityCompact: 'Kepadatan: rapat',
+    densityCompact: 'Kepadatan: ringkas',
     densityComfortable: 'Kepadatan: lega',
     labelsOn: 'Tampilkan nama layanan di sidebar',
     labelsOff: 'Sembunyikan nama layanan di sidebar',

@@ -162,7 +162,6 @@ export const privacyScreen = {
     quoteInfo: 'Sumber data selalu ditampilkan di tampilan pasar.',
     dataSource: 'Sumber data pasar',
     privacyNote: 'Aplikasi tidak pernah menghubungi bursa secara langsung.',
-    privacyNoteInfo:
-      'Data pasar diambil oleh server Halvana, lalu disimpan di komputer ini untuk dilihat saat offline.',
+    privacyNoteInfo: 'Data pasar diambil server Halvana, lalu disimpan di komputer ini untuk tampilan offline.',
   },
 };

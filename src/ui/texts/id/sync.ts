@@ -120,10 +120,10 @@ export const sync = {
     accountRequiredInfo:
       'Sejak Halvana 0.3, sinkron memakai akun. Setelah Anda masuk, komputer ini tersambung ke akun dan sinkron berlanjut sendiri.',
     accountRequiredSignedIn: 'Sudah masuk, tetapi komputer ini belum tersambung ke akun Anda; data tetap utuh.',
-    accountRequiredSignedInInfo: 'Buka Pengaturan → Akun lalu pilih Perbarui.',
+    accountRequiredSignedInInfo: 'Buka Pengaturan → Akun lalu pilih Segarkan.',
     deviceAuthBody: 'Disambungkan ulang dan dicoba lagi otomatis; data di komputer ini tetap utuh.',
     deviceAuthInfo:
-      'Halvana sedang menyambungkan ulang komputer ini ke akun Anda. Bila tidak pulih, buka Pengaturan → Akun lalu pilih Perbarui.',
+      'Halvana sedang menyambungkan ulang komputer ini ke akun Anda. Bila tidak pulih, buka Pengaturan → Akun lalu pilih Segarkan.',
   },
   otherAccount: {
     title: 'Kode sinkron ini dipakai akun Halvana lain.',

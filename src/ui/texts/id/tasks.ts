@@ -1,7 +1,7 @@
 // The task manager.
 export const tasks = {
   title: 'Pengelola tugas',
-  subtitle: 'Pemakaian CPU dan memori tiap layanan, diperbarui setiap 2 detik.',
+  subtitle: 'Pemakaian CPU dan memori tiap layanan, diperbarui tiap 2 detik.',
   service: 'Layanan',
   status: 'Status',
   cpu: 'CPU',
@@ -16,7 +16,7 @@ export const tasks = {
   enable: 'Aktifkan',
   notRunning: 'Tidak berjalan',
   updated: 'Diperbarui {time}',
-  failed: 'Data pemakaian belum tersedia. Mencoba lagi…',
+  failed: 'Data pemakaian belum bisa dimuat. Mencoba lagi…',
   hint: 'Tidurkan layanan yang jarang dipakai untuk menghemat memori.',
   empty: 'Belum ada layanan.',
 };

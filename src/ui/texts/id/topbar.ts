@@ -44,5 +44,5 @@ export const find = {
   matchCase: 'Bedakan huruf besar dan kecil',
   close: 'Tutup pencarian',
   count: '{current} dari {total}',
-  none: 'Tidak ada hasil',
+  none: 'Tidak ditemukan',
 };
