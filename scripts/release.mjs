@@ -1,6 +1,7 @@
 // Makes a release for Linux: one executable file, and the feed from which older ones update themselves.
 //   npm run release -- keys FOLDER                  two new signing keys; keep them outside the project
-//   npm run release -- --keys FOLDER [--server URL] [--to FOLDER] [--version X.Y.Z] [--rollout 1-100] [--revoke KID]
+//   npm run release -- --keys FOLDER [--server URL] [--to FOLDER] [--version X.Y.Z] [--rollout 1-100] [--revoke KEY]
+// docs/releases.md tells more.
 import { spawnSync } from 'node:child_process';
 import { createHash, createPublicKey } from 'node:crypto';
 import {
@@ -51,16 +52,17 @@ async function loadSigning() {
 
 function makeKeys(folder) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  for (const role of ['active', 'backup']) {
+  // Never in the place of an old one: without it no installed release could be updated again.
+  const isMissing = (role) => !['pem', 'public.pem'].some((ending) => existsSync(join(folder, `${role}.${ending}`)));
+  for (const role of ['active', 'backup'].filter(isMissing)) {
     const key = signing.newSigningKey();
-    // Never over an old one: without it no installed release could be updated again.
     writeFileSync(join(folder, `${role}.pem`), key, { mode: 0o600, flag: 'wx' });
     if (role === 'backup') {
       const publicKey = createPublicKey(key).export({ type: 'spki', format: 'pem' });
       writeFileSync(join(folder, 'backup.public.pem'), publicKey, { flag: 'wx' });
     }
   }
-  console.log(`Two keys lie in ${folder}. Take backup.pem elsewhere: it is needed only with --revoke.`);
+  console.log(`The keys lie in ${folder}. Take backup.pem elsewhere: it is needed only with --revoke.`);
 }
 
 function readKeys() {
@@ -74,6 +76,12 @@ function readKeys() {
   const hasBackup = existsSync(join(folder, 'backup.pem'));
   return { active: read('active'), backup: read(values.revoke || hasBackup ? 'backup' : 'backup.public') };
 }
+
+/** A key is named by its file or by its id. */
+const revokedKids = () =>
+  (values.revoke ?? []).map((key) =>
+    existsSync(key) ? signing.publicKeyOf(readFileSync(key, 'utf8'), 'active').kid : key,
+  );
 
 function checkServer(address) {
   const url = URL.parse(address);
@@ -96,7 +104,7 @@ async function release() {
     mkdirSync(target, { recursive: true });
     const image = join(target, name);
     const file = { name, ...writeImage(stage, image, version) };
-    const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: values.revoke ?? [] };
+    const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: revokedKids() };
     const manifest = signing.makeManifest({ version, files: [file], at: new Date(), changes });
     // Only the backup key may revoke, so it signs just then.
     const record = signing.signRelease(manifest, values.revoke ? [keys.backup] : [keys.active]);

@@ -33,8 +33,9 @@ export function serveReleases(routes: Routes, folder: string) {
       () => null,
     );
     const [file] = newest?.files ?? [];
+    // A name without a version stays the same after updates.
     const offer = file
-      ? `<p><a href="/desktop/${file.url}" download>Halvana ${file.url.replace(/^\w+-|\.AppImage$/g, '')}</a> for Linux.
+      ? `<p><a href="/desktop/${file.url}" download="Halvana.AppImage">Halvana ${file.url.replace(/^\w+-|\.AppImage$/g, '')}</a> for Linux.
         Make the file executable, and open it.</p>`
       : '<p>There is no release yet.</p>';
     return call.html(`<!doctype html><meta charset="utf-8"><title>Halvana</title><h1>Halvana</h1>${offer}`);

@@ -54,6 +54,11 @@ export type DialogContentProps = ComponentProps<typeof Dialog.Content> & {
   hideClose?: boolean;
 };
 
+/** A dialog that fades away above this one still takes a quick press. That is no press beside this one. */
+export function ignoreFadingDialog(event: Event) {
+  if ((event.target as Element).closest('body > [data-state=closed]')) event.preventDefault();
+}
+
 export const DialogContent = (props: DialogContentProps) => (
   <Dialog.Portal>
     <Dialog.Overlay className={DIALOG_SCRIM_CLASS} />
@@ -100,6 +105,7 @@ function DialogBox({
         PLACES[placement],
         className,
       )}
+      onPointerDownOutside={ignoreFadingDialog}
       {...useFocusReturn({ onOpenAutoFocus, onCloseAutoFocus })}
       {...rest}
     >

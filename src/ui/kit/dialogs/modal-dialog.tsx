@@ -9,6 +9,7 @@ import {
   DialogCloseButton,
   type DialogContentProps,
   DialogRoot,
+  ignoreFadingDialog,
   useFocusReturn,
 } from './dialog';
 
@@ -69,6 +70,7 @@ function ModalBox({
         PLACES[placement],
         className,
       )}
+      onPointerDownOutside={ignoreFadingDialog}
       {...useFocusReturn({ onOpenAutoFocus })}
       {...(!dismissible && stayOpen)}
     >

@@ -4,7 +4,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { KeyCap } from '../../kit/controls/key-caps';
 import { useBoxEntry } from '../../kit/dialogs/box-ready';
-import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot } from '../../kit/dialogs/dialog';
+import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot, ignoreFadingDialog } from '../../kit/dialogs/dialog';
 import { returnFocus } from '../../kit/dialogs/focus-return';
 import { closeSettings, setSettingsTab, useDialogInput, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { rememberSettingsTab, requestSettingsFocus } from '../../logic/settings-focus/settings-focus';
@@ -105,6 +105,7 @@ function Sheet(fromPortal: object) {
         event.preventDefault();
         returnFocus(opener.current, settingsButton, isServiceViewShowing); // the keys belong to the service then
       }}
+      onPointerDownOutside={ignoreFadingDialog}
       onEscapeKeyDown={(event) => {
         if (query === '') return;
         event.preventDefault();

@@ -8,6 +8,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -59,15 +60,20 @@ async function setup(answer: (response: ServerResponse) => void = (response) => 
   return { engine, feed, home, image, timers, downloaded };
 }
 
-test('a newer release is found, fetched, and put in the place of the image under its own name', async () => {
-  const { engine, feed, home, downloaded } = await setup();
+test('a newer release is found, fetched, and put beside the image, whose name then leads to it', async () => {
+  const { engine, feed, home, image, downloaded } = await setup();
   assert.equal((await engine.check('latest'))?.['version'], '0.6.0');
   const progress: number[] = [];
   const path = await engine.download(entry, (percent) => progress.push(percent));
   assert.equal(progress.at(-1), 100);
   const installed = engine.install({ version: '0.6.0', path, entry });
-  assert.deepEqual([readdirSync(join(home, 'apps')), downloaded()], [['Halvana-0.6.0.AppImage'], []]);
-  assert.equal(readFileSync(installed, 'utf8'), IMAGE);
+  assert.deepEqual(readdirSync(join(home, 'apps')), ['Halvana-0.5.6.AppImage', 'Halvana-0.6.0.AppImage']);
+  assert.deepEqual(downloaded(), []);
+  assert.deepEqual(
+    [installed, image].map((file) => readFileSync(file, 'utf8')),
+    [IMAGE, IMAGE],
+  );
+  assert.equal(realpathSync(image), realpathSync(installed));
   assert.equal(statSync(installed).mode & 0o777, 0o755);
   assert.equal(engine.stagingId(), engine.stagingId());
   feed.version = '0.5.6';

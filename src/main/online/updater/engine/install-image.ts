@@ -10,6 +10,7 @@ import {
   readSync,
   renameSync,
   rmSync,
+  symlinkSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../../../shared/base/attempt';
@@ -63,11 +64,21 @@ export function installImage({ image, currentVersion, download, entry, version }
     rmSync(copy, { force: true });
     throw error;
   }
-  for (const spare of target === image ? [download] : [download, image]) {
-    attempt(
-      () => rmSync(spare, { force: true }),
-      () => {}, // it only takes room
-    );
-  }
+  removeIfPossible(download);
+  if (target === image) return target;
+  attempt(
+    () => {
+      // The person's launchers know the old name: it goes on as a link.
+      symlinkSync(basename(target), copy);
+      renameSync(copy, image);
+    },
+    () => removeIfPossible(image), // some disks have no links
+  );
   return target;
 }
+
+const removeIfPossible = (file: string) =>
+  attempt(
+    () => rmSync(file, { force: true }),
+    () => {}, // it only takes room
+  );

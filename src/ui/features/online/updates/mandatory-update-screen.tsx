@@ -5,6 +5,7 @@ import { rejectionOffersDownloads, type UpdateRejectReason } from '../../../../s
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { ProgressBar } from '../../../kit/controls/progress-bar';
+import { Spinner } from '../../../kit/controls/spinner';
 import { openInBrowser, quitApp } from '../../../logic/actions/core-requests';
 import { useAccountStatus } from '../../../state/live-resources/account-status';
 import { useAppStore } from '../../../state/store/app-store';
@@ -53,7 +54,7 @@ export function MandatoryUpdateScreen() {
       body={required ? t('updates.mandatory.body', { current, required }) : t('updates.mandatory.bodyNoVersion')}
     >
       <div role={phase === 'error' ? 'alert' : 'status'}>
-        <Callout tone={phase === 'error' ? 'danger' : 'neutral'}>
+        <Callout tone={phase === 'error' ? 'danger' : 'neutral'} icon={phase === 'checking' ? <Spinner /> : undefined}>
           {news()}
           {phase === 'downloading' && <ProgressBar className="mt-2" value={progress / 100} label={news()} />}
         </Callout>

@@ -1,5 +1,5 @@
 // The settings of updates: where they stand, the one thing to do about it, and how they come.
-import { CircleAlert, CircleCheck, Download, type LucideIcon, RefreshCw, Rocket } from 'lucide-react';
+import { CircleAlert, CircleCheck, Clock, Download, type LucideIcon, RefreshCw, Rocket } from 'lucide-react';
 import { useEffect } from 'react';
 import { effectiveUpdateChannel } from '../../../../shared/app/settings';
 import { DOWNLOAD_PAGE_URL, PACKAGES_URL } from '../../../../shared/base/identifiers';
@@ -106,7 +106,8 @@ function Schedule({ lastCheckAt, state, snoozedUntil }: UpdateStatus) {
   const isBeta = useAppStore(({ settings }) => effectiveUpdateChannel(settings) === 'beta');
   return (
     <div className="mt-1 text-caption text-muted">
-      <p className="flex items-center gap-2">
+      <p className="flex items-center gap-1.5">
+        <Clock aria-hidden className="size-3.5 shrink-0" />
         {lastCheckAt
           ? t('schedule.lastChecked', { time: formatRelative(lastCheckAt, now, root.lang, root.t('time.justNow')) })
           : t('schedule.never')}
