@@ -78,10 +78,9 @@ function readKeys() {
 }
 
 /** A key is named by its file or by its id. */
-const revokedKids = () =>
-  (values.revoke ?? []).map((key) =>
-    existsSync(key) ? signing.publicKeyOf(readFileSync(key, 'utf8'), 'active').kid : key,
-  );
+function idOfKey(key) {
+  return existsSync(key) ? signing.publicKeyOf(readFileSync(key, 'utf8'), 'active').kid : key;
+}
 
 function checkServer(address) {
   const url = URL.parse(address);
@@ -104,7 +103,7 @@ async function release() {
     mkdirSync(target, { recursive: true });
     const image = join(target, name);
     const file = { name, ...writeImage(stage, image, version) };
-    const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: revokedKids() };
+    const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: (values.revoke ?? []).map(idOfKey) };
     const manifest = signing.makeManifest({ version, files: [file], at: new Date(), changes });
     // Only the backup key may revoke, so it signs just then.
     const record = signing.signRelease(manifest, values.revoke ? [keys.backup] : [keys.active]);

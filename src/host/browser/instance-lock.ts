@@ -107,7 +107,9 @@ function isAlive({ processId, startedAt }: Holder): boolean {
 function readStart(processId: number): string {
   try {
     const text = readFileSync(`/proc/${processId}/stat`, 'utf8');
-    return text.slice(text.lastIndexOf(')')).split(' ')[20] ?? '';
+    const facts = text.slice(text.lastIndexOf(')')).split(' ');
+    // One that was killed keeps its number until its parent takes note, which may be never.
+    return facts[1] === 'Z' ? 'ended' : (facts[20] ?? '');
   } catch {
     return ''; // only Linux tells it this way
   }

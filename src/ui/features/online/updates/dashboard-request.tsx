@@ -30,6 +30,12 @@ const noteAnswered = (key: string) =>
 const forgetAnswered = (key: string) =>
   useAnswered.setState(({ keys }) => ({ keys: keys.filter((known) => known !== key) }));
 
+/** Whoever is typing just then presses no button. */
+function focusBox(event: Event) {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).focus();
+}
+
 const requestKey = ({ state, version, remoteRequest }: UpdateStatus) =>
   state === 'downloaded' && version && remoteRequest?.install === 'ask'
     ? `${remoteRequest.requestedAt}|${version}`
@@ -53,7 +59,13 @@ export function DashboardQuestion() {
     if (!(await respondToDashboard(choice)) && choice === 'install') forgetAnswered(key);
   }
   return (
-    <ModalDialog open={isOpen} onOpenChange={() => void answer('later')} size="sm" testId="remote-update">
+    <ModalDialog
+      open={isOpen}
+      onOpenChange={() => void answer('later')}
+      size="sm"
+      testId="remote-update"
+      onOpenAutoFocus={focusBox}
+    >
       <MarkedHeader Icon={Rocket} title={t('remote.title', { version })} description={t('remote.body')} />
       {notes.length > 0 && (
         <DialogBody>

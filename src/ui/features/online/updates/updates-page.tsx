@@ -105,18 +105,20 @@ function Schedule({ lastCheckAt, state, snoozedUntil }: UpdateStatus) {
   const isAutomatic = useAppStore(({ settings }) => settings.updates.auto);
   const isBeta = useAppStore(({ settings }) => effectiveUpdateChannel(settings) === 'beta');
   return (
-    <div className="mt-1 text-caption text-muted">
-      <p className="flex items-center gap-1.5">
-        <Clock aria-hidden className="size-3.5 shrink-0" />
-        {lastCheckAt
-          ? t('schedule.lastChecked', { time: formatRelative(lastCheckAt, now, root.lang, root.t('time.justNow')) })
-          : t('schedule.never')}
-        {isBeta && <StatusBadge tone="accent">{t('beta.chip')}</StatusBadge>}
-      </p>
-      {snoozedUntil && Date.parse(snoozedUntil) > now && (
-        <p>{t('schedule.snoozed', { time: formatTimeOrDate(snoozedUntil, now, root.lang) })}</p>
-      )}
-      {state !== 'disabled' && <p>{t(isAutomatic ? 'schedule.auto' : 'schedule.manual')}</p>}
+    <div className="mt-1 flex gap-1.5 text-caption text-muted">
+      <Clock aria-hidden className="mt-px size-3.5 shrink-0" />
+      <div>
+        <p className="flex items-center gap-2">
+          {lastCheckAt
+            ? t('schedule.lastChecked', { time: formatRelative(lastCheckAt, now, root.lang, root.t('time.justNow')) })
+            : t('schedule.never')}
+          {isBeta && <StatusBadge tone="accent">{t('beta.chip')}</StatusBadge>}
+        </p>
+        {state !== 'disabled' && <p>{t(isAutomatic ? 'schedule.auto' : 'schedule.manual')}</p>}
+        {snoozedUntil && Date.parse(snoozedUntil) > now && (
+          <p>{t('schedule.snoozed', { time: formatTimeOrDate(snoozedUntil, now, root.lang) })}</p>
+        )}
+      </div>
     </div>
   );
 }
