@@ -51,8 +51,6 @@ export async function startVendor() {
   };
 }
 
-export type ReleasedApplication = Awaited<ReturnType<typeof prepareReleasedApplication>>;
-
 /** The old release lies in a folder of the person's. */
 export async function prepareReleasedApplication({ server, oldImage }: Vendor, environment: NodeJS.ProcessEnv = {}) {
   const desktop = await startPrivateDesktop();
