@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
+import type { ProfileStatus } from '../../../shared/privacy/network-profile';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { LIVE_VIEW_OFF } from '../../../testing/played-core/live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from '../../../testing/played-core/online-records';
@@ -61,6 +62,23 @@ test('everything that the search knows has its texts in both languages, and lies
     }
   }
   assert.deepEqual(missing, []);
+});
+
+test('a section in trouble is marked in the navigation until it is well again', async () => {
+  const marked = () =>
+    [...document.querySelectorAll('[role=tab]:has([data-attention=danger])')].map(({ id }) => id.split('-').at(-1));
+  const failing = { state: 'error', services: [], error: null, lastTest: null } as unknown as ProfileStatus;
+  await act(async () => {
+    openSettingsAt('general');
+    setAccountStatus({ ...SIGNED_IN, hubSuspended: true });
+    useAppStore.setState({ networkStatuses: { 'net-000001': failing } });
+  });
+  assert.deepEqual(marked(), ['account', 'network']);
+  await act(async () => {
+    setAccountStatus(SIGNED_IN);
+    useAppStore.setState({ networkStatuses: {} });
+  });
+  assert.deepEqual(marked(), []);
 });
 
 test('a time that was typed counts even when the settings close at once', async () => {

@@ -8,6 +8,11 @@ export const accountStatusResource = createCoreResource('account:status', 'accou
 
 export const setAccountStatus = accountStatusResource.set;
 export const useAccountStatus = () => accountStatusResource.use((state) => state.data);
+/** The account's data and the hub each may be the first to know. */
+export const useIsAccountSuspended = () =>
+  accountStatusResource.use(
+    ({ data }) => data?.phase === 'signed_in' && (data.account?.status === 'suspended' || data.hubSuspended),
+  );
 export const signedInAccountId = () => accountStatusResource.get().data?.account?.id ?? '';
 
 /** True while the account is unknown, but only for a moment: a core that does not answer must not hide everything. */

@@ -5,7 +5,7 @@ import { Button } from '../../../kit/controls/button';
 import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { TONE_ICON } from '../../../kit/controls/tone';
 import { openSettingsAt } from '../../../logic/settings-focus/settings-focus';
-import { useAccountStatus } from '../../../state/live-resources/account-status';
+import { useAccountStatus, useIsAccountSuspended } from '../../../state/live-resources/account-status';
 import { useAccountTranslator } from '../../../texts/ui-translator';
 import { openAccountPortal } from './account-actions';
 import {
@@ -20,10 +20,11 @@ import { OpenNoticeButton } from './open-notice-button';
 export function AccountBanner() {
   const { t, lang } = useAccountTranslator();
   const status = useAccountStatus();
+  const isSuspended = useIsAccountSuspended();
   const dismissed = dismissedAccountNotices(({ keys }) => keys);
   if (status?.phase !== 'signed_in') return null;
 
-  if (status.account?.status === 'suspended' || status.hubSuspended) {
+  if (isSuspended) {
     const action = (
       <Button size="xs" onClick={() => void openAccountPortal('account')}>
         {t('suspended.action')}

@@ -1,19 +1,23 @@
 // Proxies and VPNs, and which services take them.
 import { Network } from 'lucide-react';
 import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import { useAppStore } from '../../../../state/store/app-store';
 import { NetworkSettingsPage } from './network-settings-page';
 
 export const networkSection: SectionScreen = {
   Icon: Network,
   Page: NetworkSettingsPage,
+  useAttention: () =>
+    useAppStore(({ networkStatuses }) =>
+      Object.values(networkStatuses).some(({ state }) => state === 'error') ? 'danger' : null,
+    ),
   search: [
     {
       id: 'network',
       title: 'settings.tabs.network',
       description: 'network.intro',
       info: ['network.killSwitch', 'network.keyring.info'],
-      keywords: ['jaringan', 'network', 'socks5', 'ip'],
-      primary: ['proxy', 'vpn'],
+      keywords: ['proxy', 'vpn', 'socks', 'socks5', 'http', 'ip', 'jaringan', 'network'],
     },
     { id: 'network.default', title: 'network.defaultTitle', description: 'network.defaultBody' },
     {
