@@ -18,7 +18,10 @@ export const aiSection: SectionScreen = {
       id: 'ai',
       title: 'settings.tabs.ai',
       description: 'settings.pages.ai',
-      keywords: ['asisten', 'assistant', 'bot', 'hub', 'mcp', 'jeda', 'pause'],
+      keywords: [
+        ...['ai', 'pairing', 'izin', 'permission', 'bot', 'otomasi', 'automation'],
+        ...['asisten', 'assistant', 'hub', 'mcp', 'jeda', 'pause'],
+      ],
     },
     {
       id: 'ai.pair',

@@ -20,6 +20,8 @@ const best: Array<[lang: 'id' | 'en', query: string, id: string | undefined]> = 
   ['id', 'langu', 'general.language'],
   ['en', 'workspace', 'workspaces'], // the section itself before what lies in it
   ['en', 'spéll-chèck', 'general.spellcheck'],
+  ['en', 'mic', 'calls.devices'],
+  ['id', 'keluar', 'account.signOut'],
   ['en', 'dark xylophone', undefined],
   ['en', ' “…” ', undefined],
 ];

@@ -58,8 +58,8 @@ export const servicesSection: SectionScreen = {
       description: 'serviceSettings.keepSignedIn.searchBody',
       info: ['serviceSettings.keepSignedIn.body', 'serviceSettings.pageVisibility.browserBody'],
       keywords: [
-        ...['tetap masuk', 'keep signed in', 'keluar sendiri', 'logout otomatis', 'auto logout', 'signed out'],
-        ...['sesi login', 'session', 'login', 'cookie'],
+        ...['tetap masuk', 'stay signed in', 'keep signed in', 'keluar sendiri', 'logout sendiri', 'logout otomatis'],
+        ...['auto logout', 'signed out', 'sesi login', 'session', 'login', 'cookie', 'visibilitas', 'visibility'],
       ],
       tab: 'installed',
     },

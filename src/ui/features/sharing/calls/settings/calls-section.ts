@@ -12,15 +12,25 @@ export const callsSection: SectionScreen = {
       id: 'calls',
       title: 'settings.tabs.calls',
       description: 'calls.page.description',
-      keywords: ['panggilan', 'call', 'telepon', 'phone', 'perangkat', 'devices', 'audio'],
+      keywords: [
+        ...['panggilan', 'call', 'calls', 'telepon', 'phone', 'berbagi layar', 'share screen', 'screen share'],
+        ...['layar penuh', 'fullscreen', 'mikrofon', 'microphone', 'mic', 'kamera', 'camera', 'webcam', 'speaker'],
+        ...['pengeras suara', 'audio', 'perangkat', 'devices', 'izin', 'permission', 'cabut', 'revoke'],
+      ],
     },
     {
       id: 'calls.detect.enabled',
       title: 'calls.detect.enabled',
       description: 'calls.detect.enabledBody',
       info: ['calls.detect.enabledInfo', 'calls.detect.keepAwakeInfo'],
+      keywords: ['panggilan masuk', 'incoming call', 'dering', 'ringing', 'telepon', 'phone'],
     },
-    { id: 'calls.web.notify', title: 'calls.web.notify', description: 'calls.web.notifyBody' },
+    {
+      id: 'calls.web.notify',
+      title: 'calls.web.notify',
+      description: 'calls.web.notifyBody',
+      keywords: ['dasbor', 'dashboard', 'web', 'panggilan', 'call'],
+    },
     {
       id: 'calls.fullscreen.enabled',
       title: 'calls.fullscreen.label',
@@ -29,11 +39,22 @@ export const callsSection: SectionScreen = {
       keywords: ['layar penuh', 'fullscreen'],
     },
     {
+      id: 'calls.screenShare.enabled',
+      title: 'screenShare.settings.enabled',
+      description: 'screenShare.settings.enabledBody',
+      info: ['screenShare.settings.enabledInfo', 'screenShare.settings.indicatorPillInfo'],
+      keywords: ['berbagi layar', 'screen share', 'share screen', 'presentasi', 'present', 'rapat', 'meeting'],
+    },
+    {
       id: 'calls.devices',
       title: 'calls.devices.title',
       description: 'calls.devices.description',
       info: ['calls.devices.info'],
-      keywords: ['mikrofon', 'microphone', 'mic', 'kamera', 'camera', 'webcam', 'speaker', 'pengeras suara'],
+      keywords: [
+        ...['mikrofon', 'microphone', 'mic', 'kamera', 'camera', 'webcam', 'speaker', 'pengeras suara'],
+        'headset',
+      ],
+      primary: ['mikrofon', 'microphone', 'mic', 'kamera', 'camera', 'webcam', 'speaker'],
     },
     {
       id: 'calls.permissions',
