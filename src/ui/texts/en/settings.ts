@@ -84,7 +84,7 @@ export const settings: typeof settingsTwin = {
     notifications: 'Desktop notifications, Do Not Disturb, and per-service notifications.',
     services: 'Installed services and memory saving.',
     workspaces: 'Group services, like “Work” and “Personal”, then switch with one click.',
-    privacy: 'Who can see your chats, and what leaves this computer.',
+    privacy: 'App lock, ad & tracker blocker, and IP address protection.',
     about: 'App version, help & problem reports, and open-source licenses.',
   },
   general: {

@@ -83,7 +83,7 @@ export const settings = {
     notifications: 'Notifikasi desktop, Jangan Ganggu, dan notifikasi per layanan.',
     services: 'Layanan terpasang dan penghematan memori.',
     workspaces: 'Kelompokkan layanan, misalnya “Kantor” dan “Pribadi”, lalu berpindah dengan satu klik.',
-    privacy: 'Siapa yang bisa melihat chat Anda, dan apa yang keluar dari komputer ini.',
+    privacy: 'Kunci aplikasi, pemblokir iklan & pelacak, dan perlindungan alamat IP.',
     about: 'Versi aplikasi, bantuan & laporan masalah, dan lisensi sumber terbuka.',
   },
   general: {
