@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, test } from 'vitest';
-import type { ProfileStatus } from '../../../shared/privacy/network-profile';
+import type { NetworkProfileStatus } from '../../../shared/privacy/network-profile';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { LIVE_VIEW_OFF } from '../../../testing/played-core/live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from '../../../testing/played-core/online-records';
@@ -67,7 +67,13 @@ test('everything that the search knows has its texts in both languages, and lies
 test('a section in trouble is marked in the navigation until it is well again', async () => {
   const marked = () =>
     [...document.querySelectorAll('[role=tab]:has([data-attention=danger])')].map(({ id }) => id.split('-').at(-1));
-  const failing = { state: 'error', services: [], error: null, lastTest: null } as unknown as ProfileStatus;
+  const failing: NetworkProfileStatus = {
+    profileId: 'net-000001',
+    state: 'error',
+    serviceIds: [],
+    error: null,
+    lastTest: null,
+  };
   await act(async () => {
     openSettingsAt('general');
     setAccountStatus({ ...SIGNED_IN, hubSuspended: true });
