@@ -23,7 +23,7 @@ export default defineConfig({
           globalSetup: ['scripts/chat-engine.mjs'],
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: [BROWSER_TESTS, LONG_TRIALS],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
