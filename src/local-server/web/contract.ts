@@ -7,15 +7,16 @@ import type { Inventory } from '../hub/inventories';
 import type { Failure } from '../hub/outcome';
 import type { WatchableComputer } from '../live-view/live-view-service';
 import type { PastSession } from '../live-view/past-sessions';
-import type { HiddenReason } from '../team/channel-access';
+import type { ChannelAccess, HiddenReason } from '../team/channel-access';
 import type { Share } from '../team/shares';
+import type { SharedComputer } from '../team/team-access';
 import type { Invitation, Member } from '../team/teams';
 
 export type { AssistantToken } from '../assistant/assistant-tokens';
 export type { InventoryService } from '../hub/inventories';
 export type { Wish } from '../live-view/live-view-service';
 export type { ViewerNews, ViewerSignal } from '../live-view/signals';
-export type { HiddenReason, InboxCopy, OwnCall, PastSession, Share, WatchableComputer };
+export type { ChannelAccess, HiddenReason, InboxCopy, OwnCall, PastSession, Share, WatchableComputer };
 
 export type Visitor = { account: Account; hasPassword: boolean; notices: Notice[] };
 /** The page keeps `key` and sends it in `X-HV-Session`. */
@@ -49,7 +50,11 @@ export type LiveState = {
 
 export type LiveViewOverview = { computers: WatchableComputer[]; past: PastSession[] };
 
-export type TeamMemberView = Member & { shares: Share[] };
+export type TeamMemberView = Member & {
+  shares: Share[];
+  /** What reaches the member now: the owner's computers may allow less than was shared. */
+  sees: SharedComputer[];
+};
 export type TeamPage = {
   own: { name: string; members: TeamMemberView[]; invitations: Invitation[] } | null;
   /** The account's own, with the services that can be shared now. */

@@ -30,7 +30,10 @@ const ShareRule = v.object({
   liveView: v.picklist(['off', 'view', 'control']),
 });
 
-export function serveTeam(routes: Routes, { sessions, accounts, hub, team: { teams, shares } }: TeamRoutesDeps) {
+export function serveTeam(
+  routes: Routes,
+  { sessions, accounts, hub, team: { teams, shares, access } }: TeamRoutesDeps,
+) {
   function visitorOf(call: Context) {
     const account = sessions.accountOf(call);
     if (account.status !== 'active') throw accountSuspended();
@@ -53,7 +56,11 @@ export function serveTeam(routes: Routes, { sessions, accounts, hub, team: { tea
     return call.json<TeamPage>({
       own: own && {
         name: own.name,
-        members: teams.membersOf(own.id).map((member) => ({ ...member, shares: shares.list(own.id, member.id) })),
+        members: teams.membersOf(own.id).map((member) => ({
+          ...member,
+          shares: shares.list(own.id, member.id),
+          sees: access.computersFor(own, member.id),
+        })),
         invitations: teams.invitationsOf(own.id),
       },
       computers: hub.devices.list(id).map((device) => ({

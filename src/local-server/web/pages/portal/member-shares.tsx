@@ -3,7 +3,7 @@ import { Fragment, useState } from 'react';
 import { LIVE_VIEW_PERMISSIONS } from '../../../../shared/services/service';
 import { cn } from '../../../../ui/kit/controls/class-names';
 import { FIELD_CLASS } from '../../../../ui/kit/controls/text-input';
-import type { Share, TeamMemberView, TeamPage } from '../../contract';
+import type { ChannelAccess, Share, TeamMemberView, TeamPage } from '../../contract';
 import { Section } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
 import { texts } from '../texts/texts';
@@ -14,6 +14,7 @@ type Channel = { account: string; name: string };
 type MemberSharesProps = { member: TeamMemberView; computers: TeamPage['computers']; onChange: Change };
 
 const NOTHING: Rights = { read: false, send: false, liveView: 'off' };
+const NOTE = 'font-normal text-caption text-warning';
 
 /** A computer that is away does not name its services, but what was shared of it can still be taken back. */
 const channelsOf = ({ deviceId, services }: TeamPage['computers'][number], shares: readonly Share[]): Channel[] =>
@@ -23,7 +24,11 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
   const { run, isBusy, refused } = useAction();
   const words = texts.team;
   const withChannels = computers
-    .map((computer) => ({ ...computer, channels: channelsOf(computer, member.shares) }))
+    .map((computer) => ({
+      ...computer,
+      channels: channelsOf(computer, member.shares),
+      seen: member.sees.find(({ id }) => id === computer.deviceId),
+    }))
     .filter(({ channels }) => channels.length > 0);
 
   return (
@@ -42,7 +47,7 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
             </tr>
           </thead>
           <tbody>
-            {withChannels.map(({ deviceId, name, channels }) => (
+            {withChannels.map(({ deviceId, name, channels, seen }) => (
               <Fragment key={deviceId}>
                 {withChannels.length > 1 && (
                   <tr>
@@ -51,11 +56,19 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
                     </th>
                   </tr>
                 )}
+                {seen?.services_hidden_reason && (
+                  <tr>
+                    <td colSpan={4} className={NOTE}>
+                      {words.hidden[seen.services_hidden_reason]}
+                    </td>
+                  </tr>
+                )}
                 {channels.map(({ account, name: channel }) => (
                   <ShareRow
                     key={account}
                     name={channel}
                     given={member.shares.find((share) => share.deviceId === deviceId && share.account === account)}
+                    blocked={seen?.services.find((service) => service.account === account)?.team_access?.blocked}
                     onChange={(rights) =>
                       run(() => onChange(`/members/${member.id}/share`, { deviceId, account, ...rights }))
                     }
@@ -71,14 +84,27 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
 }
 
 type Rights = Pick<Share, 'read' | 'send' | 'liveView'>;
-type ShareRowProps = { name: string; given?: Rights; onChange: (rights: Rights) => Promise<unknown> };
+type ShareRowProps = {
+  name: string;
+  given?: Rights;
+  blocked?: ChannelAccess['blocked'];
+  onChange: (rights: Rights) => Promise<unknown>;
+};
 
-function ShareRow({ name, given = NOTHING, onChange }: ShareRowProps) {
+function noteOn({ read, liveView }: Rights, blocked: ShareRowProps['blocked']): string | null {
+  const { notAllowed, liveViewOnly } = texts.team;
+  if (blocked?.read === 'pc_local' || blocked?.send === 'pc_local') return notAllowed.messages;
+  if (blocked?.live_view === 'pc_live_view' || blocked?.live_view === 'pc_local') return notAllowed[blocked.live_view];
+  return liveView !== 'off' && !read ? liveViewOnly : null;
+}
+
+function ShareRow({ name, given = NOTHING, blocked, onChange }: ShareRowProps) {
   /** What was chosen shows at once, and until the server has answered. */
   const [wish, setWish] = useState<Rights | null>(null);
   const words = texts.team;
   const { read, send, liveView } = wish ?? given;
   const rights = { read, send, liveView };
+  const note = noteOn(rights, wish ? undefined : blocked);
 
   async function change(patch: Partial<Rights>) {
     const next = { ...rights, ...patch };
@@ -92,8 +118,9 @@ function ShareRow({ name, given = NOTHING, onChange }: ShareRowProps) {
 
   return (
     <tr>
-      <th scope="row" className="max-w-0 truncate font-medium">
-        {name}
+      <th scope="row" className="max-w-0 font-medium">
+        <span className="block truncate">{name}</span>
+        {note && <span className={cn(NOTE, 'block')}>{note}</span>}
       </th>
       {(['read', 'send'] as const).map((right) => (
         <td key={right} className="w-20">

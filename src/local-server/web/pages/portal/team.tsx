@@ -16,12 +16,19 @@ import { formatTime, texts } from '../texts/texts';
 import { useAction } from '../use-action';
 import { MemberShares } from './member-shares';
 
+const REFRESH_MS = 4_000;
+
 export function Team() {
   const [page, setPage] = useState<TeamPage>();
   const { run, refused } = useAction();
   const words = texts.team;
   const load = useCallback(async () => setPage(await ask<TeamPage>('team')), []);
   useEffect(() => void run(load), [run, load]);
+  useEffect(() => {
+    // Somebody may use an invitation at any time, and the computers change, too.
+    const timer = setInterval(() => document.hidden || load().catch(() => {}), REFRESH_MS);
+    return () => clearInterval(timer);
+  }, [load]);
   const change = (path: string, body: object) => ask(`team${path}`, body).then(load);
 
   const { own, memberOf = [] } = page ?? {};

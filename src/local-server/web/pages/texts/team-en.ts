@@ -27,6 +27,12 @@ export const teamEn = {
   send: 'Send',
   liveView: 'Live View',
   liveViewModes: { off: 'Off', view: 'Watch', control: 'Control' },
+  liveViewOnly: 'Without Read it is not in their sidebar. They find it here, under Live View.',
+  notAllowed: {
+    messages: 'The computer does not allow this yet. Open the service’s settings there, then AI & web.',
+    pc_live_view: 'Live View is off on the computer. Turn it on there: Settings › Live View.',
+    pc_local: 'The computer does not allow Live View of this service. Allow it there: Settings › Live View.',
+  },
   memberOf: 'Teams you are in',
   owner: (name: string) => `Owner: ${name}`,
   open: 'Open',

@@ -30,6 +30,14 @@ export const teamId: typeof teamEn = {
   send: 'Kirim',
   liveView: 'Tampilan Langsung',
   liveViewModes: { off: 'Mati', view: 'Lihat', control: 'Kendali' },
+  liveViewOnly:
+    'Tanpa Baca, layanan ini tidak ada di sidebar mereka. Mereka menemukannya di sini, di Tampilan Langsung.',
+  notAllowed: {
+    messages: 'Komputernya belum mengizinkan ini. Buka pengaturan layanan di sana, lalu AI & web.',
+    pc_live_view: 'Tampilan Langsung mati di komputernya. Nyalakan di sana: Pengaturan › Tampilan Langsung.',
+    pc_local:
+      'Komputernya tidak mengizinkan Tampilan Langsung layanan ini. Izinkan di sana: Pengaturan › Tampilan Langsung.',
+  },
   memberOf: 'Tim yang Anda ikuti',
   owner: (name) => `Pemilik: ${name}`,
   open: 'Buka',
