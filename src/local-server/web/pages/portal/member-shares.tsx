@@ -59,7 +59,7 @@ export function MemberShares({ member, computers, onChange }: MemberSharesProps)
                 {seen?.services_hidden_reason && (
                   <tr>
                     <td colSpan={4} className={NOTE}>
-                      {words.hidden[seen.services_hidden_reason]}
+                      {{ ...words.hidden, ...words.notAllowed }[seen.services_hidden_reason]}
                     </td>
                   </tr>
                 )}
@@ -93,7 +93,8 @@ type ShareRowProps = {
 
 function noteOn({ read, liveView }: Rights, blocked: ShareRowProps['blocked']): string | null {
   const { notAllowed, liveViewOnly } = texts.team;
-  if (blocked?.read === 'pc_local' || blocked?.send === 'pc_local') return notAllowed.messages;
+  const messages = (['read', 'send'] as const).find((right) => blocked?.[right] === 'pc_local');
+  if (messages) return notAllowed[messages];
   if (blocked?.live_view === 'pc_live_view' || blocked?.live_view === 'pc_local') return notAllowed[blocked.live_view];
   return liveView !== 'off' && !read ? liveViewOnly : null;
 }
@@ -118,7 +119,7 @@ function ShareRow({ name, given = NOTHING, blocked, onChange }: ShareRowProps) {
 
   return (
     <tr>
-      <th scope="row" className="max-w-0 font-medium">
+      <th scope="row" className="max-w-0 pr-3 font-medium">
         <span className="block truncate">{name}</span>
         {note && <span className={cn(NOTE, 'block')}>{note}</span>}
       </th>

@@ -152,7 +152,7 @@ function Invitations({ invitations, onChange, onInvited }: InvitationsProps) {
         onSubmit={invite}
         aside={<RoleChoice label={words.role} role={role} onChoose={(choice) => setRole(choice.role)} />}
       />
-      {link && <CopyField label={words.link} value={link} hint={words.linkHint} />}
+      {link && invitations.length > 0 && <CopyField label={words.link} value={link} hint={words.linkHint} />}
       <ul className="-my-3 divide-y divide-line empty:hidden">
         {invitations.map((invitation) => (
           <RemovableRow

@@ -10,7 +10,8 @@ export const liveViewEn = {
   connecting: 'Connecting to the PC…',
   code: 'Session code',
   pin: 'PIN',
-  compare: 'The app shows the same code. If it shows another, end the session and do not type the PIN.',
+  compare:
+    'The app on the watched computer shows the same code. If it shows another, end the session and do not type the PIN.',
   open: 'Open',
   wrongPin: (left: number) => `Wrong PIN. Attempts left: ${left}.`,
   lockedUntil: (time: string) => `The PIN is locked until ${time}.`,
@@ -95,7 +96,7 @@ export const liveViewEn = {
     signed_out: 'Signed out',
     input_flood: 'Too much input from the browser',
     server_restarted: 'Server restarted',
-    access_revoked: 'Team member access revoked',
+    access_revoked: 'Access was taken away',
     error: 'An error occurred',
     web_control_off: 'Control from the web is off. Allow it in the app, under Settings › Account.',
     live_view_off: 'Live View is switched off. Turn it on in the app’s settings.',

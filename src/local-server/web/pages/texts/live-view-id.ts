@@ -12,7 +12,8 @@ export const liveViewId: typeof liveViewEn = {
   connecting: 'Menyambung ke PC…',
   code: 'Kode sesi',
   pin: 'PIN',
-  compare: 'Aplikasi menampilkan kode yang sama. Jika berbeda, akhiri sesi dan jangan ketik PIN.',
+  compare:
+    'Aplikasi di komputer yang ditonton menampilkan kode yang sama. Jika berbeda, akhiri sesi dan jangan ketik PIN.',
   open: 'Buka',
   wrongPin: (left) => `PIN salah. Sisa percobaan: ${left}.`,
   lockedUntil: (time) => `PIN terkunci sampai ${time}.`,
@@ -97,7 +98,7 @@ export const liveViewId: typeof liveViewEn = {
     signed_out: 'Keluar dari akun',
     input_flood: 'Input berlebihan dari browser',
     server_restarted: 'Server dimulai ulang',
-    access_revoked: 'Akses anggota tim dicabut',
+    access_revoked: 'Aksesnya telah dicabut',
     error: 'Terjadi galat',
     web_control_off: 'Kendali dari web mati. Izinkan di aplikasi, di Pengaturan › Akun.',
     live_view_off: 'Tampilan Langsung mati. Nyalakan di pengaturan aplikasi.',

@@ -55,7 +55,7 @@ export const ChannelTile = memo(function ChannelTile(props: ChannelTileProps) {
   const tile = (
     <Tooltip
       content={
-        <>
+        <div>
           <p className="wrap-anywhere font-semibold">{item.name}</p>
           {[teamTitle(translator, team), place, teamItemStatusText(translator, item)].map(
             (line) =>
@@ -65,7 +65,7 @@ export const ChannelTile = memo(function ChannelTile(props: ChannelTileProps) {
                 </p>
               ),
           )}
-        </>
+        </div>
       }
       side="right"
       sideOffset={14}

@@ -51,10 +51,10 @@ export function SectionHeader({ team, isCollapsed, isActive, metrics }: SectionH
       {isActive && <EdgeBar item={metrics.item} isOpen />}
       <Tooltip
         content={
-          <>
+          <div>
             <p className="wrap-anywhere font-semibold">{title}</p>
             <p className="text-muted">{facts}</p>
-          </>
+          </div>
         }
         side="right"
         sideOffset={14}
