@@ -1,8 +1,8 @@
 // What was added, and what there is to discover.
 import { Check, LockKeyhole, type LucideIcon, Search, Sparkles } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
+import type { ReactNode } from 'react';
 import { Button } from '../../kit/controls/button';
-import { Checkbox } from '../../kit/controls/checkbox';
+import { LabelledCheckbox } from '../../kit/controls/checkbox';
 import { KeysTemplate } from '../../kit/controls/keys-template';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { updateSettings } from '../../logic/actions/settings';
@@ -65,7 +65,6 @@ const Tip = ({ Icon, children }: { Icon: LucideIcon; children: ReactNode }) => (
 
 function AutostartChoice() {
   const { t } = useTranslator();
-  const id = useId();
   const isOn = useAppStore(({ settings }) => settings.launchAtStartup);
 
   // Whoever starts it with the computer does not want its window in the way. Switching it off leaves that choice alone.
@@ -73,22 +72,13 @@ function AutostartChoice() {
     void updateSettings({ launchAtStartup, ...(launchAtStartup && { startMinimized: true }) });
 
   return (
-    <div className="flex w-full gap-3 px-card">
-      <Checkbox
-        id={id}
+    <div className="w-full px-card">
+      <LabelledCheckbox
+        label={t('home.onboarding.autostart')}
+        hint={t('home.onboarding.autostartBody')}
         checked={isOn}
-        aria-describedby={`${id}-body`}
-        onCheckedChange={(next) => change(next === true)}
-        className="mt-0.5"
+        onChange={change}
       />
-      <div>
-        <label htmlFor={id} className="block font-medium text-body-sm">
-          {t('home.onboarding.autostart')}
-        </label>
-        <p id={`${id}-body`} className="text-caption text-muted">
-          {t('home.onboarding.autostartBody')}
-        </p>
-      </div>
     </div>
   );
 }
