@@ -137,5 +137,6 @@ test('a download that was changed, or a folder that nobody may write to, leaves 
   if (process.getuid?.() === 0) return; // root may write everywhere
   chmodSync(join(home, 'apps'), 0o500);
   assert.throws(() => engine.install({ version: '0.6.0', path, entry }), { code: 'EACCES' });
+  chmodSync(join(home, 'apps'), 0o700);
   assert.equal(readFileSync(image, 'utf8'), 'old');
 });
