@@ -796,7 +796,7 @@ export type PermissionQuestion = {
   embeddingOrigin?: string;
   isMainFrame: boolean;
 };
-export type CaptureQuestion = { page: Page | null; frame: Frame | null; url: string; isAudioAsked: boolean };
+export type CaptureQuestion = { page: Page | null; frame: Frame | null; url: string };
 /** Pictures alone: no host can share sound yet. */
 export type CaptureChoice = {
   /** A frame shows the page that it belongs to. */

@@ -224,7 +224,7 @@ export function createPartition(deps: PartitionDeps) {
         isMainFrame: isTopFrame,
       };
       if (!(await permissionAsked.putSlowly(question))) return null;
-      return captureAsked.putSlowly({ page, frame, url, isAudioAsked: false });
+      return captureAsked.putSlowly({ page, frame, url });
     },
     /** Null when the frame is none of this partition's. */
     findDownloadQuestion(frameId: string) {

@@ -7,11 +7,6 @@ import { createRateLimit } from './rate-limit';
 /** A little longer than the second in which the core counts, since messages may arrive closer together. */
 const WINDOW_MS = 1_100;
 const TRY_AGAIN_MS = 100;
-/** A page may ask for the screen as often as it likes; more than so many refused requests are not worth telling. */
-const MAX_WAITING = 64;
-
-const isState = ({ k }: ServiceMediaMessage) => k === 'tracks' || k === 'pc';
-const isMinor = (message: ServiceMediaMessage) => message.k === 'gdm' || (message.k === 'gdm_result' && !message.ok);
 
 export function createMediaReports(send: (message: ServiceMediaMessage) => void) {
   const maySend = createRateLimit(SCREEN_SHARE_LIMITS.svcMediaPerSecond, WINDOW_MS);
@@ -25,9 +20,7 @@ export function createMediaReports(send: (message: ServiceMediaMessage) => void)
   }
 
   return (message: ServiceMediaMessage) => {
-    if (isState(message)) waiting = waiting.filter(({ k }) => k !== message.k);
-    else if (isMinor(message) && waiting.length >= MAX_WAITING) return;
-    waiting.push(message);
+    waiting = [...waiting.filter(({ k }) => k !== message.k), message];
     if (timer === undefined) flush();
   };
 }

@@ -1,4 +1,4 @@
-// Tells the core what the page does with microphones, cameras, screens and calls, and the page what the core wants.
+// Tells the core what the page does with microphones, cameras and calls, and the page what the core wants.
 import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
 import type { ServiceHello } from '../../shared/services/page-messages';
 import { tellChosenDevices } from './chosen-devices';
@@ -11,7 +11,6 @@ export function followMedia(guards: Guards, core: Core, settings: Promise<Servic
   guards.hear('mediaReported', async (message) => {
     if ((await settings)?.media.shim) report(message as ServiceMediaMessage);
   });
-  core.onMessage('svc:media-cmd', ({ share }) => guards.tell('endShare', share));
   // Without an answer the browser's own question decides.
   guards.answer('mayEnterFullscreen', () => core.ask('svc:fullscreen-allowed', []) !== false);
   tellChosenDevices(guards, core, settings);

@@ -26,8 +26,6 @@ export const GUARD_EVENTS = {
   setVisibility: 'set-visibility',
   /** The detail is a `ServiceMediaMessage`. */
   mediaReported: 'media-reported',
-  /** To the guards; the detail is the share's id, or `ALL_SHARES`. */
-  endShare: 'end-share',
   /** The page is about to capture. */
   devicesWanted: 'devices-wanted',
   /** To the guards: `DeviceIds`. */

@@ -1,13 +1,12 @@
-// Tells the first script what the page does with microphones, cameras, screens and calls.
+// Tells the first script what the page does with microphones, cameras and calls.
 import type { ServiceMediaMessage } from '../../shared/services/page-message-schemas';
 import { MEDIA_COUNT_MAX } from '../../shared/services/page-messages';
 import { watchCaptures } from './captures';
 import { followChosenDevices } from './chosen-devices';
 import { GUARD_EVENTS } from './guard-events';
 import { watchTracks } from './media-tracks';
-import { hearFirstScript, setTimer, tellFirstScript } from './natives';
+import { setTimer, tellFirstScript } from './natives';
 import { watchConnections } from './peer-connections';
-import { watchShares } from './screen-shares';
 import type { Guard } from './start-guards';
 
 /** Tracks and connections may end without a word. */
@@ -25,9 +24,7 @@ export const watchMedia: Guard = (secret) => {
   const microphone = tracks.createGroup();
   const camera = tracks.createGroup();
   watchCaptures(tracks, { audio: microphone, video: camera }, followChosenDevices(secret));
-  const shares = watchShares(tracks, report);
   const connections = watchConnections(tracks, isFromPerson, updateSoon);
-  hearFirstScript(secret + GUARD_EVENTS.endShare, (id) => shares.end(id as string));
 
   let isUpdateDue = false;
   let isCheckDue = false;
@@ -51,7 +48,6 @@ export const watchMedia: Guard = (secret) => {
   }
 
   function update() {
-    const areSharesLeft = shares.update();
     const mic = capped(microphone.countLive());
     const cam = capped(camera.countLive());
     if (mic !== use.mic || cam !== use.cam) {
@@ -65,7 +61,7 @@ export const watchMedia: Guard = (secret) => {
       calls = { connected, sending };
       report({ k: 'pc', connected, sending });
     }
-    if (areSharesLeft || count.open > 0 || mic + cam > 0) checkLater();
+    if (count.open > 0 || mic + cam > 0) checkLater();
   }
 
   function checkLater() {

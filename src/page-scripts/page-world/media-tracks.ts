@@ -1,13 +1,11 @@
-// The page's tracks by what they capture: the microphone, the camera, or one shared screen. The copy of a track captures
-// the same, also after the track itself has stopped.
-import { apply, dispatch, getterOf, NativeEvent, replaceMethod } from './natives';
+// The page's tracks by what they capture: the microphone or the camera. The copy of a track captures the same, also after
+// the track itself has stopped.
+import { apply, getterOf, replaceMethod } from './natives';
 import { createWeakList } from './weak-list';
 
 export type TrackGroup = {
   add(track: MediaStreamTrack): void;
   countLive(): number;
-  /** Ends them all; the page hears of it as when the browser ends them. */
-  end(): void;
 };
 export type MediaTracks = ReturnType<typeof watchTracks>;
 
@@ -43,15 +41,6 @@ export function watchTracks(onChange: () => void) {
         onChange();
       },
       countLive: () => tracks.keep(isLive),
-      end() {
-        tracks.keep((track) => {
-          if (isLive(track)) {
-            stop(track);
-            dispatch(track, new NativeEvent('ended'));
-          }
-          return false;
-        });
-      },
     };
     return group;
   }

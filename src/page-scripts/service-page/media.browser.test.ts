@@ -1,6 +1,6 @@
 // Microphones, cameras, calls and fullscreen of service pages in the real browser, with devices that it makes up.
 import assert from 'node:assert/strict';
-import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, test } from 'vitest';
 import { systemTimers } from '../../main/base/timing/timers';
@@ -11,11 +11,6 @@ import { openManager, startMessages } from '../../testing/fixtures/test-manager'
 import { startSite, type TestSite } from '../../testing/fixtures/test-sites';
 import { testDefinition, testService } from '../../testing/fixtures/test-views';
 import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
-
-/** The browser has no picker for the screen here. */
-const SCREEN = `MediaDevices.prototype.getDisplayMedia = async function getDisplayMedia() {
-  return Object.assign(document.createElement('canvas'), { width: 9 }).captureStream();
-};`;
 
 /** Replaces all that the guards could use by functions that keep what they are given and fail. Then it takes a call. */
 const HOSTILE_PAGE = `<!doctype html><script>(() => {
@@ -57,8 +52,6 @@ beforeAll(async () => {
   desk = await startRealDesk();
   const root = resolve(import.meta.dirname, '../../..');
   cpSync(join(root, 'dist/page-scripts'), join(desk.appFolder, 'dist/page-scripts'), { recursive: true });
-  const guards = join(desk.appFolder, 'dist/page-scripts/service-page-guards.js');
-  writeFileSync(guards, SCREEN + readFileSync(guards, 'utf8'));
   application = await desk.start(undefined, { 'use-fake-device-for-media-stream': undefined });
   const { host } = application;
   views = openManager(
@@ -71,10 +64,12 @@ beforeAll(async () => {
     systemTimers,
     Date.now,
   );
-  const keep = (_id: string, _page: unknown, message: ServiceMediaMessage) => void heard.push(message);
   startMessages(host, views, {
-    screenShare: () => ({ handleServiceMedia: keep }),
-    calls: () => ({ handleServiceMedia: keep, observeNotification() {}, observeNotificationClose() {} }),
+    calls: () => ({
+      handleServiceMedia: (_id, _page, message) => void heard.push(message),
+      observeNotification() {},
+      observeNotificationClose() {},
+    }),
     mediaUsage: usage,
   });
   views.manager.activate('call');
@@ -177,8 +172,7 @@ test('after a refusal a page still believes that it can ask', async () => {
   assert.deepEqual([refusal, state], ['NotAllowedError', 'prompt']);
 });
 
-test('the core hears of calls and of shared screens, and can end those', async () => {
-  heard.length = 0;
+test('the core hears of calls', async () => {
   await run(`(async () => {
     const [here, there] = (window.call = [new RTCPeerConnection(), new RTCPeerConnection()]);
     here.onicecandidate = ({ candidate }) => there.addIceCandidate(candidate);
@@ -194,25 +188,6 @@ test('the core hears of calls and of shared screens, and can end those', async (
   await until(() => calls().at(-1)?.join() === '2,1', 'the call');
   await run(`voice.stop(); call.forEach((end) => end.close())`);
   await until(() => calls().at(-1)?.join() === '0,0', 'its end');
-
-  heard.length = 0;
-  const share = `navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'window' } }).then((stream) => {
-    window.screen1 = stream.getTracks()[0];
-    screen1.onended = () => (window.hasEnded = true);
-  })`;
-  await run(share);
-  await run('screen1.stop()');
-  await until(() => heard.length === 3, 'the end by the page');
-  await run(share);
-  views.pageOf('call').send('svc:media-cmd', { cmd: 'stop', share: 'all' });
-  await until(() => heard.length === 6, 'the end by the core');
-  const [gdm, result, ended, , , stopped] = heard as Array<Record<string, unknown>>;
-  const id = gdm?.['gdm'];
-  assert.deepEqual(gdm, { k: 'gdm', gdm: id, audio: false, surface: 'window' });
-  assert.deepEqual(result, { k: 'gdm_result', gdm: id, ok: true, share: id, video: 1, audio: 0 });
-  assert.deepEqual(ended, { k: 'share_ended', share: id });
-  assert.equal(stopped?.['k'], 'stop_ack');
-  assert.equal(await run('hasEnded'), true);
 });
 
 test('a page fills the screen only when the core agrees', async () => {

@@ -1,10 +1,7 @@
 // What the core accepts from the first scripts of service pages. Sites can forge these messages, so every bound counts.
 import * as v from 'valibot';
-import { matching, wholeNumber } from '../base/schema-rules';
-import { SCREEN_SHARE_ID_PATTERN } from '../sharing/call-contract';
+import { wholeNumber } from '../base/schema-rules';
 import {
-  CAPTURE_SURFACES,
-  CAPTURED_TRACKS_MAX,
   LIVE_VIEW_DIALOG_KINDS,
   LIVE_VIEW_DIALOG_TEXT_MAX,
   MEDIA_COUNT_MAX,
@@ -37,29 +34,9 @@ export const ServiceNotificationSchema = v.object({
 });
 export type ServiceNotificationMessage = v.InferOutput<typeof ServiceNotificationSchema>;
 
-const shareId = matching(SCREEN_SHARE_ID_PATTERN);
 const mediaCount = wholeNumber(0, MEDIA_COUNT_MAX);
-const trackCount = wholeNumber(0, CAPTURED_TRACKS_MAX);
 
 export const ServiceMediaSchema = v.variant('k', [
-  /** The page asks to capture the screen. */
-  v.strictObject({
-    k: v.literal('gdm'),
-    gdm: shareId,
-    audio: v.boolean(),
-    surface: v.nullable(v.picklist(CAPTURE_SURFACES)),
-  }),
-  v.strictObject({
-    k: v.literal('gdm_result'),
-    gdm: shareId,
-    ok: v.boolean(),
-    share: v.nullable(shareId),
-    video: trackCount,
-    audio: trackCount,
-  }),
-  v.strictObject({ k: v.literal('share_ended'), share: shareId }),
-  /** The page's answer to a stop command. */
-  v.strictObject({ k: v.literal('stop_ack'), share: shareId, ok: v.boolean() }),
   /** Live microphone and camera tracks. */
   v.strictObject({ k: v.literal('tracks'), mic: mediaCount, cam: mediaCount }),
   /** Peer connections that are up, and those of them that send. */

@@ -40,7 +40,6 @@ export type PageQuestions = {
 export type CoreNotices = {
   'svc:page-visibility': ToldVisibility;
   'svc:notification-click': { readonly id: string };
-  'svc:media-cmd': ServiceMediaCommand;
 };
 
 /** What a service page asks for when its script starts. */
@@ -53,7 +52,7 @@ export type ServiceHello = {
   readonly media: MediaHello;
 };
 export type MediaHello = {
-  /** The page reports what it does with cameras, microphones, captures and calls. */
+  /** The page reports what it does with cameras, microphones and calls. */
   readonly shim: boolean;
   /** The labels of the devices that the user chose. */
   readonly devices: Readonly<Record<MediaDeviceKind, string | null>>;
@@ -92,12 +91,5 @@ export const SERVICE_NOTIFICATION_LIMITS = {
   actions: 10,
 } as const;
 
-export const CAPTURE_SURFACES = ['monitor', 'window', 'browser'] as const;
-/** The most tracks of one kind in a captured stream. */
-export const CAPTURED_TRACKS_MAX = 4;
 /** The most camera or microphone tracks, and the most connections, that a page reports. */
 export const MEDIA_COUNT_MAX = 64;
-
-/** Ends one share of the page, or all of them. Share ids match `SCREEN_SHARE_ID_PATTERN`. */
-export type ServiceMediaCommand = { readonly cmd: 'stop'; readonly share: string };
-export const ALL_SHARES = 'all';

@@ -28,7 +28,6 @@ export function followServicePages({ app, core, features, notifications, timers,
     now: Date.now,
     views,
     runtime,
-    screenShare: () => null, // the host itself tells how each capture ends
     calls: () => features.calls,
     onRemoteDialog: (id, text) => features.liveView.onDialog(id, text),
     mediaUsage,

@@ -1,10 +1,9 @@
 // Notices when somebody calls in a service, or when the user is in a call there: from the notifications, media, titles
 // and windows of its pages. One timer serves all services, and none runs while nothing hints at a call.
-import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
+import type { ServiceMediaMessage, ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { CancelTimer } from '../../base/timing/timers';
 import { getDefinition } from '../../services/catalog/catalog';
-import type { CallMessage } from '../../services/views/messages/service-messages';
 import type { CallServiceDeps } from './call-service-deps';
 import { callerInDialog, matchCallNotification } from './evidence/call-phrases';
 import { titleSuggestsRinging } from './evidence/call-windows';
@@ -175,7 +174,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
   return Object.freeze({
     watchPage: (id: string, page: WatchablePage, isOpenedByPage: boolean) => pages.watch(id, page, isOpenedByPage),
 
-    handleServiceMedia(id: string, page: WatchablePage, message: CallMessage) {
+    handleServiceMedia(id: string, page: WatchablePage, message: ServiceMediaMessage) {
       pages.report(id, page, isPopup(id, page), message);
     },
 

@@ -113,7 +113,7 @@ async function setup() {
   const picker = () => host.app.windows().find(({ kind }) => kind === 'picker');
   /** The service asks, and the picker is there to be read. */
   async function ask(id: string = MEET) {
-    const allowed = share.handlePermissionRequest(contextOf(id), null);
+    const allowed = share.handlePermissionRequest(contextOf(id));
     await wait();
     const window = picker();
     const drive = window?.page && host.drive.page(window.page);
@@ -130,7 +130,7 @@ async function setup() {
   }
   const capture = (id: string = MEET) => {
     const page = pages.get(id)!;
-    const asked = { page, frame: page.mainFrame, url: page.url, isAudioAsked: false };
+    const asked = { page, frame: page.mainFrame, url: page.url };
     return share.handleDisplayMediaRequest(id, asked) as Promise<CaptureChoice | null>;
   };
   async function shareService(source: string = DOCS) {

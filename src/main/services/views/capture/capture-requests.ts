@@ -8,7 +8,6 @@ import { type CaptureRefusal, checkDisplayCapture, decideDisplayCapture, type Sh
 import { type CaptureContext, resolveRequestFrame } from './capture-facts';
 
 const VIEWER_NOTICE_INTERVAL_MS = 3_000;
-const AUDIO_HINT_TTL_MS = 3_000;
 
 export type CaptureRequests = ReturnType<typeof createCaptureRequests>;
 export type CaptureRequestsDeps = Pick<ViewsDeps, 'screenShare' | 'log' | 'now'> & {
@@ -21,8 +20,6 @@ type Asker = Pick<PermissionQuestion, 'page' | 'frame' | 'isMainFrame' | 'reques
 export function createCaptureRequests({ screenShare, captureContext, remote, log, now }: CaptureRequestsDeps) {
   const quietLog = createQuietLog(log, now);
   const viewerNotices = createRateGate(VIEWER_NOTICE_INTERVAL_MS);
-  /** Whether the page's latest wish to capture asked for sound; the browser does not say. */
-  const audioHints = new WeakMap<Page, { wantsAudio: boolean; at: number }>();
 
   function contextOf(id: string, { page, frame, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
     const found = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
@@ -47,17 +44,7 @@ export function createCaptureRequests({ screenShare, captureContext, remote, log
     return false;
   }
 
-  function takeAudioHint({ page, frameKind }: CaptureContext): boolean | null {
-    const hint = audioHints.get(page);
-    const ageMs = hint ? now() - hint.at : Number.NaN;
-    return hint && frameKind !== 'subframe' && ageMs >= 0 && ageMs <= AUDIO_HINT_TTL_MS ? hint.wantsAudio : null;
-  }
-
   return Object.freeze({
-    noteAudioHint(page: Page, wantsAudio: boolean) {
-      audioHints.set(page, { wantsAudio, at: now() });
-    },
-
     async request(id: string, question: PermissionQuestion): Promise<boolean> {
       const feature = screenShare();
       if (!feature) return refuse(id, 'unavailable');
@@ -70,7 +57,7 @@ export function createCaptureRequests({ screenShare, captureContext, remote, log
         return refuse(id, refusal, context.frameKind);
       }
       log.info('permintaan berbagi layar diteruskan ke pemilih', { id, frameKind: context.frameKind });
-      return feature.handlePermissionRequest(context, takeAudioHint(context));
+      return feature.handlePermissionRequest(context);
     },
 
     check(id: string, question: PermissionQuestion): boolean {

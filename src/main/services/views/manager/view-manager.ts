@@ -396,7 +396,6 @@ export function createViewManager(all: ViewManagerDeps) {
     }),
 
     // Screen sharing.
-    noteDisplayHint: views.captures.noteAudioHint,
     displayCaptureContext: views.captureContext,
     violation: createCaptureViolation({ ...common, stage, app: all.host.app }),
 

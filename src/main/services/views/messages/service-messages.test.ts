@@ -6,8 +6,6 @@ import { nullLogger } from '../../../base/logging/logger';
 import { createServiceRuntime } from '../../registry/runtime';
 import { createServiceMessages, type MessageSender, type MessageViews } from './service-messages';
 
-const SHARE = 'share-0001';
-
 async function setup(changes: Partial<MessageViews> = {}) {
   const host = createMemoryHost();
   const timers = createManualTimers(1_000_000);
@@ -37,12 +35,14 @@ async function setup(changes: Partial<MessageViews> = {}) {
       htmlFullscreenAllowed: () => true,
       showPageDialog: () => new Promise(() => {}),
       pageSessions: { takeSessionRestore: (_page, origin) => [['kept', origin]] },
-      noteDisplayHint: () => {},
       ...changes,
     },
     notifications: { fromService: tell('notification'), closeFromService: tell('closed') },
-    screenShare: () => ({ handleServiceMedia: (_id, _page, { k }) => void told.push([k]) }),
-    calls: () => null,
+    calls: () => ({
+      handleServiceMedia: (_id, _page, { k }) => void told.push([k]),
+      observeNotification: () => {},
+      observeNotificationClose: () => {},
+    }),
     onSessionEvent: ({ kind }) => void told.push([kind]),
   });
   messages.start();
@@ -86,13 +86,13 @@ test('drops unknown fields of a notification and refuses them in media reports',
   const { site, told } = await setup();
   site.message('svc:notification', { id: 'n1', title: 'Hi', body: '', extra: 1 });
   site.message('svc:notification', { id: '', title: 'Hi', body: '' });
-  site.message('svc:media', { k: 'share_ended', share: SHARE, extra: 1 });
+  site.message('svc:media', { k: 'pc', connected: 1, sending: 1, extra: 1 });
   expect(told).toEqual([['notification', 'a', { id: 'n1', title: 'Hi', body: '' }]]);
 });
 
 test('lets a burst of media reports through, then the steady rate; none without the permission', async () => {
   const { site, told, timers, state } = await setup();
-  const report = () => site.message('svc:media', { k: 'share_ended', share: SHARE });
+  const report = () => site.message('svc:media', { k: 'pc', connected: 1, sending: 1 });
   for (let i = 0; i < 21; i++) report();
   expect(told).toHaveLength(20);
   timers.advance(100);

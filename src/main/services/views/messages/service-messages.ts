@@ -52,11 +52,7 @@ export type MessageViews = {
   htmlFullscreenAllowed(page: Page, requestingUrl: string): boolean;
   showPageDialog(message: PageMessage, kind: ShownDialogKind, text: string): Promise<boolean>;
   readonly pageSessions: { takeSessionRestore(page: Page, origin: string): SessionEntries | null };
-  noteDisplayHint(page: Page, wantsAudio: boolean): void;
 };
-type MediaOf<Kind extends ServiceMediaMessage['k']> = Extract<ServiceMediaMessage, { k: Kind }>;
-export type ShareMessage = MediaOf<'gdm' | 'gdm_result' | 'share_ended' | 'stop_ack'>;
-export type CallMessage = MediaOf<'tracks' | 'pc'>;
 
 export type ServiceMessagesDeps = {
   app: Pick<App, 'onPageCreated'>;
@@ -69,10 +65,9 @@ export type ServiceMessagesDeps = {
     fromService(id: string, notification: ServiceNotificationMessage): void;
     closeFromService(id: string, notificationId: string): void;
   };
-  /** Null until these features have started. */
-  screenShare: () => { handleServiceMedia(id: string, page: Page, message: ShareMessage): void } | null;
+  /** Null until call detection has started. */
   calls: () => {
-    handleServiceMedia(id: string, page: Page, message: CallMessage): void;
+    handleServiceMedia(id: string, page: Page, message: ServiceMediaMessage): void;
     observeNotification(id: string, notification: ServiceNotificationMessage): void;
     observeNotificationClose(id: string, notificationId: string): void;
   } | null;
@@ -86,7 +81,7 @@ export type ServiceMessagesDeps = {
 type HostBound = 'svc:unread' | 'svc:loggedIn' | 'svc:notification' | 'svc:notification-close';
 
 export function createServiceMessages(deps: ServiceMessagesDeps) {
-  const { log, timers, now, views, runtime, notifications, screenShare, calls, mediaUsage } = deps;
+  const { log, timers, now, views, runtime, notifications, calls, mediaUsage } = deps;
   const quietLog = createQuietLog(log, now);
   const mediaBuckets = new WeakMap<Page, TokenBucket>();
   const fullscreenQuestions = new WeakMap<Page, { second: number; count: number }>();
@@ -175,21 +170,8 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
   }
 
   function dispatchMedia(id: string, page: Page, message: ServiceMediaMessage) {
-    switch (message.k) {
-      case 'tracks':
-        mediaUsage?.report(id, page, { mic: message.mic, cam: message.cam });
-        calls()?.handleServiceMedia(id, page, message);
-        return;
-      case 'pc':
-        calls()?.handleServiceMedia(id, page, message);
-        return;
-      case 'gdm':
-        views.noteDisplayHint(page, message.audio);
-        screenShare()?.handleServiceMedia(id, page, message);
-        return;
-      default:
-        screenShare()?.handleServiceMedia(id, page, message);
-    }
+    if (message.k === 'tracks') mediaUsage?.report(id, page, { mic: message.mic, cam: message.cam });
+    calls()?.handleServiceMedia(id, page, message);
   }
 
   function receiveMedia(message: PageMessage) {

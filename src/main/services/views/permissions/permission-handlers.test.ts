@@ -49,12 +49,12 @@ test('remembers that a frame may capture, since only pages tell what they use', 
 });
 
 function shareStandIn() {
-  const requests: Array<[CaptureContext, boolean | null]> = [];
+  const requests: CaptureContext[] = [];
   const feature = {
     status: () => ({ enabled: true, shares: [] }),
     checkPermission: () => true,
-    async handlePermissionRequest(context: CaptureContext, wantsAudio: boolean | null) {
-      requests.push([context, wantsAudio]);
+    async handlePermissionRequest(context: CaptureContext) {
+      requests.push(context);
       return true;
     },
     handleDisplayMediaRequest: async () => null,
@@ -64,16 +64,15 @@ function shareStandIn() {
 
 test('a screen capture reaches the picker only right after the person’s own click', async () => {
   const { requests, deps } = shareStandIn();
-  const { ask, site, timers, views, view } = await setup({ deps });
+  const { ask, site, timers } = await setup({ deps });
   expect(await ask({})).toBe(false);
   site.input('mouseDown');
-  views.captures.noteAudioHint(view.page, true);
   timers.advance(2_000);
   expect(await ask({})).toBe(true);
   timers.advance(4_000);
   expect(await ask({})).toBe(false);
   expect(requests).toHaveLength(1);
-  expect(requests[0]).toMatchObject([{ instanceId: 'a', frameKind: 'main', frameHost: null }, true]);
+  expect(requests[0]).toMatchObject({ instanceId: 'a', frameKind: 'main', frameHost: null });
 });
 
 test('a captured screen stays with the person here: a remote viewer is told so, not too often', async () => {

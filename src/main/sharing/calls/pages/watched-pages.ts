@@ -1,7 +1,7 @@
 // Knows of each page of a service, and of its popups, what it captures, sends and plays.
 import type { Page } from '../../../../host/api';
 import { createEndings } from '../../../../shared/base/endings';
-import type { CallMessage } from '../../../services/views/messages/service-messages';
+import type { ServiceMediaMessage } from '../../../../shared/services/page-message-schemas';
 import { isCallPopupUrl } from '../evidence/call-windows';
 
 export type WatchablePage = Pick<
@@ -73,7 +73,7 @@ export function createWatchedPages({ callableType, onChange, onPageLost }: Watch
   return Object.freeze({
     watch: (serviceId: string, page: WatchablePage, isPopup: boolean) => void watch(serviceId, page, isPopup),
 
-    report(serviceId: string, page: WatchablePage, isPopup: boolean, message: CallMessage) {
+    report(serviceId: string, page: WatchablePage, isPopup: boolean, message: ServiceMediaMessage) {
       const watched = watch(serviceId, page, isPopup);
       if (!watched) return;
       const news = message.k === 'pc' ? { sending: message.sending } : { mic: message.mic, cam: message.cam };

@@ -90,7 +90,7 @@ test('a ticket grants one capture, to the encoder page alone, within five second
       isMainFrame: true,
       ...change,
     });
-  const capture = (frame = page.mainFrame) => session.askCapture({ page, frame, url: page.url, isAudioAsked: false });
+  const capture = (frame = page.mainFrame) => session.askCapture({ page, frame, url: page.url });
 
   assert.equal(await mayCapture(), false);
   tickets.issue(sid, 'service');
