@@ -50,6 +50,7 @@ function setup({ services = [], wishes = {} }: { services?: ServiceInstance[]; w
     mayAnnounce: true,
     awake: new Set<string>(),
     notices: [] as SystemNotice[],
+    withdrawn: [] as string[],
     opened: [] as string[],
   };
   const page = playedPage();
@@ -73,6 +74,7 @@ function setup({ services = [], wishes = {} }: { services?: ServiceInstance[]; w
     notifications: {
       mayAnnounce: () => world.mayAnnounce,
       showSystem: (notice: SystemNotice) => void world.notices.push(notice),
+      closeSystemByTagPrefix: (tag: string) => void world.withdrawn.push(tag),
     },
     neighbours: {
       lock: { onChange, isLocked: () => world.isLocked, contentHidden: () => false, isServiceLocked: () => false },
@@ -110,7 +112,7 @@ test('a dialog and sound alone ring, are announced, keep the page awake, and are
 
   await seconds(2);
   assert.equal(world.notices.length, 1);
-  const { title, body, privateBody, onClick } = world.notices[0]!;
+  const { title, body, privateBody, onClick, tag } = world.notices[0]!;
   assert.deepEqual(
     [title, body, privateBody],
     ['Incoming video call in Kerja', 'Ana · Open to answer', 'Incoming call'],
@@ -126,6 +128,7 @@ test('a dialog and sound alone ring, are announced, keep the page awake, and are
   await seconds(4);
   assert.equal(calls.inCall(CHAT), true);
   assert.equal(calls.capturing(), true);
+  assert.deepEqual(world.withdrawn, [tag]);
   const looks = page.looks;
   await seconds(60);
   assert.equal(page.looks, looks, 'a call that goes on needs no looking');

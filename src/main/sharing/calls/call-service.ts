@@ -16,6 +16,8 @@ import { byPriority, type CallOwner, type OwnedCall, toCallView, toHubCalls } fr
 import { callsText } from './reports/ring-notice-texts';
 import type { Call } from './signals/call-machine';
 
+const NOTICE_TAG_PREFIX = 'hv-call-';
+
 export function createCallService(deps: CallServiceDeps): CallService & { readonly viewHook: FeatureHook } {
   const { settings, registry, runtime, views, notifications, neighbours, showWindow, lang, now, timers, log } = deps;
   const refuse = createRefusal(lang);
@@ -23,6 +25,8 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
   const statusChanged = createEvent<CallsStatus>((err) => log.warn('pendengar status panggilan melempar', { err }));
   const hubChanged = createEvent<void>((err) => log.warn('pendengar snapshot hub melempar', { err }));
   const told = { status: '', hub: '' };
+  /** The ids of the ringing calls that have a notice of ours. */
+  const announced = new Set<string>();
 
   const wishes = () => resolveCallsSettings(settings.get());
   const detection = createCallDetection({
@@ -77,7 +81,16 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
   });
   const hubSnapshot = () => toHubCalls(ownedCalls());
 
+  /** "Incoming call" must not stand there, or come out from behind the privacy screen, once nobody rings any more. */
+  function withdrawNotices() {
+    const ringing = detection.calls().flatMap(({ call }) => (call.state === 'ringing' ? call.id : []));
+    for (const id of announced) {
+      if (!ringing.includes(id) && announced.delete(id)) notifications.closeSystemByTagPrefix(NOTICE_TAG_PREFIX + id);
+    }
+  }
+
   function publish() {
+    withdrawNotices();
     const next = { status: status(), hub: hubSnapshot() };
     const [statusText, hubText] = [JSON.stringify(next.status), JSON.stringify(next.hub)];
     const news = { status: statusText !== told.status, hub: hubText !== told.hub };
@@ -86,11 +99,13 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
     if (news.hub) hubChanged.emit();
   }
 
-  function announce(serviceId: string, { n, kind, caller }: Call) {
+  function announce(serviceId: string, { n, id, kind, caller }: Call) {
     const service = registry.get(serviceId);
     if (!service || !notifications.mayAnnounce(serviceId)) return;
     const mayName = caller !== null && !isContentHidden(service);
+    announced.add(id);
     notifications.showSystem({
+      tag: NOTICE_TAG_PREFIX + id,
       title: callsText(lang(), kind === 'video' ? 'incomingVideoTitle' : 'incomingTitle', {
         service: service.name || service.type,
       }),
