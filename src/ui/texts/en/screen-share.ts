@@ -28,6 +28,8 @@ export const screenShare: typeof twin = {
       again: 'Choose another…',
       picked: 'Chosen in the system dialog',
       cancelled: 'The system dialog was closed without a choice.',
+      refused:
+        'The system dialog opens only after a deliberate click or key press directly on this PC (not rapid repeated clicks). Click the button once more.',
     },
     appVisible:
       'The Halvana window is visible when you share your entire screen. Minimize it first if a chat must not be seen. Halvana notifications show no names or content while the entire screen is shared.',

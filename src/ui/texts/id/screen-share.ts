@@ -28,6 +28,8 @@ export const screenShare = {
       again: 'Pilih yang lain…',
       picked: 'Dipilih lewat dialog sistem',
       cancelled: 'Dialog sistem ditutup tanpa pilihan.',
+      refused:
+        'Dialog sistem hanya terbuka lewat klik atau ketikan yang disengaja langsung di PC ini (bukan klik beruntun). Klik tombolnya sekali lagi.',
     },
     appVisible:
       'Jendela Halvana ikut terlihat saat Anda membagikan seluruh layar. Kecilkan jendelanya dulu bila ada chat yang tidak boleh terlihat. Notifikasi Halvana tampil tanpa nama dan isi selama seluruh layar dibagikan.',

@@ -1,6 +1,6 @@
 // Says which service wants to share, and lets the person pick what it gets.
 import { RefreshCw } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import type { ScreenShareSourceKind } from '../../../shared/sharing/call-contract';
 import type { ScreenSharePickerRequest } from '../../../shared/sharing/screen-share';
 import { Button } from '../../kit/controls/button';
@@ -39,15 +39,18 @@ export function PickerScreen({ actions }: { actions: PickerActions }) {
 }
 
 function Header({ request, actions }: { request: ScreenSharePickerRequest; actions: PickerActions }) {
-  const { serviceName, frameHost, tabs, remoteSessionElsewhere } = request;
+  const { requestId, serviceName, frameHost, tabs, remoteSessionElsewhere } = request;
   const tab = usePicker((state) => state.tab);
+  const place = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever uses the keyboard begins anew with each request
+  useEffect(() => place.current?.querySelector<HTMLElement>('[data-state=on]')?.focus(), [requestId]);
   const names = { service: serviceName || '—', host: frameHost ?? '' };
   const options = tabs.map((kind) => {
     const Icon = KIND_ICONS[kind];
     return { value: kind, label: t(`tabs.${kind}`), icon: <Icon aria-hidden /> };
   });
   return (
-    <header className="space-y-3 border-line border-b px-5 pt-4 pb-3">
+    <header ref={place} className="space-y-3 border-line border-b px-5 pt-4 pb-3">
       <div>
         <h1 className="font-semibold text-subtitle">{t(frameHost ? 'titleFrame' : 'title', names)}</h1>
         <p className="text-body-sm text-muted">{t('subtitle')}</p>
@@ -127,9 +130,17 @@ function Chooser({ hasChoice, actions }: { hasChoice: boolean; actions: PickerAc
   );
 }
 
-function noticeText(notice: PickerNotice): string {
-  if (notice === 'selectionLost') return t('selectionLost');
-  return notice === 'chooserCancelled' ? t('chooser.cancelled') : t(`results.${notice}`);
+const GENTLE_NOTICES = {
+  selectionLost: 'selectionLost',
+  chooserCancelled: 'chooser.cancelled',
+  chooserRefused: 'chooser.refused',
+  invalid_source: 'results.invalid_source',
+} as const;
+const isGentle = (notice: PickerNotice): notice is keyof typeof GENTLE_NOTICES => notice in GENTLE_NOTICES;
+
+function Notice({ notice }: { notice: PickerNotice }) {
+  if (isGentle(notice)) return <span className="text-warning">{t(GENTLE_NOTICES[notice])}</span>;
+  return <span className="text-danger">{t(`results.${notice}`)}</span>;
 }
 
 function Footer({ request, actions }: { request: ScreenSharePickerRequest; actions: PickerActions }) {
@@ -142,8 +153,8 @@ function Footer({ request, actions }: { request: ScreenSharePickerRequest; actio
   return (
     <footer className="flex items-center gap-3 border-line border-t px-5 py-3">
       <div className="min-w-0 flex-1">
-        <p id="picker-status" role="status" className={notice ? 'text-body-sm text-warning' : 'truncate text-body-sm'}>
-          {notice ? noticeText(notice) : selection}
+        <p id="picker-status" role="status" className={notice ? 'text-body-sm' : 'truncate text-body-sm'}>
+          {notice ? <Notice notice={notice} /> : selection}
         </p>
         <p className="text-caption text-muted">
           {secondsLeft <= COUNTDOWN_S ? t('expiresIn', { seconds: secondsLeft }) : t('hint')}

@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/sharing/screen-share';
 import { createUiStore } from '../../state/store/ui-store';
 
-export type PickerNotice = 'selectionLost' | 'chooserCancelled' | ScreenShareRefusal | 'failed';
+export type PickerNotice = 'selectionLost' | 'chooserCancelled' | 'chooserRefused' | ScreenShareRefusal | 'failed';
 export type PickerTab = {
   /** Null: not loaded yet. */
   list: ScreenShareSourceList | null;
@@ -90,7 +90,7 @@ export function createPickerActions(bridge: PickerBridge) {
       if (list && source) {
         changeTab(tab === 'screen' ? 'window' : 'screen', EMPTY); // there is one choice for both
         changeTab(tab, { list, selected: source.token });
-      } else setState({ notice: list?.state === 'unavailable' ? 'no_local_input' : 'chooserCancelled' });
+      } else setState({ notice: list?.state === 'unavailable' ? 'chooserRefused' : 'chooserCancelled' });
     },
     async share() {
       const { request, isSharing } = getState();

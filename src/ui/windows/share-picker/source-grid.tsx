@@ -1,6 +1,7 @@
 // The sources of one tab, side by side. One of them can be chosen.
 import { AppWindow, Check, Monitor, PanelsTopLeft } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
+import type { KeyboardEvent } from 'react';
 import type { ScreenShareSourceKind } from '../../../shared/sharing/call-contract';
 import type { ScreenShareSource } from '../../../shared/sharing/screen-share';
 import { t } from './picker-translator';
@@ -9,6 +10,28 @@ export const KIND_ICONS = { screen: Monitor, window: AppWindow, service: PanelsT
 
 export const sourceName = ({ label, kind }: ScreenShareSource, index: number) =>
   label || t(`unnamed.${kind}`, { n: index + 1 });
+
+/** Up and down lead to the next row: the group itself knows only neighbours. */
+function followKeys(event: KeyboardEvent<HTMLElement>) {
+  const tiles = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]')];
+  const at = tiles.findIndex((tile) => tile === document.activeElement);
+  const perRow = tiles.filter((tile) => tile.offsetTop === tiles[0]?.offsetTop).length;
+  const last = tiles.length - 1;
+  const places: Record<string, number> = {
+    ArrowUp: at - perRow,
+    ArrowDown: at + perRow,
+    Home: 0,
+    End: last,
+    Enter: at,
+  };
+  const place = places[event.key];
+  if (at < 0 || place === undefined) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const tile = tiles[Math.min(last, Math.max(0, place))]!;
+  tile.focus();
+  tile.click();
+}
 
 export type SourceGridProps = {
   tab: ScreenShareSourceKind;
@@ -23,6 +46,8 @@ export const SourceGrid = ({ tab, sources, selected, isDisabled, onSelect }: Sou
     value={selected}
     onValueChange={onSelect}
     disabled={isDisabled}
+    loop={false}
+    onKeyDownCapture={followKeys}
     aria-label={t(`listLabel.${tab}`)}
     className="grid grid-cols-[repeat(auto-fill,minmax(196px,1fr))] gap-3"
   >
