@@ -36,6 +36,8 @@ const DISABLED_FEATURES = [
   // With them, page storage lies in other files than those that the core carries to another computer.
   'IdbSqliteBackingStore',
   'DomStorageSqlite',
+  // Three times it warns that the application opens windows, in front of the small bar above all programs.
+  'IsolatedWebAppsWindowOpenPermissionServiceNotification',
 ];
 const LISTS: ReadonlySet<string> = new Set([
   'enable-features',
