@@ -42,7 +42,7 @@ function Header({ request, actions }: { request: ScreenSharePickerRequest; actio
   const { requestId, serviceName, frameHost, tabs, remoteSessionElsewhere } = request;
   const tab = usePicker((state) => state.tab);
   const place = useRef<HTMLElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever uses the keyboard begins anew with each request
+  // Whoever uses the keyboard begins anew with each request.
   useEffect(() => place.current?.querySelector<HTMLElement>('[data-state=on]')?.focus(), [requestId]);
   const names = { service: serviceName || '—', host: frameHost ?? '' };
   const options = tabs.map((kind) => {

@@ -14,7 +14,7 @@ export const sourceName = ({ label, kind }: ScreenShareSource, index: number) =>
 /** Up and down lead to the next row: the group itself knows only neighbours. */
 function followKeys(event: KeyboardEvent<HTMLElement>) {
   const tiles = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]')];
-  const at = tiles.findIndex((tile) => tile === document.activeElement);
+  const at = tiles.indexOf(document.activeElement as HTMLElement);
   const perRow = tiles.filter((tile) => tile.offsetTop === tiles[0]?.offsetTop).length;
   const last = tiles.length - 1;
   const places: Record<string, number> = {
