@@ -1,4 +1,4 @@
-// A bar of one line in a small window of its own. The browser keeps that above all programs, but puts no view into it: so
+// A bar in a small window of its own. The browser keeps that above all programs, but puts no view into it: so
 // it is drawn here.
 import type { ShellFunctions, Tell } from './desktop-functions';
 import { make } from './layer';
@@ -23,7 +23,7 @@ body { display: flex; align-items: center; gap: 10px; height: 100vh; box-sizing:
 i { flex: none; width: 9px; height: 9px; border-radius: 50%; background: #ef4444; animation: pulse 1.6s infinite; }
 @keyframes pulse { 50% { opacity: .35; } }
 @media (prefers-reduced-motion) { i { animation: none; } }
-p { flex: 1; margin: 0; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
+p { flex: 1; margin: 0; overflow: hidden; display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; }
 time { font-variant-numeric: tabular-nums; opacity: .7; }
 button { all: unset; flex: none; padding: 5px 11px; border-radius: 7px; font-weight: 500; background: light-dark(rgb(22 22 45 / .08), rgb(235 235 255 / .12)); }
 button.danger { background: #dc2626; color: #fff; }

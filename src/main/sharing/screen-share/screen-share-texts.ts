@@ -24,7 +24,6 @@ export const screenShareText = createLookup({
   },
   pillStop: { id: 'Hentikan berbagi layar', en: 'Stop screen sharing' },
   pillStopAll: { id: 'Hentikan semua berbagi layar', en: 'Stop all screen sharing' },
-  pillHide: { id: 'Sembunyikan', en: 'Hide' },
   pillHideHint: {
     id: 'Sembunyikan pil ini sampai berbagi berikutnya',
     en: 'Hide this pill until the next share',

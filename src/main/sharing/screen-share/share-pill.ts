@@ -51,7 +51,7 @@ export function createSharePill({ setFloatingBar, isWanted, isHidden, stopAll, l
           isDanger: true,
           run: stopAll,
         },
-        { label: text('pillHide'), hint: text('pillHideHint'), run: putAway },
+        { label: '×', hint: text('pillHideHint'), run: putAway },
       ],
       onClosed: putAway,
     });
