@@ -8,6 +8,7 @@ import { createSecretRecord } from '../../main/privacy/lock/secret-record';
 import { type ApplicationSetup, prepareApplication } from './application';
 import { collectNotifications } from './notifications';
 import { until } from './private-desktop';
+import { playTray } from './tray';
 import { watchScreen } from './watch-screen';
 
 export const PIN = '204816';
@@ -17,7 +18,6 @@ export const COLORS = { chat: 0xff00ff, mail: 0x00ff01, popup: 0xfe00fe };
 
 const LOGIN = 'org.freedesktop.login1';
 const SAVER = 'org.freedesktop.ScreenSaver';
-const WATCHER = 'org.kde.StatusNotifierWatcher';
 
 export type LockableApplication = Awaited<ReturnType<typeof startLockableApplication>>;
 
@@ -45,14 +45,9 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
   }
 
   app.environment['DBUS_SYSTEM_BUS_ADDRESS'] = app.desktop.address;
-  const [login, saver, panel] = await Promise.all([LOGIN, SAVER, WATCHER].map((name) => app.desktop.own(name)));
-  const trayItems: string[] = [];
+  const [login, saver] = await Promise.all([LOGIN, SAVER].map((name) => app.desktop.own(name)));
+  const tray = await playTray(app.desktop);
   const notifications = await collectNotifications(app.desktop);
-  panel!.serve('/StatusNotifierWatcher', WATCHER, {
-    methods: {
-      RegisterStatusNotifierItem: { takes: 's', gives: '', run: (name: string) => void trayItems.push(name) },
-    },
-  });
   const screen = await watchScreen(app.environment);
 
   async function stop() {
@@ -65,22 +60,6 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
     throw error;
   });
 
-  const callTray = (member: string, signature: string, args: unknown[]) =>
-    panel!.call({
-      service: trayItems.at(-1)!,
-      path: '/MenuBar',
-      interface: 'com.canonical.dbusmenu',
-      member,
-      signature,
-      args,
-    });
-  async function findInTray(label: string) {
-    if (trayItems.length === 0) return undefined;
-    const [, layout] = await callTray('GetLayout', 'iias', [0, -1, []]);
-    const [, , entries] = layout as [number, unknown, Array<[number, Array<[string, unknown]>]>];
-    return entries.find(([, properties]) => Object.fromEntries(properties)['label'] === label);
-  }
-
   return {
     app,
     screen,
@@ -89,10 +68,7 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
     notifications,
     shows: (name: keyof typeof COLORS) => until(async () => (await screen.count(COLORS[name])) > 10_000, name),
     hides: (name: keyof typeof COLORS) => until(async () => (await screen.count(COLORS[name])) === 0, `no ${name}`),
-    async clickInTray(label: string) {
-      const [id] = await until(() => findInTray(label), `"${label}" in the tray`);
-      await callTray('Event', 'isvu', [id, 'clicked', ['s', ''], 0]);
-    },
+    clickInTray: tray.click,
     lockScreen: (isLocked: boolean) =>
       saver!.emit('/org/freedesktop/ScreenSaver', SAVER, 'ActiveChanged', 'b', [isLocked]),
     sleep: (isBefore: boolean) =>

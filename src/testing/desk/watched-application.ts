@@ -5,15 +5,13 @@ import { startSite } from '../fixtures/test-sites';
 import { type ApplicationSetup, prepareApplication } from './application';
 import { launchViewerBrowser, openViewer } from './live-viewer';
 import { until } from './private-desktop';
+import { playTray } from './tray';
 
 export const LIVE_PIN = '204816';
 export const LOCK_PIN = '731905';
 export const [CHAT, MAIL] = ['custom-000001', 'custom-000002'] as const;
 /** Whether red, green and blue are bright: a video does not keep exact colours. */
 export const COLOURS = { [CHAT]: '101', [MAIL]: '010', neutral: '000' } as const;
-
-/** With a tray a closed window is only hidden. */
-const PANEL = 'org.kde.StatusNotifierWatcher';
 
 const NAMES = { [CHAT]: 'Chat', [MAIL]: 'Mail' };
 
@@ -46,10 +44,7 @@ export async function startWatchedApplication({ settings }: Pick<ApplicationSetu
       { id: MAIL, type: 'custom', name: NAMES[MAIL], url: mail.url, zoom: 1.5 },
     ],
   });
-  const panel = await app.desktop.own(PANEL);
-  panel.serve('/StatusNotifierWatcher', PANEL, {
-    methods: { RegisterStatusNotifierItem: { takes: 's', gives: '', run() {} } },
-  });
+  await playTray(app.desktop); // with one a closed window is only hidden
   const browser = await launchViewerBrowser();
   /** A request of the window's page. */
   const invoke = <Answer>(...call: unknown[]) => app.ui.evaluate<Answer>(`hv.invoke(...${JSON.stringify(call)})`);

@@ -59,7 +59,7 @@ test('a popup gets what the person picks with the keyboard', async () => {
     answered = pickers();
     await app.xdotool('sleep', waitS);
     // The third tab, its only service, and past "Cancel" to "Share".
-    for (const key of ['Tab', 'Right', 'Right', 'space', 'Tab', 'space', 'Tab', 'Tab', 'Return'])
+    for (const key of ['Right', 'Right', 'space', 'Tab', 'space', 'Tab', 'Tab', 'Return'])
       await app.xdotool('key', key, 'sleep', key === 'space' ? waitS : 0.7);
     await app.xdotool('sleep', 2, 'key', 'Escape');
   }
