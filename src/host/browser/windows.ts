@@ -292,8 +292,9 @@ export function createWindows(deps: WindowsDeps) {
       hide: () => setVisible(false, false),
       focus() {
         if (isDestroyed || !isVisible) return;
-        if (place === 'system') takeFocus();
-        else ownPage?.view.page.focus();
+        if (place === 'system') return takeFocus();
+        os.focus(); // another program may have it
+        ownPage?.view.page.focus();
       },
       minimize: () => setState('minimized'),
       restore() {
