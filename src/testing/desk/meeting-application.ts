@@ -118,8 +118,8 @@ async function startMouse(app: Application) {
   return {
     pointTo,
     async click(...place: Parameters<typeof pointTo>) {
+      await new Promise((resolve) => setTimeout(resolve, READING_MS)); // a banner may come or go meanwhile
       await pointTo(...place);
-      await new Promise((resolve) => setTimeout(resolve, READING_MS));
       await app.xdotool('click', 1);
     },
   };

@@ -7,11 +7,16 @@ const PATH = '/org/freedesktop/Notifications';
 /** Before the application starts. Answers the list that grows. */
 export async function collectNotifications(desktop: Application['desktop']) {
   const shown: Array<{ title: string; body: string }> = [];
+  const takenBack: string[] = [];
   const bus = await desktop.own(NOTIFIER);
   bus.serve(PATH, NOTIFIER, {
     methods: {
       GetCapabilities: { takes: '', gives: 'as', run: () => [['body']] },
-      CloseNotification: { takes: 'u', gives: '', run() {} },
+      CloseNotification: {
+        takes: 'u',
+        gives: '',
+        run: (id: number) => void takenBack.push(shown[id - 1]?.title ?? ''),
+      },
       Notify: {
         takes: 'susssasa{sv}i',
         gives: 'u',
@@ -20,6 +25,8 @@ export async function collectNotifications(desktop: Application['desktop']) {
     },
   });
   return Object.assign(shown, {
+    /** The titles of those that the application has closed again. */
+    takenBack,
     /** The newest one with that text. */
     click(wanted: string) {
       const place = shown.findLastIndex(({ title, body }) => `${title} ${body}`.includes(wanted));

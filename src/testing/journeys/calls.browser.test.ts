@@ -96,6 +96,7 @@ inOwnNetwork(import.meta.filename, () => {
     await run(FAMILY, 'hush()');
     await connectPages(await app.pageOf(WORK), await app.pageOf(FAMILY));
     await soon(states).toEqual(expect.arrayContaining(['active Budi', 'active null']));
+    await soon(() => notices.takenBack).toContain('Incoming video call in Family');
     await app.ui.getByRole('button', { name: '2 calls in progress. Open menu' }).waitFor();
     await soon(mark).toBe('active');
 
