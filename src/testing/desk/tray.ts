@@ -1,10 +1,11 @@
 // The part of a desktop that shows tray icons, and the person who uses the application's menu there.
-import { type PrivateDesktop, until } from './private-desktop';
+import type { Application } from './application';
+import { until } from './private-desktop';
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 
 /** Before the application starts. */
-export async function playTray(desktop: PrivateDesktop) {
+export async function playTray(desktop: Application['desktop']) {
   const items: string[] = [];
   const panel = await desktop.own(WATCHER);
   panel.serve('/StatusNotifierWatcher', WATCHER, {
