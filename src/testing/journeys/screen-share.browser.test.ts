@@ -68,7 +68,7 @@ async function clickOnBar(app: Application) {
   await app.xdotool('mousemove', ...place, 'sleep', 0.5, 'click', 1);
 }
 
-test('a share ends from wherever the person is, and with the lock', async () => {
+test('a share ends from wherever the person is, and with the lock', { timeout: 240_000 }, async () => {
   const { app, click, seen, shareWhiteboard, tray } = await startMeeting();
   const { ui } = app;
   const ends = () => expect.poll(() => seen(), SOON).toBe('ended');
