@@ -54,12 +54,17 @@ function PaletteSearch({ items }: { items: readonly PaletteItem[] }) {
         />
         <KeyCap>Esc</KeyCap>
       </div>
-      <Command.List label={t('palette.label')} className="max-h-[min(440px,60vh)] min-h-0 overflow-y-auto p-2">
-        {found.length === 0 && (
-          <p role="status" className="wrap-anywhere px-4 py-10 text-center text-body-sm text-muted">
-            {t('palette.empty', { query })}
-          </p>
-        )}
+      {/* Beside the list: a list may hold nothing but its choices. */}
+      {found.length === 0 && (
+        <p role="status" className="wrap-anywhere px-6 py-12 text-center text-body-sm text-muted">
+          {t('palette.empty', { query })}
+        </p>
+      )}
+      <Command.List
+        label={t('palette.label')}
+        hidden={found.length === 0}
+        className="max-h-[min(440px,60vh)] min-h-0 overflow-y-auto p-2"
+      >
         {isSearching
           ? found.map((item) => <PaletteRow key={item.value} item={item} />)
           : PALETTE_GROUPS.map((group) => (

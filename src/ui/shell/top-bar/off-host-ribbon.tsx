@@ -30,7 +30,7 @@ export function OffHostRibbon({ service, host }: { service: ServiceInstance; hos
         <>
           <Button size="xs" onClick={() => void serviceAction('services:goHome', service.id)}>
             <House aria-hidden />
-            <span className="max-w-50 truncate max-[899px]:max-w-28">
+            <span className="max-w-50 truncate max-[899px]:max-w-40">
               {t('topbar.offHostBack', { name: service.name })}
             </span>
           </Button>
