@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Platform } from '../../../../shared/app/app-info';
-import { recordShortcut } from './recorded-shortcut';
+import { recordShortcut, shortcutKeyLabels } from './recorded-shortcut';
 
 const cases: Array<[pressed: string, platform: Platform, recorded: string | null]> = [
   ['Control', 'linux', null],
@@ -31,3 +31,10 @@ for (const [pressed, platform, expected] of cases) {
     assert.equal(recorded && ('problem' in recorded ? recorded.problem : recorded.accelerator), expected);
   });
 }
+
+test('a shortcut is shown as it stands on the keys of the system', () => {
+  const shown = (['darwin', 'win32', 'linux'] as const).map((platform) =>
+    shortcutKeyLabels('CommandOrControl+Super+Shift+Up', platform).join(' '),
+  );
+  assert.deepEqual(shown, ['⌘ ⌘ ⇧ ↑', 'Ctrl Win Shift ↑', 'Ctrl Super Shift ↑']);
+});

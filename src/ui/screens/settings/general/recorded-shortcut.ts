@@ -1,5 +1,6 @@
 // Turns a key press into the shortcut that works in every application, as the core writes it.
 import type { Platform } from '../../../../shared/app/app-info';
+import { altKey, primaryKey } from '../../../logic/keyboard/key-labels';
 import { keyNameOfCode } from '../../../logic/keyboard/key-names';
 import type { KeyPress } from '../../../logic/keyboard/match-shortcut';
 
@@ -39,4 +40,21 @@ export function recordShortcut(press: KeyPress, platform: Platform): RecordedSho
   ].filter((part) => part !== false);
   if (strong.length === 0 && !FUNCTION_KEY.test(key)) return { problem: 'needsModifier' };
   return { accelerator: [...strong, ...(press.shiftKey ? ['Shift'] : []), key].join('+') };
+}
+
+/** What stands on the keys of a recorded shortcut. */
+export function shortcutKeyLabels(accelerator: string, platform: Platform): string[] {
+  const isMac = platform === 'darwin';
+  const labels = new Map([
+    ['CommandOrControl', primaryKey(platform)],
+    ['Control', isMac ? '⌃' : 'Ctrl'],
+    ['Super', isMac ? '⌘' : platform === 'win32' ? 'Win' : 'Super'],
+    ['Alt', altKey(platform)],
+    ['Shift', isMac ? '⇧' : 'Shift'],
+    ['Up', '↑'],
+    ['Down', '↓'],
+    ['Left', '←'],
+    ['Right', '→'],
+  ]);
+  return accelerator.split('+').map((part) => labels.get(part) ?? part);
 }

@@ -2,11 +2,10 @@
 import { useEffect, useState } from 'react';
 import { DEFAULT_SETTINGS } from '../../../../shared/app/default-settings';
 import { ShortcutButtons } from '../../../kit/settings-widgets/shortcut-buttons';
-import { acceleratorKeys } from '../../../logic/keyboard/key-labels';
 import { recordKeys } from '../../../logic/keyboard/recording-shortcut';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { recordShortcut, type ShortcutProblem } from './recorded-shortcut';
+import { recordShortcut, type ShortcutProblem, shortcutKeyLabels } from './recorded-shortcut';
 
 const DEFAULT = DEFAULT_SETTINGS.globalShortcut.accelerator;
 
@@ -36,7 +35,7 @@ export function ShortcutRecorder({ labelledBy, value, onChange }: ShortcutRecord
     <>
       <ShortcutButtons
         labelledBy={labelledBy}
-        keys={acceleratorKeys(value, platform)}
+        keys={shortcutKeyLabels(value, platform)}
         texts={{
           change: t('settings.general.shortcutChange'),
           recording: t('settings.general.shortcutRecording'),
