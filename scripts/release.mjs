@@ -45,8 +45,16 @@ else await release();
 /** The application's own code signs, so that the two sides cannot differ. */
 async function loadSigning() {
   const outfile = join(root, 'build/sign-release.mjs');
-  const entryPoints = [join(root, 'src/main/online/updater/release/sign-release.ts')];
-  await bundle({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', logLevel: 'error' });
+  const parts = ['main/online/updater/release/sign-release', 'shared/base/app-version'];
+  const contents = parts.map((part) => `export * from './src/${part}.ts';`).join('\n');
+  await bundle({
+    stdin: { contents, resolveDir: root },
+    outfile,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    logLevel: 'error',
+  });
   return import(outfile);
 }
 

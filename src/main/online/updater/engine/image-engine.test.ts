@@ -118,6 +118,16 @@ test('a finished download is used by the next run, unless it was changed', async
   assert.deepEqual([requests, readFileSync(path, 'utf8')], [2, IMAGE]);
 });
 
+test('a disk without room for the unpacked release is told as such', async () => {
+  const { engine, home } = await setup();
+  const path = join(home, 'full');
+  for (const words of ['./bin/node: Wrote only 1536 of 10240 bytes', './dist: Cannot mkdir: No space left on device']) {
+    writeFileSync(path, `echo 'tar: ${words}' >&2; exit 1`);
+    const failure = await engine.unpack(path).catch((error: unknown) => error);
+    assert.equal(classifyUpdateError(failure), 'disk-full', words);
+  }
+});
+
 test('nobody else’s file becomes the new image', async () => {
   const { engine, home } = await setup();
   const path = await engine.download(entry, () => {});

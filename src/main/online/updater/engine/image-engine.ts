@@ -52,7 +52,11 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
       downloadRelease({ fetch, folder, timers }, feedAddress(feedUrl, entry.name), entry, onProgress),
     async unpack(path) {
       const env = { ...process.env, LC_ALL: 'C' }; // its failures are told apart by their words
-      await promisify(execFile)('/bin/sh', [path, '--unpack'], { env, timeout: UNPACK_LIMIT_MS });
+      const options = { env, timeout: UNPACK_LIMIT_MS };
+      await promisify(execFile)('/bin/sh', [path, '--unpack'], options).catch((error: Error) => {
+        // `tar` names the full disk only from the second file on that finds no room.
+        throw /: Wrote only \d+ of /.test(error.message) ? Object.assign(error, { code: 'ENOSPC' }) : error;
+      });
     },
     install: ({ version, path, entry }) => installImage({ image, currentVersion, download: path, entry, version }),
     stagingId() {
