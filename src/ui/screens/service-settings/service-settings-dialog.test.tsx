@@ -79,6 +79,19 @@ test('another service brings its own settings, without what was typed for the fi
   assert.equal(nameField().value, 'Gmail');
 });
 
+test('opened again, it begins where it was asked to, not where it was left', async () => {
+  const tab = () => dialog()!.querySelector('[aria-selected=true]')?.textContent;
+  await open(telegram.id);
+  const network = [...dialog()!.querySelectorAll<HTMLElement>('[role=tab]')].find(
+    (one) => one.textContent === 'Jaringan',
+  )!;
+  await act(async () => network.focus());
+  assert.equal(tab(), 'Jaringan');
+  await act(async () => closeServiceSettings());
+  await open(telegram.id);
+  assert.equal(tab(), 'Umum');
+});
+
 test('a service that locks hides its settings, and one that is gone closes them', async () => {
   await open(telegram.id, 'danger');
   await act(async () => useAppStore.setState(({ lock }) => ({ lock: { ...lock, lockedServices: [telegram.id] } })));

@@ -53,7 +53,6 @@ const addressField = (box: HTMLElement | null) =>
 
 function SettingsBox({ service, place }: { service: ServiceInstance; place: string }) {
   const { t } = useTranslator();
-  const [tab, setTab] = useState(() => resolveServiceSettingsTab(place));
   const box = useRef<HTMLDivElement>(null);
   return (
     <DialogContent
@@ -69,52 +68,7 @@ function SettingsBox({ service, place }: { service: ServiceInstance; place: stri
       }}
     >
       <ServiceHeader service={service} />
-      <Tabs.Root
-        orientation="vertical"
-        value={tab}
-        onValueChange={(next) => setTab(resolveServiceSettingsTab(next))}
-        className="flex min-h-0 flex-1 border-line border-t"
-      >
-        <Tabs.List
-          aria-label={t('serviceSettings.tabsLabel')}
-          className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto border-line border-r bg-sunken p-2"
-        >
-          {SERVICE_SETTINGS_TABS.map((id) => {
-            const { Icon } = TAB_PANELS[id];
-            return (
-              <Tabs.Trigger
-                key={id}
-                value={id}
-                className={cn(
-                  'flex h-8.5 shrink-0 items-center gap-2.5 rounded-md px-2.5 text-left font-medium text-body-sm text-muted transition-colors duration-150',
-                  'hover:bg-hover hover:text-foreground data-[state=active]:bg-selected data-[state=active]:text-foreground',
-                  id === 'danger' &&
-                    'mt-auto text-danger hover:text-danger data-[state=active]:bg-danger-soft data-[state=active]:text-danger',
-                )}
-              >
-                <Icon aria-hidden className="size-4 shrink-0" />
-                <span className="truncate">{t(`serviceSettings.tabs.${id}`)}</span>
-              </Tabs.Trigger>
-            );
-          })}
-        </Tabs.List>
-        {SERVICE_SETTINGS_TABS.map((id) => {
-          const { Panel } = TAB_PANELS[id];
-          return (
-            <Tabs.Content
-              key={id}
-              value={id}
-              forceMount
-              hidden={id !== tab}
-              className="min-w-0 flex-1 overflow-y-auto py-5 pr-4 pl-6 outline-none [scrollbar-gutter:stable]"
-            >
-              <Activity mode={id === tab ? 'visible' : 'hidden'}>
-                <Panel service={service} />
-              </Activity>
-            </Tabs.Content>
-          );
-        })}
-      </Tabs.Root>
+      <SettingsTabs service={service} place={place} />
       <DialogFooter>
         <p className="mr-auto flex items-center gap-1.5 text-caption text-muted">
           <Check aria-hidden className="size-4 text-success" />
@@ -125,6 +79,60 @@ function SettingsBox({ service, place }: { service: ServiceInstance; place: stri
         </Button>
       </DialogFooter>
     </DialogContent>
+  );
+}
+
+/** Inside the box, so that each opening begins at the place that was asked for. */
+function SettingsTabs({ service, place }: { service: ServiceInstance; place: string }) {
+  const { t } = useTranslator();
+  const [tab, setTab] = useState(() => resolveServiceSettingsTab(place));
+  return (
+    <Tabs.Root
+      orientation="vertical"
+      value={tab}
+      onValueChange={(next) => setTab(resolveServiceSettingsTab(next))}
+      className="flex min-h-0 flex-1 border-line border-t"
+    >
+      <Tabs.List
+        aria-label={t('serviceSettings.tabsLabel')}
+        className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto border-line border-r bg-sunken p-2"
+      >
+        {SERVICE_SETTINGS_TABS.map((id) => {
+          const { Icon } = TAB_PANELS[id];
+          return (
+            <Tabs.Trigger
+              key={id}
+              value={id}
+              className={cn(
+                'flex h-8.5 shrink-0 items-center gap-2.5 rounded-md px-2.5 text-left font-medium text-body-sm text-muted transition-colors duration-150',
+                'hover:bg-hover hover:text-foreground data-[state=active]:bg-selected data-[state=active]:text-foreground',
+                id === 'danger' &&
+                  'mt-auto text-danger hover:text-danger data-[state=active]:bg-danger-soft data-[state=active]:text-danger',
+              )}
+            >
+              <Icon aria-hidden className="size-4 shrink-0" />
+              <span className="truncate">{t(`serviceSettings.tabs.${id}`)}</span>
+            </Tabs.Trigger>
+          );
+        })}
+      </Tabs.List>
+      {SERVICE_SETTINGS_TABS.map((id) => {
+        const { Panel } = TAB_PANELS[id];
+        return (
+          <Tabs.Content
+            key={id}
+            value={id}
+            forceMount
+            hidden={id !== tab}
+            className="min-w-0 flex-1 overflow-y-auto py-5 pr-4 pl-6 outline-none [scrollbar-gutter:stable]"
+          >
+            <Activity mode={id === tab ? 'visible' : 'hidden'}>
+              <Panel service={service} />
+            </Activity>
+          </Tabs.Content>
+        );
+      })}
+    </Tabs.Root>
   );
 }
 
