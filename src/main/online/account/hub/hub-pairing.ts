@@ -60,6 +60,7 @@ export function createHubPairing(context: AccountContext, { hub, sessions, token
       if (paired.ok) await hub().unpair(); // the sign-out found no device yet
     } else if (paired.ok) {
       failures = 0;
+      error.clear('secure_storage'); // of an earlier try
       log.info('hub terpasang lewat akun', { deviceId: paired.device.deviceId });
     } else {
       log.warn('hub menolak pemasangan', { reason: paired.error });
