@@ -201,6 +201,7 @@ test('a wipe goes through every store and then tells the first failure', async (
       remove: async (id: string) => (id === 'a' ? fail() : void wiped.push(id)),
     },
     workspaces: { list: () => [{ id: 'ws' }], remove: (id: string) => void wiped.push(id) },
+    downloads: { clear: step('downloads') },
     signIns: { info: { clearLocalData: step('sign-ins') } },
   };
   const features = {
@@ -210,5 +211,5 @@ test('a wipe goes through every store and then tells the first failure', async (
     chat: { clearLocalData: step('chat') },
   };
   await assert.rejects(wipeLocalData({ core: core as never, features, log: nullLogger }), /first/);
-  assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'owner']);
+  assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
 });

@@ -10,6 +10,7 @@ export type WipeDeps = {
   core: {
     registry: Pick<Core['registry'], 'list' | 'remove'>;
     workspaces: Pick<Core['workspaces'], 'list' | 'remove'>;
+    downloads: Pick<Core['downloads'], 'clear'>;
     signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
   };
   features: Readonly<Record<string, Pick<FeatureLife, 'stopSharing' | 'clearLocalData'>>>;
@@ -29,7 +30,7 @@ const AFTER_SERVICES = [
 ];
 
 export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<void> {
-  const { registry, workspaces, signIns } = core;
+  const { registry, workspaces, downloads, signIns } = core;
   const failures: unknown[] = [];
 
   const wipe = (what: string, step: () => unknown) =>
@@ -46,6 +47,7 @@ export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<
   for (const { id } of registry.list()) await wipe(id, () => registry.remove(id, { clearData: true }));
   await wipe('sessions', signIns.info.clearLocalData);
   for (const { id } of workspaces.list()) await wipe(id, () => workspaces.remove(id, { moveServicesTo: null }));
+  await wipe('downloads', downloads.clear); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
   for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);
   if (failures.length > 0) throw failures[0];
