@@ -12,17 +12,24 @@ export type AssistedApplication = Awaited<ReturnType<typeof startAssistedApplica
 export type LinkedApplication = Awaited<ReturnType<typeof startLinkedApplication>>;
 export const [WHATSAPP, TELEGRAM] = PRACTICE_SERVICES;
 
+type Setup = Pick<ApplicationSetup, 'settings' | 'environment' | 'browserSwitches'> & {
+  /** More services of the catalog, each with the address that it opens. */
+  others?: ReadonlyArray<{ id: string; type: string; name: string; url: string }>;
+};
+
 /** The gate is still up, and nothing is allowed yet. */
-export async function startAssistedApplication({
-  settings,
-  environment,
-}: Pick<ApplicationSetup, 'settings' | 'environment'> = {}) {
+export async function startAssistedApplication({ environment, others = [], ...setup }: Setup = {}) {
   const pages = await startPracticePages();
   const app = await startApplication({
+    ...setup,
     server: 'own',
-    services: PRACTICE_SERVICES,
-    settings,
-    environment: { ...pages.environment, HV_TEST_ACCOUNT_GATE: '1', ...environment },
+    services: [...PRACTICE_SERVICES, ...others.map(({ url, ...service }) => service)],
+    serviceUrls: {
+      whatsapp: pages.whatsapp.url,
+      telegram: pages.telegram.url,
+      ...Object.fromEntries(others.map(({ type, url }) => [type, url])),
+    },
+    environment: { HV_TEST_ACCOUNT_GATE: '1', ...environment },
   }).catch(async (error) => {
     await pages.stop();
     throw error;
@@ -69,8 +76,11 @@ export async function startAssistedApplication({
 }
 
 /** The same without the clicks: signed in and linked, and the assistant and the dashboard may read both services. */
-export async function startLinkedApplication(settings?: ApplicationSetup['settings']) {
-  const desk = await startAssistedApplication({ settings, environment: { HV_TEST_ACCOUNT_GATE: undefined } });
+export async function startLinkedApplication({ environment, ...setup }: Setup = {}) {
+  const desk = await startAssistedApplication({
+    ...setup,
+    environment: { HV_TEST_ACCOUNT_GATE: undefined, ...environment },
+  });
   const { app } = desk;
   /** A request of the window's page. */
   const invoke = (...call: unknown[]) => app.ui.evaluate(`hv.invoke(...${JSON.stringify(call)})`);

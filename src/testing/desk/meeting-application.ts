@@ -2,10 +2,10 @@
 // own mouse: no other click counts here.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { startSite } from '../fixtures/test-sites';
-import { type Application, type ApplicationSetup, prepareApplication } from './application';
+import { type ApplicationSetup, prepareApplication } from './application';
+import { startMouse } from './mouse';
 import { until } from './private-desktop';
 import { playTray } from './tray';
 
@@ -13,8 +13,6 @@ export const [MEET, BOARD] = ['google-meet-000001', 'slack-000002'] as const;
 /** What a meeting sees, as "rgb" with 0 or 1 for each part. */
 export const [GREEN, BLUE] = ['010', '001'] as const;
 export const SOON = { timeout: 15_000 };
-/** A person reads first. */
-const READING_MS = 700;
 
 /** Keeps the colour at the left of the newest picture. */
 const MEETING = `<button onclick="share()">Present</button>
@@ -89,38 +87,6 @@ export async function startMeeting(more: ApplicationSetup = {}) {
     async picture(name: string) {
       const folder = process.env['HV_PICTURES'];
       if (folder) writeFileSync(join(folder, `${name}.png`), await app.picture());
-    },
-  };
-}
-
-async function startMouse(app: Application) {
-  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
-  const shell = app.pages().find((page) => page.url().startsWith('isolated-app:'))!;
-
-  /** Wherever a page shows that element. */
-  async function pointTo(page: Page, selector: string, frame = page.mainFrame()) {
-    const view = await until(async () => {
-      const [width, height] = await page.evaluate(() => [innerWidth, innerHeight]);
-      return shell.evaluate(
-        ([wide, high]) =>
-          [...document.querySelectorAll<HTMLElement>('controlledframe')]
-            .filter(({ style }) => style.visibility !== 'hidden' && style.opacity === '')
-            .map((element) => element.getBoundingClientRect().toJSON() as DOMRect)
-            .findLast((place) => Math.round(place.width) === wide && Math.round(place.height) === high),
-        [width, height],
-      );
-    }, `the view that shows ${page.url()}`);
-    const box = (await (await frame.waitForSelector(selector)).boundingBox())!;
-    const [x, y] = [view.x + box.x + box.width / 2, view.y + box.y + box.height / 2].map(Math.round);
-    await app.xdotool('mousemove', '--window', window, x!, y!);
-  }
-
-  return {
-    pointTo,
-    async click(...place: Parameters<typeof pointTo>) {
-      await new Promise((resolve) => setTimeout(resolve, READING_MS)); // a banner may come or go meanwhile
-      await pointTo(...place);
-      await app.xdotool('click', 1);
     },
   };
 }

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 
 const ROOT = resolve(import.meta.dirname, '../../..');
 const IS_INSIDE = 'HV_TEST_OWN_NETWORK';
-const LIMIT_MS = 15 * 60_000;
+const USUAL_LIMIT_MS = 15 * 60_000;
 
 const NAMESPACES = ['--net', '--mount', ...(process.getuid?.() === 0 ? [] : ['--map-root-user'])];
 // A screen in here does not see those outside, and would take the number and the socket of one of them.
@@ -23,11 +23,11 @@ export function plugInCable() {
  * A process cannot move, so the file runs once more in there, and counts as one test out here.
  * Skipped where a container allows no namespaces.
  */
-export function inOwnNetwork(file: string, defineTests: () => void) {
+export function inOwnNetwork(file: string, defineTests: () => void, timeout = USUAL_LIMIT_MS) {
   if (process.env[IS_INSIDE]) return defineTests();
   const isAllowed = spawnSync('unshare', [...NAMESPACES, 'sh', '-c', PREPARE]).status === 0;
 
-  test.skipIf(!isAllowed)(`${basename(file)}, in a network of its own`, { timeout: LIMIT_MS }, async () => {
+  test.skipIf(!isAllowed)(`${basename(file)}, in a network of its own`, { timeout }, async () => {
     const vitest = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run', '--reporter=verbose', file];
     const inside = spawn('unshare', [...NAMESPACES, 'sh', '-c', `${PREPARE} && exec "$@"`, 'sh', ...vitest], {
       cwd: ROOT,

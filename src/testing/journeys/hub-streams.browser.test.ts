@@ -8,7 +8,7 @@ const [WHATSAPP] = PRACTICE_SERVICES;
 
 let linked: LinkedApplication;
 beforeAll(async () => {
-  linked = await startLinkedApplication({ ai: { forwardIncoming: true } });
+  linked = await startLinkedApplication({ settings: { ai: { forwardIncoming: true } } });
 });
 afterAll(() => linked?.stop());
 

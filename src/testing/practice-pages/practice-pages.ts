@@ -72,6 +72,8 @@ async function startPracticePage(kind: PageKind, firstSetup: Partial<Setup>) {
     sent: () => [...account.record.sent],
     /** Path and query of every document that was loaded. */
     loads: () => [...account.record.loads],
+    /** The addresses that connections came from. Empty it to begin anew. */
+    visitors: site.visitors,
     /** Clicks that should never happen, such as on a global search result. */
     missteps: () => [...account.record.missteps],
     /** A chat as it is now, with its messages, its unread count and its draft. */

@@ -35,7 +35,9 @@ export async function serveSite({ kind, onLoad, onSocket }: SiteDeps) {
     response.writeHead(path === '/favicon.ico' ? 204 : 404).end();
   }
 
+  const visitors = new Set<string | undefined>();
   const server = createServer((request, response) => void answer(request, response));
+  server.on('connection', ({ remoteAddress }) => visitors.add(remoteAddress));
   await new Promise<void>((started) => server.listen(0, '127.0.0.1', started));
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const sockets = new WebSocketServer({
@@ -46,6 +48,7 @@ export async function serveSite({ kind, onLoad, onSocket }: SiteDeps) {
 
   return {
     url: origin + home,
+    visitors,
     async stop() {
       for (const socket of sockets.clients) socket.terminate();
       server.closeAllConnections();
