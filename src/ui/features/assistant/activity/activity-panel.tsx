@@ -14,12 +14,16 @@ import {
   DialogTitle,
   useFocusReturn,
 } from '../../../kit/dialogs/dialog';
+import { returnFocus } from '../../../kit/dialogs/focus-return';
 import { closeActivity, useDialogInput, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
 import { type ActivityTab, filterActivity } from '../../../logic/model/activity-labels';
 import { useAppStore } from '../../../state/store/app-store';
+import { isServiceViewShowing } from '../../../state/store/selectors';
 import { useTranslator } from '../../../texts/ui-translator';
 import { ActivityFilterBar } from './activity-filter-bar';
 import { ActivityList } from './activity-list';
+
+const activityButton = () => document.querySelector('[data-testid="sidebar-activity"]');
 
 export function ActivityPanel() {
   return (
@@ -35,10 +39,17 @@ export function ActivityPanel() {
 /** The portal hands in what it needs to let the box fade out. */
 function ActivityBox(fromPortal: object) {
   const isCovered = useBoxEntry() !== 'opacity-0';
+  const { onOpenAutoFocus, onCloseAutoFocus } = useFocusReturn({});
   return (
     <Dialog.Content
       {...fromPortal}
-      {...useFocusReturn({})}
+      onOpenAutoFocus={onOpenAutoFocus}
+      onCloseAutoFocus={(event) => {
+        onCloseAutoFocus(event);
+        if (event.defaultPrevented) return;
+        event.preventDefault();
+        returnFocus(null, activityButton, isServiceViewShowing); // a toast that led here is gone by now
+      }}
       data-testid="activity-panel"
       className={cn(
         DIALOG_BOX_CLASS,
