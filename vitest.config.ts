@@ -20,7 +20,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
-          globalSetup: ['scripts/chat-engine.mjs'],
+          globalSetup: ['scripts/test-folder.mjs', 'scripts/chat-engine.mjs'],
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: [BROWSER_TESTS, LONG_TRIALS],
           testTimeout: 60_000,
