@@ -38,6 +38,7 @@ export function ActivityPanel() {
 
 /** The portal hands in what it needs to let the box fade out. */
 function ActivityBox(fromPortal: object) {
+  const { t } = useTranslator();
   const isCovered = useBoxEntry() !== 'opacity-0';
   const { onOpenAutoFocus, onCloseAutoFocus } = useFocusReturn({});
   return (
@@ -58,7 +59,7 @@ function ActivityBox(fromPortal: object) {
       )}
     >
       <ActivityPanelBody />
-      <DialogCloseButton />
+      <DialogCloseButton label={t('common.close')} />
     </Dialog.Content>
   );
 }
