@@ -5,7 +5,6 @@ import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFile
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
-import { expect } from 'vitest';
 import type { UpdateStatus } from '../../shared/online/update-status';
 import { startTestServer } from '../fixtures/test-server';
 import { killAll, writeOpener, writeUserData } from './application';
@@ -85,8 +84,7 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
   putOldImage();
 
   async function isSignedIn() {
-    const phase = async () => (await ask<{ phase: string }>('account:status')).phase;
-    await expect.poll(phase, { timeout: 30_000 }).toBe('signed_in');
+    await until(async () => (await ask<{ phase: string }>('account:status')).phase === 'signed_in', 'the sign-in');
   }
 
   /** Waits for the next run, whoever has started it. Answers its version. */
@@ -136,7 +134,7 @@ export async function prepareReleasedApplication({ server, oldImage }: Vendor, e
     /** Instead of waiting for the first check. */
     async download() {
       await ask('updates:check');
-      await expect.poll(async () => (await status()).state, { timeout: 60_000 }).toBe('downloaded');
+      await until(async () => (await status()).state === 'downloaded', 'the download', 60_000);
     },
     async stop() {
       await kill();
