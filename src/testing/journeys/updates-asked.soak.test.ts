@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { imageName, prepareReleasedApplication, startVendor, type Vendor } from '../desk/released-application';
 
@@ -22,6 +23,9 @@ async function prepare(environment?: NodeJS.ProcessEnv) {
   return app;
 }
 
+/** The desktop tells after a minute that nobody is there. */
+const ABSENT_MS = 70_000;
+
 /** A release believes no test variable, but its clock is the computer's: `passHour` moves on the one that it sees. */
 function makeClock() {
   const folder = mkdtempSync(join(tmpdir(), 'halvana-clock-'));
@@ -33,7 +37,14 @@ function makeClock() {
     const { now } = Date;
     Date.now = () => now() + (existsSync(${JSON.stringify(mark)}) ? 3_600_000 : 0);`,
   );
-  return { environment: { NODE_OPTIONS: `--import=${code}` }, passHour: () => writeFileSync(mark, '') };
+  return {
+    environment: { NODE_OPTIONS: `--import=${code}` },
+    /** From the moment on at which the application knows that nobody is there. */
+    async passHour() {
+      await sleep(ABSENT_MS);
+      writeFileSync(mark, '');
+    },
+  };
 }
 
 test('the hub announces a release, the dashboard asks for it, and the person agrees', LIMIT, async () => {
@@ -65,7 +76,7 @@ test('the dashboard’s update installs after a countdown once nobody is there',
   expect(await vendor.server.command('app.update', { origin: 'web', payload: { install: 'when_idle' } })).toMatchObject(
     { result: { state: 'ready', install: 'when_idle' } },
   );
-  clock.passHour();
+  await clock.passHour();
   await app.ui.getByText('Update 0.6.0 installs in').waitFor({ timeout: 120_000 });
   expect(await app.arrive()).toBe('0.6.0');
 });
@@ -87,7 +98,7 @@ test('an update installs itself once nobody is there, and the window comes back 
   await app.download();
   for (const window of shown().split('\n')) xdotool('windowminimize', window);
   await expect.poll(shown).toBe('');
-  clock.passHour();
+  await clock.passHour();
   expect(await app.arrive(600_000)).toBe('0.6.0');
   expect(shown()).toBe('');
 });
