@@ -69,7 +69,8 @@ export function useAddFlow(relogin: string | null) {
   }
 
   function cancel() {
-    if (useHvChatShellStore.getState().accounts?.adding) {
+    // Also when the core has been asked to start, but has not told of it yet.
+    if (isStarted || useHvChatShellStore.getState().accounts?.adding) {
       getBridge()
         .invoke('hvchat:addAccountCancel')
         .catch(() => {}); // the flow ends by itself when its code expires
