@@ -122,8 +122,8 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
     if (!canSend) return;
     if (mode?.mode === 'edit') {
       // Also when the message is not loaded any more: an edit must never become a new message.
-      if (text !== target?.text) void editChatMessage(conversationId, mode.targetId, text);
       endComposerMode(conversationId);
+      if (text !== target?.text) void editChatMessage(conversationId, mode.targetId, text);
       return;
     }
     const picked = pickedMembers(conversationId);

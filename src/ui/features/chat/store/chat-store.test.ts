@@ -17,7 +17,7 @@ import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { type ChatMessage, chatState } from './chat-store';
 import { beginEdit, endComposerMode, setDraft, unsentDrafts } from './drafts';
 import { attachChatStore } from './follow-core';
-import { canDeleteMessage, deleteChatMessage, toggleReaction } from './message-changes';
+import { canDeleteMessage, deleteChatMessage, editChatMessage, toggleReaction } from './message-changes';
 import { rowKey } from './message-order';
 import { loadNewer, loadOlder } from './message-pages';
 import { requestUsers } from './people';
@@ -207,6 +207,26 @@ test('an edit gives way to the draft that it displaced', async () => {
   assert.deepEqual(unsentDrafts(chatState()), [[ROOM, { text: 'Draf', replyTo: null }]]);
   endComposerMode(ROOM);
   assert.deepEqual([chatState().drafts[ROOM], chatState().composer], ['Draf', {}]);
+});
+
+test('the text of an edit that failed comes back to be saved again, but never into what is being written', async () => {
+  await open();
+  const { client_msg_id: id } = messages()[0]!;
+  const failure = { ok: false, error: 'not_connected' };
+  void editChatMessage(ROOM, id, 'Pesan baru');
+  setDraft(ROOM, 'Hal lain');
+  await core.request('hvchat:editMessage').answer(failure);
+  assert.deepEqual([chatState().drafts[ROOM], chatState().composer], ['Hal lain', {}]);
+
+  void editChatMessage(ROOM, id, 'Pesan baru');
+  await core.request('hvchat:editMessage').answer(failure);
+  assert.equal(shown()[0], 'Pesan 1 delivered');
+  assert.deepEqual(
+    [chatState().drafts[ROOM], chatState().composer[ROOM]],
+    ['Pesan baru', { mode: 'edit', targetId: id }],
+  );
+  endComposerMode(ROOM);
+  assert.equal(chatState().drafts[ROOM], 'Hal lain');
 });
 
 test('reactions and deletions show at once, and are taken back when they fail', async () => {

@@ -37,7 +37,10 @@ const draftOf = ({ drafts, composer }: HvChatClientState, id: string): Draft => 
 });
 
 /** What was being written makes room, and comes back when the edit ends. */
-export function beginEdit(conversationId: string, { client_msg_id, text }: ChatMessage) {
+export function beginEdit(
+  conversationId: string,
+  { client_msg_id, text }: Pick<ChatMessage, 'client_msg_id' | 'text'>,
+) {
   const state = chatState();
   if (state.composer[conversationId]?.mode !== 'edit') {
     const displaced = draftOf(state, conversationId);

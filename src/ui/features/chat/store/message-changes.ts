@@ -1,5 +1,6 @@
 // Edits, deletions and reactions. Each is shown at once, and taken back with a word when it fails.
 import { type ChatMessage, chatState } from './chat-store';
+import { beginEdit } from './drafts';
 import { toastChatError } from './error-text';
 import { currentToken, isStillCurrent } from './generation';
 import { findMessage, replaceMessage, upsertMessage, withoutMessage } from './message-order';
@@ -27,8 +28,15 @@ async function takeBackOnFailure(request: Promise<Result>, takeBack: () => void)
 
 export async function editChatMessage(conversationId: string, id: string, text: string) {
   const before = change(conversationId, id, { text, edited_at_ms: Date.now() });
+  const { drafts, composer } = chatState();
   await takeBackOnFailure(invokeActive('editMessage', conversationId, id, text), () => {
     if (before) change(conversationId, id, { text: before.text, edited_at_ms: before.edited_at_ms });
+    // The new text waits to be saved again, unless the user is writing something else by now.
+    const now = chatState();
+    const isIdle = now.drafts[conversationId] === drafts[conversationId];
+    if (isIdle && now.composer[conversationId] === composer[conversationId]) {
+      beginEdit(conversationId, { client_msg_id: id, text });
+    }
   });
 }
 
