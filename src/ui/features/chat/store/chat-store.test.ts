@@ -219,8 +219,9 @@ test('the text of an edit that failed comes back to be saved again, but never in
   assert.deepEqual([chatState().drafts[ROOM], chatState().composer], ['Hal lain', {}]);
 
   void editChatMessage(ROOM, id, 'Pesan baru');
+  const { composerFocus } = chatState();
   await core.request('hvchat:editMessage').answer(failure);
-  assert.equal(shown()[0], 'Pesan 1 delivered');
+  assert.deepEqual([shown()[0], chatState().composerFocus], ['Pesan 1 delivered', composerFocus]);
   assert.deepEqual(
     [chatState().drafts[ROOM], chatState().composer[ROOM]],
     ['Pesan baru', { mode: 'edit', targetId: id }],

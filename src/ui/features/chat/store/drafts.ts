@@ -14,11 +14,11 @@ import { perGeneration } from './generation';
 export const setDraft = (conversationId: string, text: string) =>
   setChatState(({ drafts }) => ({ drafts: { ...drafts, [conversationId]: text } }));
 
-/** The composer also takes the focus. */
-export function setComposerMode(conversationId: string, mode: ComposerMode | null) {
+/** The composer also takes the focus, unless the user may be busy elsewhere. */
+export function setComposerMode(conversationId: string, mode: ComposerMode | null, { focus = true } = {}) {
   setChatState(({ composer: { [conversationId]: _, ...composer }, composerFocus }) => ({
     composer: mode ? { ...composer, [conversationId]: mode } : composer,
-    composerFocus: composerFocus + 1,
+    composerFocus: focus ? composerFocus + 1 : composerFocus,
   }));
 }
 
@@ -40,6 +40,7 @@ const draftOf = ({ drafts, composer }: HvChatClientState, id: string): Draft => 
 export function beginEdit(
   conversationId: string,
   { client_msg_id, text }: Pick<ChatMessage, 'client_msg_id' | 'text'>,
+  options?: { focus: boolean },
 ) {
   const state = chatState();
   if (state.composer[conversationId]?.mode !== 'edit') {
@@ -47,7 +48,7 @@ export function beginEdit(
     setChatState({ displacedDrafts: { ...state.displacedDrafts, [conversationId]: displaced } });
   }
   setDraft(conversationId, text ?? '');
-  setComposerMode(conversationId, { mode: 'edit', targetId: client_msg_id });
+  setComposerMode(conversationId, { mode: 'edit', targetId: client_msg_id }, options);
 }
 
 /** An answer keeps its text; an edit gives way to the draft from before it. */

@@ -35,7 +35,7 @@ export async function editChatMessage(conversationId: string, id: string, text: 
     const now = chatState();
     const isIdle = now.drafts[conversationId] === drafts[conversationId];
     if (isIdle && now.composer[conversationId] === composer[conversationId]) {
-      beginEdit(conversationId, { client_msg_id: id, text });
+      beginEdit(conversationId, { client_msg_id: id, text }, { focus: false });
     }
   });
 }
