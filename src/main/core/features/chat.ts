@@ -35,6 +35,9 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
   const fetch: Session['fetch'] = (address, options) => session().fetch(address, options);
   const onWake = (tell: () => void) =>
     createEndings([app.onNetworkReturned(tell), power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll;
+  /** The chat's server, too, may have been out of reach while the computer itself was online. */
+  const onChatWake = (tell: () => void) =>
+    createEndings([onWake(tell), features.hub.onReconnectedAfterGap(tell)]).endAll;
   const onWindowFocus = (tell: () => void) => app.onWindowFocused((focused) => void (focused === window() && tell()));
 
   const logins = createChatLogins({
@@ -81,7 +84,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     log,
     engineFactoryFor: (engineLog) => createEngineFactory({ binary, log: engineLog, timers }),
     showSystemNotification: desktop.notifications.showSystem,
-    onWake,
+    onWake: onChatWake,
     onWindowFocus,
     activations: desktop.activations,
     keyboard: desktop.keyboard,
