@@ -48,7 +48,8 @@ export function WorkLayout() {
     }
     if ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'n') {
       event.preventDefault();
-      openChatDialog({ type: 'newChat' });
+      // Keys of an open dialog come here too, and what was typed in it must not go.
+      if (!chatState().dialog) openChatDialog({ type: 'newChat' });
     }
   }
 
