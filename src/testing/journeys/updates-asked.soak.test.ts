@@ -140,13 +140,13 @@ test('a beta reaches its share of those who joined, and nobody else', LIMIT, asy
 test('after a theft a new key signs, and nobody believes the old one', LIMIT, async () => {
   const app = await prepare();
   await app.start();
+  await app.ask('settings:update', { updates: { auto: false } });
   const { feed, keyFile, makeKeys, release } = vendor;
   const stolen = readFileSync(join(feed, 'latest.json')); // signed with the key that is stolen now
   renameSync(keyFile('active'), keyFile('stolen'));
   await makeKeys();
   expect(existsSync(keyFile('active'))).toBe(true);
   await release('0.7.0', '--revoke', keyFile('stolen'));
-  await app.ask('settings:update', { updates: { auto: false } });
   await app.ask('updates:check');
   expect(await app.status()).toMatchObject({ state: 'available', version: '0.7.0' });
   writeFileSync(join(feed, 'latest.json'), stolen);
