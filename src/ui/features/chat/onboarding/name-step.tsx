@@ -11,16 +11,16 @@ import { useSlotInvoke } from '../store/account-slot';
 import { StepFrame } from './step-frame';
 
 type NameStepProps = {
-  profile: HvChatProfile | null;
+  name: string;
+  onName: (name: string) => void;
   onBack: () => void;
   onSaved: (profile: HvChatProfile) => void;
 };
 
-export function NameStep({ profile, onBack, onSaved }: NameStepProps) {
+export function NameStep({ name, onName, onBack, onSaved }: NameStepProps) {
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
   const id = useId();
-  const [name, setName] = useState(profile?.display_name ?? profile?.suggested_display_name ?? '');
   const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
 
@@ -49,7 +49,7 @@ export function NameStep({ profile, onBack, onSaved }: NameStepProps) {
           maxLength={HVCHAT_LIMITS.titleMax}
           value={name}
           onChange={({ target }) => {
-            setName(target.value);
+            onName(target.value);
             setFailure(null);
           }}
         />

@@ -58,6 +58,9 @@ export function Onboarding() {
   const [view, setView] = useState(firstView);
   const [profile, setProfile] = useState<HvChatProfile | null>(null);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
+  // Here, so that they outlive a step back.
+  const [name, setName] = useState<string | null>(null);
+  const [username, setUsername] = useState('');
   const [deviceName, setDeviceName] = useState(() => defaultDeviceLabel(translator));
 
   const readProfile = useCallback(async () => {
@@ -72,7 +75,8 @@ export function Onboarding() {
       case 'name':
         return (
           <NameStep
-            profile={profile}
+            name={name ?? profile?.display_name ?? profile?.suggested_display_name ?? ''}
+            onName={setName}
             onBack={() => setView('intro')}
             onSaved={(saved) => {
               setProfile(saved);
@@ -85,6 +89,8 @@ export function Onboarding() {
           <UsernameStep
             profile={profile}
             onClaimed={setProfile}
+            typed={username}
+            onTyped={setUsername}
             deviceName={deviceName}
             onDeviceName={setDeviceName}
             onView={setView}

@@ -18,16 +18,18 @@ import { StepFrame } from './step-frame';
 type UsernameStepProps = {
   profile: HvChatProfile | null;
   onClaimed: (profile: HvChatProfile) => void;
+  typed: string;
+  onTyped: (username: string) => void;
   deviceName: string;
   onDeviceName: (name: string) => void;
   onView: (view: OnboardingView) => void;
 };
 
-export function UsernameStep({ profile, onClaimed, deviceName, onDeviceName, onView }: UsernameStepProps) {
+export function UsernameStep(props: UsernameStepProps) {
+  const { profile, onClaimed, typed, onTyped, deviceName, onDeviceName, onView } = props;
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
   const id = useId();
-  const [typed, setTyped] = useState('');
   const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
   const own = profile?.username ?? null;
@@ -72,7 +74,7 @@ export function UsernameStep({ profile, onClaimed, deviceName, onDeviceName, onV
           aria-invalid={problem !== null || undefined}
           value={username}
           onChange={({ target }) => {
-            setTyped(normalizeUsername(target.value));
+            onTyped(normalizeUsername(target.value));
             setFailure(null);
           }}
         />
