@@ -351,6 +351,19 @@ test('a reload while the first load is still on its way does not lose it', async
   close();
 });
 
+test('a page that must begin anew for its calls is not lost when it is reloaded once more meanwhile', async () => {
+  const { page, close } = openView(contract, 'persist:anew');
+  await page.load(`${desk.sites.first}/text`);
+  page.setRtcAddressPolicy('disable_non_proxied_udp');
+  page.reload();
+  await new Promise((resolve) => setTimeout(resolve, 5)); // the element is being replaced
+  page.reload();
+  const read = () => page.mainFrame?.run('document.title').catch(() => '');
+  await new Promise((resolve) => setTimeout(resolve, 1_500)); // an empty document would have taken its place by now
+  await until(async () => (await read()) === 'text', 'the page');
+  close();
+});
+
 test('a page that the person has used may object to its end, when the core allows that', async () => {
   const { page, close } = await open('/stay');
   await click(page, 50, 50);

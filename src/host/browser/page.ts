@@ -169,6 +169,7 @@ export function createPage(deps: PageDeps) {
   let isCrashed = false;
   let hasRightElement = true; // for its calls
   let destination: string | null = null; // until then there is only the empty document that every view begins with
+  let isElementFresh = false; // it took the place of another, and the page's address is not yet its own
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
@@ -211,6 +212,9 @@ export function createPage(deps: PageDeps) {
     onFirstScriptFailed: (error) => events.firstScriptFailed.emit({ error }),
     answerAtElement: (...answer) => void shell.call('answerDialog', id, ...answer),
     report,
+  });
+  navigation.events.committed.listen(() => {
+    isElementFresh = false;
   });
   navigation.events.frameNavigated.listen(({ frame: { nodeId } }) => {
     const target = frames.targetOf(nodeId);
@@ -469,6 +473,7 @@ export function createPage(deps: PageDeps) {
     isOpen = false;
     isCrashed = false;
     hasRightElement = true;
+    isElementFresh = true;
     deps.replaceElement();
     if (hadFocus) page.focus();
   }
@@ -605,6 +610,7 @@ export function createPage(deps: PageDeps) {
         whenAttached((target) => {
           if (hasRightElement) return go(target);
           beginAnew();
+          if (destination !== null) destination = address;
           waiting.unshift({ job: go, fail: reject });
         }, reject);
       });
@@ -615,8 +621,9 @@ export function createPage(deps: PageDeps) {
     reload() {
       // The browser would load the empty document again, in place of what is still on its way.
       if (destination === null) return void (isCrashed && beginAnew());
-      if (hasRightElement && (navigation.url !== '' || destination === '')) return goElsewhere('reload');
-      page.load(navigation.url || destination).catch(() => {}); // its events tell
+      const address = isElementFresh ? '' : navigation.url;
+      if (hasRightElement && (address !== '' || destination === '')) return goElsewhere('reload');
+      page.load(address || destination).catch(() => {}); // its events tell
     },
     stop: () => runOnElement('stop'),
     goBack: () => goElsewhere('back'),
