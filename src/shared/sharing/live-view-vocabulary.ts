@@ -111,14 +111,11 @@ export function liveViewPairKind(
 export const LIVE_VIEW_GPU_STATES = ['on', 'off', 'unknown'] as const;
 export type LiveViewGpuState = (typeof LIVE_VIEW_GPU_STATES)[number];
 
-export function liveViewGpuState(
-  hardwareAcceleration: boolean,
-  featureStatus: Readonly<Record<string, unknown>> | null | undefined,
-): LiveViewGpuState {
+/** `videoEncoding`: what the browser says of it, once it has started. */
+export function liveViewGpuState(hardwareAcceleration: boolean, videoEncoding: string | null): LiveViewGpuState {
   if (!hardwareAcceleration) return 'off';
-  const status = featureStatus?.['video_encode'];
-  if (typeof status !== 'string' || status === '') return 'unknown';
-  return status.startsWith('enabled') ? 'on' : 'off';
+  if (!videoEncoding) return 'unknown';
+  return videoEncoding.startsWith('enabled') ? 'on' : 'off';
 }
 
 /** What this PC tells the hub of a session. */

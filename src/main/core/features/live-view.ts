@@ -17,6 +17,7 @@ export function wireLiveView(deps: FeatureDeps): Feature<LiveViewService, 'liveV
     runtime,
     views,
     neighbours: features,
+    videoEncoding: () => host.app.videoEncoding,
     async loadEngine(ports) {
       const { createLiveViewEngine } = await import('../../sharing/live-view/engine');
       return createLiveViewEngine(

@@ -43,6 +43,8 @@ export type LiveViewDeps = {
   runtime: Changing & { get(id: string): { status: string; aiBusy?: unknown } | undefined };
   views: Pick<ViewManager, 'gateSources' | 'onGatesChange'> & { pageOf(id: string): Pick<Page, 'isCrashed'> | null };
   neighbours: LiveViewNeighbours;
+  /** Whether the graphics card encodes video, as the browser words it. */
+  videoEncoding: () => string | null;
   /** Called when the first viewer comes, or when the hub is to learn what this computer can encode. */
   loadEngine: (ports: SessionPorts) => Promise<LiveViewEngine>;
   notifications: NotifierDeps['notifications'];

@@ -10,7 +10,7 @@ import type { LiveViewSessionDeps, SessionPolicy } from './sessions/session-deps
 import { type LiveViewServiceFacts, serviceEnd } from './sessions/session-rules';
 
 export function createPolicySources(
-  { settings, registry, runtime, views, neighbours, log }: LiveViewDeps,
+  { settings, registry, runtime, views, neighbours, videoEncoding, log }: LiveViewDeps,
   pin: OwnerPin,
 ) {
   const read = <Value>(source: string, ask: () => Value, safe: Value): Value =>
@@ -58,8 +58,7 @@ export function createPolicySources(
     aiBusy: (id) => Boolean(runtime.get(id)?.aiBusy),
     viewable: () => registry.list().filter(({ id }) => serviceEnd(service(id)) === null),
     options: () => ({ ...resolveLiveViewSettings(settings.get()), ...resolveLiveViewSettingsV2(settings.get()) }),
-    // The browser does not tell the host whether the graphics card encodes; the encoder page finds out by itself.
-    gpu: () => liveViewGpuState(settings.get().hardwareAcceleration, null),
+    gpu: () => liveViewGpuState(settings.get().hardwareAcceleration, read('gpu', videoEncoding, null)),
     accountId: () => read('account', () => neighbours.account.signedInAs()?.id ?? null, null),
   };
 

@@ -37,6 +37,20 @@ const HOST = { candidate: 'candidate:1 1 udp 1 192.168.1.20 5000 typ host' };
 const gate = (name: keyof typeof NO_GATES) => ({ gates: { ...NO_GATES, [name]: () => true } });
 type Step = (rig: TestLiveView, viewer: TestViewer) => unknown;
 
+test.each([
+  ['enabled', true, 'on'],
+  ['disabled_software', true, 'off'],
+  [null, true, 'unknown'],
+  ['enabled', false, 'off'],
+])('video encoding %s, with hardware acceleration %s: the encoder takes the graphics card as %s', async (...facts) => {
+  const [videoEncoding, hardwareAcceleration, gpu] = facts;
+  const { settings, change, seen, announce } = startTestLiveView();
+  settings.update({ hardwareAcceleration });
+  change({ videoEncoding });
+  await announce();
+  expect(seen.encoder[0]).toMatchObject({ t: 'start', gpu });
+});
+
 describe('the way in', () => {
   test('nothing is shown, told or done before the PIN, and all of it after', async () => {
     const { announce, seen, sessions, liveView } = startTestLiveView();
