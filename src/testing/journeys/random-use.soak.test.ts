@@ -44,13 +44,16 @@ inOwnNetwork(
 
       await comeToRest(world);
       const used = await readCoreFigures(app);
+      console.log({ used });
+      const chats = await Promise.all(world.slots.map(world.chat.state));
+      expect.soft(chats).toMatchObject(chats.map(() => ({ phase: 'ready' })));
       await world.endTransfers();
       expect.soft(await world.signedInAt(), 'the sign-in is on one computer').toHaveLength(1);
       expect.soft(await repeatedMessages(world)).toEqual([]);
       await app.restart();
       await comeToRest(world);
       const fresh = await readCoreFigures(app);
-      console.log({ used, fresh });
+      console.log({ fresh });
 
       await Promise.all([app.quit(), world.second.quit()]);
       const { phone, title } = CHATS.saved;
@@ -113,8 +116,8 @@ const isShown = (app: Application) =>
 /** Short, and the same for the same reason. */
 function toOutcome(answer: unknown): string {
   if (answer instanceof Error) return answer.message.split('\n')[0]!.slice(0, 160);
-  const { ok, error } = (answer ?? {}) as { ok?: boolean; error?: { code: string } };
-  return ok === false ? `refused (${error?.code})` : 'done';
+  const { ok, ...why } = (answer ?? {}) as { ok?: boolean };
+  return ok === false ? `refused ${JSON.stringify(why).slice(0, 160)}` : 'done';
 }
 
 /** One service is open, the others sleep, and nobody does anything. */
@@ -134,7 +137,7 @@ async function repeatedMessages({ pages, chat, slots, conversation }: World): Pr
   const texts = [pages.whatsapp, pages.telegram].flatMap((page) => page.sent().map(({ text }) => text));
   const repeated = texts.filter((text, place) => texts.indexOf(text) !== place);
   for (const slot of slots) {
-    await chat.phase(slot, 'ready');
+    if ((await chat.state(slot)).phase !== 'ready') continue;
     const { messages } = await chat.ok('hvchat:readMessages', slot, { conversation_id: conversation, limit: 200 });
     const received = messages.map(({ text }) => text);
     repeated.push(...received.filter((text, place) => received.indexOf(text) !== place).map(String));
