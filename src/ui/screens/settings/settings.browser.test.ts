@@ -88,16 +88,3 @@ test('the search leads to a setting, and Escape goes back step by step', async (
     .poll(() => page.evaluate(() => document.activeElement?.getAttribute('data-testid')))
     .toBe('sidebar-settings');
 });
-
-test('a press on a dialog that is still fading away leaves the settings open', async () => {
-  const { page, open } = trial;
-  await open('scene=home&lang=en');
-  await page.getByTestId('sidebar-settings').click();
-  await sheet().getByRole('tab', { name: 'Network' }).click();
-  await sheet().getByRole('button', { name: 'Add profile' }).first().click();
-  await expect.poll(() => page.getByRole('dialog').count()).toBe(2);
-  await page.keyboard.press('Escape');
-  await page.mouse.click(600, 300);
-  await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
-  await sheet().waitFor();
-});

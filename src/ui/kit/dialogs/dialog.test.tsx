@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import assert from 'node:assert/strict';
+import { act } from 'react';
+import { test } from 'vitest';
+import { showScreen } from '../../../testing/fixtures/shown-screen';
+import { DialogContent, DialogRoot, DialogTitle } from './dialog';
+
+test('a press beside a dialog closes it, unless it meets another one that fades away above', async () => {
+  let closings = 0;
+  await showScreen(() => (
+    <DialogRoot open onOpenChange={() => closings++}>
+      <DialogContent>
+        <DialogTitle>Below</DialogTitle>
+      </DialogContent>
+    </DialogRoot>
+  ));
+  await act(() => new Promise((done) => setTimeout(done, 10))); // it listens one turn after it has opened
+  const press = (target: Element) =>
+    act(async () => {
+      target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+      target.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    });
+  const fading = document.body.appendChild(document.createElement('div'));
+  fading.dataset['state'] = 'closed';
+  await press(fading);
+  assert.equal(closings, 0);
+  await press(document.body.appendChild(document.createElement('div')));
+  assert.equal(closings, 1);
+});
