@@ -3,6 +3,7 @@
 import { Slot } from 'radix-ui';
 import { lazy, type MouseEvent, type ReactNode, Suspense, useState } from 'react';
 import { ErrorBoundary } from './error-boundary';
+import { useMenuLease } from './menu-lease';
 
 const ContextMenu = lazy(async () => ({ default: (await import('./context-menu')).ContextMenu }));
 
@@ -35,7 +36,7 @@ export function ContextMenuArea({ children, content, testId }: ContextMenuAreaPr
       <Slot.Root onContextMenu={open}>{children}</Slot.Root>
       {request && (
         <ErrorBoundary>
-          <Suspense>
+          <Suspense fallback={<Opening />}>
             <ContextMenu key={request.at} request={request} testId={testId}>
               {content}
             </ContextMenu>
@@ -44,4 +45,13 @@ export function ContextMenuArea({ children, content, testId }: ContextMenuAreaPr
       )}
     </>
   );
+}
+
+/**
+ * Covers the service while the menu's code loads. The press has closed the tooltip: without another cover the service
+ * would get the keyboard back, and that closes a menu.
+ */
+function Opening() {
+  useMenuLease(true);
+  return null;
 }
