@@ -24,11 +24,13 @@ type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: num
 const WAIT_MS = 15_000;
 // Places in a window of the first size.
 const TILE = { x: 40, y: 171 };
+const IN_TILE_MENU = { x: 200, y: 300 };
 const POPUP_CLOSE = { x: 1_135, y: 63 };
 const CLOSE_ANYWAY = { x: 695, y: 445 };
 const PRINT_SAVE = { x: 1_058, y: 619 };
 /** Less red than this has a white page only behind a question. */
 const DIMMED = 200;
+const DARK = 60;
 
 async function setup() {
   const told = new Map<string, Told>();
@@ -114,6 +116,17 @@ test('keys go where the person means them to go', async () => {
   await type('d');
   await sees('chat', { text: 'ab cd' });
 });
+
+test('the first menu of a tile stays open, though its code has yet to load', async () => {
+  const { app, point, redAt, sees } = await setup();
+  await point(TILE.x, TILE.y);
+  await sees('chat', { isVisible: false }); // the tooltip covers it
+  await app.xdotool('click', 3);
+  const isOpen = async () => (await redAt(IN_TILE_MENU.x, IN_TILE_MENU.y)) < DARK;
+  await until(isOpen, 'the menu', WAIT_MS);
+  await new Promise((later) => setTimeout(later, 1_000)); // longer than the service takes to get the keyboard back
+  assert.ok(await isOpen());
+}, 60_000);
 
 test('a popup stays with its service, and is not closed over unsaved work without a question', async () => {
   const { told, sees, click, press, enter, redAt } = await setup();
