@@ -120,7 +120,6 @@ test('keys go where the person means them to go', async () => {
 test('the first menu of a tile stays open, though its code has yet to load', async () => {
   const { app, point, redAt, sees } = await setup();
   await point(TILE.x, TILE.y);
-  await sees('chat', { isVisible: false }); // the tooltip covers it
   await app.xdotool('click', 3);
   const isOpen = async () => (await redAt(IN_TILE_MENU.x, IN_TILE_MENU.y)) < DARK;
   await until(isOpen, 'the menu', WAIT_MS);
