@@ -29,7 +29,7 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
     <header
       data-testid="title-bar"
       data-mode={mode}
-      className="drag grid h-titlebar shrink-0 grid-cols-[1fr_minmax(160px,380px)_1fr] grid-rows-[100%] items-center-safe gap-3"
+      className="drag grid h-titlebar shrink-0 grid-cols-[minmax(max-content,1fr)_minmax(160px,380px)_minmax(max-content,1fr)] grid-rows-[100%] items-center-safe gap-3"
       style={{ paddingLeft: insets.left, paddingRight: insets.right }}
     >
       <div className="flex min-w-0 items-center pl-1">
