@@ -2,10 +2,11 @@
 import { expect } from 'vitest';
 import type { LiveViewStatus } from '../../shared/sharing/live-view-status';
 import { startSite } from '../fixtures/test-sites';
-import { type ApplicationSetup, prepareApplication } from './application';
+import { type Application, type ApplicationSetup, prepareApplication } from './application';
 import { launchViewerBrowser, openViewer } from './live-viewer';
 import { until } from './private-desktop';
 import { playTray } from './tray';
+import { invoke as ask } from './two-applications';
 
 export const LIVE_PIN = '204816';
 export const LOCK_PIN = '731905';
@@ -30,6 +31,14 @@ const page = (colour: string) => `<style>
 
 export type WatchedApplication = Awaited<ReturnType<typeof startWatchedApplication>>;
 
+/** Signs in to the application's own server, and lets viewers in who know the PIN. */
+export async function allowLiveView(app: Application) {
+  await ask(app, 'account:loginStart');
+  await until(() => app.server.server.hub.links.list().length > 0, 'the link to the hub', 60_000);
+  await ask(app, 'account:setWebControl', true);
+  await ask(app, 'liveView:setEnabled', true, { pin: LIVE_PIN });
+}
+
 /** Chat is open in the window. Mail is not, and is zoomed to 150 %. */
 export async function startWatchedApplication({ settings }: Pick<ApplicationSetup, 'settings'> = {}) {
   const [chat, mail] = await Promise.all([
@@ -53,10 +62,7 @@ export async function startWatchedApplication({ settings }: Pick<ApplicationSetu
 
   try {
     await app.start();
-    await invoke('account:loginStart');
-    await until(() => app.server.server.hub.links.list().length > 0, 'the link to the hub', 60_000);
-    await invoke('account:setWebControl', true);
-    await invoke('liveView:setEnabled', true, { pin: LIVE_PIN });
+    await allowLiveView(app);
     await invoke('lock:configure', { method: 'pin', secret: LOCK_PIN });
   } catch (error) {
     const log = app.log();
