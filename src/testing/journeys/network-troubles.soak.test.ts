@@ -96,7 +96,7 @@ test.skipIf(!canHavePeer())('a tunnel carries everything, and is started again w
 
 test('a call sends UDP past the proxy only while the protection is off', async () => {
   const { create } = networkSteps(app, site);
-  const page = await app.pageOf(await walkAllWays('calls', (await create(openSocks())).id, socks.seenAs));
+  const serviceId = await walkAllWays('calls', (await create(openSocks())).id, socks.seenAs);
   const server = createSocket('udp4');
   await once(server.bind(0, '127.0.0.1'), 'listening');
   let packets = 0;
@@ -107,10 +107,12 @@ test('a call sends UDP past the proxy only while the protection is off', async (
     await call.setLocalDescription();
     await new Promise((done) => setTimeout(done, 1500));
   })()`;
-  await page.evaluate(call);
+  const callFromPage = async () => (await app.pageOf(serviceId)).evaluate(call);
+  await callFromPage();
   expect(packets).toBe(0);
   await invoke(app, 'settings:update', { privacy: { webrtcProtection: false } });
-  await soon(() => page.evaluate(call).then(() => packets)).toBeGreaterThan(0);
+  await invoke(app, 'services:reload', serviceId); // a page keeps the rule that it was made with
+  await soon(() => callFromPage().then(() => packets)).toBeGreaterThan(0);
   server.close();
 });
 
