@@ -1,7 +1,7 @@
 // The one way to try the whole application: built as people get it, on a computer of its own (screen, window manager,
 // message bus, keyring, home folder). Two computers are two calls.
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -11,6 +11,7 @@ import type { ServiceInstance } from '../../shared/services/service';
 import { startTestServer, type TestServer } from '../fixtures/test-server';
 import { testService } from '../fixtures/test-views';
 import { attachInspector, type Inspector, portFileOf, writeOpenBrowser } from './inspector';
+import { installApplication } from './install-application';
 import { startPrivateDesktop, until } from './private-desktop';
 
 const root = resolve(import.meta.dirname, '../../..');
@@ -58,7 +59,8 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
   const desktop = await startPrivateDesktop();
   await Promise.all([desktop.startScreen('1440x900'), hasKeyring && desktop.startKeyring()]);
   desktop.start('openbox', []);
-  const appFolder = install(join(desktop.folder, 'app'));
+  const appFolder = join(desktop.folder, 'app');
+  installApplication(root, appFolder);
   const userData = join(desktop.environment['XDG_CONFIG_HOME']!, 'Halvana');
   writeUserData(userData, setup);
   const server =
@@ -173,17 +175,6 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
       await desktop.stop();
     },
   };
-}
-
-/** A copy, so that another build does not pull it away from under the running application. */
-function install(appFolder: string): string {
-  for (const part of ['package.json', 'dist']) cpSync(join(root, part), join(appFolder, part), { recursive: true });
-  // One by one, so that a test can put something of its own in the place of one.
-  mkdirSync(join(appFolder, 'resources'));
-  for (const name of readdirSync(join(root, 'resources'))) {
-    symlinkSync(join(root, 'resources', name), join(appFolder, 'resources', name));
-  }
-  return appFolder;
 }
 
 /** A sign-in opens the person's browser; this only writes down where. Answers its folder. */

@@ -1,7 +1,6 @@
 // A mail page carries ads and trackers from a second site, whose log tells what got through.
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -79,9 +78,7 @@ test('ads and trackers never arrive, follow their switches, and are counted', as
     settings: { privacy: { adblock: true } },
   });
   onTestFinished(app.stop);
-  const bundleFolder = join(app.appFolder, 'resources/adblock');
-  rmSync(bundleFolder, { force: true });
-  await writeTestBundle(bundleFolder);
+  await writeTestBundle(join(app.appFolder, 'resources/adblock'));
   await app.start();
 
   assert.deepEqual(await nextVisit(), HARMLESS);
