@@ -165,9 +165,11 @@ function takeIntoUse(target) {
 
 function newestChange() {
   let newest = statSync(join(root, 'package-lock.json')).mtimeMs;
-  for (const entry of readdirSync(source, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile() || entry.name.includes('.test.')) continue;
-    newest = Math.max(newest, statSync(join(entry.parentPath, entry.name)).mtimeMs);
+  for (const folder of ['src', 'scripts', 'patches']) {
+    for (const entry of readdirSync(join(root, folder), { recursive: true, withFileTypes: true })) {
+      if (!entry.isFile() || entry.name.includes('.test.')) continue;
+      newest = Math.max(newest, statSync(join(entry.parentPath, entry.name)).mtimeMs);
+    }
   }
   return String(newest);
 }
