@@ -13,8 +13,8 @@ export default defineConfig({
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],
     reporters: ['default', './scripts/failed-files.mjs'],
-    // Each browser test has a screen of its own, and keeps about three cores busy.
-    maxWorkers: process.argv.includes('unit') ? undefined : Math.max(1, Math.floor(availableParallelism() / 3)),
+    // Each browser test has a screen of its own, and keeps two to three cores busy.
+    maxWorkers: process.argv.includes('unit') ? undefined : Math.max(1, Math.floor(availableParallelism() / 2.5)),
     projects: [
       {
         extends: true,
