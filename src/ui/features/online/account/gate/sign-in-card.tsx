@@ -91,7 +91,7 @@ function Reassurances() {
         <ShieldCheck aria-hidden />
         {t('gate.secure')}
       </li>
-      {!hasServices && (
+      {hasServices && (
         <li>
           <HardDrive aria-hidden />
           {t('gate.dataSafe')}
