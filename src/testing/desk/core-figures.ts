@@ -59,6 +59,22 @@ function readMemory(processId: number): number {
   }
 }
 
+/** Such as "renderer", or the program's name. */
+function kindOf(processId: number): string {
+  try {
+    const command = readFileSync(`/proc/${processId}/cmdline`, 'utf8').replaceAll('\0', ' ');
+    return /--utility-sub-type=(\S+)/.exec(command)?.[1] ?? /--type=(\S+)/.exec(command)?.[1] ?? command.slice(0, 60);
+  } catch {
+    return 'ended';
+  }
+}
+
+function readMemoryByKind(family: readonly number[]): Record<string, number[]> {
+  const byKind: Record<string, number[]> = {};
+  for (const id of family) (byKind[kindOf(id)] ??= []).push(Math.round(readMemory(id) / MIB));
+  return byKind;
+}
+
 export async function readCoreFigures(app: Application) {
   const { ask, close } = await attach(await findDebugger(app.processId()));
   /** Answers for all living objects of a kind, after a garbage collection. */
@@ -88,13 +104,17 @@ export async function readCoreFigures(app: Application) {
     );
     const heap = (await ask('Runtime.getHeapUsage')).usedSize;
     const family = findFamily(app.processId());
+    const memoryByKind = readMemoryByKind(family);
     return {
       timers: timers.reduce((sum, [, count]) => sum + count, 0),
       sockets,
       processes: family.length,
       pages: app.pages().length,
       heapMiB: Math.round(heap / MIB),
-      memoryMiB: Math.round(family.map(readMemory).reduce((sum, bytes) => sum + bytes, 0) / MIB),
+      memoryMiB: Object.values(memoryByKind)
+        .flat()
+        .reduce((sum, size) => sum + size, 0),
+      memoryByKind,
       timersByCall: timers,
     };
   } finally {
