@@ -44,8 +44,8 @@ export function createHeldNotifications(onCountChanged: (count: number) => void)
     dropNotices(isMeant: (notice: SystemNotice) => boolean) {
       notices = notices.filter((notice) => !isMeant(notice));
     },
-    dropService(id: string) {
-      const others = messages.filter(({ serviceId }) => serviceId !== id);
+    dropMessages(isMeant: (held: HeldMessage) => boolean) {
+      const others = messages.filter((held) => !isMeant(held));
       if (others.length < messages.length) setMessages(others);
     },
     /** Nothing is held afterwards. */

@@ -151,6 +151,20 @@ test('what waited behind the privacy screen comes out once for each service, und
   assert.equal(heldCounts.at(-1), 0);
 });
 
+test('what a page closes stays held, unless it is no news any more', async () => {
+  const { center, message, facts, screen, heldCounts } = setup();
+  facts.privacy = 'hold';
+  await message();
+  await message('a', { body: 'Incoming call' });
+  center.closeFromService('a', 'n1');
+  center.dropHeld('a', 'n2');
+  assert.equal(heldCounts.at(-1), 1);
+  facts.privacy = null;
+  center.releaseHeld();
+  await nextTurn();
+  assert.deepEqual(screen(), ['Ana: hi 1']);
+});
+
 test('what is closed while its icon is drawn never appears', async () => {
   let draw: (icon: Image | null) => void = () => {};
   const serviceIcon = () =>

@@ -227,15 +227,19 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
       );
       showMessage(id, message, null).catch((err) => log.error('notifikasi native gagal', { err }));
     },
-    /** The page has closed its notification. */
+    /** The page has closed its notification. One that is held stays: it is news that the user has not seen. */
     closeFromService(id: string, notificationId: string) {
       shown.close((owner) => owner.serviceId === id && owner.pageNotificationId === notificationId);
+    },
+    /** The notification of a page is no news any more. What is on the screen stays there. */
+    dropHeld(id: string, notificationId: string) {
+      held.dropMessages(({ serviceId, message }) => serviceId === id && message.id === notificationId);
     },
     closeForInstance,
     /** The service was removed, or its data was cleared. */
     forgetInstance(id: string) {
       closeForInstance(id);
-      held.dropService(id);
+      held.dropMessages(({ serviceId }) => serviceId === id);
       accepted.forget(id);
       visible.forget(id);
     },

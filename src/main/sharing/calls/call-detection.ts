@@ -178,20 +178,22 @@ export function createCallDetection(deps: CallDetectionDeps) {
       pages.report(id, page, isPopup(id, page), message);
     },
 
-    observeNotification(id: string, notification: ServiceNotificationMessage) {
+    /** Whether it tells of a call that comes in. */
+    observeNotification(id: string, notification: ServiceNotificationMessage): boolean {
       const owner = isOn && registry.get(id);
-      if (!owner) return;
+      if (!owner) return false;
       const { class: found, ...info } = matchCallNotification(owner.type, notification, owner.name);
       const asksForAnswer =
         notification.requireInteraction === true &&
         (notification.actions ?? 0) >= MIN_CALL_BUTTONS &&
         isCallable(owner);
-      if (found === 'none' && !asksForAnswer) return;
+      if (found === 'none' && !asksForAnswer) return false;
       const service = follow(owner);
       service.notices.toldByPage(timers.monotonicMs());
       feed(service, (signals, t) =>
         found === 'missed' ? signals.notifMissed(t, info) : signals.notifIncoming(t, notification.id, info),
       );
+      return found !== 'missed';
     },
 
     observeNotificationClose(id: string, notificationId: string) {

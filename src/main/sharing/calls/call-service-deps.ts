@@ -19,7 +19,7 @@ export type CallServiceDeps = {
   views: Pick<ViewManager, 'pageOf' | 'activate'> & {
     readonly sleep: Pick<ViewManager['sleep'], 'wake' | 'holdAwake'>;
   };
-  notifications: Pick<NotificationCenter, 'mayAnnounce' | 'showSystem' | 'closeSystemByTagPrefix'>;
+  notifications: Pick<NotificationCenter, 'mayAnnounce' | 'showSystem' | 'closeSystemByTagPrefix' | 'dropHeld'>;
   /** Each is read only at the moment of use. */
   neighbours: {
     readonly lock: Changing & Pick<LockService, 'isLocked' | 'contentHidden' | 'isServiceLocked'>;

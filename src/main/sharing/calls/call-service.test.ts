@@ -75,6 +75,7 @@ function setup({ services = [], wishes = {} }: { services?: ServiceInstance[]; w
       mayAnnounce: () => world.mayAnnounce,
       showSystem: (notice: SystemNotice) => void world.notices.push(notice),
       closeSystemByTagPrefix: (tag: string) => void world.withdrawn.push(tag),
+      dropHeld: (id: string, notificationId: string) => void world.withdrawn.push(`${id} ${notificationId}`),
     },
     neighbours: {
       lock: { onChange, isLocked: () => world.isLocked, contentHidden: () => false, isServiceLocked: () => false },
@@ -146,8 +147,21 @@ test("the page's own notification makes ours needless", async () => {
   await seconds(5);
   assert.deepEqual([calls.inCall(CHAT), world.notices], [true, []]);
   calls.observeNotificationClose(CHAT, 'n-1');
+  assert.deepEqual(world.withdrawn, [`${CHAT} n-1`], 'at once');
   await seconds(5);
   assert.equal(calls.inCall(CHAT), false);
+});
+
+test("a page's notification of a call is withdrawn once nobody rings, and no other", async () => {
+  const { calls, world, seconds, senderPage } = setup();
+  calls.observeNotification(CHAT, { id: 'n-0', title: 'Ana', body: 'hi' });
+  calls.observeNotificationClose(CHAT, 'n-0');
+  calls.observeNotification(CHAT, ringing);
+  await seconds(20);
+  assert.deepEqual(world.withdrawn, []);
+  calls.handleServiceMedia(CHAT, senderPage, { k: 'pc', connected: 1, sending: 1 }); // answered
+  await seconds(5);
+  assert.deepEqual(world.withdrawn, [`${CHAT} n-1`]);
 });
 
 test('only who may read them learns names, and the hub only what the user lets it know', () => {

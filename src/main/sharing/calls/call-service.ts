@@ -3,6 +3,7 @@ import { resolveCallsSettings } from '../../../shared/app/settings';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { resolveWebPermissions } from '../../../shared/services/service-options';
 import type { CallsStatus } from '../../../shared/sharing/call-status';
@@ -27,6 +28,8 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
   const told = { status: '', hub: '' };
   /** The ids of the ringing calls that have a notice of ours. */
   const announced = new Set<string>();
+  /** Notifications in which pages tell of a ringing call, with their services. */
+  const toldByPages = new Map<string, string>();
 
   const wishes = () => resolveCallsSettings(settings.get());
   const detection = createCallDetection({
@@ -83,10 +86,19 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
 
   /** "Incoming call" must not stand there, or come out from behind the privacy screen, once nobody rings any more. */
   function withdrawNotices() {
-    const ringing = detection.calls().flatMap(({ call }) => (call.state === 'ringing' ? call.id : []));
+    const ringing = detection.calls().filter(({ call }) => call.state === 'ringing');
     for (const id of announced) {
-      if (!ringing.includes(id) && announced.delete(id)) notifications.closeSystemByTagPrefix(NOTICE_TAG_PREFIX + id);
+      if (ringing.some(({ call }) => call.id === id)) continue;
+      announced.delete(id);
+      notifications.closeSystemByTagPrefix(NOTICE_TAG_PREFIX + id);
     }
+    for (const [notificationId, id] of toldByPages) {
+      if (!ringing.some(({ serviceId }) => serviceId === id)) withdrawPageNotice(id, notificationId);
+    }
+  }
+
+  function withdrawPageNotice(id: string, notificationId: string) {
+    if (toldByPages.delete(notificationId)) notifications.dropHeld(id, notificationId);
   }
 
   function publish() {
@@ -147,8 +159,13 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
     inCall: (id: string) => detection.calls().some(({ serviceId, call }) => serviceId === id && call.state !== 'ended'),
     capturing: detection.isCapturing,
     handleServiceMedia: detection.handleServiceMedia,
-    observeNotification: detection.observeNotification,
-    observeNotificationClose: detection.observeNotificationClose,
+    observeNotification(id: string, notification: ServiceNotificationMessage) {
+      if (detection.observeNotification(id, notification)) toldByPages.set(notification.id, id);
+    },
+    observeNotificationClose(id: string, notificationId: string) {
+      detection.observeNotificationClose(id, notificationId);
+      withdrawPageNotice(id, notificationId);
+    },
     viewHook: {
       name: 'calls',
       onView: ({ instance, page }) => detection.watchPage(instance.id, page, false),
