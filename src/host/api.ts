@@ -90,6 +90,8 @@ export type App = {
   readonly name: string;
   readonly version: string;
   readonly isPackaged: boolean;
+  /** Pages can be inspected: only in a development build that was started for it. */
+  readonly hasDeveloperTools: boolean;
   readonly platform: 'win32' | 'darwin' | 'linux';
   readonly arch: string;
   readonly hostVersion: string;

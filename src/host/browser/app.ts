@@ -13,6 +13,7 @@ export type AppDeps = {
   name: string;
   version: string;
   isPackaged: boolean;
+  hasDeveloperTools: boolean;
   appFolder: string;
   folder: ReturnType<typeof createFolders>;
   browser: () => InstalledBrowser;
@@ -91,6 +92,7 @@ export function createApp(deps: AppDeps) {
     name: deps.name,
     version: deps.version,
     isPackaged: deps.isPackaged,
+    hasDeveloperTools: deps.hasDeveloperTools,
     platform: process.platform as App['platform'],
     arch: process.arch,
     hostVersion: deps.version,

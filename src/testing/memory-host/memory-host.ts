@@ -256,6 +256,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     name: 'Halvana',
     version: '0.1.0',
     isPackaged: options.isPackaged ?? false,
+    hasDeveloperTools: false,
     platform: options.platform ?? 'linux',
     arch: 'x64',
     hostVersion: '0.1.0',

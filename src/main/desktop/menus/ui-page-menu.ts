@@ -5,7 +5,7 @@ import type { ContextMenuActions } from '../../services/views/views-deps';
 import { buildContextMenu } from './context-menu';
 
 export type UiPageMenuDeps = {
-  host: { app: Pick<Host['app'], 'isPackaged'> } & Pick<Host, 'createMenu'>;
+  host: { app: Pick<Host['app'], 'hasDeveloperTools'> } & Pick<Host, 'createMenu'>;
   lang: () => Lang;
 };
 
@@ -29,7 +29,7 @@ export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiP
     openLink: nothing,
   };
   page.onContextMenu((facts) => {
-    const options = { lang: lang(), allowInspect: !host.app.isPackaged, allowLinks: false };
+    const options = { lang: lang(), allowInspect: host.app.hasDeveloperTools, allowLinks: false };
     const entries = buildContextMenu(facts, actions, options);
     if (entries.length > 0) host.createMenu(entries).popup(window, { x: facts.x, y: facts.y });
   });

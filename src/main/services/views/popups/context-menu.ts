@@ -68,7 +68,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
 
   /** `origin`: where the page begins in its window. */
   function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts, origin: Point = TOP_LEFT) {
-    const options = { lang: lang(), allowInspect: !host.app.isPackaged, allowLinks: true };
+    const options = { lang: lang(), allowInspect: host.app.hasDeveloperTools, allowLinks: true };
     const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
     if (entries.length === 0) return;
     const at = { x: origin.x + facts.x * page.zoom, y: origin.y + facts.y * page.zoom };
