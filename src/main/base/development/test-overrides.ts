@@ -69,7 +69,7 @@ export function parseTestOverrides({ env, isPackaged, warn = () => {} }: TestOve
   });
 }
 
-function parseWhole(
+export function parseWhole(
   env: TestOverrideInput['env'],
   name: string,
   { min, max }: { min: number; max: number },

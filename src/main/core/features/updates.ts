@@ -4,6 +4,7 @@ import { createImageEngine } from '../../online/updater/engine/image-engine';
 import type { Fetch } from '../../online/updater/engine/release-download';
 import { releaseKeysFor } from '../../online/updater/release/release-keys';
 import { detectDisabledReason, readReleaseFacts, testFeedUrl } from '../../online/updater/release-facts';
+import { parseUpdateTestOverrides } from '../../online/updater/test-overrides';
 import { updatesUiPart } from '../../online/updater/ui-part';
 import { createUpdateService } from '../../online/updater/update-service';
 import { createQuietSources } from '../guards/quiet-sources';
@@ -11,12 +12,15 @@ import { createLoginItem } from '../startup/login-item';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const { host, environment, userData, core, desktop, features, diagnostics, gate, restart, updateInstall } = deps;
+  const { host, environment, overrides, userData, core, desktop, features, diagnostics, gate, restart, updateInstall } =
+    deps;
   const { mainWindow, lang, now, timers, showWindow } = deps;
   const { app, power } = host;
   const { isPackaged, platform, appFolder, version } = app;
   const log = deps.log.child('updater');
   const warn = (message: string) => log.warn(message);
+  const { idleSeconds, ...timing } = parseUpdateTestOverrides(overrides.e2e ? environment : {}, warn);
+  const quiet = createQuietSources({ host, core, features, gate });
 
   const release = readReleaseFacts(appFolder);
   const testFeed = testFeedUrl(isPackaged, environment, warn);
@@ -51,7 +55,8 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       privacy: () => features.privacyScreen,
       showWindow,
     },
-    quiet: createQuietSources({ host, core, features, gate }),
+    quiet: idleSeconds === undefined ? quiet : { ...quiet, idleSeconds: () => idleSeconds },
+    timing,
     windowState() {
       const window = mainWindow()?.window();
       if (!window?.isVisible) return 'hidden';

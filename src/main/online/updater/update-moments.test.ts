@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'vitest';
 import { startUpdater } from '../../../testing/fixtures/played-updater';
+import { parseUpdateTestOverrides } from './test-overrides';
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
@@ -100,4 +101,14 @@ test('a ready update is told of once, after quiet and privacy have ended, and ag
   const next = startUpdater({ userData: home });
   await next.makeReady();
   assert.equal(next.notices.length, 0);
+});
+
+test('an end-to-end test may say how long nobody was there, and shorten the waits', () => {
+  const warnings: string[] = [];
+  const env = { HV_TEST_IDLE_S: ' 0 ', HV_TEST_AUTO_INSTALL_POLL_MS: '99', HV_TEST_UPDATE_JITTER_MS: '600000' };
+  assert.deepEqual(
+    parseUpdateTestOverrides(env, (message) => warnings.push(message)),
+    { idleSeconds: 0, idlePollMs: undefined, maxSpreadMs: 600_000 },
+  );
+  assert.deepEqual(warnings, ['HV_TEST_AUTO_INSTALL_POLL_MS harus bilangan bulat 100..600000; diabaikan']);
 });

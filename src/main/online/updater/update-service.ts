@@ -22,6 +22,7 @@ import { createUpdateNotices, type UpdateDesktop } from './notices/update-notice
 import { createOffers, type DownloadReason } from './offers';
 import type { ReleaseKey } from './release/release-keys';
 import type { DisabledReason } from './release-facts';
+import type { UpdateTestOverrides } from './test-overrides';
 import { createIdleInstall } from './unseen/idle-install';
 import type { QuietSources } from './unseen/quiet-sources';
 import { createRelaunchMarks, startStateAfter, type WindowState } from './unseen/relaunch-mark';
@@ -47,6 +48,8 @@ export type UpdateServiceDeps = {
   onWindowFocused: (listener: () => void) => Unsubscribe;
   onWake: (listener: () => void) => Unsubscribe;
   random?: () => number;
+  /** Shorter in tests. */
+  timing?: Partial<Pick<UpdateTestOverrides, 'maxSpreadMs' | 'idlePollMs'>>;
   lang: () => Lang;
   now: () => number;
   timers: Timers;
@@ -57,6 +60,7 @@ const ACCOUNT_HINT_GAP_MS = 30 * 60_000;
 
 export function createUpdateService(deps: UpdateServiceDeps) {
   const { keys, currentVersion, platform, userData, settings, steps, desktop, quiet, lang, now, timers, log } = deps;
+  const { maxSpreadMs, idlePollMs } = deps.timing ?? {};
   const memory = createUpdateMemory({ userData, log });
   const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
   const disabledReason = typeof deps.engine === 'string' ? deps.engine : null;
@@ -173,6 +177,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     now,
     timers,
     random: deps.random ?? Math.random,
+    maxSpreadMs,
     check: offers.check,
     isAutomatic: () => settings.get().updates.auto,
     onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
@@ -228,6 +233,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     },
     quiet,
     install: unseen.install,
+    pollMs: idlePollMs,
     now,
     timers,
     log,

@@ -32,7 +32,7 @@ export type CheckSchedulerDeps = {
   check: (reason: CheckReason) => Promise<CheckOutcome>;
   isAutomatic: () => boolean;
   /** The most that an announced check may wait; shorter in tests. */
-  maxSpreadMs?: number;
+  maxSpreadMs?: number | undefined;
   onSkipped: (reason: CheckReason, cause: SkipCause) => void;
 };
 

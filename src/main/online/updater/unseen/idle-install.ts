@@ -17,6 +17,8 @@ export type IdleInstallDeps = {
   quiet: QuietSources;
   /** False: it did not come to it. */
   install: () => Promise<boolean>;
+  /** Shorter in tests. */
+  pollMs?: number | undefined;
   now: () => number;
   timers: Timers;
   log: Logger;
@@ -26,7 +28,8 @@ export type IdleInstallDeps = {
 export const cleanPollsNeeded = (objections: number) =>
   Math.min(MOST_CLEAN_POLLS, CLEAN_POLLS * 2 ** Math.max(0, objections - 1));
 
-export function createIdleInstall({ isWanted, quiet, install, now, timers, log }: IdleInstallDeps) {
+export function createIdleInstall(deps: IdleInstallDeps) {
+  const { isWanted, quiet, install, pollMs = POLL_MS, now, timers, log } = deps;
   const next = createTimerSlot(timers);
   let isBusy = false;
   let cleanPolls = 0;
@@ -50,12 +53,12 @@ export function createIdleInstall({ isWanted, quiet, install, now, timers, log }
 
   function arm() {
     next.cancel();
-    if (!isBusy && isWanted()) next.set(POLL_MS, () => void poll());
+    if (!isBusy && isWanted()) next.set(pollMs, () => void poll());
   }
 
   async function poll() {
     if (isBusy || !isWanted()) return;
-    const hasSlept = now() - lastPollAt > 2 * POLL_MS;
+    const hasSlept = now() - lastPollAt > 2 * pollMs;
     if (hasSlept) cleanPolls = 0;
     lastPollAt = now();
     const reason = disturbance();
