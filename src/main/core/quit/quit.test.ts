@@ -149,6 +149,22 @@ test('a page that cannot be read costs no cookies', async () => {
   assert.deepEqual(saved, ['settings', 'settings', 'cookies']);
 });
 
+test('a log-off saves the pages without taking it for the end, for it may be called off', async () => {
+  const saved: string[] = [];
+  const note = (name: string) => async () => void saved.push(name);
+  const saving = createSaving({
+    stores: [],
+    storageSessions: () => [],
+    keeper: { beforeExit: note('cookies') },
+    snapshots: { writeNow: note('known'), persistNow: note('pages'), flushForExit: note('end') } as never,
+    forensics: { record() {}, flush: note('mark') } as never,
+    timers: createManualTimers(),
+    log: nullLogger,
+  });
+  saving.beginForLogOff();
+  assert.deepEqual(saved, ['known', 'mark', 'cookies', 'pages']);
+});
+
 test('a restarted image finds the environment of the system', () => {
   const environment = {
     APPIMAGE: '/home/me/app.AppImage',

@@ -16,7 +16,7 @@ export type SavingDeps = {
   stores: ReadonlyArray<{ flush(): void }>;
   storageSessions: () => Iterable<Pick<Session, 'flushStorage' | 'cookies'>>;
   keeper: Pick<SessionKeeper, 'beforeExit'>;
-  snapshots: Pick<SessionSnapshots, 'flushForExit' | 'writeNow' | 'resumeAfterAbort'>;
+  snapshots: Pick<SessionSnapshots, 'flushForExit' | 'writeNow' | 'persistNow' | 'resumeAfterAbort'>;
   forensics: Pick<SessionForensics, 'record' | 'flush'>;
   timers: Timers;
   log: Logger;
@@ -50,12 +50,20 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
   }
 
   /** Never fails: everything else still has to be saved. */
-  async function saveSignIns() {
+  async function saveSignIns(savePages = () => snapshots.flushForExit()) {
     try {
-      await Promise.all([keeper.beforeExit(), snapshots.flushForExit()]);
+      await Promise.all([keeper.beforeExit(), savePages()]);
     } catch (err) {
       log.error('login gagal disimpan saat keluar', { err });
     }
+  }
+
+  /** The system may end the process at any moment, so what takes no time comes first. */
+  function beginForSystem(savePages?: () => Promise<void>) {
+    snapshots.writeNow();
+    markExit('os');
+    void saveSignIns(savePages);
+    void flushSessions();
   }
 
   return Object.freeze({
@@ -66,13 +74,9 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
       void saveSignIns();
       markExit();
     },
-    /** The system may end the process at any moment, so what takes no time comes first. */
-    beginForSystemEnd() {
-      snapshots.writeNow();
-      markExit('os');
-      void saveSignIns();
-      void flushSessions();
-    },
+    beginForSystemEnd: () => beginForSystem(),
+    /** The person may still call it off: the pages of the services are followed as before. */
+    beginForLogOff: () => beginForSystem(snapshots.persistNow),
     /** Everything is on disk when it answers; the services' pages must still be there. */
     async all(reason?: ExitReason) {
       flushStores();

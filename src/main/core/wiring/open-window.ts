@@ -27,7 +27,7 @@ export type OpenWindowDeps = {
   push: Push;
   servePage: (page: Page) => void;
   gate: QuitGate;
-  saving: Pick<Saving, 'flushStores' | 'beginForSystemEnd'>;
+  saving: Pick<Saving, 'flushStores' | 'beginForLogOff'>;
   onWindowLost: () => void;
   launchedAtLogin: boolean;
   startState: StartState;
@@ -106,7 +106,7 @@ export function openWindow(deps: OpenWindowDeps) {
         onClick: mainWindow.show,
       });
     },
-    flushSessions: saving.beginForSystemEnd,
+    flushSessions: saving.beginForLogOff,
     flushNow: saving.flushStores,
     onSessionEnd: gate.noteSystemEnding,
   });

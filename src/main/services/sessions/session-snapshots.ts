@@ -260,6 +260,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     /** At once, with what is known. */
     writeNow,
 
+    /** A capture and a write, after which all goes on. */
     async persistNow(): Promise<void> {
       if (!isActive()) return;
       await collect(SESSION_CAPTURE_TIMEOUT_MS).catch((err) =>
