@@ -9,7 +9,13 @@ import { MarkedHeader } from '../../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { useTranslator } from '../../../../texts/ui-translator';
 
-export type SubmitButton = { label: string; busyLabel: string; isBlocked?: boolean; isDangerous?: boolean };
+export type SubmitButton = {
+  label: string;
+  busyLabel: string;
+  icon?: ReactNode;
+  isBlocked?: boolean;
+  isDangerous?: boolean;
+};
 
 type BackupDialogProps = {
   Icon: LucideIcon;
@@ -54,7 +60,7 @@ export function BackupDialog(props: BackupDialogProps) {
           </Button>
           {submit && (
             <Button type="submit" variant={submit.isDangerous ? 'danger' : 'primary'} disabled={!canSubmit}>
-              {isBusy && <Spinner />}
+              {isBusy ? <Spinner /> : submit.icon}
               {isBusy ? submit.busyLabel : submit.label}
             </Button>
           )}

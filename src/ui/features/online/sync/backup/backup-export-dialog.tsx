@@ -1,5 +1,5 @@
 // Saves a backup, with or without a password.
-import { HardDriveDownload } from 'lucide-react';
+import { HardDriveDownload, LockKeyhole } from 'lucide-react';
 import { useState } from 'react';
 import { BACKUP_PASSWORD_MAX } from '../../../../../shared/online/backup';
 import { useRunning } from '../../../../kit/controls/use-running';
@@ -58,7 +58,12 @@ export function BackupExportDialog({ onClose }: { onClose: () => void }) {
     >
       <SettingsSection>
         <SwitchSetting
-          label={t('backup.export.encrypt')}
+          label={
+            <span className="flex items-center gap-1.5">
+              <LockKeyhole aria-hidden className="size-3.5 text-muted" />
+              {t('backup.export.encrypt')}
+            </span>
+          }
           description={t('backup.export.encryptBody')}
           checked={encrypts}
           onChange={changeEncrypts}

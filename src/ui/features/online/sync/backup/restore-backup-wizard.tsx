@@ -110,6 +110,7 @@ export function RestoreBackupWizard({ onClose }: { onClose: () => void }) {
         submit={{
           label: t('backup.restore.unlock'),
           busyLabel: t('backup.restore.unlocking'),
+          icon: <LockKeyhole aria-hidden />,
           isBlocked: password === '',
         }}
         onSubmit={() => unlock(token, password)}
