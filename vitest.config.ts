@@ -12,7 +12,7 @@ export default defineConfig({
   esbuild: { jsx: 'automatic' },
   test: {
     globalSetup: ['scripts/sqlite-addon.mjs'],
-    reporters: ['default', './scripts/failed-files.mjs'],
+    reporters: ['default', './scripts/failed-files.mjs', './scripts/left-out-tests.mjs'],
     // Each browser test has a screen of its own, and keeps two to three cores busy.
     maxWorkers: process.argv.includes('unit') ? undefined : Math.max(1, Math.floor(availableParallelism() / 2.5)),
     projects: [

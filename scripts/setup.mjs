@@ -20,8 +20,8 @@ function installPackages() {
   const lock = join(root, 'package-lock.json');
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return;
   console.log('Installing npm packages…');
-  // Without their scripts: SQLite's would compile it anew each time.
-  const words = ['ci', '--ignore-scripts', '--no-fund', '--no-audit'];
+  // Without their scripts: SQLite's would compile it anew each time. Warnings tell nothing that a reader could mend.
+  const words = ['ci', '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error'];
   const { status } = spawnSync('npm', words, { cwd: root, stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 }

@@ -81,5 +81,3 @@ function isAbandoned(lock) {
     return error.code === 'ESRCH';
   }
 }
-
-/** As a set-up step of the test runner. */

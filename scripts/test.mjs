@@ -1,6 +1,7 @@
 // Everything that must hold before a change lands: types, borders, style, and all tests.
 import { spawnSync } from 'node:child_process';
 import { failedFiles, forgetFailedFiles } from './failed-files.mjs';
+import { forgetLeftOutTests, leftOutTests } from './left-out-tests.mjs';
 import { ensurePackages, ensureTestDesktop, root } from './setup.mjs';
 import { ensureTunnelProgram } from './tunnel-program.mjs';
 
@@ -30,8 +31,16 @@ const steps = {
     ? { tests: () => passes('vitest', 'run', ...wanted) }
     : { 'unit tests': () => passes('vitest', 'run', '--project', 'unit'), 'browser tests': browserTestsPass }),
 };
+forgetLeftOutTests();
 for (const [name, step] of Object.entries(steps)) {
   if (step()) continue;
   console.error(`Failed: ${name}`);
   process.exit(1);
+}
+
+// All programs are there by now, so what is left out needs rights. A choice of tests leaves out what it likes.
+const leftOut = wanted.length > 0 ? [] : leftOutTests();
+if (leftOut.length > 0) {
+  console.log('Left out, as you may not make a network of your own or its devices here. Root usually may:');
+  for (const name of leftOut) console.log(`  ${name}`);
 }
