@@ -22,10 +22,12 @@ type Prefs = { label: string | null } | { notify: boolean };
 function LabelForm({
   account,
   onSave,
+  onTyped,
   onClose,
 }: {
   account: HvChatAccountEntry;
   onSave: (label: string | null) => Promise<boolean>;
+  onTyped: () => void;
   onClose: () => void;
 }) {
   const { t } = useHvChatTranslator();
@@ -57,7 +59,10 @@ function LabelForm({
           placeholder={account.username ? `@${account.username}` : undefined}
           aria-describedby={`${id}-hint`}
           value={value}
-          onChange={({ target }) => setValue(sanitizeLabelInput(target.value))}
+          onChange={({ target }) => {
+            setValue(sanitizeLabelInput(target.value));
+            onTyped();
+          }}
         />
         <Button type="submit" variant="primary" disabled={problem !== null || isBusy}>
           {t('common.save')}
@@ -118,7 +123,12 @@ export function AccountRow({ account, isActive, isFocus }: AccountRowProps) {
       </div>
       <LabelRiskNotice name={label} kind="account" />
       {isEditing && (
-        <LabelForm account={account} onSave={(next) => change({ label: next })} onClose={() => setIsEditing(false)} />
+        <LabelForm
+          account={account}
+          onSave={(next) => change({ label: next })}
+          onTyped={() => setFailure(null)}
+          onClose={() => setIsEditing(false)}
+        />
       )}
       <SwitchRow
         label={t('accounts.notify')}

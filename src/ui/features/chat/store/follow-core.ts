@@ -10,7 +10,7 @@ import { forgetStashedDrafts, stashDrafts, takeStashedDrafts, writings } from '.
 import { perGeneration, resetChatData } from './generation';
 import { reduceChatEvent } from './live-events';
 import { loadLatestPage } from './message-pages';
-import { openShellTarget } from './selection';
+import { openShellTarget, resumeReading } from './selection';
 import { isStageAttached, reportViewing, setStageAttached } from './viewing';
 
 /** The epoch for which the data was last read. */
@@ -107,7 +107,10 @@ function followPushes() {
     }
     if (state.active !== previous.active) syncActiveSlot();
     if (state.target !== previous.target && state.target !== null) openShellTarget();
-    if (state.open !== previous.open) reportViewing();
+    if (state.open !== previous.open) {
+      if (state.open) resumeReading();
+      reportViewing();
+    }
   });
 }
 

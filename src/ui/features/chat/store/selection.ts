@@ -17,15 +17,33 @@ function select(id: string | null, hasFocus: boolean) {
   reportViewing();
 }
 
+/** Leaves the middle of the history: the newest messages come in its place, and what waits to be sent stays. */
+function returnToNewest(id: string) {
+  updateThread(id, ({ messages }) => ({ messages: messages.filter(({ seq }) => seq === null) }));
+  void loadLatestPage(id);
+}
+
 /** `focus`: the composer takes the keyboard. */
 export function selectConversation(id: string | null, { focus = false } = {}) {
+  const isOpen = id === chatState().selectedId;
   select(id, focus);
   if (id === null) return;
   updateThread(id, { jump: null });
   const thread = threadOf(id);
   if (!thread || thread.failed) void loadLatestPage(id);
   else if (!thread.hasNewer) void catchUpThread(id);
+  else if (!isOpen) returnToNewest(id);
   evictThreads(id);
+}
+
+/** The chat's stage is shown again: the open conversation goes on where the user stopped reading. */
+export function resumeReading() {
+  const { selectedId: id, conversations } = chatState();
+  const conversation = id === null ? undefined : conversations[id];
+  if (!id || !conversation) return;
+  const { unread, read_up_to_seq } = conversation;
+  updateThread(id, { jump: null, firstUnreadSeq: unread > 0 ? read_up_to_seq + 1 : null });
+  if (threadOf(id)?.hasNewer) returnToNewest(id);
 }
 
 export async function jumpToMessage(conversationId: string, messageId: string, seq: number | null) {

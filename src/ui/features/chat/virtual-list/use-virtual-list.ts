@@ -24,6 +24,7 @@ export type VirtualRow<Item> = {
 type Options<Item> = Omit<ListInput<Item>, 'stickMode'> & {
   readonly scrollerRef: RefObject<HTMLElement | null>;
   readonly listRef: RefObject<HTMLElement | null>;
+  /** Given at all, the list opens at its end; with false, once it may stick to it. */
   readonly stickBottom?: boolean;
   readonly overscanPx?: number;
   /** A row that must not go, for example because its menu is open. The one that had the focus last stays anyway. */
@@ -49,7 +50,7 @@ function measureRows(list: HTMLElement): RowMeasure[] {
 export function useVirtualList<Item>(options: Options<Item>) {
   const { scrollerRef, listRef, stickBottom = false, overscanPx = 640, keepKey = null } = options;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const [list] = useState(() => new VirtualList<Item>(stickBottom));
+  const [list] = useState(() => new VirtualList<Item>(options.stickBottom !== undefined));
   list.sync({ ...options, stickMode: stickBottom });
   list.computeWindow(overscanPx);
 

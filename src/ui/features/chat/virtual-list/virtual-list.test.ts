@@ -123,6 +123,15 @@ test('does not stick while newer rows are missing, and goes to the end once they
   assert.equal(box.scrollTop, 2_700);
 });
 
+test('opens at the end, also when that comes only later', () => {
+  const list = new VirtualList<Row>(true);
+  const facts = { keyOf: ({ key }: Row) => key, estimate: () => 100 };
+  list.sync({ items: rows(0, 40), stickMode: false, ...facts });
+  assert.equal(list.isAtBottom, false);
+  list.sync({ items: rows(0, 80), stickMode: true, ...facts });
+  assert.equal(list.isAtBottom, true);
+});
+
 test('opens at a row once, and at the end when there is too little below that row', () => {
   const { onScreen, render, list } = setup(rows(0, 40), { anchorOnce: 'm10' });
   assert.equal(onScreen('m10'), 12);

@@ -31,7 +31,7 @@ export const OPENING_GAP = 12;
 const ROWS_AHEAD = 4;
 
 export class VirtualList<Item> {
-  #stickMode: boolean;
+  #stickMode = false;
   /** The reader wants to be at the end. Holds once the list may stick to it. */
   #wantsEnd: boolean;
   #heights = new Map<string, number>();
@@ -54,9 +54,8 @@ export class VirtualList<Item> {
   #start = 0;
   #end = 0;
 
-  constructor(stickMode: boolean) {
-    this.#stickMode = stickMode;
-    this.#wantsEnd = stickMode;
+  constructor(opensAtEnd: boolean) {
+    this.#wantsEnd = opensAtEnd;
   }
 
   get count() {
