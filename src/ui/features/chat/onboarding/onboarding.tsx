@@ -43,9 +43,10 @@ function Card({ children }: { children: ReactNode }) {
       <section
         ref={area}
         tabIndex={-1}
-        className="m-auto flex w-full max-w-[480px] flex-col gap-4 px-8 py-8 outline-none"
+        className="m-auto flex w-full max-w-[480px] flex-col gap-4 px-8 py-8 outline-none [@media(max-height:639px)]:gap-3 [@media(max-height:639px)]:py-4"
       >
-        <BrandRibbon size={64} className="mx-auto" />
+        {/* The buttons must be in sight without scrolling, also in the smallest window. */}
+        <BrandRibbon size={64} className="mx-auto [@media(max-height:639px)]:hidden" />
         {children}
       </section>
     </div>

@@ -21,7 +21,8 @@ export function HvChatTopBar() {
         <BrandRibbon size={22} />
         <h1 className="shrink-0 font-semibold text-body-sm">HV Chat</h1>
         <AccountSwitcher />
-        <span className="flex min-w-0 items-center gap-1 rounded-full bg-hover px-2.5 py-1 text-caption text-muted">
+        {/* In a narrow window it makes room for the account's name. */}
+        <span className="flex min-w-0 shrink-[99] items-center gap-1 rounded-full bg-hover px-2.5 py-1 text-caption text-muted">
           <Lock aria-hidden className="size-3 shrink-0" />
           <span className="truncate">{t('top.encrypted')}</span>
         </span>
