@@ -73,7 +73,7 @@ export const accounts = {
   reopen: 'Buka browser',
   waiting: 'Menunggu persetujuan di browser Anda…',
   offline: 'Tidak tersambung. Menunggu internet kembali…',
-  expiresIn: 'Kode berlaku {time}',
+  expiresIn: 'Kode berlaku {time} lagi',
   completing: 'Menyelesaikan…',
   added: '{label} ditambahkan.',
   retry: 'Coba lagi',
@@ -86,7 +86,7 @@ export const accounts = {
     other_login:
       'Akun itu masih punya sesi lama di aplikasi Halvana di PC ini (dari saat akun itu menjadi akun utama aplikasi ini). Di browser, masuk sebagai akun itu, keluarkan sesi lamanya di Keamanan akun ▸ Aplikasi desktop, lalu coba lagi.',
     is_primary: 'Itu akun utama aplikasi ini. Pilih akun lain di browser.',
-    limit: 'PC ini sudah punya {n} akun HV Chat, jumlah terbanyaknya.',
+    limit: 'PC ini sudah punya {n} akun HV Chat, dan itu batasnya.',
     no_primary: 'Akun utama aplikasi ini belum bisa menambah akun: perlu akses beta HV Chat dan akun yang aktif.',
     no_access: 'Akun itu belum punya akses beta HV Chat.',
     access_denied: 'Permintaan ditolak di browser.',

@@ -70,7 +70,7 @@ export const settings = {
   resetHaveCode: 'Sudah punya kode sekali pakai?',
   resetHead: 'Kehilangan semua perangkat',
   resetHint:
-    'Penyetelan ulang identitas dimulai di halaman Keamanan di web dan memakan 24 jam. Lawan bicara Anda akan diberi tahu.',
+    'Penyetelan ulang identitas dimulai di halaman Keamanan di web dan memakan waktu 24 jam. Lawan bicara Anda akan diberi tahu.',
 };
 
 export const onboard = {
@@ -98,7 +98,7 @@ export const onboard = {
   labelMac: 'Mac',
   labelLinux: 'PC Linux',
   deviceName: 'Nama perangkat ini',
-  deviceNameHint: 'Anda melihat nama ini di daftar perangkat Anda.',
+  deviceNameHint: 'Nama ini tampil di daftar perangkat Anda.',
   deviceNameTooLong: 'Nama perangkat terlalu panjang.',
   deviceNameEmpty: 'Isi nama perangkat.',
   name: {
@@ -152,7 +152,7 @@ export const link = {
   failedRegister: 'PC ini belum bisa didaftarkan. Periksa internet Anda, lalu buat kode baru.',
   failedIdentity: 'Identitas obrolan akun ini berubah saat menunggu, jadi kode ini tidak berlaku lagi. Buat kode baru.',
   failedStore:
-    'PC ini gagal menyimpan pendaftarannya. Buat kode baru lalu coba lagi; bila PC ini sudah tampil di daftar perangkat di perangkat lama Anda, hapus dulu yang itu.',
+    'PC ini gagal menyimpan pendaftarannya. Buat kode baru lalu coba lagi; bila PC ini sudah tampil di daftar perangkat di perangkat lama Anda, hapus dulu dari sana.',
   failed: 'Penautan gagal. Buat kode baru lalu coba lagi.',
   stalled:
     'Penautan belum selesai dan tidak ada kemajuan. Mulai lagi untuk membuat kode baru; bila PC ini ternyata sudah terdaftar, HV Chat terbuka sendiri.',

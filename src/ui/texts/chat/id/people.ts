@@ -39,7 +39,7 @@ export const details = {
 
 export const newChat = {
   title: 'Obrolan baru',
-  desc: 'Ketik @username teman Anda secara lengkap. Tidak ada pencarian sebagian, jadi orang tidak bisa ditelusuri.',
+  desc: 'Ketik @username teman Anda secara lengkap. Nama yang tidak lengkap tidak dicari, jadi daftar pengguna tidak bisa ditelusuri.',
   groupTitle: 'Grup baru',
   groupDesc: 'Tambahkan anggota satu per satu lewat @username lengkapnya.',
   switchGroup: 'Buat grup',
@@ -81,7 +81,7 @@ export const acceptIdentity = {
   creator:
     'Anda pembuat percakapan ini, jadi menerima kunci juga mengganti perangkat lama {name} dengan yang baru di sini untuk semua anggota.',
   member:
-    'Perangkat baru {name} baru ikut percakapan ini setelah pembuatnya menerima kunci yang sama. Bila pembuatnya sudah keluar atau {name} pembuatnya, buat ulang percakapannya.',
+    'Perangkat baru {name} ikut percakapan ini setelah pembuatnya menerima kunci yang sama. Bila pembuatnya sudah keluar, atau pembuatnya {name} sendiri, buat ulang percakapannya.',
 };
 
 export const report = {

@@ -77,7 +77,7 @@ export const ended = {
   },
   replaced: {
     title: 'Sesi dipakai di tempat lain',
-    body: 'Data obrolan PC ini dibuka oleh salinan aplikasi yang lain. Tutup yang itu, lalu coba lagi.',
+    body: 'Data obrolan PC ini dibuka oleh salinan aplikasi yang lain. Tutup salinan itu, lalu coba lagi.',
   },
   identityReset: {
     title: 'Peringatan keamanan: identitas akun tidak cocok',
@@ -88,7 +88,7 @@ export const ended = {
     wipe: 'Hapus data di PC ini…',
     wipeConfirm: {
       title: 'Buang kunci identitas akun Anda?',
-      body: 'PC ini menyimpan kunci identitas akun Anda. Tanpa kunci itu, perangkat tidak bisa lagi ditautkan atau dihapus, dan satu-satunya jalan kembali adalah penyetelan ulang identitas dari web, yang memakan 24 jam.',
+      body: 'PC ini menyimpan kunci identitas akun Anda. Tanpa kunci itu, perangkat tidak bisa lagi ditautkan atau dihapus, dan satu-satunya jalan kembali adalah penyetelan ulang identitas dari web, yang memakan waktu 24 jam.',
       action: 'Buang kunci dan hapus data',
     },
   },

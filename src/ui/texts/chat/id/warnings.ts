@@ -27,7 +27,7 @@ export const err = {
   unknownConversation: 'Percakapan ini sudah tidak ada.',
   conversationBlocked: 'Pengiriman di percakapan ini ditahan. Lihat pemberitahuan di atas pesan.',
   conversationBroken: 'Grup ini rusak. Buat ulang untuk melanjutkan.',
-  left: 'Anda tidak lagi ada di percakapan ini.',
+  left: 'Anda sudah tidak ada di percakapan ini.',
   forbidden: 'Tindakan ini tidak diizinkan.',
   removeNotAdmin: 'Hanya pembuat grup yang bisa mengeluarkan anggota.',
   rateLimited: 'Terlalu banyak percobaan. Tunggu sebentar lalu coba lagi.',
