@@ -143,8 +143,24 @@ export const DialogDescription = ({ className, ...rest }: ComponentProps<typeof 
   <Dialog.Description className={cn('mt-1 text-body-sm text-muted', className)} {...rest} />
 );
 
+/** Without a control in it, a text that is longer than the dialog could not be scrolled with the keyboard. */
+function letKeysScroll(body: HTMLDivElement) {
+  const resized = new ResizeObserver(() => {
+    const isOutOfReach =
+      body.scrollHeight > body.clientHeight && !body.querySelector('a, button, input, select, textarea, [tabindex]');
+    if (isOutOfReach) body.tabIndex = 0;
+    else body.removeAttribute('tabindex');
+  });
+  resized.observe(body);
+  return () => resized.disconnect();
+}
+
 export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
-  <div className={cn('min-h-0 flex-1 overflow-y-auto px-6 pb-6', className)} {...rest} />
+  <div
+    ref={letKeysScroll}
+    className={cn('min-h-0 flex-1 overflow-y-auto px-6 pb-6 -outline-offset-2', className)}
+    {...rest}
+  />
 );
 
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
