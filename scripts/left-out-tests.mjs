@@ -1,17 +1,17 @@
 // A reporter that notes which tests could not run here, for `npm test` to name them at its end.
 import { appendFileSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 
-const list = join(import.meta.dirname, '..', 'build', 'left-out-tests.txt');
+const root = join(import.meta.dirname, '..');
+const list = join(root, 'build', 'left-out-tests.txt');
 
 export default class LeftOutTestsReporter {
   onTestRunEnd(modules) {
     // Where a file fails, the tests after the failure count as skipped too.
     const names = modules
       .filter((module) => module.state() !== 'failed')
-      .flatMap((module) =>
-        [...module.children.allTests('skipped')].map((test) => `${module.relativeModuleId}: ${test.fullName}\n`),
-      );
+      .flatMap((module) => [...module.children.allTests('skipped')])
+      .map((test) => `${relative(root, test.module.moduleId)}: ${test.fullName}\n`);
     mkdirSync(dirname(list), { recursive: true });
     appendFileSync(list, names.join(''));
   }

@@ -41,6 +41,6 @@ for (const [name, step] of Object.entries(steps)) {
 // All programs are there by now, so what is left out needs rights. A choice of tests leaves out what it likes.
 const leftOut = wanted.length > 0 ? [] : leftOutTests();
 if (leftOut.length > 0) {
-  console.log('Left out, as you may not make a network of your own or its devices here. Root usually may:');
+  console.log('Left out, for want of the right to make a network of their own, which root usually has:');
   for (const name of leftOut) console.log(`  ${name}`);
 }
