@@ -52,7 +52,8 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const { host, environment, signals, hasTerminalLog = false, timers = systemTimers } = options;
   const { app } = host;
   if (!app.requestInstanceLock()) {
-    app.exit(0); // the running application shows its window
+    console.info(`${app.name} runs already. Its window comes to the front.`); // for whoever waits at a terminal
+    app.exit(0);
     return;
   }
   const userData = app.folder('userData');
