@@ -40,7 +40,7 @@ function usePlaceholder(conversationId: string): string {
   const { t } = useHvChatTranslator();
   const name = useHvChatClientStore(({ conversations: { [conversationId]: conversation }, users }) =>
     conversation?.kind === 'group'
-      ? displayLabel(conversation.title ?? '')
+      ? displayLabel(conversation.title ?? '').trim()
       : displayNameOf(users, conversation?.peer_account_id, ''),
   );
   return name ? t('composer.placeholderTo', { name }) : t('composer.placeholder');

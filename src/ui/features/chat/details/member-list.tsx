@@ -71,10 +71,11 @@ function MemberRow({ conversation, member }: { conversation: HvChatConversationV
   const user = useHvChatClientStore(({ users }) => users[accountId]);
   const people = user ? { [accountId]: user } : {};
   const fallback = isMe ? t('common.you') : t('list.unknownPerson');
-  const name = isMe ? fallback : displayNameOf(people, accountId, fallback);
+  const ownName = displayNameOf(people, accountId, fallback);
+  const name = isMe ? fallback : ownName;
   return (
     <li className="flex items-center gap-2.5">
-      <Avatar name={name} ring={hueOf(accountId)} size={32} />
+      <Avatar name={ownName} ring={hueOf(accountId)} size={32} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-1.5 text-body-sm">
           <CheckedName name={isMe ? name : rawNameOf(people, accountId, fallback)} className="truncate" />

@@ -22,7 +22,7 @@ export function HvChatTopBar() {
         <h1 className="shrink-0 font-semibold text-body-sm">HV Chat</h1>
         <AccountSwitcher />
         {/* In a narrow window it makes room for the account's name. */}
-        <span className="flex min-w-0 shrink-[99] items-center gap-1 rounded-full bg-hover px-2.5 py-1 text-caption text-muted">
+        <span className="flex min-w-0 shrink-[9999] items-center gap-1 rounded-full bg-hover px-2.5 py-1 text-caption text-muted">
           <Lock aria-hidden className="size-3 shrink-0" />
           <span className="truncate">{t('top.encrypted')}</span>
         </span>

@@ -45,7 +45,16 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
   const dismissed = useHvChatClientStore((state) => state.dismissed);
   const rejected = useHvChatClientStore((state) => state.rejectedIdentity);
   const { conversation_id: id, peer_account_id: peer, state, members, warnings } = conversation;
-  const nameOf = (accountId?: string) => displayNameOf(users, accountId, t('banner.someone'));
+
+  /** The stand-in for an unknown name begins with a capital letter, which only suits the start of a sentence. */
+  function textAbout(accountId: string | undefined, key: Parameters<typeof t>[0]): string {
+    const someone = t('banner.someone');
+    const name = displayNameOf(users, accountId, someone);
+    const text = t(key, { name });
+    if (name !== someone || text.startsWith(someone)) return text;
+    return text.replace(someone, someone.charAt(0).toLowerCase() + someone.slice(1));
+  }
+
   const banners: ReactNode[] = [];
 
   for (const { account_id: accountId } of members) {
@@ -53,12 +62,11 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
     const key = `rejected:${accountId}:${identity?.aik_fp}`;
     const isMeant = identity && (identity.conversations.length === 0 || identity.conversations.includes(id));
     if (!isMeant || dismissed[key]) continue;
-    const name = nameOf(accountId);
     banners.push(
       <NoticeBanner
         key={key}
         tone="danger"
-        title={t('banner.rejected.title', { name })}
+        title={textAbout(accountId, 'banner.rejected.title')}
         actions={
           <>
             <CheckButton accountId={accountId} />
@@ -66,7 +74,7 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
           </>
         }
       >
-        {t('banner.rejected.body', { name })}
+        {textAbout(accountId, 'banner.rejected.body')}
       </NoticeBanner>,
     );
   }
@@ -135,7 +143,7 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
           </>
         }
       >
-        {t(warningText(kind), { name: nameOf(accountId) })}
+        {textAbout(accountId, warningText(kind))}
       </NoticeBanner>,
     );
   }

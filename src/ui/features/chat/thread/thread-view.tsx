@@ -104,7 +104,9 @@ function OpenThread({
       return (
         <div className="flex flex-1 flex-col items-center justify-center gap-4 px-8 text-center text-body-sm text-muted">
           <BrandRibbon size={64} dots={false} />
-          <p className="max-w-80 text-balance">{t('thread.empty', { name: title })}</p>
+          <p className="max-w-80 text-balance">
+            {t(conversation.kind === 'group' ? 'thread.emptyGroup' : 'thread.empty', { name: title })}
+          </p>
         </div>
       );
     }

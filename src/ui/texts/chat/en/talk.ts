@@ -125,6 +125,7 @@ export const thread = {
   failed: 'Messages could not be opened.',
   gone: 'This conversation no longer exists.',
   empty: 'Start a conversation with {name}. Only you two can read it.',
+  emptyGroup: 'Start the conversation in {name}. Only its members can read it.',
   messagesLabel: 'Messages with {name}',
 };
 

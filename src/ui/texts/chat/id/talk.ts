@@ -125,6 +125,7 @@ export const thread = {
   failed: 'Pesan gagal dibuka.',
   gone: 'Percakapan ini sudah tidak ada.',
   empty: 'Mulai percakapan dengan {name}. Hanya Anda berdua yang bisa membacanya.',
+  emptyGroup: 'Mulai percakapan di {name}. Hanya anggotanya yang bisa membacanya.',
   messagesLabel: 'Pesan dengan {name}',
 };
 
