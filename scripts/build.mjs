@@ -36,7 +36,7 @@ const vendorBuild = () => {
   return servers ? { VENDOR_BUILD: servers } : {};
 };
 
-const program = (entry, folder, { external = [], define = {} } = {}) => ({
+const program = (entry, folder, { external = [], define = {}, manualChunks } = {}) => ({
   root,
   configFile: false,
   logLevel: 'warn',
@@ -61,6 +61,7 @@ const program = (entry, folder, { external = [], define = {} } = {}) => ({
       output: {
         entryFileNames: '[name].js',
         chunkFileNames: '[name]-[hash].js',
+        manualChunks,
         sourcemapPathTransform: (path) => path.replace('../', ''), // `dist` lies one folder higher
       },
     },
@@ -147,7 +148,10 @@ async function buildCoreWithEngine(bundle) {
   const digest = await buildChatEngine({ onBundled: (files) => writeLicenseList(workshop, 'chat-engine', files) });
   const { HV_BUILD_CHAT_URL: url = '', HV_BUILD_CHAT_PINS: pins = '' } = process.env;
   const chat = { engineStamp: `hvchat-engine-sha256:${digest}`, url, pins };
-  await bundle(program('start.ts', 'core', { define: { HVCHAT_BUILD: JSON.stringify(chat) } }));
+  // All that a start needs in one file. Otherwise what it shares with later parts would be scattered over dozens.
+  const parts = ['host/host.ts', 'main/core/wiring/run-application.ts'];
+  const manualChunks = { application: parts.map((part) => join(source, part)) };
+  await bundle(program('start.ts', 'core', { define: { HVCHAT_BUILD: JSON.stringify(chat) }, manualChunks }));
 }
 
 function takeIntoUse(target) {

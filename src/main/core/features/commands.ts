@@ -5,8 +5,9 @@ import { createPageDriver } from '../../assistant/automation/page-driver';
 import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
-import { DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
-import { createCommandExecutor } from '../../assistant/commands/executor/executor';
+import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
+import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
+import type { CommandExecutor } from '../../assistant/commands/executor/executor';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
@@ -14,25 +15,36 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   const { registry, runtime, views } = core;
   const sendGuard = () => features.sendGuard;
 
-  const executor = createCommandExecutor({
-    registry,
-    runtime,
-    views,
-    homeUrl: (service) => overrides.serviceUrls.get(service.type) ?? service.url,
-    adapters: DEFAULT_ADAPTERS,
-    createDriver: (page, id) =>
-      createPageDriver(page, {
-        // The keyboard is never taken from somebody who is working in the window.
-        canStealFocus: () => mainWindow()?.window()?.isFocused === false && registry.get(id) !== undefined,
-        focusedPage: host.app.focusedPage,
-        restoreFocus: views.restoreFocus,
-      }),
-    sendGuard,
-    sentBy: () => features.team.sentBy,
-    now,
-    timers,
-    log: log.child('automation'),
-  });
+  async function loadExecutor() {
+    const { createCommandExecutor } = await import('../../assistant/commands/executor/executor');
+    return createCommandExecutor({
+      registry,
+      runtime,
+      views,
+      homeUrl: (service) => overrides.serviceUrls.get(service.type) ?? service.url,
+      adapters: DEFAULT_ADAPTERS,
+      createDriver: (page, id) =>
+        createPageDriver(page, {
+          // The keyboard is never taken from somebody who is working in the window.
+          canStealFocus: () => mainWindow()?.window()?.isFocused === false && registry.get(id) !== undefined,
+          focusedPage: host.app.focusedPage,
+          restoreFocus: views.restoreFocus,
+        }),
+      sendGuard,
+      sentBy: () => features.team.sentBy,
+      now,
+      timers,
+      log: log.child('automation'),
+    });
+  }
+  let loaded: Promise<CommandExecutor> | undefined;
+  const executor: DispatcherDeps['executor'] = {
+    capabilities: (serviceType) => capabilitiesOf(serviceType, DEFAULT_ADAPTERS),
+    async execute(request, signal) {
+      loaded ??= loadExecutor();
+      return (await loaded).execute(request, signal);
+    },
+  };
 
   const openDispatcher = (ports: DispatcherPorts) =>
     createDispatcher({

@@ -49,7 +49,7 @@ function setup() {
   const fn = '(request) => answer(request)';
 
   const observer = createInboxObserver({
-    pages: new Map([['whatsapp', { fn, sel: { version: '1' }, summarize: summarizeWhatsApp }]]),
+    pages: new Map([['whatsapp', async () => ({ fn, sel: { version: '1' }, summarize: summarizeWhatsApp })]]),
     registry: { get: () => world.service },
     runtime: { get: () => world.state as ServiceRuntimeState, onChange: () => () => {} },
     views: {

@@ -32,9 +32,11 @@ import { InboxRowTracker } from './row-tracker';
 const PAGE_ROW_LIMIT = 120;
 const STOP_TIMEOUT_MS = 2_000;
 
+/** By the type of service; loaded before the first reading. */
+export type ChatListTable = ReadonlyMap<string, () => Promise<ChatListPage>>;
+
 export type InboxObserverDeps = {
-  /** By the type of service. */
-  pages: ReadonlyMap<string, ChatListPage>;
+  pages: ChatListTable;
   registry: { get(id: string): Pick<ServiceInstance, 'type' | 'enabled'> | undefined };
   runtime: Pick<ServiceRuntime, 'get' | 'onChange'>;
   views: { pageOf(id: string): Page | null | undefined; holdAwake(id: string, reason: string): Unsubscribe };
@@ -48,9 +50,10 @@ export type InboxObserverDeps = {
 };
 
 /** A service whose list may be read right now. */
-type Readable = { type: string; kind: ChatListPage; page: Page };
+type Readable = { type: string; loadKind: () => Promise<ChatListPage>; page: Page };
+type Reading = { type: string; kind: ChatListPage; page: Page };
 
-const callPage = ({ page, kind }: Readable, request: object, timeoutMs: number) =>
+const callPage = ({ page, kind }: Reading, request: object, timeoutMs: number) =>
   createPageDriver(page).evaluate(kind.fn, { ...request, sel: kind.sel }, { timeoutMs });
 
 export function createInboxObserver(deps: InboxObserverDeps): InboxObserver {
@@ -65,20 +68,20 @@ export function createInboxObserver(deps: InboxObserverDeps): InboxObserver {
     try {
       const service = registry.get(id);
       if (!service?.enabled) return 'permission';
-      const kind = pages.get(service.type);
-      if (!kind) return 'unsupported';
+      const loadKind = pages.get(service.type);
+      if (!loadKind) return 'unsupported';
       const [state, page, refusal] = [runtime.get(id), views.pageOf(id), gate?.()];
       if (refusal) return refusal;
       whenFailing = 'reads_disabled';
       if (!sendGuard().readsAllowed(id)) return 'reads_disabled';
       const isLive = !!page && !page.isDestroyed && !page.isCrashed;
-      return decidePageBlock(state, isLive) ?? { type: service.type, kind, page: page! };
+      return decidePageBlock(state, isLive) ?? { type: service.type, loadKind, page: page! };
     } catch {
       return whenFailing;
     }
   }
 
-  function reportHealth(id: string, { type, kind }: Readable, ok: boolean, matched?: ChatListReading['idx']) {
+  function reportHealth(id: string, { type, kind }: Reading, ok: boolean, matched?: ChatListReading['idx']) {
     const diag = new DiagRecorder(kind.sel.version, 'unread_list');
     diag.match(matched);
     sendGuard().recordAutomation(id, { serviceType: type, ok, code: ok ? null : 'failed', diag: diag.toDiag() });
@@ -89,7 +92,7 @@ export function createInboxObserver(deps: InboxObserverDeps): InboxObserver {
     const tracker = new InboxRowTracker(account, keys);
     const endings = createEndings();
     let isRunning = true;
-    let lastRead: Readable | null = null;
+    let lastRead: Reading | null = null;
     let signature = runtimeSignature(runtime.get(account));
 
     const tryTo = (work: () => void, failure: string) =>
@@ -120,14 +123,17 @@ export function createInboxObserver(deps: InboxObserverDeps): InboxObserver {
     const read: ReadingLoopDeps['read'] = async (wait) => {
       const readable = passGate();
       if (!readable) return 'closed';
-      lastRead = readable;
       const { gen } = judge;
       const request = { op: 'chatList', limit: PAGE_ROW_LIMIT, wait: wait && { ...wait, gen, token } };
       try {
-        const answer = await callPage(readable, request, (wait?.ms ?? 0) + timing.evalGraceMs);
+        const { type, loadKind, page } = readable;
+        const reading: Reading = { type, kind: await loadKind(), page };
+        if (!isRunning) return 'moved';
+        lastRead = reading;
+        const answer = await callPage(reading, request, (wait?.ms ?? 0) + timing.evalGraceMs);
         if (!isRunning || (isRecord(answer) && answer.stopped === true)) return 'moved';
         // The gate may have closed while the call was waiting.
-        if (passGate()) judge.take(answer, (reading) => readable.kind.summarize(reading, readable));
+        if (passGate()) judge.take(answer, (list) => reading.kind.summarize(list, reading));
         return judge.gen === gen ? 'quiet' : 'moved';
       } catch (error) {
         if (isRunning) judge.failed(errName(error));

@@ -1,7 +1,7 @@
 // Keeps the chat that runs in step with the account that is signed in, and with what it may do.
 import { rm } from 'node:fs/promises';
 import { errName } from '../../../../shared/base/error-name';
-import { type AccountChat, createAccountChat } from '../account/account-chat';
+import type { AccountChat, createAccountChat } from '../account/account-chat';
 import { errorCodeOf } from '../data/chat-folder';
 import { removeUnsentCount, takeLostCount } from '../sending/unsent-counts';
 import type { SlotParts } from './slot-parts';
@@ -48,10 +48,10 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
     resting = folder;
   }
 
-  function begin(accountId: string) {
+  function begin(accountId: string, create: typeof createAccountChat) {
     if (resting !== folderOf(accountId)) forgetResting();
     resting = null;
-    current = createAccountChat({ accountId, slot, readOwnProfile, startOver, refreshAvailability });
+    current = create({ accountId, slot, readOwnProfile, startOver, refreshAvailability });
     const lostSends = takeLostCount(current.core.folder, log);
     if (lostSends !== state.read().lostSends) state.patch({ lostSends });
     current.run.start();
@@ -70,11 +70,12 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
         await end({ forget: true });
       }
       slot.openRequests.take();
-      if (!facts.isStarted) return;
     }
-    const wanted = wantedAccount(); // much may have changed during the end of the old one
+    const loaded = !current && wantedAccount() !== null ? await import('../account/account-chat') : null;
+    if (!facts.isStarted) return;
+    const wanted = wantedAccount(); // much may have changed during the end of the old one, and while the code loaded
     if (wanted !== null) {
-      if (!current) begin(wanted);
+      if (!current && loaded) begin(wanted, loaded.createAccountChat);
     } else {
       if (!isSuspended()) forgetResting();
       const isRefused = signedIn() !== null && mayRun() && !ownerBlocked();

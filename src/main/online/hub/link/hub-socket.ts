@@ -2,7 +2,7 @@
 // and knows nothing of frames.
 import type { IncomingMessage } from 'node:http';
 import type { SecureContext } from 'node:tls';
-import { type ClientOptions, type RawData, WebSocket } from 'ws';
+import type { ClientOptions, RawData, WebSocket } from 'ws';
 import { attempt } from '../../../../shared/base/attempt';
 import { HUB_SUBPROTOCOL } from '../../../../shared/online/hub-contract';
 import type { QuietLog } from '../../../base/limits/quiet-log';
@@ -72,11 +72,12 @@ export class HubSocket {
     const giveUp = () => this.#fail({ kind: 'failed', message: this.#lastError ?? 'timeout membuka koneksi' });
     this.#timers.set('connect', timers.after(limitMs, giveUp));
     // Also without a lookup it opens a moment later: its owner must have it before it can end.
-    void this.#lookUpProxy().then((rule) => this.#open(rule));
+    void this.#connect();
   }
 
   isOpen(): boolean {
-    return !this.#life.signal.aborted && this.#client?.readyState === WebSocket.OPEN;
+    const client = this.#client;
+    return !this.#life.signal.aborted && client !== null && client.readyState === client.OPEN;
   }
 
   send(text: string): boolean {
@@ -136,7 +137,9 @@ export class HubSocket {
     }
   }
 
-  #open(proxyRule: string) {
+  async #connect() {
+    const proxyRule = await this.#lookUpProxy();
+    const { WebSocket } = await import('ws'); // a computer without an account never needs it
     if (this.#life.signal.aborted) return;
     try {
       this.#client = new WebSocket(this.#options.url, HUB_SUBPROTOCOL, this.#clientSettings(proxyRule));
