@@ -32,7 +32,7 @@ import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/tit
 import { useScreenSharePaletteEntries } from '../../features/sharing/screen-share/signs/palette-entries';
 import { ShareBannerSlot, ShareLockBanners } from '../../features/sharing/screen-share/signs/share-banners';
 import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
-import { TeamPinDialog } from '../../features/sharing/team/pin-prompt';
+import { TeamPinHost } from '../../features/sharing/team/pin-prompt-host';
 import { TeamSidebarSections } from '../../features/sharing/team/sidebar/sections';
 
 export type FullScreenSlot = {
@@ -78,7 +78,7 @@ export const HOST_SLOTS: readonly Slot[] = [
   { id: 'sendguard-host', Component: SendGuardHost },
   { id: 'transfer-host', Component: TransferHost },
   { id: 'hvchat-alert', Component: HvChatAlertHost },
-  { id: 'team-lock-pin', Component: TeamPinDialog },
+  { id: 'team-lock-pin', Component: TeamPinHost },
   { id: 'update-ready', Component: UpdateReadyToast },
   { id: 'update-request', Component: DashboardQuestion },
   { id: 'release-notes', Component: ReleaseNotesDialog },
