@@ -1,5 +1,6 @@
 // The sections of the settings, in groups.
 import { Tabs } from 'radix-ui';
+import { useEffect, useRef } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { SETTINGS_GROUPS } from '../../logic/settings-focus/settings-sections';
@@ -44,12 +45,22 @@ function Entry({ section, isCompact }: { section: LoadedSection; isCompact: bool
 export function SettingsNav({ isCompact, isHidden }: { isCompact: boolean; isHidden: boolean }) {
   const { t } = useTranslator();
   const sections = useSections();
+  const list = useRef<HTMLDivElement>(null);
+  // A search or a link may have led to one that lies further down.
+  useEffect(() => {
+    if (!isHidden) list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
+  }, [isHidden]);
   const groups = SETTINGS_GROUPS.map(({ id, sections: members }) => ({
     id,
     entries: sections.filter((section) => (members as readonly string[]).includes(section.id)),
   })).filter(({ entries }) => entries.length > 0);
   return (
-    <Tabs.List aria-label={t('settings.title')} hidden={isHidden} className="flex flex-col gap-px not-[[hidden]]:flex">
+    <Tabs.List
+      ref={list}
+      aria-label={t('settings.title')}
+      hidden={isHidden}
+      className="flex flex-col gap-px not-[[hidden]]:flex"
+    >
       {groups.map(({ id, entries }, place) => (
         <div key={id} role="presentation" className="contents">
           {isCompact ? (
