@@ -20,7 +20,7 @@ export function DoneStep({ addedIds, offersAutostart, onFinish }: DoneStepProps)
   const added = addedIds.flatMap((id) => services.find((service) => service.id === id) ?? []);
   return (
     <>
-      <div className="m-auto flex w-full max-w-[560px] flex-col items-center gap-6 py-5">
+      <div className="m-auto flex w-full max-w-[560px] flex-col items-center gap-6 py-5 [@media(max-height:639px)]:gap-4 [@media(max-height:639px)]:py-3">
         <span className="flex size-14 animate-dialog-in items-center justify-center rounded-full bg-success-soft text-success [@media(max-height:639px)]:hidden">
           <Check aria-hidden strokeWidth={2.6} className="size-7" />
         </span>
