@@ -339,28 +339,37 @@ test('sends that still wait show at the end, whichever way the reader gets there
   assert.deepEqual(texts(), ['Pesan 500', 'Pesan 890', 'Halo']);
 });
 
-test('who comes back to the chat reads on where they stopped, and who comes back to a conversation sees its newest', async () => {
-  await open({ unread: 2 });
-  const thread = () => chatState().threads[ROOM]!;
-  const leaveAndReturn = () => {
-    useHvChatShellStore.setState({ open: false });
-    useHvChatShellStore.setState({ open: true });
-  };
-  assert.equal(thread().firstUnreadSeq, 2);
-  push({ type: 'conversation', conversation: chatConversation({ last_seq: 3, read_up_to_seq: 3 }) });
-  leaveAndReturn();
-  assert.equal(thread().firstUnreadSeq, null);
-  push({ type: 'message', message: chatMessage(4) });
-  push({ type: 'conversation', conversation: chatConversation({ last_seq: 4, read_up_to_seq: 3, unread: 1 }) });
-  leaveAndReturn();
-  assert.equal(thread().firstUnreadSeq, 4);
+// Both ways the thread is drawn anew.
+const returns: Array<[what: string, goAndComeBack: () => void]> = [
+  [
+    'to the chat',
+    () => {
+      useHvChatShellStore.setState({ open: false });
+      useHvChatShellStore.setState({ open: true });
+    },
+  ],
+  [
+    'to a conversation',
+    () => {
+      selectConversation(null);
+      selectConversation(ROOM);
+    },
+  ],
+];
+for (const [what, goAndComeBack] of returns) {
+  test(`who comes back ${what} reads on at the first unread message, or sees the newest`, async () => {
+    await open({ unread: 2 });
+    const firstUnread = () => chatState().threads[ROOM]?.firstUnreadSeq;
+    assert.equal(firstUnread(), 2);
+    push({ type: 'conversation', conversation: chatConversation({ last_seq: 3, read_up_to_seq: 3 }) });
+    goAndComeBack();
+    assert.equal(firstUnread(), null);
+    push({ type: 'message', message: chatMessage(4) });
+    push({ type: 'conversation', conversation: chatConversation({ last_seq: 4, read_up_to_seq: 3, unread: 1 }) });
+    goAndComeBack();
+    assert.equal(firstUnread(), 4);
 
-  grow(900);
-  const openAnother = () => {
-    selectConversation(null);
-    selectConversation(ROOM);
-  };
-  for (const goAndComeBack of [leaveAndReturn, openAnother]) {
+    grow(900);
     void jumpToMessage(ROOM, hexId(7), 500);
     await core.request('hvchat:readMessages').answer(page([chatMessage(500, { client_msg_id: hexId(7) })], true));
     selectConversation(ROOM); // it is open already
@@ -369,5 +378,5 @@ test('who comes back to the chat reads on where they stopped, and who comes back
     await core.request('hvchat:readMessages').answer(page([chatMessage(900)], true));
     await core.request('hvchat:readPending').answer(ok({ pending: [] }));
     assert.deepEqual(shown(), ['Pesan 900 delivered']);
-  }
-});
+  });
+}

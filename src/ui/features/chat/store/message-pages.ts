@@ -1,4 +1,5 @@
 // Reads the pages of a thread: the newest one, those at both ends, and the surroundings of a message.
+import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
 import type { HvChatPendingItem } from '../../../../shared/chat/hvchat-events';
 import { type ChatMessage, type ChatThread, chatState } from './chat-store';
 import { toastChatError } from './error-text';
@@ -15,6 +16,10 @@ export const PAGE_SIZE = 60;
 const MAX_PAGE_SIZE = 200;
 /** Read messages above the first unread one. */
 const CONTEXT = 20;
+
+/** Where the line "Unread" goes. */
+export const firstUnreadOf = (conversation: HvChatConversationView | undefined): number | null =>
+  conversation && conversation.unread > 0 ? conversation.read_up_to_seq + 1 : null;
 
 /** Later loads of the same thread make this one's answer worthless. */
 function replaceWindow(conversationId: string, changes: Partial<ChatThread>): () => boolean {
@@ -48,7 +53,7 @@ export async function loadLatestPage(conversationId: string) {
       hasOlder: page.value.has_more,
       hasNewer: false,
       loading: null,
-      firstUnreadSeq: firstUnreadSeq ?? (conversation && unread > 0 ? conversation.read_up_to_seq + 1 : null),
+      firstUnreadSeq: firstUnreadSeq ?? firstUnreadOf(conversation),
       newestSeq: Math.max(newestSeq, lastSeq(messages)),
     };
   });

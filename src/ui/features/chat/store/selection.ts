@@ -3,7 +3,7 @@ import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { chatState, setChatState } from './chat-store';
 import { currentToken, isStillCurrent } from './generation';
 import { reduceChatEvent } from './live-events';
-import { catchUpThread, loadLatestPage, showMessage } from './message-pages';
+import { catchUpThread, firstUnreadOf, loadLatestPage, showMessage } from './message-pages';
 import { invokeActive } from './requests';
 import { evictThreads, threadOf, updateThread } from './threads';
 import { reportViewing } from './viewing';
@@ -13,7 +13,7 @@ function select(id: string | null, hasFocus: boolean) {
     selectedId: id,
     composerFocus: id !== null && hasFocus ? composerFocus + 1 : composerFocus,
   }));
-  if (id !== null) updateThread(id, { firstUnreadSeq: null });
+  if (id !== null) updateThread(id, { firstUnreadSeq: firstUnreadOf(chatState().conversations[id]) });
   reportViewing();
 }
 
@@ -39,10 +39,8 @@ export function selectConversation(id: string | null, { focus = false } = {}) {
 /** The chat's stage is shown again: the open conversation goes on where the user stopped reading. */
 export function resumeReading() {
   const { selectedId: id, conversations } = chatState();
-  const conversation = id === null ? undefined : conversations[id];
-  if (!id || !conversation) return;
-  const { unread, read_up_to_seq } = conversation;
-  updateThread(id, { jump: null, firstUnreadSeq: unread > 0 ? read_up_to_seq + 1 : null });
+  if (id === null) return;
+  updateThread(id, { jump: null, firstUnreadSeq: firstUnreadOf(conversations[id]) });
   if (threadOf(id)?.hasNewer) returnToNewest(id);
 }
 
