@@ -198,6 +198,7 @@ export const transfer: typeof twin = {
     whatsapp_single_session:
       'WhatsApp doesn’t support one session on two PCs at the same time — one of them may get disconnected. For WhatsApp, linking a separate device on the destination PC (QR) is more reliable than copying.',
     whatsapp_move: 'WhatsApp: the session becomes active on the destination PC after this PC deletes its copy.',
+    whatsapp_arriving: 'WhatsApp: the session becomes active here after the sending PC deletes its copy.',
     reverification: 'Instagram/Facebook may ask you to verify again because the device or IP is different.',
     network_secrets_missing:
       'The proxy/VPN profile is sent without its password: the service on the destination PC stays closed (never connects directly) until the password is entered.',

@@ -198,6 +198,7 @@ export const transfer = {
     whatsapp_single_session:
       'WhatsApp tidak mendukung satu sesi dipakai dua PC bersamaan — salah satunya bisa terputus. Untuk WhatsApp, menautkan perangkat terpisah di PC tujuan (QR) lebih andal daripada menyalin.',
     whatsapp_move: 'WhatsApp: sesi aktif di PC tujuan setelah PC ini menghapus salinannya.',
+    whatsapp_arriving: 'WhatsApp: sesi aktif di sini setelah PC pengirim menghapus salinannya.',
     reverification: 'Instagram/Facebook bisa meminta verifikasi ulang karena perangkat atau IP berbeda.',
     network_secrets_missing:
       'Profil proxy/VPN dikirim tanpa kata sandi: layanan di PC tujuan tetap tertutup (tidak pernah tersambung langsung) sampai kata sandinya diisi.',

@@ -7,6 +7,7 @@ import { useTranslator } from '../../../../texts/ui-translator';
 const ORDER = [
   'whatsapp_single_session',
   'whatsapp_move',
+  'whatsapp_arriving',
   'reverification',
   'network_secrets_missing',
   'syncSender',
@@ -22,9 +23,8 @@ type WarningsProps = {
 export function TransferWarnings({ warnings, mode, withSync }: WarningsProps) {
   const { t } = useTranslator();
   const isSyncOn = useAppStore(({ sync }) => sync?.enabled === true);
-  const codes = warnings.map((code) =>
-    code === 'whatsapp_single_session' && mode === 'move' ? 'whatsapp_move' : code,
-  );
+  const moved = withSync === 'syncSender' ? 'whatsapp_move' : 'whatsapp_arriving';
+  const codes = warnings.map((code) => (code === 'whatsapp_single_session' && mode === 'move' ? moved : code));
   const shown = new Set([...codes, isSyncOn && withSync]);
   return ORDER.filter((code) => shown.has(code)).map((code) => (
     <Callout
