@@ -78,10 +78,13 @@ export type ChatListReading = {
   painted: boolean;
   idx: CandidateIndex;
 };
-/** Asks to answer only when the list is newer than `gen`, at the latest after `ms`. */
-export type ChatListWait = { ms: number; gen: number; settleMs?: number; token?: string };
+/**
+ * Asks to answer only when the list is newer than `gen`, at the latest after `ms`. Then a list that has not changed is
+ * read all the same, unless that reading `isKnown`.
+ */
+export type ChatListWait = { ms: number; gen: number; isKnown?: boolean; settleMs?: number; token?: string };
 export type ChatListRequest = { limit: number; wait?: ChatListWait };
-export type ChatListAnswer = ChatListReading | { stopped: true };
+export type ChatListAnswer = ChatListReading | { stopped: true } | { unchanged: true };
 export type FoundChat = { status: 'found' | 'not_found'; matches: number };
 
 /** Each operation is written as the function from the fields of its request to its answer. */

@@ -38,9 +38,10 @@ export function chatListOperations(list: WatchedList): ChatListOperations {
       if (root === null) return read();
       if (watch.root !== root) observe(watch, root, list.attributes);
       if (watch.gen !== wait.gen) return read();
-      return waitForChange(watch, bounded(wait.ms, 1, 25_000), wait.token ?? '').then(
-        (isStopped): ChatListAnswer => (isStopped ? { stopped: true } : read()),
-      );
+      return waitForChange(watch, bounded(wait.ms, 1, 25_000), wait.token ?? '').then((isStopped): ChatListAnswer => {
+        if (isStopped) return { stopped: true };
+        return wait.isKnown && watch.gen === wait.gen ? { unchanged: true } : read();
+      });
     },
 
     chatListStop({ token }) {

@@ -146,6 +146,23 @@ test('slows down while nothing happens, looks at once after a notification, and 
   expect([story().length, world.holds, timers.pending()]).toEqual([2, 0, 0]);
 });
 
+test('reads a quiet list only now and then, and one that is not known at once', async () => {
+  const { calls, change, story } = setup();
+  const known = () => calls.splice(0).flatMap(({ wait }) => wait?.isKnown ?? []);
+  await change({ reading: { searching: true } });
+  expect(known()).not.toContain(true);
+  await change({ reading: {} });
+  known();
+  const unchanged = { unchanged: true } as object;
+  await change({ reading: unchanged }, 9_000);
+  expect(known()).not.toContain(false);
+  await change({}, 9_000);
+  expect(known().at(-1)).toBe(false);
+  await change({ gate: 'permission' });
+  await change({ gate: null, reading: {} });
+  expect([known()[0], story()]).toEqual([false, ['snapshot', 'permission', 'snapshot']]);
+});
+
 test('sums up what is unread', () => {
   const rows = [row('a', 2), row('b', 3, true), row('c', 0)];
   const whatsapp = (title: string) => summarizeWhatsApp({ title, rows, folderUnread: null }, { type: 'whatsapp' });

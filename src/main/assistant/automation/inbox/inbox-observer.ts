@@ -124,7 +124,11 @@ export function createInboxObserver(deps: InboxObserverDeps): InboxObserver {
       const readable = passGate();
       if (!readable) return 'closed';
       const { gen } = judge;
-      const request = { op: 'chatList', limit: PAGE_ROW_LIMIT, wait: wait && { ...wait, gen, token } };
+      const request = {
+        op: 'chatList',
+        limit: PAGE_ROW_LIMIT,
+        wait: wait && { ...wait, gen, isKnown: judge.isFresh, token },
+      };
       try {
         const { type, loadKind, page } = readable;
         const reading: Reading = { type, kind: await loadKind(), page };

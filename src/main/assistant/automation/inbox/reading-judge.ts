@@ -1,6 +1,7 @@
 // Judges the readings of one chat list: which are believed, what they say, and when the reader counts as broken.
 import type { InboxSink } from '../../../../shared/assistant/inbox-observation';
 import type { ChatListReading } from '../../../../shared/assistant/page-operations';
+import { isRecord } from '../../../../shared/base/identifiers';
 import type { InboxDesktopReason } from '../../../../shared/online/hub-frames';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
@@ -14,7 +15,7 @@ export type ReadingJudgeDeps = {
   sink: InboxSink;
   /** `matched` tells which selectors still fit. */
   reportHealth(isOk: boolean, matched?: ChatListReading['idx']): void;
-  timing: { errorAfter: number; healthRepeatMs: number };
+  timing: { errorAfter: number; healthRepeatMs: number; freshMs: number };
   now: () => number;
   timers: Pick<Timers, 'monotonicMs'>;
   log: Logger;
@@ -29,6 +30,8 @@ export class ReadingJudge {
   #failures = 0;
   #broken = 0;
   #lastHealthAt = Number.NEGATIVE_INFINITY;
+  /** When the latest reading was accepted; long ago when it was not. */
+  #acceptedAt = Number.NEGATIVE_INFINITY;
 
   constructor(deps: ReadingJudgeDeps) {
     this.#deps = deps;
@@ -39,7 +42,13 @@ export class ReadingJudge {
     return this.#latest?.gen ?? -1;
   }
 
+  /** The list need not be read again before it changes. Now and then it is: the page may have missed a change. */
+  get isFresh(): boolean {
+    return this.#deps.timers.monotonicMs() - this.#acceptedAt < this.#deps.timing.freshMs;
+  }
+
   unavailable(reason: InboxDesktopReason): void {
+    this.#acceptedAt = Number.NEGATIVE_INFINITY;
     if (reason === this.#last) return;
     const { account, tracker, sink, now, log } = this.#deps;
     this.#last = reason;
@@ -54,7 +63,8 @@ export class ReadingJudge {
   }
 
   take(answer: unknown, summarize: (reading: ChatListReading) => UnreadSummary): void {
-    if (!isChatList(answer)) this.failed('bentuk');
+    if (isRecord(answer) && answer.unchanged === true) this.#failures = 0;
+    else if (!isChatList(answer)) this.failed('bentuk');
     else if (this.#advance(answer)) this.#judge(answer, summarize);
   }
 
@@ -68,6 +78,7 @@ export class ReadingJudge {
 
   #judge(reading: ChatListReading, summarize: (reading: ChatListReading) => UnreadSummary) {
     const { login, searching, rows, rowsSeen, painted, listShown, idx } = reading;
+    this.#acceptedAt = Number.NEGATIVE_INFINITY;
     if (login !== 'logged_in') {
       this.#failures = 0;
       this.unavailable(login === 'loading' ? 'loading' : 'not_logged_in');
@@ -89,11 +100,12 @@ export class ReadingJudge {
   }
 
   #accept({ rows, at, idx }: ChatListReading, { unread, unit, complete }: UnreadSummary) {
-    const { account, tracker, sink, reportHealth, log } = this.#deps;
+    const { account, tracker, sink, reportHealth, timers, log } = this.#deps;
     this.#failures = this.#broken = 0;
     if (this.#last === 'error') reportHealth(true, idx);
     if (this.#last !== 'ok') log.info('kotak masuk diamati', { account });
     this.#last = 'ok';
+    this.#acceptedAt = timers.monotonicMs();
 
     const observation = tracker.apply({ rows, unread, unreadUnit: unit, complete, at });
     if (!observation) return;

@@ -15,6 +15,8 @@ export const DEFAULT_INBOX_TIMING = {
   /** The time that a call has beyond its wait. */
   evalGraceMs: 4_000,
   retryMs: 500,
+  /** A reading stands for so long for a list that does not change. */
+  freshMs: 15_000,
   errorAfter: 3,
   healthRepeatMs: 300_000,
 };

@@ -47,7 +47,7 @@ export const whatsappAdapter = Object.freeze({
     if (!isUnderHome(driver.url(), ctx.homeUrl)) return null;
     ctx.diag?.step('unread_list');
     const answer = await call(driver, { op: 'chatList', limit: LIST_ROWS_MAX }, ctx);
-    return 'stopped' in answer ? null : answer;
+    return 'rows' in answer ? answer : null;
   },
 
   closeChat,
