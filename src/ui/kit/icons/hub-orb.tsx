@@ -21,7 +21,12 @@ const LOOKS: Record<HubConnection, OrbLook> = {
   disconnected: { core: ['#94a3b8', '#64748b'], glow: 'rgb(148 163 184 / 0.4)', motion: 'pulse', Glyph: WifiOff },
 };
 
-const GLOW_MOTION = { breathe: 'animate-breathe', pulse: 'animate-pulse', spin: undefined } as const;
+/** It moves when the state is new, and then rests: a glow that never stops has the whole window drawn for ever. */
+const GLOW_MOTION = {
+  breathe: 'animate-breathe [animation-iteration-count:6]',
+  pulse: 'animate-pulse [animation-iteration-count:10]',
+  spin: undefined,
+} as const;
 const RING = 'conic-gradient(transparent 0deg, #a78bfa 140deg, #22d3ee 260deg, transparent 360deg)';
 const RING_MASK = 'radial-gradient(closest-side, transparent 86%, black 88%)';
 
