@@ -99,6 +99,12 @@ export function createShellViews(tell: Tell): ShellFunctions {
     return true;
   }
 
+  /** A hidden active element gives up the focus for the whole window, also where a click has long led to another view. */
+  function keepFocusBeside(hidden: ControlledFrame) {
+    const holder = [...views.values()].find((element) => element.matches('[data-had-keyboard]'));
+    if (holder && holder !== hidden) moveFocus(holder);
+  }
+
   function create(view: number, partition: string, place: ViewPlace): ControlledFrame {
     const element = document.createElement('controlledframe') as unknown as ControlledFrame;
     element.setAttribute('partition', partition);
@@ -150,8 +156,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
     const { x, y, width, height, layer, look, background, corner = 0, isDeaf = false } = facts;
     const place = `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${layer};`;
     const clicks = isDeaf ? 'pointer-events:none;' : '';
-    find(view).style.cssText =
-      `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${clicks}${LOOKS[look]}`;
+    const element = find(view);
+    if (look === 'hidden' && document.activeElement === element) keepFocusBeside(element);
+    element.style.cssText = `${place}background:${background};border-radius:0 0 ${corner}px ${corner}px;${clicks}${LOOKS[look]}`;
   }
 
   return {

@@ -1,7 +1,9 @@
 // A person's own mouse and keyboard, with nothing attached to the browser: the pages tell their site what they see.
 import assert from 'node:assert/strict';
+import { existsSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { onTestFinished, test } from 'vitest';
 import { startApplication } from '../desk/application';
@@ -24,12 +26,14 @@ type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: num
 const WAIT_MS = 15_000;
 // Places in a window of the first size.
 const TILE = { x: 40, y: 171 };
+const ADD_WORKSPACE = { x: 40, y: 110 };
 const IN_TILE_MENU = { x: 200, y: 300 };
 const POPUP_CLOSE = { x: 1_135, y: 63 };
 const CLOSE_ANYWAY = { x: 695, y: 445 };
 const PRINT_SAVE = { x: 1_058, y: 619 };
 /** Less red than this has a white page only behind a question. */
 const DIMMED = 200;
+const SELECTED = 230;
 const DARK = 60;
 
 async function setup() {
@@ -118,13 +122,24 @@ test('keys go where the person means them to go', async () => {
 });
 
 test('the first menu of a tile stays open, though its code has yet to load', async () => {
-  const { app, point, redAt, sees } = await setup();
+  const { app, point, redAt } = await setup();
   await point(TILE.x, TILE.y);
   await app.xdotool('click', 3);
   const isOpen = async () => (await redAt(IN_TILE_MENU.x, IN_TILE_MENU.y)) < DARK;
   await until(isOpen, 'the menu', WAIT_MS);
   await new Promise((later) => setTimeout(later, 1_000)); // longer than the service takes to get the keyboard back
   assert.ok(await isOpen());
+}, 60_000);
+
+test('a dialog that a click opens over a service has the keyboard', async () => {
+  const { app, sees, click, press, type } = await setup();
+  await click(ADD_WORKSPACE.x, ADD_WORKSPACE.y);
+  await sees('chat', { isVisible: false, hasKeyboard: false });
+  await new Promise((later) => setTimeout(later, 1_000)); // the dialog's code has yet to load
+  await type('Work');
+  await press('Return');
+  const file = join(app.userData, 'workspaces.json');
+  await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('"Work"'), 'the workspace', WAIT_MS);
 }, 60_000);
 
 test('a popup stays with its service, and is not closed over unsaved work without a question', async () => {
@@ -151,8 +166,9 @@ test('a popup stays with its service, and is not closed over unsaved work withou
     await until(async () => (await redAt(700, 600)) < DIMMED, 'the question', WAIT_MS);
   };
   await askToClose();
+  await press('ctrl+a'); // finds nothing to select: the windows behind would keep its colour
   await press('Escape');
-  await until(async () => (await redAt(700, 600)) > DIMMED, 'the end of the question', WAIT_MS);
+  await until(async () => (await redAt(700, 600)) > SELECTED, 'the end of the question', WAIT_MS);
   await goesOn();
   await askToClose();
   await click(CLOSE_ANYWAY.x, CLOSE_ANYWAY.y);
