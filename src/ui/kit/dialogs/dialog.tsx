@@ -54,9 +54,12 @@ export type DialogContentProps = ComponentProps<typeof Dialog.Content> & {
   hideClose?: boolean;
 };
 
-/** A dialog that fades away above this one still takes a quick press. That is no press beside this one. */
-export function ignoreFadingDialog(event: Event) {
-  if ((event.target as Element).closest('body > [data-state=closed]')) event.preventDefault();
+/**
+ * A dialog that fades away above this one still takes a quick press, and so does the whole document while one theme
+ * fades into the other. That is no press beside this one.
+ */
+export function ignoreFadingLayer(event: Event) {
+  if ((event.target as Element).closest('body > [data-state=closed], :active-view-transition')) event.preventDefault();
 }
 
 export const DialogContent = (props: DialogContentProps) => (
@@ -105,7 +108,7 @@ function DialogBox({
         PLACES[placement],
         className,
       )}
-      onPointerDownOutside={ignoreFadingDialog}
+      onPointerDownOutside={ignoreFadingLayer}
       {...useFocusReturn({ onOpenAutoFocus, onCloseAutoFocus })}
       {...rest}
     >

@@ -9,7 +9,7 @@ import {
   DialogCloseButton,
   type DialogContentProps,
   DialogRoot,
-  ignoreFadingDialog,
+  ignoreFadingLayer,
   useFocusReturn,
 } from './dialog';
 
@@ -70,7 +70,7 @@ function ModalBox({
         PLACES[placement],
         className,
       )}
-      onPointerDownOutside={ignoreFadingDialog}
+      onPointerDownOutside={ignoreFadingLayer}
       {...useFocusReturn({ onOpenAutoFocus })}
       {...(!dismissible && stayOpen)}
     >

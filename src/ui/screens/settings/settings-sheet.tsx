@@ -4,7 +4,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { KeyCap } from '../../kit/controls/key-caps';
 import { useBoxEntry } from '../../kit/dialogs/box-ready';
-import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot, ignoreFadingDialog } from '../../kit/dialogs/dialog';
+import { DIALOG_SCRIM_CLASS, DialogCloseButton, DialogRoot, ignoreFadingLayer } from '../../kit/dialogs/dialog';
 import { returnFocus } from '../../kit/dialogs/focus-return';
 import { closeSettings, setSettingsTab, useDialogInput, useIsDialogOpen } from '../../logic/dialogs/dialog-store';
 import { rememberSettingsTab, requestSettingsFocus } from '../../logic/settings-focus/settings-focus';
@@ -105,7 +105,7 @@ function Sheet(fromPortal: object) {
         event.preventDefault();
         returnFocus(opener.current, settingsButton, isServiceViewShowing); // the keys belong to the service then
       }}
-      onPointerDownOutside={ignoreFadingDialog}
+      onPointerDownOutside={ignoreFadingLayer}
       onEscapeKeyDown={(event) => {
         if (query === '') return;
         event.preventDefault();
@@ -124,7 +124,7 @@ function Sheet(fromPortal: object) {
             {t('settings.title')}
           </Dialog.Title>
           {!isNarrow && <div className="px-3 pb-2">{searchBox}</div>}
-          <div className="min-h-0 flex-1 overflow-y-auto px-2 py-1.5">
+          <div className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-2 py-1.5">
             <SettingsNav isCompact={isNarrow} isHidden={isSearching && !isNarrow} />
             {!isNarrow && results}
           </div>

@@ -65,6 +65,20 @@ test('the highlight lies under the shown tab, and a strip that is too wide fades
   await soon(distance).toBe(0);
 });
 
+test('a press while one theme fades into the other leaves the settings open', async () => {
+  const { page, open } = trial;
+  await open('scene=home&lang=en&theme=dark');
+  await page.getByTestId('sidebar-settings').click();
+  await sheet().getByRole('tab', { name: 'Appearance' }).click();
+  await page.addStyleTag({ content: '::view-transition-group(root) { animation-duration: 2s !important }' });
+  const isFading = () => page.evaluate(() => document.documentElement.matches(':active-view-transition'));
+  await sheet().getByText('Light', { exact: true }).click();
+  await expect.poll(isFading).toBe(true);
+  await page.mouse.click(700, 300);
+  await expect.poll(isFading, { timeout: 15_000 }).toBe(false);
+  assert.equal(await sheet().getAttribute('data-state'), 'open');
+});
+
 test('the search leads to a setting, and Escape goes back step by step', async () => {
   const { page, open } = trial;
   await page.setViewportSize({ width: 1100, height: 540 });
