@@ -23,6 +23,7 @@ test('a new application loads nothing but what every start needs', async () => {
   onTestFinished(app.stop);
   await app.ui.getByTestId('add-service-button').waitFor();
 
-  const scripts = (await core.evaluate<string[]>(app.processId(), LIST_SCRIPTS)).map((url) => basename(url));
-  assert.deepEqual(scripts.map((name) => name.replace(/-[^-]{8}\.js$/, '.js')).sort(), ['application.js', 'start.js']);
+  const scripts = await core.evaluate<string[]>(app.processId(), LIST_SCRIPTS);
+  const names = scripts.map((url) => basename(url, '.js').split('-')[0]); // a digest follows
+  assert.deepEqual(names.sort(), ['application', 'start']);
 });
