@@ -267,12 +267,7 @@ export const CHAT_SCENES = {
   chatShort: { talks: [talk(9, 9, { peer_account_id: BUDI }), talk(1, 100)] },
   chatLong: { talks: [talk(9, 9, { peer_account_id: BUDI }), talk(1, 100_000)] },
   chatAccounts: { accounts: SEVERAL },
-  chatSignedOut: {
-    accounts: [
-      { ...SEVERAL[1]!, slot: SLOT, login: 'ended' },
-      { ...SEVERAL[0]!, slot: OTHER_SLOT },
-    ],
-  },
+  chatSignedOut: { accounts: [{ ...SEVERAL[1]!, slot: SLOT, login: 'ended' }, SEVERAL[0]!] },
   chatUnsent: {
     pending: [
       unsent(1, 'Sedang dikirim', {}),
