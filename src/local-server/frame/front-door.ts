@@ -38,10 +38,12 @@ export async function openFrontDoor(wantedPort: number, onError: (error: unknown
   const upgrades = new Map<string, UpgradeHandler>();
   const requested = createEvent<SeenRequest>(onError);
   const mischief = createMischief();
+  let isClosed = false;
 
   function asRefusal(error: unknown) {
     if (error instanceof Refusal) return error;
-    onError(error);
+    // Nobody waits any more for a request that the close has cut off, and the database closes under it.
+    if (!isClosed) onError(error);
     return new Refusal(500, 'internal', 'Something went wrong in the server.');
   }
 
@@ -101,6 +103,7 @@ export async function openFrontDoor(wantedPort: number, onError: (error: unknown
     async close(beforeCut?: () => Promise<void>) {
       const closed = new Promise((resolve) => server.close(resolve));
       await beforeCut?.();
+      isClosed = true;
       for (const socket of sockets) socket.destroy();
       await closed;
     },

@@ -3,6 +3,7 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 import type { Application } from './application';
 import { until } from './private-desktop';
@@ -75,7 +76,24 @@ function readMemoryByKind(family: readonly number[]): Record<string, number[]> {
   return byKind;
 }
 
+/** Gives back what a page keeps only for lack of need. Answers what it still holds. */
+async function tidyPage(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  await session.send('HeapProfiler.collectGarbage');
+  await session.send('Memory.simulatePressureNotification', { level: 'critical' });
+  const { metrics } = await session.send('Performance.getMetrics');
+  await session.detach();
+  const {
+    Nodes: nodes,
+    JSEventListeners: listeners,
+    JSHeapUsedSize: heap,
+  } = Object.fromEntries(metrics.map(({ name, value }) => [name, value]));
+  return { url: page.url().slice(0, 60), nodes, listeners, heapMiB: Math.round(heap! / MIB) };
+}
+
 export async function readCoreFigures(app: Application) {
+  const pages = await Promise.all(app.pages().map(tidyPage));
   const { ask, close } = await attach(await findDebugger(app.processId()));
   /** Answers for all living objects of a kind, after a garbage collection. */
   async function ofAll<Answer>(prototype: string, read: string): Promise<Answer> {
@@ -109,7 +127,7 @@ export async function readCoreFigures(app: Application) {
       timers: timers.reduce((sum, [, count]) => sum + count, 0),
       sockets,
       processes: family.length,
-      pages: app.pages().length,
+      pages,
       heapMiB: Math.round(heap / MIB),
       memoryMiB: Object.values(memoryByKind)
         .flat()

@@ -225,6 +225,7 @@ export function listDeeds(world: World, { below, pick }: Chance): Readonly<Recor
       },
       async 'shares a service'() {
         await ask('services:activate', MEETING!.id);
+        await ask('services:wake', MEETING!.id); // a click leaves asleep what was put to sleep by hand
         await pause(1_500);
         const { click } = await startMouse(app);
         await click(await app.pageOf(MEETING!.id), 'button');

@@ -44,7 +44,7 @@ inOwnNetwork(
 
       await comeToRest(world);
       const used = await readCoreFigures(app);
-      console.log({ used });
+      console.dir({ used }, { depth: null });
       const chats = await Promise.all(world.slots.map(world.chat.state));
       expect.soft(chats).toMatchObject(chats.map(() => ({ phase: 'ready' })));
       await world.endTransfers();
@@ -53,7 +53,7 @@ inOwnNetwork(
       await app.restart();
       await comeToRest(world);
       const fresh = await readCoreFigures(app);
-      console.log({ fresh });
+      console.dir({ fresh }, { depth: null });
 
       await Promise.all([app.quit(), world.second.quit()]);
       const { phone, title } = CHATS.saved;
@@ -66,7 +66,8 @@ inOwnNetwork(
       expect.soft(app.server.faults).toEqual([]);
 
       expect.soft(used.timers).toBeLessThanOrEqual(fresh.timers + 5);
-      expect.soft(used.sockets).toBeLessThanOrEqual(fresh.sockets + 3);
+      // The browser keeps a few connections to a proxy for minutes after their last use.
+      expect.soft(used.sockets).toBeLessThanOrEqual(fresh.sockets + 8);
       expect.soft(used.processes).toBeLessThanOrEqual(fresh.processes + 1);
       expect.soft(used.heapMiB).toBeLessThanOrEqual(fresh.heapMiB * 1.3);
       expect.soft(used.memoryMiB).toBeLessThanOrEqual(fresh.memoryMiB * 1.3);

@@ -103,11 +103,13 @@ export function Tooltip({ children, disabled = false, ...options }: TooltipProps
   function onPointerDown() {
     isHeld.current = true;
     close();
+    const hold = new AbortController();
     const release = () => {
       isHeld.current = false;
+      hold.abort();
     };
-    window.addEventListener('pointerup', release, { once: true });
-    window.addEventListener('pointercancel', release, { once: true });
+    window.addEventListener('pointerup', release, hold);
+    window.addEventListener('pointercancel', release, hold);
   }
 
   return (
