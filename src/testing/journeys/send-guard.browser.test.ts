@@ -51,7 +51,8 @@ const consentHasKeyboard = () => consentDialog().and(app.ui.locator(':focus-with
 
 async function acceptConsent() {
   await consentHasKeyboard();
-  await consentDialog().getByRole('checkbox').press('Space');
+  const checkbox = consentDialog().getByRole('checkbox');
+  await expect.poll(() => checkbox.press('Space').then(() => checkbox.isChecked())).toBe(true);
   await consentDialog().getByRole('button', { name: 'Accept', disabled: false }).press('Enter');
   await consentDialog().waitFor({ state: 'detached' });
 }

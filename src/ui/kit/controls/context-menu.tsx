@@ -5,7 +5,7 @@ import { focusQuietly } from '../../logic/view-host/quiet-focus';
 import { leaveFocusElsewhere } from '../dialogs/focus-return';
 import type { MenuRequest } from './context-menu-area';
 import { MenuPanel } from './menu';
-import { useMenuLease } from './menu-lease';
+import { changeMenu, useMenuLease } from './menu-lease';
 
 export type ContextMenuProps = {
   request: MenuRequest;
@@ -19,7 +19,7 @@ export function ContextMenu({ request: { x, y, control }, children, testId }: Co
   const mustCover = useMenuLease(isOpen);
 
   return (
-    <Kit.Root modal={false} open={isOpen} onOpenChange={setIsOpen}>
+    <Kit.Root modal={false} open={isOpen} onOpenChange={(next) => changeMenu(next, setIsOpen)}>
       <Portal.Root>
         {/* The kit lays the menu beside its button and gives the focus back to that. Nobody sees this one. */}
         <Kit.Trigger asChild>

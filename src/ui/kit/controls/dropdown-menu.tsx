@@ -3,7 +3,7 @@ import { DropdownMenu as Kit } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
 import { prefetchSwitchSnapshot } from '../../logic/view-host/overlay';
 import { MenuPanel } from './menu';
-import { useMenuLease } from './menu-lease';
+import { changeMenu, useMenuLease } from './menu-lease';
 
 export type DropdownMenuProps = {
   /** The one element that opens the menu. */
@@ -36,7 +36,7 @@ export function DropdownMenu({
   }
 
   return (
-    <Kit.Root modal={false} open={isOpen} onOpenChange={change}>
+    <Kit.Root modal={false} open={isOpen} onOpenChange={(next) => changeMenu(next, change)}>
       <Kit.Trigger asChild onPointerEnter={mustCover ? () => prefetchSwitchSnapshot() : undefined}>
         {trigger}
       </Kit.Trigger>

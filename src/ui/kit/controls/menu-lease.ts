@@ -12,3 +12,12 @@ export function useMenuLease(isOpen: boolean, mayCover = true): boolean {
 
 /** For a component that is mounted together with the menu's panel: the wait counts from then. */
 export const useMenuPanelStyle = (mustCover: boolean) => ({ opacity: useOverlayReady(mustCover) ? undefined : 0 });
+
+/** Covering a service can take the keyboard from the whole window for so long. */
+const FOCUS_GAP_MS = 500;
+
+/** For a menu's `onOpenChange`: it closes with the loss of the keyboard, unless the window has it back at once. */
+export function changeMenu(isOpen: boolean, change: (isOpen: boolean) => void) {
+  if (isOpen || document.hasFocus()) return change(isOpen);
+  setTimeout(() => !document.hasFocus() && change(false), FOCUS_GAP_MS);
+}
