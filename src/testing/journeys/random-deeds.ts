@@ -74,11 +74,12 @@ export async function startWorld() {
   const ownerId = server.accounts.list()[0]!.id;
   const deviceId = (await app.server.link()).device.id;
 
+  // First, or the window asks for it, and a stray Escape there takes the permission back.
+  const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };
+  await invoke(app, 'sendGuard:consent', WHATSAPP.id, 'wa_send_risk', consent);
   for (const { id } of [WHATSAPP, TELEGRAM]) {
     await invoke(app, 'services:update', id, { ai: { send: true }, web: { send: true } });
   }
-  const consent = { locale: 'en', textVersion: CONSENT_TEXT_VERSIONS.wa_send_risk, textSha256: 'a'.repeat(64) };
-  await invoke(app, 'sendGuard:consent', WHATSAPP.id, 'wa_send_risk', consent);
   await invoke(app, 'lock:configure', { method: 'pin', secret: LOCK_PIN });
   await invoke(app, 'liveView:setEnabled', true, { pin: LIVE_PIN });
   await invoke(app, 'liveView:setAllPermissions', 'control');
@@ -274,7 +275,7 @@ export function listDeeds(world: World, { below, pick }: Chance): Readonly<Recor
       },
     },
     'second computer': {
-      'renames a service': () => invoke(second, 'services:update', WHATSAPP.id, { name: pick(['WhatsApp', 'Chats']) }),
+      'renames a service': () => invoke(second, 'services:update', MEETING!.id, { name: pick(['Meetings', 'Talks']) }),
       'syncs at once': () => Promise.all([invoke(second, 'sync:now'), ask('sync:now')]),
       async 'takes the payroll sign-in, or gives it back'() {
         await world.endTransfers(); // a kill may have interrupted one
