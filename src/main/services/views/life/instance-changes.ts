@@ -42,6 +42,14 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (view.hasStartedLoading) view.page.reload();
   }
 
+  /** What a retry still shows tells of a route that the service has left. */
+  function dropRouteError(id: string) {
+    const view = livingView(stage, id);
+    if (!view?.isRetrying || runtime.get(id)?.error?.kind !== 'proxy') return;
+    view.isRetrying = false;
+    runtime.patch(id, { status: 'loading', error: null });
+  }
+
   async function apply(next: ServiceInstance, previous: ServiceInstance) {
     const { id } = next;
     const changes = differences(next, previous);
@@ -49,6 +57,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (changes.isAddressNew) deps.onSessionEvent({ kind: 'url_changed', svc: id });
     if (changes.isNetworkNew) deps.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
     if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.homeOf(next));
+    if (changes.isNetworkNew) dropRouteError(id);
 
     const outcome = await hooks.instanceChanged(previous, next, () => {
       const session = deps.sessions.of(id);
@@ -65,6 +74,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (!view) {
       const mayHaveHealed = outcome.reload || changes.isNetworkNew;
       if (mayHaveHealed && runtime.get(id)?.error) hookRecovery.retryNow(id);
+      if (changes.isNetworkNew) dropRouteError(id);
       return;
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;

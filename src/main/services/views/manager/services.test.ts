@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createTestManager, storageOf, type TestManagerOptions } from '../../../../testing/fixtures/test-manager';
 import { testDefinition, testService } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost, type MemoryHostOptions } from '../../../../testing/memory-host/memory-host';
+import type { FeatureHook } from '../hooks/feature-hook';
 
 async function setup({ host, ...options }: TestManagerOptions & { host?: MemoryHostOptions } = {}) {
   const tested = createTestManager(createMemoryHost(host), {
@@ -167,3 +168,31 @@ test('the state of open pages can be read for the next run, each from its own do
   await manager.pageSessions.collectLiveSessions(1_000, (state) => states.push(state));
   expect(states).toEqual([expect.objectContaining({ id: 'a', chars: 6, url: 'https://chat.example/' })]);
 });
+
+for (const [state, waitMs] of [
+  ['waits for its next retry', 0],
+  ['is being tried again', 5_000],
+] as const) {
+  test(`a service that leaves a dead route while it ${state} shows that it loads`, async () => {
+    let isAsked = false;
+    const network: FeatureHook = {
+      name: 'network',
+      onView({ instance }) {
+        if (instance.networkProfileId === null) return;
+        if (isAsked) return new Promise(() => {}); // the proxy does not even refuse
+        isAsked = true;
+        throw new Error('proxy is down');
+      },
+    };
+    const { change, runtime, settle, timers } = await setup({
+      services: [testService('a', { networkProfileId: 'vpn' })],
+      hooks: [network],
+      host: { loadDocument: () => new Promise(() => {}) },
+    });
+    await timers.advanceAsync(waitMs);
+    expect(runtime.get('a')?.error).toMatchObject({ kind: 'proxy', ...(waitMs > 0 && { retrying: true }) });
+    change('a', { networkProfileId: null });
+    await settle();
+    expect(runtime.get('a')).toMatchObject({ status: 'loading', error: null });
+  });
+}
