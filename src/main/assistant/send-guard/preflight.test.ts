@@ -103,6 +103,20 @@ test("the hub's policy is trusted for a day after the hub was last seen", async 
   expect([rig.guard.status().policySource, await rig.send()]).toEqual(['default', 'sent']);
 });
 
+test('rests while nobody else may use a service, and trusts the policy from the moment somebody may', async () => {
+  const rig = prepareSendGuard();
+  rig.setPolicy({});
+  const putBack = [WA, TG, OTHER_TG].map(rig.remove);
+  rig.timers.advance(30 * HOUR);
+  expect(rig.timers.pending()).toBe(0);
+  for (const put of putBack) put();
+  rig.remove(TG); // the news of any change
+  rig.timers.advance(1);
+  rig.world.isHubUp = false;
+  await rig.restart();
+  expect(rig.guard.status().policySource).toBe('stored');
+});
+
 async function prepareApproval() {
   const rig = await prepareConsentedGuard();
   await rig.guard.setOptions(WA, { approve: true });

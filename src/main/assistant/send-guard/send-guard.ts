@@ -8,8 +8,9 @@ import { errName } from '../../../shared/base/error-name';
 import { createEvent, type Listener, type Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { InventoryExtras } from '../../../shared/online/inventory';
-import { resolveServiceGuard } from '../../../shared/services/service-options';
+import { resolveServiceGuard, resolveWebPermissions } from '../../../shared/services/service-options';
 import type { Logger } from '../../base/logging/log';
+import { createRecurringTask } from '../../base/timing/recurring-task';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 import { sleep } from '../automation/waits';
 import { createApprovals } from './approvals';
@@ -35,6 +36,9 @@ import { createUserChoices } from './user-choices';
 const MAINTENANCE_MS = 10 * 60_000;
 const OBSERVE_SAVE_DEBOUNCE_MS = 2_000;
 const WAKE_MARGIN_MS = 50;
+
+const isOpenToOthers = (service: GuardedService) =>
+  [service.ai, resolveWebPermissions(service)].some(({ read, send }) => read || send);
 
 type SignIns = Parameters<Pauses['followSignIns']>[0];
 
@@ -238,6 +242,7 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     isChangeQueued = true;
     timers.after(0, () => {
       isChangeQueued = false;
+      maintenance.look();
       scheduleWake();
       changed.emit();
     });
@@ -263,6 +268,15 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     if (policies.confirm() || isPruned) store.save();
     announceChange();
   }
+
+  /** While nobody else may use a service, and nothing is remembered of one, there is nothing to keep fresh. */
+  const maintenance = createRecurringTask({
+    timers,
+    periodMs: MAINTENANCE_MS,
+    isNeeded: () =>
+      phase === 'started' && (knownInstances(store.get()).size > 0 || registry.list().some(isOpenToOthers)),
+    run: maintain,
+  });
 
   function purgeRemoved() {
     if (!registry.loadedCleanly()) return; // a damaged list must not erase consents, pauses or counts
@@ -345,8 +359,9 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
         }),
         runtime.onChange(pauses.followSignIns),
         deps.onSurroundingsChange(announceChange),
-        timers.every(MAINTENANCE_MS, maintain),
+        maintenance.stop,
       );
+      maintenance.look();
       scheduleWake();
       log.info('pagar kirim dimulai', { policy: policies.current().source, ledger: store.loadProblem() ?? 'ok' });
     },

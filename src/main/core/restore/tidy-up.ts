@@ -1,6 +1,8 @@
 // Puts the stored lists and folders in order, once at the start; snoozes also end while the application runs.
+import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Logger } from '../../base/logging/log';
+import { createRecurringTask } from '../../base/timing/recurring-task';
 import type { Timers } from '../../base/timing/timers';
 import type { Core } from '../wiring/create-core';
 import { createListSweeps } from './list-sweeps';
@@ -26,8 +28,15 @@ export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps
     lostLists,
     log,
   });
-  clearExpiredSnoozes();
+  const snoozeSweep = createRecurringTask({
+    timers,
+    periodMs: SNOOZE_SWEEP_MS,
+    isNeeded: () => core.registry.list().some(({ snoozeUntil }) => snoozeUntil !== null),
+    run: clearExpiredSnoozes,
+  });
+  const ends = createEndings([core.registry.onChange(snoozeSweep.look), snoozeSweep.stop]);
+  snoozeSweep.look();
   void clearLostWorkspaces();
   void createPartitionSweep({ userData, registry: core.registry, lostLists, log })();
-  return timers.every(SNOOZE_SWEEP_MS, clearExpiredSnoozes);
+  return ends.endAll;
 }
