@@ -1,6 +1,7 @@
 // The desktop's one link to the hub, as the rest of the application sees it.
 import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
+import { createRecurringTask } from '../../base/timing/recurring-task';
 import { parseHubTestOverrides } from './development/hub-overrides';
 import { createScriptedObserver } from './development/scripted-observer';
 import { createHubProbes, installHubTestHook } from './development/test-hook';
@@ -31,6 +32,12 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
     for (const type of parts.suppressions.takeEnded()) streams.reopen(type, linkId);
     emitStatus();
   }
+  const maintenance = createRecurringTask({
+    timers,
+    periodMs: timing.maintenanceIntervalMs,
+    isNeeded: device.isPaired,
+    run: () => safe('maintenance', maintain),
+  });
 
   async function stop() {
     running.endAll();
@@ -57,8 +64,10 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
       safe('prune', () => dispatcher.prune());
       running.add(
         followChanges(deps, { link, clock, streams, aiGate: parts.aiGate, handled: parts.handled, emitStatus, safe }),
-        timers.every(timing.maintenanceIntervalMs, () => safe('maintenance', maintain)),
+        news.status.on(maintenance.look),
+        maintenance.stop,
       );
+      maintenance.look();
       safe('connect', () => link.start());
     },
     stop: (): Promise<void> => (stopping ??= stop()),
