@@ -155,3 +155,16 @@ test('tries three times, not too often, and again when the icon was taken away',
   await show('/b.png');
   assert.equal(icon(), dataUrl('png', large));
 });
+
+test('takes another icon at another address, but never in place of the one that the user chose', async () => {
+  const { show, change, icon } = await setup({ '/a.png': small, '/b.png': large });
+  await show('/a.png');
+  change({ url: `${site}/shop` });
+  assert.equal(icon(), dataUrl('png', small));
+  await show('/b.png');
+  assert.equal(icon(), dataUrl('png', large));
+  change({ iconDataUrl: 'own' });
+  change({ url: `${site}/team` });
+  await show('/a.png');
+  assert.equal(icon(), 'own');
+});

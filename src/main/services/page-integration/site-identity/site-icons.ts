@@ -1,5 +1,6 @@
 // Gives a service that was added by its address the icon of its site, as long as it has none.
 import type { Image, Page } from '../../../../host/api';
+import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../registry/registry';
@@ -22,11 +23,16 @@ export type SiteIconsDeps = {
 export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers, log }: SiteIconsDeps) {
   const tries = new Map<string, { count: number; lastAt: number }>();
   const running = new Set<string>();
+  /** What came from a site, and at which address of the service. */
+  const given = new Map<string, Pick<ServiceInstance, 'iconDataUrl' | 'url'>>();
 
-  /** The service's address, while it needs an icon. */
+  /** The service's address, while it needs an icon. After a change of the address, that of the former site is none. */
   function addressWithoutIcon(id: string): string | null {
     const service = registry.get(id);
-    return service && service.iconDataUrl === null ? service.url : null;
+    if (!service) return null;
+    const { iconDataUrl, url } = service;
+    const last = given.get(id);
+    return iconDataUrl === null || (last?.iconDataUrl === iconDataUrl && last.url !== url) ? url : null;
   }
 
   function mayTry(id: string): boolean {
@@ -45,12 +51,11 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
         fitImage: rasterizer.fitImage,
         timers,
       });
-      if (iconDataUrl === null) {
-        log.debug('favicon layanan kustom tidak ditemukan', { id });
-      } else if (addressWithoutIcon(id) === address) {
-        registry.update(id, { iconDataUrl });
-        log.info('ikon layanan kustom diambil dari favicon', { id });
-      }
+      if (iconDataUrl === null) log.debug('favicon layanan kustom tidak ditemukan', { id });
+      if (addressWithoutIcon(id) !== address) return;
+      registry.update(id, { iconDataUrl });
+      given.set(id, { iconDataUrl, url: address });
+      if (iconDataUrl !== null) log.info('ikon layanan kustom diambil dari favicon', { id });
     } catch (err) {
       log.warn('ikon favicon layanan kustom gagal disimpan', { id, err });
     } finally {
@@ -86,7 +91,10 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
       const isIconGone = iconDataUrl !== null && next.iconDataUrl === null;
       if (next.url !== url || isIconGone) tries.delete(id);
     },
-    onInstanceRemoved: (id) => tries.delete(id),
+    onInstanceRemoved(id) {
+      tries.delete(id);
+      given.delete(id);
+    },
   };
   return Object.freeze({ viewHook });
 }

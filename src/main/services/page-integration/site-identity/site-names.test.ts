@@ -66,3 +66,15 @@ test('gives up after a while, and begins again at a new address', async () => {
   setTitle('Acme Team');
   assert.equal(name(), 'Acme Team');
 });
+
+test('takes another name at another address, but never in place of the one that the user typed', async () => {
+  const { change, setTitle, name } = await setup();
+  setTitle('Acme');
+  change({ url: 'https://acme.example/shop' });
+  setTitle('Acme Shop');
+  assert.equal(name(), 'Acme Shop');
+  change({ name: 'My shop' });
+  change({ url: 'https://acme.example/team' });
+  setTitle('Acme Team');
+  assert.equal(name(), 'My shop');
+});

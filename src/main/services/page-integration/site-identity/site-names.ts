@@ -1,6 +1,6 @@
 // Names a service that was added by its address after its site, as long as the user has not named it.
 import { normalizeName } from '../../../../shared/base/names';
-import { DEFAULT_CUSTOM_NAMES } from '../../../../shared/services/service';
+import { DEFAULT_CUSTOM_NAMES, type ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../registry/registry';
@@ -28,6 +28,15 @@ export function isDefaultCustomName(name: string): boolean {
 export function createSiteNames({ registry, isOnServiceHost, timers, log }: SiteNamesDeps) {
   /** Services whose titles are still looked at. */
   const watched = new Map<string, { since: number; titles: number }>();
+  /** What came from a title, and at which address of the service. */
+  const given = new Map<string, Pick<ServiceInstance, 'name' | 'url'>>();
+
+  /** After a change of the address, the name of the former site is as good as none. */
+  function needsName({ id, name, url }: ServiceInstance): boolean {
+    const last = given.get(id);
+    return isDefaultCustomName(name) || (last?.name === name && last.url !== url);
+  }
+
   const begin = (id: string) => void watched.set(id, { since: timers.monotonicMs(), titles: 0 });
 
   function look(id: string, title: string, address: string) {
@@ -35,7 +44,7 @@ export function createSiteNames({ registry, isOnServiceHost, timers, log }: Site
     if (!watch) return;
     const service = registry.get(id);
     const isLate = ++watch.titles > MAX_TITLES || timers.monotonicMs() - watch.since > MAX_TIME_MS;
-    if (isLate || !service || !isDefaultCustomName(service.name)) {
+    if (isLate || !service || !needsName(service)) {
       watched.delete(id);
       return;
     }
@@ -44,6 +53,7 @@ export function createSiteNames({ registry, isOnServiceHost, timers, log }: Site
     watched.delete(id);
     try {
       registry.update(id, { name });
+      given.set(id, { name, url: service.url });
       log.info('nama layanan kustom diambil dari judul halaman', { id });
     } catch (err) {
       log.warn('nama dari judul halaman gagal disimpan', { id, err });
@@ -62,7 +72,10 @@ export function createSiteNames({ registry, isOnServiceHost, timers, log }: Site
     onInstanceChanged(previous, next) {
       if (next.type === 'custom' && next.url !== previous.url) begin(next.id);
     },
-    onInstanceRemoved: (id) => watched.delete(id),
+    onInstanceRemoved(id) {
+      watched.delete(id);
+      given.delete(id);
+    },
   };
   return Object.freeze({ viewHook });
 }
