@@ -46,13 +46,10 @@ export function ThreadBanners({ conversation, title }: { conversation: HvChatCon
   const rejected = useHvChatClientStore((state) => state.rejectedIdentity);
   const { conversation_id: id, peer_account_id: peer, state, members, warnings } = conversation;
 
-  /** The stand-in for an unknown name begins with a capital letter, which only suits the start of a sentence. */
   function textAbout(accountId: string | undefined, key: Parameters<typeof t>[0]): string {
-    const someone = t('banner.someone');
-    const name = displayNameOf(users, accountId, someone);
-    const text = t(key, { name });
-    if (name !== someone || text.startsWith(someone)) return text;
-    return text.replace(someone, someone.charAt(0).toLowerCase() + someone.slice(1));
+    const isFirstWord = key === 'banner.unverifiedLeave';
+    const unknown = t(isFirstWord ? 'banner.someone' : 'banner.someoneInText');
+    return t(key, { name: displayNameOf(users, accountId, unknown) });
   }
 
   const banners: ReactNode[] = [];

@@ -181,6 +181,7 @@ export const system = {
 
 export const banner = {
   someone: 'A member',
+  someoneInText: 'a member',
   identity: {
     title: '{name}’s security key changed',
     body: 'They may have a new device, or someone may be pretending to be them. Check the safety number before you continue.',

@@ -181,6 +181,7 @@ export const system = {
 
 export const banner = {
   someone: 'Seorang anggota',
+  someoneInText: 'seorang anggota',
   identity: {
     title: 'Kunci keamanan {name} berubah',
     body: 'Mungkin perangkatnya baru, atau ada yang menyamar. Periksa nomor keamanannya sebelum melanjutkan.',
