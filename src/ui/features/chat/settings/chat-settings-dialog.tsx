@@ -23,7 +23,7 @@ const TABS: ReadonlyArray<{ id: SettingsTab; Tab: () => React.ReactNode }> = [
 export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
   const { t } = useHvChatTranslator();
   const hasAccounts = useHvChatShellStore(
-    (state) => selectHasSeveralHvChatAccounts(state) || state.accounts?.canAdd === true,
+    (state) => selectHasSeveralHvChatAccounts(state) || !!state.accounts?.canAdd || !!state.accounts?.adding,
   );
   const [chosen, setChosen] = useState(tab);
   const offered = TABS.filter(({ id }) => id !== 'accounts' || hasAccounts);
