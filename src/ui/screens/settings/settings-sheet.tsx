@@ -140,7 +140,7 @@ function Sheet(fromPortal: object) {
           data-settings-scroll
           tabIndex={-1}
           className={cn(
-            'relative isolate min-w-0 overflow-y-auto overscroll-contain outline-none',
+            'relative isolate min-w-0 overflow-y-auto overscroll-contain outline-none [scrollbar-gutter:stable]',
             isNarrow
               ? '[--settings-pad-x:24px] [--settings-sticky-top:56px]'
               : '[--settings-pad-x:40px] [--settings-sticky-top:0px]',
