@@ -41,9 +41,15 @@ test('two accounts write to each other in one window, also after a restart, and 
   await world.restart();
   await Promise.all([world.phase(primary, 'ready'), world.phase(extra, 'ready')]);
   expect((await world.accounts()).accounts[1]).toMatchObject({ label: 'Work', notify: false });
+  let badge = 0;
+  world.manager.onCount(() => {
+    badge = world.manager.badgeCount();
+  });
+  world.setLocked(true);
   await write('Lagi');
-  await until(() => world.manager.badgeCount() === 2, 'the second message');
+  await until(() => badge === 2, 'the second message on the badge');
   expect(notices).toHaveLength(1);
+  world.setLocked(false);
 
   desk.pin = '1234';
   const remove = (pin: string | null) => world.manager['hvchat:removeAccount'](extra, { deleteLocalData: true, pin });

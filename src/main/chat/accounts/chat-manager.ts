@@ -53,6 +53,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     'hvchat:open': newsOf<'hvchat:open'>(),
     'hvchat:accounts': newsOf<'hvchat:accounts'>(),
   };
+  const counted = createEvent<void>((err) => log.warn('pendengar HV Chat melempar error', { err }));
   const subscriptions = createEndings();
   let isUiReady = false;
   let isTelling = false;
@@ -77,9 +78,9 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
       return createEndings([
         session.onChange((state) => {
           news['hvchat:changed'].emit({ slot, state });
-          changed();
           if (slots.list().length > 1) session.loadProfileHint();
         }),
+        session.onCount(changed),
         session.onEvent((event) => news['hvchat:event'].emit({ slot, event })),
         session.onOpenRequest(({ conversationId }) => news['hvchat:open'].emit({ slot, conversationId })),
       ]).endAll;
@@ -99,6 +100,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     });
   }
   function tell() {
+    counted.emit();
     bindKeys();
     openWaiting();
     if (isGated()) return;
@@ -233,6 +235,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     holdsInstall: createInstallHold(unsent, timers.monotonicMs),
     badgeCount: () => sum(({ session }) => session.badgeCount()),
     noticePending: () => sum(({ session }) => session.state().lostSends + session.state().discardedSent) > 0,
+    onCount: counted.on,
     hasLocalData: () => hasHvChatLocalData(userData),
     clearLocalData: data.clearLocalData,
 

@@ -1,4 +1,5 @@
 // What the rest of the application may ask of the built-in chat.
+import type { Unsubscribe } from '../../../shared/base/event';
 import type { HvChatState, HvChatUnsent } from '../../../shared/chat/hvchat-state';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { RequestsOf } from '../../base/ui-parts/request-handlers';
@@ -21,6 +22,8 @@ export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
   badgeCount(): number;
   /** Something waits for the user that is not an unread message. */
   noticePending(): boolean;
+  /** One of these two may have changed; told also while the application is locked or covered. */
+  onCount(listener: () => void): Unsubscribe;
   readonly onChange: EventSource<'hvchat:changed'>;
   readonly onEvent: EventSource<'hvchat:event'>;
   readonly onOpenRequest: EventSource<'hvchat:open'>;

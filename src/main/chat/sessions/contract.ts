@@ -110,6 +110,8 @@ export type HvChatSession = {
   onEvent(listener: (event: HvChatEvent) => void): Unsubscribe;
   onOpenRequest(listener: (request: { readonly conversationId: string }) => void): Unsubscribe;
   badgeCount(): number;
+  /** It may be another one now; told also while the application is locked or covered. */
+  onCount(listener: () => void): Unsubscribe;
   /** Nothing is under way that a later account should wait for. */
   stable(): boolean;
 

@@ -172,6 +172,7 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
     onEvent: slot.events.on,
     onOpenRequest: openRequests.onRequest,
     badgeCount: () => state.read().unread,
+    onCount: state.onCount,
 
     stable() {
       if (facts.isDisposed || !facts.isStarted) return true;

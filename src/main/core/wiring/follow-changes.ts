@@ -139,8 +139,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     closeMenuOnHiding({ lock, privacyScreen, closeMenu: host.closeMenu }),
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),
-    chat.onChange(showUnread),
-    chat.onAccounts(showUnread), // one that was removed takes its unread messages along
+    chat.onCount(showUnread),
   ];
   showUnread();
   return createEndings(ends).endAll;

@@ -26,9 +26,10 @@ function offFields(): Omit<HvChatState, Lasting> {
 }
 
 export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDeps) {
-  const changed = createEvent<HvChatState>((error) =>
-    log.warn('pendengar keadaan HV Chat melempar error', { err: errName(error) }),
-  );
+  const onListenerError = (error: unknown) =>
+    log.warn('pendengar keadaan HV Chat melempar error', { err: errName(error) });
+  const changed = createEvent<HvChatState>(onListenerError);
+  const counted = createEvent<void>(onListenerError);
   const timer = createTimerSlot(timers);
   let record = hvChatStateOff();
   let lastPushAt = Number.NEGATIVE_INFINITY;
@@ -36,8 +37,10 @@ export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDe
 
   function pushNow() {
     timer.cancel();
-    if (!isStarted() || isGated()) return;
+    if (!isStarted()) return;
     lastPushAt = timers.monotonicMs();
+    counted.emit();
+    if (isGated()) return;
     const text = JSON.stringify(record);
     if (text === lastPushed) return;
     lastPushed = text;
@@ -73,6 +76,11 @@ export function createSlotState({ isStarted, isGated, timers, log }: SlotStateDe
     pushNow,
     stopPushing: timer.cancel,
     onChange: changed.on,
-    dropListeners: changed.clear,
+    /** The numbers may have changed. The badge shows them also while nobody may read the rest. */
+    onCount: counted.on,
+    dropListeners() {
+      changed.clear();
+      counted.clear();
+    },
   });
 }
