@@ -3,7 +3,6 @@ import type { Page } from '../../../host/api';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import { isHandoffUrl } from '../../online/account/portal/portal-addresses';
 import type { TeamService } from '../../sharing/team/contract';
-import { createTeamPanelHost } from '../../sharing/team/panel/panel-host';
 import { createTeamService } from '../../sharing/team/team-service';
 import { teamUiPart } from '../../sharing/team/ui-part';
 import type { Feature, FeatureDeps } from './feature';
@@ -22,6 +21,17 @@ export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
     page.onKeyPressed((press) => keyboard.press(press, null));
   }
 
+  async function loadPanelHost() {
+    const { createTeamPanelHost } = await import('../../sharing/team/panel/panel-host');
+    return createTeamPanelHost({
+      host,
+      dashboardOrigin: urls.app,
+      equipPage,
+      timers,
+      log: deps.log.child('team-panel'),
+    });
+  }
+
   const team = createTeamService({
     userData,
     appVersion: host.app.version,
@@ -36,13 +46,7 @@ export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
     lock: features.lock,
     privacyScreen: { onChange: (listener) => features.privacyScreen.onChange(listener) },
     views: core.views,
-    panelHost: createTeamPanelHost({
-      host,
-      dashboardOrigin: urls.app,
-      equipPage,
-      timers,
-      log: deps.log.child('team-panel'),
-    }),
+    loadPanelHost,
     fetch: (address, options) => host.session('').fetch(address, options),
     openBrowser: (address) => host.shell.openExternal(address),
     notify: notifications.showSystem,

@@ -42,7 +42,7 @@ export type TeamDeps = {
   lock: Pick<LockService, 'status' | 'unlock'>;
   privacyScreen: { onChange(listener: () => void): Unsubscribe };
   views: Pick<ViewManager, 'showPanel' | 'onPanelDetached'>;
-  panelHost: TeamPanelHost;
+  loadPanelHost: () => Promise<TeamPanelHost>;
   fetch: Session['fetch'];
   openBrowser: (address: string) => Promise<unknown>;
   notify: (notice: SystemNotice) => void;

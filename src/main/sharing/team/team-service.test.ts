@@ -87,7 +87,7 @@ function setup(file?: object) {
     },
     privacyScreen: { onChange: never },
     views: { showPanel: () => true, onPanelDetached: never },
-    panelHost: createTeamPanelHost({ host, dashboardOrigin: ORIGIN, equipPage() {}, timers, log }),
+    loadPanelHost: async () => createTeamPanelHost({ host, dashboardOrigin: ORIGIN, equipPage() {}, timers, log }),
     fetch: async () => Promise.reject(new Error('offline')),
     openBrowser: async (address) => void seen.opened.push(address),
     notify: (notice) => void seen.notices.push(notice),
@@ -262,6 +262,22 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
   webHandoffTeam.mockRejectedValueOnce(Object.assign(new Error('gone'), { apiCode: 'team_not_member' }));
   await expect(open(HOME, { external: true })).rejects.toThrow('gone');
   expect([seen.toasts, status().panel]).toEqual([['Your access to Toko has ended.'], null]);
+});
+
+test('an account that goes while its channels are loaded leaves none of them to the next', async () => {
+  const { team, open, status, learn, signInAs } = setup();
+  team.start();
+  learn({ teams: [membership] });
+  signInAs(SARI);
+  await expect(open(HOME)).rejects.toMatchObject({ code: 'forbidden' });
+  expect(status().memberOf).toEqual([]);
+
+  const late = setup();
+  late.team.start();
+  late.learn({ teams: [membership] });
+  const opening = late.open(HOME);
+  await Promise.all([late.team.stop(), expect(opening).rejects.toMatchObject({ code: 'not_implemented' })]);
+  expect([late.host.app.pages(), late.timers.pending()]).toEqual([[], 0]);
 });
 
 test.each<[string, object[]]>([

@@ -9,19 +9,15 @@ import type { InventoryTeam } from '../../../shared/online/inventory';
 import { TEAM_LIMITS, teamStatusOff } from '../../../shared/sharing/team-contract';
 import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { TeamService } from './contract';
-import type { RevocationCause } from './memberships/member-team';
-import { createMemberTeams } from './memberships/member-teams';
-import { openTeamStream } from './memberships/team-stream';
 import { createLiveViewMember } from './owner/live-view-member';
 import { createMemberPins } from './owner/member-pins';
 import { createNewMemberPin } from './owner/new-member-pin';
 import { createTeamOwnerStore } from './owner/owner-store';
 import { createRoster } from './owner/roster';
-import { createOpenItem } from './panel/open-item';
-import { createTeamPanelController } from './panel/panel-controller';
 import { createPanelSession } from './panel/panel-session';
 import { createSentByPort } from './sent-by/sent-by-port';
 import { createSentJournal } from './sent-by/sent-journal';
+import type { SharedChannels } from './shared-channels';
 import { createStatusNews } from './status-news';
 import type { TeamDeps } from './team-deps';
 import { type TeamText, teamText } from './team-texts';
@@ -32,7 +28,7 @@ const AFTER_GAP_MS = 10;
 const wholeSeconds = (atMs: number) => new Date(atMs).toISOString().replace(/\.\d+Z$/, 'Z');
 
 export function createTeamService(deps: TeamDeps): TeamService {
-  const { userData, account, hub, apiUrl, appUrl, lang, now, timers, log } = deps;
+  const { userData, account, hub, lang, now, timers, log } = deps;
   const text: TeamText = (key, params) => teamText(lang(), key, params);
   const ends = createEndings();
   const refreshTimer = createTimerSlot(timers);
@@ -68,53 +64,39 @@ export function createTeamService(deps: TeamDeps): TeamService {
     log,
   });
 
-  const memberTeams = createMemberTeams({
-    open: (teamId, token, events) =>
-      openTeamStream(
-        { fetch: deps.fetch, apiUrl, appVersion: deps.appVersion, now, timers, log: log.child('stream') },
-        teamId,
-        token,
-        events,
+  const panelSession = createPanelSession({
+    store,
+    clearData: () =>
+      attemptAsync(
+        async () => (await loadChannels()).clearPanelData(),
+        (err) => log.warn('data panel tim gagal dihapus', { err }),
       ),
-    token: account.accessToken,
-    refreshToken: () => account.config.accessToken(true),
-    refreshMe,
-    onChange() {
-      closeLostPage();
-      news.tellSoon();
-    },
-    onRevoked: tellOfRevocation,
-    now,
-    random: deps.random,
-    timers,
-    log: log.child('member'),
-  });
-  const panel = createTeamPanelController({
-    host: deps.panelHost,
-    views: deps.views,
-    dashboardOrigin: appUrl,
-    isWindowFocused: deps.isWindowFocused,
-    onChange: () => news.tellSoon(),
-    onLoginRedirect: (target) => void openItem.signInAgain(target),
-    onSession: (isEstablished) => panelSession.note(isEstablished ? currentAccount : null),
-    timers,
-    log: log.child('panel'),
-  });
-  const panelSession = createPanelSession({ store, clearData: panel.clearData, log });
-  const openItem = createOpenItem({
-    account,
-    lock: deps.lock,
-    settings: deps.settings,
-    memberTeams,
-    panel,
-    panelSession,
-    dashboardOrigin: appUrl,
-    isHandoffUrl: deps.isHandoffUrl,
-    openBrowser: deps.openBrowser,
-    text,
     log,
   });
+  /** Null until an account has belonged to a team. */
+  let channels: SharedChannels | null = null;
+  let loading: Promise<SharedChannels> | undefined;
   const news = createStatusNews({ isOn: () => phase === 'running', timers, log });
+
+  function loadChannels(): Promise<SharedChannels> {
+    loading ??= (async () => {
+      const [{ createSharedChannels }, panelHost] = await Promise.all([
+        import('./shared-channels'),
+        deps.loadPanelHost(),
+      ]);
+      channels = createSharedChannels(deps, {
+        panelHost,
+        panelSession,
+        accountId: () => currentAccount,
+        text,
+        refreshMe,
+        onChange: news.tellSoon,
+      });
+      applyMemberships();
+      return channels;
+    })();
+    return loading;
+  }
 
   function status() {
     if (phase === 'stopped') return teamStatusOff();
@@ -137,8 +119,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
         }),
         rosterVersion: held?.version ?? null,
       },
-      memberOf: memberTeams.teams(),
-      panel: panel.state(),
+      ...(channels?.status() ?? { memberOf: [], panel: null }),
     };
   }
 
@@ -165,14 +146,23 @@ export function createTeamService(deps: TeamDeps): TeamService {
     void attemptAsync(account.readAgain, (err) => log.debug('data akun untuk tim gagal dibaca', { err }));
   }
 
+  const readMe = () => (currentAccount === null ? null : attempt(account.desktopMe, () => null));
+
+  function applyMemberships() {
+    if (phase !== 'running') return;
+    const teams = readMe()?.teams ?? [];
+    const updateRequired = currentAccount !== null && attempt(account.versionUnsupported, () => false);
+    if (channels) channels.setMemberships(teams, { updateRequired });
+    else if (teams.length > 0) void attemptAsync(loadChannels, (err) => log.error('channel tim gagal dimuat', { err }));
+  }
+
   function applyAccountData() {
-    const me = currentAccount === null ? null : attempt(account.desktopMe, () => null);
+    const me = readMe();
     if (me?.team !== undefined) {
       if (roster.apply(me.team) > 0) inventoryChanged();
       gates.emit();
     }
-    const updateRequired = currentAccount !== null && attempt(account.versionUnsupported, () => false);
-    memberTeams.setMemberships(me?.teams ?? null, { updateRequired });
+    applyMemberships();
     news.tellSoon();
   }
 
@@ -182,34 +172,12 @@ export function createTeamService(deps: TeamDeps): TeamService {
     const hadAccount = currentAccount !== null;
     currentAccount = next;
     if (hadAccount) {
-      memberTeams.clear();
-      panel.destroy();
-      openItem.forgetPin();
+      channels?.forgetAccount();
       roster.forget();
     }
     panelSession.handOver(next);
     applyAccountData();
     pinsChanged();
-  }
-
-  /** The page in the panel could only say that its team or its channel is closed. */
-  function closeLostPage() {
-    const target = panel.lastTarget();
-    if (!target) return;
-    const { teamId, deviceId, account: service } = target;
-    const team = memberTeams.team(teamId);
-    const hasLostChannel =
-      team?.stream === 'live' && deviceId && service && !memberTeams.item(teamId, deviceId, service);
-    if (hasLostChannel) log.info('channel panel tim tidak lagi diizinkan; panel ditutup');
-    if (hasLostChannel || !team || team.blocked) panel.closeTeam(teamId);
-  }
-
-  function tellOfRevocation(teamId: string, name: string, cause: RevocationCause) {
-    panel.closeTeam(teamId);
-    if (cause === 'blocked') return;
-    const team = name.trim();
-    const message = team ? text('revokedToast', { team }) : text('revokedToastUnnamed');
-    deps.notifyUser({ kind: 'info', message });
   }
 
   function checkChangeable() {
@@ -249,13 +217,14 @@ export function createTeamService(deps: TeamDeps): TeamService {
       return status();
     },
     async open(request, options) {
+      const shared = await loadChannels();
       if (phase === 'stopped') throw new CoreError('not_implemented', text('unavailable'));
-      await openItem.open(request, options);
+      await shared.open(request, options);
     },
-    closePanel: panel.close,
+    closePanel: () => channels?.closePanel(),
     async refresh() {
       refreshMe();
-      memberTeams.reconnectNow();
+      channels?.reconnectNow();
     },
 
     inventoryTeam,
@@ -305,8 +274,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
       phase = 'stopped';
       ends.endAll();
       for (const timer of [refreshTimer, lockTimer]) timer.cancel();
-      memberTeams.clear();
-      panel.dispose();
+      channels?.stop();
       const save = (step: () => void) =>
         attempt(step, (err) => log.warn('berkas tim gagal disimpan saat berhenti', { err }));
       save(store.flush);
@@ -329,7 +297,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
         for (const id of store.allIds()) pins.clear(id);
         store.setKnownMembers([]);
       });
-      panel.destroy();
+      channels?.destroyPanel();
       await step(panelSession.clear);
       pinsChanged();
       if (failures.length > 0) throw failures[0];
