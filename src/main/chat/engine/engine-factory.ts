@@ -2,9 +2,7 @@
 import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 import type { EngineFactory, EngineLocation } from './contract';
-import { createEngineHost } from './engine-host';
 import { checkEngineIntegrity } from './engine-location';
-import { spawnEngineProcess } from './engine-process';
 
 export type EngineFactoryDeps = { binary: () => EngineLocation; log: Logger; timers: Timers };
 
@@ -14,6 +12,11 @@ export function createEngineFactory({ binary, log, timers }: EngineFactoryDeps):
   return async (handlers) => {
     const location = binary();
     if (!location.available) return { ok: false, reason: 'unavailable' };
+    // Only who chats needs the code that runs an engine.
+    const [{ spawnEngineProcess }, { createEngineHost }] = await Promise.all([
+      import('./engine-process'),
+      import('./engine-host'),
+    ]);
     const integrity = await checkEngineIntegrity(location.path, location.sha256);
     if (integrity === 'unreadable') {
       log.warn('hvchat-engine tidak terbaca untuk diperiksa; dicoba lagi');
