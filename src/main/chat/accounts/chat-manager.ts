@@ -219,7 +219,11 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     },
     'hvchat:resetLocalData': data.resetLocalData,
 
-    'hvchat:readAccounts': async () => view.read(),
+    async 'hvchat:readAccounts'() {
+      await logins.whenListed();
+      slots.sync();
+      return view.read();
+    },
     'hvchat:addAccountStart': logins.addStart,
     async 'hvchat:addAccountCancel'() {
       logins.addCancel();

@@ -1,35 +1,27 @@
-// The further chat accounts of this computer: their logins, and how the user calls them. Here their parts meet.
-import { basename } from 'node:path';
+// The chat accounts of this computer, and what the user chose for them. The application's own account needs no login
+// here; those of the further ones are loaded once there are any.
 import type { App, Secrets, Session, Shell } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
-import { HVCHAT_ACCOUNTS_LIMITS, isHvChatSlot } from '../../../shared/chat/account-limits';
+import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
 import { deviceLabelProblem } from '../../../shared/chat/chat-labels';
 import type { HvChatResult } from '../../../shared/chat/chat-result';
 import type { Logger } from '../../base/logging/log';
-import { withTimeLimit } from '../../base/timing/time-limit';
-import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { Timers } from '../../base/timing/timers';
 import type { AccountUrls } from '../../online/account/account-urls';
-import { createApiClient } from '../../online/account/api/api-client';
 import type { AccountService } from '../../online/account/contract';
 import type { HubClient } from '../../online/hub/contract';
 import type { OwnerGate } from '../../online/owner/contract';
 import { errorCodeOf } from '../sessions/data/chat-folder';
-import { createAdding } from './adding';
-import { createLoading } from './loading';
+import type { FurtherLogins } from './further-logins';
+import { createIndexLoading } from './index-loading';
 import { createLoginBook } from './login-book';
-import { createLoginPorts } from './login-ports';
 import type { LoginIndex } from './login-records';
-import { betaOf, identityOf, maxAccountsOf, visibleExtras } from './login-rules';
+import { betaOf, identityOf, maxAccountsOf } from './login-rules';
 import { createLoginStore } from './login-store';
-import type { LoginsContext } from './logins-context';
 import { createPrimarySlots } from './primary-slots';
-import { createRemoving } from './removing';
-import { createRevocations } from './revocations';
-import { createSlotTokens } from './slot-tokens';
-import { createValidation, type ValidationReason } from './validation';
+import type { ValidationReason } from './validation';
 
 export type ChatLoginsDeps = {
   userData: string;
@@ -51,24 +43,39 @@ export type ChatLoginsDeps = {
 };
 export type ChatLogins = ReturnType<typeof createChatLogins>;
 
-const START_CHECK_MS = 1_500;
-const STOP_GRACE_MS = 1_000; // of the three seconds that the application waits for all
 const LIMITS = HVCHAT_ACCOUNTS_LIMITS;
 
 export function createChatLogins(deps: ChatLoginsDeps) {
-  const { userData, app, secrets, fetch, urls, account, owner, hub, random, now, timers, log } = deps;
-  const { installId } = account;
+  const { userData, secrets, account, owner, now, timers, log } = deps;
   const onListenerError = (err: unknown) => log.warn('pendengar login chat melempar error', { err });
   const changedEvent = createEvent<void>(onListenerError);
   const added = createEvent<string>(onListenerError);
   const betaRead = createEvent<{ slot: string; access: boolean }>(onListenerError);
   const ends = createEndings();
+  let isStarted = false;
   let isStopped = false;
+  /** Null as long as there were none. */
+  let further: FurtherLogins | null = null;
+  let loading: Promise<FurtherLogins> | undefined;
 
-  const api = createApiClient({ fetch, apiUrl: urls.api, timers, now }, app.version);
   const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
-  const revocations = createRevocations({ store, api, installId, now, log, isStopped: () => isStopped });
-  const book = createLoginBook({ store, mayRemoveRecords: revocations.isSaved, now, log });
+  const book = createLoginBook({
+    store,
+    mayRemoveRecords: () => further?.areRevocationsSaved() === true,
+    now,
+    log,
+  });
+  const primarySlots = createPrimarySlots({ book, now, log });
+  const index = createIndexLoading(
+    { book, store, isStopped: () => isStopped, timers, log },
+    {
+      primarySlots,
+      onLoaded() {
+        changed();
+        loadIfAny();
+      },
+    },
+  );
   const primary = () =>
     attempt(
       () => identityOf(account.status()),
@@ -88,10 +95,10 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     isChanged = true;
     queueMicrotask(() => {
       isChanged = false;
-      ports.announce();
+      further?.announce();
       const told = JSON.stringify([
-        ports.list(),
-        adding.state(),
+        further?.list(),
+        further?.adding(),
         betaOf(book.index, primary()),
         book.index.slots.filter(({ role }) => role === 'primary'),
       ]);
@@ -101,50 +108,40 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     });
   }
 
-  const context: LoginsContext = {
-    api,
-    book,
-    store,
-    revocations,
-    installId,
-    primary,
-    visible: () => (book.isLoaded() ? visibleExtras(book.index, primary()) : []),
-    changed,
-    isStopped: () => isStopped,
-    now,
-    timers,
-    log,
-  };
-  const primarySlots = createPrimarySlots({ book, now, log });
-  const loading = createLoading(context, { primarySlots, onProgress: () => void validateAll('start') });
-  const tokens = createSlotTokens(context);
-  const ports = createLoginPorts(context, { tokens, isOwnerConfirmed });
-  const removing = createRemoving(context, { loading, tokens, cancelAdding: () => adding.cancel('primary') });
-  const adding = createAdding(context, {
-    loading,
-    removing: () => removing,
-    primarySlots,
-    isOwnerConfirmed,
-    accessToken: account.accessToken,
-    isOffline: () => account.status().offline,
-    appOrigin: urls.app,
-    openBrowser: (address) =>
-      deps.openExternal(address).then(
-        () => true,
-        (error) => {
-          log.warn('peramban gagal dibuka', { errorCode: errorCodeOf(error) });
-          return false;
-        },
-      ),
-    onAdded: added.emit,
-  });
-  const validateAll = createValidation(context, { loading, removing, tokens, onBeta: betaRead.emit });
+  function loadFurther(): Promise<FurtherLogins> {
+    loading ??= import('./further-logins').then(({ createFurtherLogins }) => {
+      further = createFurtherLogins(deps, {
+        book,
+        store,
+        primary,
+        changed,
+        isStopped: () => isStopped,
+        index,
+        primarySlots,
+        isOwnerConfirmed,
+        onAdded: added.emit,
+        onBeta: betaRead.emit,
+      });
+      if (isStarted && !isStopped) further.start();
+      changed();
+      return further;
+    });
+    return loading;
+  }
 
-  /** A further account has none while it is not shown. */
+  const noteFailure = (error: unknown) =>
+    log.error('login akun tambahan gagal dimuat', { errorCode: errorCodeOf(error) });
+  /** Their files are seen also while the keyring is closed. */
+  function loadIfAny() {
+    const hasAny = store.hasRecords() || book.extras().length > 0 || book.index.cascade !== null;
+    if (hasAny) loadFurther().catch(noteFailure);
+  }
+  const signOutAll = async (reason: Parameters<FurtherLogins['signOutAll']>[0]) =>
+    (await loadFurther()).signOutAll(reason);
+
   function entryOf(slot: string) {
-    loading.load();
-    const entry = book.index.slots.find((known) => known.slot === slot);
-    return entry?.role === 'extra' ? context.visible().find((shown) => shown.slot === slot) : entry;
+    index.load();
+    return book.index.slots.find((known) => known.slot === slot && known.role === 'primary') ?? further?.entry(slot);
   }
 
   function noteBeta(
@@ -152,7 +149,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
   ) {
     const identity = primary();
     if (!identity) return;
-    loading.load();
+    index.load();
     const next = { digest: identity.digest, ...change(betaOf(book.index, identity)) };
     if (JSON.stringify(next) === JSON.stringify(book.index.primaryBeta)) return;
     book.index.primaryBeta = next;
@@ -162,45 +159,39 @@ export function createChatLogins(deps: ChatLoginsDeps) {
   const checkedMax = (max: number | null | undefined) =>
     Number.isInteger(max) && max! >= 1 && max! <= LIMITS.hardMax ? max! : null;
 
+  function catchUp() {
+    index.load();
+    book.flush();
+  }
+
   return Object.freeze({
-    list() {
-      loading.load();
-      return ports.list();
-    },
-    port(slot: string) {
-      loading.load();
-      return ports.port(slot);
-    },
+    /** The further accounts. */
+    list: () => further?.list() ?? [],
+    port: (slot: string) => further?.port(slot) ?? null,
+    /** Until then, accounts that are on the disk may be missing in the list. */
+    whenListed: async () => void (await loading?.catch(() => {})),
     /** Of the application's own account; the same in every run. */
     primarySlot(accountId: string) {
-      loading.load();
+      index.load();
       return primarySlots.of(accountId);
     },
     /** With the primary one. */
     maxAccounts: () => maxAccountsOf(betaOf(book.index, primary())),
 
-    adding: adding.state,
-    addStart: adding.start,
-    addCancel: () => adding.cancel('user'),
+    adding: () => further?.adding() ?? null,
+    addStart: async (target: { relogin: string } | null) => (await loadFurther()).addStart(target),
+    addCancel: () => further?.addCancel(),
     /** Ends its login and forgets it. Its chats are for the caller. */
     async remove(slot: string): Promise<HvChatResult> {
-      const entry = isHvChatSlot(slot) ? entryOf(slot) : undefined;
-      if (!entry) return { ok: false, error: 'unavailable' };
-      if (entry.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
-      if (book.busy.has(slot)) return { ok: false, error: 'busy' };
-      if (adding.isFor(slot)) adding.cancel('removed');
-      if ((await removing.drop(slot, 'logout', { force: true })) === 'busy') return { ok: false, error: 'busy' };
-      log.info('akun tambahan dikeluarkan dari PC ini');
-      return { ok: true, value: null };
+      if (entryOf(slot)?.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
+      return further?.remove(slot) ?? { ok: false, error: 'unavailable' };
     },
-    signOutAll: removing.signOutAll,
+    signOutAll,
     /**
      * Whether a file must outlive a wipe: signed-out logins wait in it until the server has heard of them, or it holds
      * one that cannot be read now, and is signed out later.
      */
-    needsFile: (name: string) =>
-      name === 'revoke.bin' ||
-      (isHvChatSlot(basename(name, '.bin')) && !(loading.isComplete() && revocations.isSaved())),
+    needsFile: (name: string) => further?.needsFile(name) ?? true,
     /** The files are gone, and nothing of their owner must come back into new ones. */
     forgetOwner() {
       book.index.slots = [];
@@ -236,48 +227,37 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       if (maxSeen !== null) noteBeta((before) => ({ access: before?.access ?? false, maxSeen }));
     },
 
-    validateAll: (reason: ValidationReason) => validateAll(reason),
+    validateAll: async (reason: ValidationReason) => further?.validateAll(reason),
     /** Another list, another state of adding, or other preferences. */
     onChange: (listener: () => void) => changedEvent.on(listener),
     onAdded: added.on,
     onSlotBeta: betaRead.on,
 
     start() {
-      const hubNews = createTimerSlot(timers);
-      loading.load();
+      isStarted = true;
+      index.load();
       ends.add(
-        account.onSignedOut((reason) => void removing.signOutAll(reason)),
+        account.onSignedOut((reason) => void signOutAll(reason).catch(noteFailure)),
         account.onChange(() => {
-          adding.followPrimary();
-          loading.load();
-          removing.cleanUp();
+          index.load();
+          further?.followPrimary();
           changed();
         }),
         owner.onChange(changed),
-        hub.onAccountChanged(() => {
-          if (hubNews.isSet()) return;
-          const delayMs = LIMITS.accountChangedDelayMs + Math.floor(random() * LIMITS.accountChangedJitterMs);
-          hubNews.set(delayMs, () => validateAll('account_changed'));
-        }),
-        hubNews.cancel,
-        deps.onWindowFocus(() => void validateAll('focus')),
-        deps.onWake(() => void validateAll('wake')),
-        timers.every(LIMITS.periodicCheckMs, () => void validateAll('periodic')),
-        timers.after(START_CHECK_MS, () => void validateAll('start')),
+        deps.onWindowFocus(catchUp),
+        deps.onWake(catchUp),
       );
-      removing.cleanUp();
+      if (further) further.start();
+      else loadIfAny();
       changed();
       log.info('modul login chat aktif', { accounts: book.extras().length, isSealed: store.isOpen() });
     },
-    /** An account that is just being added may still be kept; so is what a running rotation brings. */
     async stop() {
-      await withTimeLimit(timers, STOP_GRACE_MS, adding.settled(), () => {});
-      adding.cancel('stop');
+      await further?.endAdding();
       isStopped = true;
       ends.endAll();
-      loading.stop();
-      await withTimeLimit(timers, STOP_GRACE_MS, tokens.allSettled(), () => {});
-      revocations.flush();
+      index.stop();
+      await further?.stop();
       book.flush();
     },
   });

@@ -1,36 +1,29 @@
-// Reads the accounts once the keyring is open, and brings the index and the records into agreement. What cannot be
-// read now is left alone, and read later.
+// Reads the records of the further accounts, and brings them and the index into agreement. What cannot be read now is
+// left alone, and read later.
 import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
-import { createTimerSlot } from '../../base/timing/timer-slot';
 import { ownerDigest } from '../../online/owner/owner-file';
+import type { IndexLoading } from './index-loading';
 import type { ExtraEntry, SlotFile, SlotLogin } from './login-records';
 import type { Salvage } from './login-store';
 import type { LoginsContext } from './logins-context';
-import type { PrimarySlots } from './primary-slots';
 
 export type Loading = ReturnType<typeof createLoading>;
 
-const RETRY_MS = 30_000;
-const MAX_RETRY_MS = 300_000;
 const MAX_EXTRAS = HVCHAT_ACCOUNTS_LIMITS.hardMax - 1;
 
 export function createLoading(
-  { book, store, revocations, changed, isStopped, timers, log }: Omit<LoginsContext, 'primary' | 'visible' | 'api'>,
-  { primarySlots, onProgress }: { primarySlots: PrimarySlots; onProgress: () => void },
+  { book, store, revocations, changed, isStopped, log }: Omit<LoginsContext, 'primary' | 'visible' | 'api'>,
+  { index, onProgress }: { index: IndexLoading; onProgress: () => void },
 ) {
-  /** While it waits, nothing is read. */
-  const retry = createTimerSlot(timers);
-  let retries = 0;
+  let isLoaded = false;
   /** Their records could not be read. */
   const unresolved = new Set<string>();
-  const progress = () => JSON.stringify([book.isLoaded(), revocations.read(), [...unresolved].sort()]);
+  const progress = () => JSON.stringify([isLoaded, revocations.read(), [...unresolved].sort()]);
 
   function defer() {
-    if (retry.isSet() || isStopped()) return;
     const before = progress();
-    retry.set(Math.min(RETRY_MS * 2 ** retries++, MAX_RETRY_MS), () => {
+    index.readLater(() => {
       if (load()) readMissing();
-      if (!retry.isSet()) retries = 0;
       if (progress() !== before) onProgress();
     });
   }
@@ -108,30 +101,23 @@ export function createLoading(
 
   /** Answers whether the accounts are known. */
   function load(): boolean {
-    if (book.isLoaded()) return true;
-    if (isStopped() || retry.isSet() || !store.isOpen()) return false;
-    const index = revocations.read() ? store.loadIndex() : null;
-    if (!index || index.status === 'unavailable') {
+    if (isLoaded) return true;
+    if (isStopped() || !index.load() || index.isWaiting() || !store.isOpen()) return false;
+    if (!revocations.read()) {
       defer();
       return false;
     }
-    const noted = book.index;
-    book.load(index.status === 'ok' ? index.value : { v: 1, slots: [], primaryBeta: null, cascade: null });
+    isLoaded = true;
     readAll(() => {
-      primarySlots.merge(noted);
       for (const entry of book.extras()) reconcile(entry);
       for (const slot of store.slots()) adopt(slot);
     });
-    if (index.status === 'unreadable') {
-      log.warn('indeks akun HV Chat dibangun ulang dari catatan slot', { accounts: book.extras().length });
-      book.save();
-    }
     if (book.index.cascade) log.warn('kaskade akun tambahan belum selesai; diselesaikan dulu');
     return true;
   }
 
   function readMissing() {
-    if (!book.isLoaded() || retry.isSet() || !store.isOpen()) return;
+    if (!isLoaded || index.isWaiting() || !store.isOpen()) return;
     readAll(() => {
       for (const entry of book.extras()) {
         const { slot, ended } = entry;
@@ -144,15 +130,16 @@ export function createLoading(
 
   return Object.freeze({
     load,
+    isLoaded: () => isLoaded,
     readMissing,
     /** No record is left that could hold a login which nobody knows of. */
-    isComplete: () => book.isLoaded() && unresolved.size === 0,
+    isComplete: () => isLoaded && unresolved.size === 0,
     /**
      * The login of an account that is about to go; undefined when nobody can say now. `force` reads even while the
      * records are left alone.
      */
     loginOnDisk(slot: string, force: boolean): Salvage | null | undefined {
-      if (retry.isSet() && !force) return undefined;
+      if (index.isWaiting() && !force) return undefined;
       const record = read(slot);
       if (record.status === 'unavailable') {
         defer();
@@ -163,6 +150,5 @@ export function createLoading(
       return login && { refreshToken: login.refreshToken, expiresAt: login.refreshExpiresAt };
     },
     forget: (slot: string) => void unresolved.delete(slot),
-    stop: retry.cancel,
   });
 }

@@ -9,7 +9,7 @@ import type { SlotTokens } from './slot-tokens';
 
 export type Removing = ReturnType<typeof createRemoving>;
 export type RemovingDeps = {
-  loading: Pick<Loading, 'load' | 'loginOnDisk' | 'forget'>;
+  loading: Pick<Loading, 'load' | 'isLoaded' | 'loginOnDisk' | 'forget'>;
   tokens: Pick<SlotTokens, 'settled'>;
   /** What is being added belongs to the primary account too. */
   cancelAdding: () => void;
@@ -122,7 +122,7 @@ export function createRemoving(context: LoginsContext, { loading, tokens, cancel
     signOutAll: (reason: Cascade['reason']) => runCascade(reason, true),
     /** Finishes a cascade that was interrupted, and signs out what another sign-in has left. Answers whether it began one. */
     cleanUp(): boolean {
-      if (!book.isLoaded() || isStopped() || cascadesLeft > 0) return cascadesLeft > 0;
+      if (!loading.isLoaded() || isStopped() || cascadesLeft > 0) return cascadesLeft > 0;
       const { cascade: left } = book.index;
       if (!left && (!primary() || !book.extras().some(isOrphan))) return false;
       void runCascade(left?.reason ?? 'orphan', left?.all ?? false);
