@@ -25,7 +25,7 @@ test('an unused computer installs by itself, once nothing would be disturbed, an
 
   const next = startUpdater({ version: '0.6.0', userData: home, startMs: timers.monotonicMs() });
   assert.equal(next.service.startState(), 'minimized');
-  next.timers.advance(5_000);
+  await next.timers.advanceAsync(5_000);
   assert.deepEqual(
     next.notices.map(({ title }) => title),
     ['Halvana updated'],
@@ -72,7 +72,7 @@ test('the dashboard asks the person, or waits for quiet and counts down; a perso
   assert.deepEqual([countdown(), steps], [null, []]);
   world.quiet.idleSeconds = 600;
   await timers.advanceAsync(MINUTE / 2);
-  assert.equal(service.remoteRespond('cancel').remoteRequest, null);
+  assert.equal((await service.remoteRespond('cancel')).remoteRequest, null);
   await timers.advanceAsync(10 * MINUTE);
   assert.equal((await service.remoteUpdate({ install: 'when_idle' })).install, 'ask');
   assert.equal(service.status().remoteRequest?.install, 'ask');

@@ -1,78 +1,42 @@
-// Keeps the application current: when it asks, what it takes, and when it installs.
-
+// What is known of updates at any time. Where there can be any, `start` loads the updater, which finds and installs them.
 import { effectiveUpdateChannel } from '../../../shared/app/settings';
 import { compareAppVersions } from '../../../shared/base/app-version';
-import { createEvent, type Unsubscribe } from '../../../shared/base/event';
+import { createEvent } from '../../../shared/base/event';
 import { APP_VERSION_PATTERN } from '../../../shared/base/identifiers';
-import type { Lang } from '../../../shared/base/language';
-import { isPrereleaseVersion } from '../../../shared/online/release-manifest';
-import { isWithin } from '../../base/limits/rate-gate';
+import type { UpdateStatus } from '../../../shared/online/update-status';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
-import type { Timers } from '../../base/timing/timers';
-import { createAnnouncements } from './checks/announcements';
-import { createCheckScheduler } from './checks/check-scheduler';
 import type { UpdateService } from './contract';
-import { createDashboardRequests } from './dashboard/dashboard-requests';
-import { type InstallWish, updateReport } from './dashboard/update-report';
-import type { UpdateEngine } from './engine/image-engine';
-import { createInstallation, type InstallSteps } from './installation';
+import { updateReport } from './dashboard/update-report';
 import { createUpdateMemory } from './memory/update-memory';
-import { createUpdateNotices, type UpdateDesktop } from './notices/update-notices';
-import { createOffers, type DownloadReason } from './offers';
-import type { ReleaseKey } from './release/release-keys';
 import type { DisabledReason } from './release-facts';
-import type { UpdateTestOverrides } from './test-overrides';
-import { createIdleInstall } from './unseen/idle-install';
-import type { QuietSources } from './unseen/quiet-sources';
-import { createRelaunchMarks, startStateAfter, type WindowState } from './unseen/relaunch-mark';
-import { createUnseenInstall } from './unseen/unseen-install';
-import { createUpdateState, type Rejected } from './update-state';
+import { createRelaunchMarks, startStateAfter } from './unseen/relaunch-mark';
+import { createUpdateRecord } from './update-record';
+import type { Updater, UpdaterParts } from './updater';
 
 export type UpdateServiceDeps = {
-  /** Or why there are no updates. */
-  engine: UpdateEngine | DisabledReason;
-  keys: readonly ReleaseKey[];
+  /** Why there are no updates. */
+  disabledReason: DisabledReason | null;
+  loadUpdater: (parts: UpdaterParts) => Promise<Updater>;
   currentVersion: string;
-  platform: string;
   userData: string;
-  settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
-  steps: InstallSteps;
-  desktop: UpdateDesktop;
-  quiet: QuietSources;
-  windowState: () => WindowState;
-  /** The services had stopped for an installation that then failed. */
-  restart: () => void;
-  refreshAccount: (maxDelayMs: number) => void;
-  onRejected: (rejected: Rejected) => void;
-  onWindowFocused: (listener: () => void) => Unsubscribe;
-  onWake: (listener: () => void) => Unsubscribe;
-  random?: () => number;
-  /** Shorter in tests. */
-  timing?: Partial<Pick<UpdateTestOverrides, 'maxSpreadMs' | 'idlePollMs'>>;
-  lang: () => Lang;
+  settings: Pick<SettingsService, 'get'>;
   now: () => number;
-  timers: Timers;
   log: Logger;
 };
 
-const ACCOUNT_HINT_GAP_MS = 30 * 60_000;
-
 export function createUpdateService(deps: UpdateServiceDeps) {
-  const { keys, currentVersion, platform, userData, settings, steps, desktop, quiet, lang, now, timers, log } = deps;
-  const { maxSpreadMs, idlePollMs } = deps.timing ?? {};
+  const { disabledReason, loadUpdater, currentVersion, userData, settings, now, log } = deps;
   const memory = createUpdateMemory({ userData, log });
   const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
-  const disabledReason = typeof deps.engine === 'string' ? deps.engine : null;
-  const channel = () => effectiveUpdateChannel(settings.get());
 
   const { lastRunVersion, seenVersion, notifiedVersion, lastCheckAt } = memory.get();
   const isUpgraded = lastRunVersion !== null && compareAppVersions(lastRunVersion, currentVersion) < 0;
   if (lastRunVersion !== currentVersion && APP_VERSION_PATTERN.test(currentVersion)) {
     memory.save({ lastRunVersion: currentVersion });
   }
-  const state = createUpdateState({
-    initial: {
+  const record = createUpdateRecord(
+    {
       state: disabledReason ? 'disabled' : 'idle',
       disabledReason,
       version: null,
@@ -89,236 +53,79 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       justUpdatedFrom: isUpgraded ? lastRunVersion : null,
       remoteRequest: null,
       rejected: null,
-      channel: channel(),
+      channel: effectiveUpdateChannel(settings.get()),
     },
-    memory,
-    lang,
-    onRejected: deps.onRejected,
-    now,
     log,
-  });
-  const { get: status } = state;
+  );
+  const { get: status } = record;
   const marks = createRelaunchMarks({ userData, now, log });
   const foundMark = marks.take();
-  function statusForHub(install: InstallWish | null) {
-    const { state: phase, version, progress } = status();
-    const isNamed = version !== null && APP_VERSION_PATTERN.test(version);
-    const shown = phase === 'downloading' ? progress : null;
-    return { state: phase, version: isNamed ? version : null, progress: shown, install };
+
+  /** Null also until `loading` is done. */
+  let updater: Updater | null = null;
+  let loading = Promise.resolve();
+
+  async function load() {
+    const openUpdates = (version: string) => openWanted.emit({ version });
+    updater = await loadUpdater({ record, memory, marks, foundMark, openUpdates });
+    updater.start();
   }
-  const base = {
+  /** Where there are no updates, nothing happens. Answers how it stands then. */
+  async function ask(step: (updater: Updater) => unknown): Promise<UpdateStatus> {
+    await loading;
+    if (updater) await step(updater);
+    return status();
+  }
+
+  return Object.freeze({
     status,
-    onChange: state.onChange,
+    onChange: record.onChange,
     onOpenWanted: openWanted.on,
-    appStatus: () => statusForHub(null),
+    startState: () => startStateAfter(foundMark, currentVersion),
     markSeen(version: string) {
       if (version === status().version && version !== status().seenVersion) {
-        state.set({ seenVersion: version });
+        record.set({ seenVersion: version });
         memory.save({ seenVersion: version });
       }
       return status();
     },
-    startState: () => startStateAfter(foundMark, currentVersion),
-  };
-  function noteRequirement(version: string | null): string | null {
-    const isOlder = version !== null && compareAppVersions(currentVersion, version) < 0;
-    const requiredVersion = isOlder ? version : null;
-    if (requiredVersion !== status().requiredVersion) {
-      log.info('versi minimum akun berubah', { requiredVersion, currentVersion });
-      state.set({ requiredVersion, mandatory: requiredVersion !== null });
-    }
-    return requiredVersion;
-  }
+    check: () => ask(({ check }) => check()),
+    install: () => ask(({ install }) => install()),
+    remoteRespond: (choice) => ask(({ respond }) => respond(choice)),
 
-  const { engine } = deps;
-  if (typeof engine === 'string') {
-    return Object.freeze({
-      ...base,
-      check: status,
-      install: status,
-      remoteRespond: status,
-      remoteUpdate: async () => updateReport(status(), currentVersion),
-      requireVersion: (version: string | null) => void noteRequirement(version),
-      noteLatestVersion() {},
-      start: () => log.info('pembaruan otomatis nonaktif', { reason: engine }),
-      installOnQuit: () => null,
-      noteWindowWanted() {},
-    } satisfies UpdateService & UpdateDuties);
-  }
+    appStatus() {
+      const { state, version, progress } = status();
+      return {
+        state,
+        version: version !== null && APP_VERSION_PATTERN.test(version) ? version : null,
+        progress: state === 'downloading' ? progress : null,
+        install: updater?.pendingInstall() ?? null,
+      };
+    },
+    async remoteUpdate(payload) {
+      await loading;
+      return updater ? updater.remoteUpdate(payload) : updateReport(status(), currentVersion);
+    },
+    handleAnnouncement: (frame) => void ask(({ noteAnnouncement }) => noteAnnouncement(frame)),
 
-  const installation = createInstallation({ engine, state, steps, timers, log });
-  const { isInstalling } = installation;
-  const whyDownload = (): DownloadReason | null => {
-    if (settings.get().updates.auto) return 'automatic';
-    if (status().mandatory) return 'mandatory';
-    return dashboard.isPending() ? 'remote' : null;
-  };
-  const offers = createOffers({
-    engine,
-    state,
-    memory,
-    keys,
-    currentVersion,
-    platform,
-    channel,
-    whyDownload,
-    isInstalling,
-    onReady(ready, reason) {
-      const isWelcome = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
-      installation.setReady(ready, isWelcome);
-      const { version } = ready;
-      state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
-      notices.noteReady(version);
-    },
-    now,
-    log,
-  });
-  const scheduler = createCheckScheduler({
-    now,
-    timers,
-    random: deps.random ?? Math.random,
-    maxSpreadMs,
-    check: offers.check,
-    isAutomatic: () => settings.get().updates.auto,
-    onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
-  });
-  const notices = createUpdateNotices({
-    desktop,
-    state,
-    memory,
-    settings,
-    currentVersion,
-    platform,
-    isInstalling,
-    install() {
-      if (!installation.isReady()) return false;
-      void installation.install({ isAsked: true });
-      return true;
-    },
-    openUpdates: (version) => openWanted.emit({ version }),
-    lang,
-    now,
-    timers,
-    log,
-  });
-  const dashboard = createDashboardRequests({
-    currentVersion,
-    state,
-    check: () => scheduler.runNow('app.update'),
-    download: () => void offers.download('remote'),
-    install: async () => (await installation.install({ isAsked: true })) === 'under way',
-    quiet,
-    now,
-    timers,
-    log,
-  });
-  const unseen = createUnseenInstall({
-    marks,
-    state,
-    memory,
-    installation,
-    windowState: deps.windowState,
-    onFileMissing() {
-      installation.forget();
-      offers.drop();
-      void checkNow();
-    },
-    restart: deps.restart,
-    log,
-  });
-  const idleInstall = createIdleInstall({
-    isWanted() {
-      const { auto, autoInstallIdle } = settings.get().updates;
-      return auto && autoInstallIdle && unseen.mayTry();
-    },
-    quiet,
-    install: unseen.install,
-    pollMs: idlePollMs,
-    now,
-    timers,
-    log,
-  });
-  const checkNow = async () => {
-    await scheduler.runNow('manual');
-    return status();
-  };
-  let accountHintAt: number | null = null;
-
-  function followSettings(next: ReturnType<typeof settings.get>, previous: typeof next) {
-    if (next.updates.auto !== previous.updates.auto) {
-      scheduler.reschedule();
-      if (next.updates.auto) void offers.download('automatic');
-    }
-    if (effectiveUpdateChannel(next) !== effectiveUpdateChannel(previous)) {
-      state.set({ channel: channel() });
-      if (status().state === 'available') offers.drop();
-      void checkNow();
-    }
-    if (next.language !== previous.language) state.retell();
-    idleInstall.review();
-  }
-
-  return Object.freeze({
-    ...base,
-    appStatus: () => statusForHub(dashboard.pendingInstall()),
-    check: checkNow,
-    /** An update that is only on offer is downloaded first. */
-    install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
-    remoteUpdate: dashboard.handle,
-    remoteRespond(choice: Parameters<typeof dashboard.respond>[0]) {
-      dashboard.respond(choice);
-      return status();
-    },
-    handleAnnouncement: createAnnouncements({
-      currentVersion,
-      memory,
-      askForCheck: scheduler.noteAnnouncement,
-      refreshAccount: deps.refreshAccount,
-      now,
-      log,
-    }),
-    requireVersion(version: string | null) {
-      if (noteRequirement(version) === null) return;
-      const { state: phase } = status();
-      if (phase === 'available') void offers.download('mandatory');
-      else if (phase !== 'downloading' && phase !== 'checking' && (phase !== 'downloaded' || offers.isDownloadTooOld()))
-        void checkNow();
-    },
-    /** The account has heard of a newer version. */
-    noteLatestVersion(version: string | null) {
-      if (!version || !APP_VERSION_PATTERN.test(version) || compareAppVersions(version, currentVersion) <= 0) return;
-      if (accountHintAt !== null && isWithin(accountHintAt, ACCOUNT_HINT_GAP_MS, now())) return;
-      accountHintAt = now();
-      log.info('versi terbaru dari akun lebih baru; memeriksa pembaruan', { version });
-      void checkNow();
-    },
-    start() {
-      // Whoever runs a beta wants the next one, unless they have said otherwise.
-      if (settings.get().updates.beta === undefined && isPrereleaseVersion(currentVersion)) {
-        settings.update({ updates: { beta: true } });
-        state.set({ channel: channel() });
+    requireVersion(version) {
+      const isOlder = version !== null && compareAppVersions(currentVersion, version) < 0;
+      const requiredVersion = isOlder ? version : null;
+      if (requiredVersion !== status().requiredVersion) {
+        log.info('versi minimum akun berubah', { requiredVersion, currentVersion });
+        record.set({ requiredVersion, mandatory: isOlder });
       }
-      settings.onChange(followSettings);
-      state.onChange(idleInstall.review);
-      notices.start();
-      if (unseen.readOutcome(foundMark, currentVersion)) notices.noteInstalledUnseen();
-      deps.onWindowFocused(() => {
-        unseen.noteWindowWanted();
-        scheduler.noteReturn('focus');
-      });
-      deps.onWake(() => scheduler.noteReturn('wake'));
-      scheduler.start();
+      if (isOlder) void ask(({ meetRequirement }) => meetRequirement());
     },
-    installOnQuit: installation.installOnQuit,
-    noteWindowWanted: unseen.noteWindowWanted,
-  } satisfies UpdateService & UpdateDuties);
-}
+    noteLatestVersion: (version) => void ask(({ noteLatestVersion }) => noteLatestVersion(version)),
 
-/** For the application around it. */
-export type UpdateDuties = {
-  start(): void;
-  /** In the last moment of the process. Answers the image that has taken the old one's place. */
-  installOnQuit(): string | null;
-  /** Somebody has asked for the window while an installation goes on. */
-  noteWindowWanted(): void;
-};
+    start() {
+      if (disabledReason) log.info('pembaruan otomatis nonaktif', { reason: disabledReason });
+      else loading = load();
+    },
+    /** In the last moment of the process. Answers the image that has taken the old one's place. */
+    installOnQuit: () => updater?.installOnQuit() ?? null,
+    /** Somebody has asked for the window while an installation goes on. */
+    noteWindowWanted: () => updater?.noteWindowWanted(),
+  } satisfies UpdateService & Record<string, unknown>);
+}

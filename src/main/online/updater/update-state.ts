@@ -1,5 +1,4 @@
-// The one record of where the update stands, and the words for what went wrong.
-import { createEvent } from '../../../shared/base/event';
+// Where the update stands, with the words for what went wrong.
 import { DOWNLOAD_PAGE_URL } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import type { UpdateStatus } from '../../../shared/online/update-status';
@@ -7,10 +6,11 @@ import type { Logger } from '../../base/logging/log';
 import { isNewRejection, type RememberedRejection, type UpdateMemory } from './memory/update-memory';
 import { classifyUpdateError } from './texts/update-failures';
 import { rejectionMessage, updateErrorMessage } from './texts/update-texts';
+import type { UpdateRecord } from './update-record';
 
 export type Rejected = Omit<RememberedRejection, 'at'>;
 export type UpdateStateDeps = {
-  initial: UpdateStatus;
+  record: UpdateRecord;
   memory: Pick<UpdateMemory, 'get' | 'save'>;
   lang: () => Lang;
   /** Told of a refused release, once a day. */
@@ -23,28 +23,19 @@ export type UpdateStateKeeper = ReturnType<typeof createUpdateState>;
 export const NO_ERROR = { error: null, errorCode: null } as const;
 const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
 
-export function createUpdateState({ initial, memory, lang, onRejected, now, log }: UpdateStateDeps) {
-  const changed = createEvent<UpdateStatus>((err) => log.warn('pendengar status pembaruan melempar error', { err }));
-  let status = Object.freeze(initial);
-
-  function set(changes: Partial<UpdateStatus>) {
-    status = Object.freeze({ ...status, ...changes });
-    changed.emit(status);
-  }
+export function createUpdateState({ record, memory, lang, onRejected, now, log }: UpdateStateDeps) {
   const wordsFor = ({ errorCode, rejected }: UpdateStatus): string | null => {
     if (!errorCode) return null;
     if (rejected) return rejectionMessage(rejected as RememberedRejection, lang(), DOWNLOAD_PAGE);
     return updateErrorMessage(errorCode as ReturnType<typeof classifyUpdateError>, lang());
   };
   function setError(changes: Partial<UpdateStatus>) {
-    const next = { ...status, state: 'error', progress: null, ...changes } as const;
-    set({ ...next, error: wordsFor(next) });
+    const next = { ...record.get(), state: 'error', progress: null, ...changes } as const;
+    record.set({ ...next, error: wordsFor(next) });
   }
 
   return Object.freeze({
-    get: () => status,
-    set,
-    onChange: changed.on,
+    ...record,
     fail(error: unknown) {
       const errorCode = classifyUpdateError(error);
       log.warn('pembaruan gagal', { errorCode, err: error });
@@ -63,7 +54,8 @@ export function createUpdateState({ initial, memory, lang, onRejected, now, log 
     },
     /** The language is another one now. */
     retell() {
-      if (status.state === 'error') set({ error: wordsFor(status) });
+      const status = record.get();
+      if (status.state === 'error') record.set({ error: wordsFor(status) });
     },
   });
 }
