@@ -38,7 +38,7 @@ export function PinForm({ session, state: { pin, code, lockedUntil } }: SessionP
               label={words.pin}
               type="password"
               inputMode="numeric"
-              autoComplete="off"
+              autoComplete="one-time-code" // a browser would offer to keep a password, whatever else we say
               autoFocus
               maxLength={12}
               value={typed}
