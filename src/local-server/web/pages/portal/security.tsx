@@ -27,6 +27,7 @@ export function Security({ visitor }: { visitor: Visitor }) {
           doneText={words.saved}
           onSubmit={(values) => ask('account/password', values).then(() => setHasPassword(true))}
         >
+          <input type="email" autoComplete="username" value={visitor.account.email} readOnly hidden />
           {passwordField(words.current)}
           <NewPasswordField label={words.next} />
         </Form>
