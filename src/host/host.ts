@@ -369,7 +369,7 @@ export function createHost(options: HostOptions): Host {
     setFloatingBar: createFloatingBar({
       shell,
       theme: theme.theme,
-      hasFocus: () => os.state.isFocused,
+      hasKeyboard: async () => (await os.hasKeyboard().catch(report)) ?? focus.isInWindow,
       takeFocus: () =>
         windows
           .list()

@@ -6,18 +6,20 @@ import type { ShellPage } from './target';
 export type FloatingBarDeps = {
   shell: ShellPage;
   theme: Pick<Theme, 'prefersDark'>;
-  /** The application's window has the keyboard. */
-  hasFocus: () => boolean;
+  /** Does the application's window have it? */
+  hasKeyboard: () => Promise<boolean>;
   takeFocus: () => void;
 };
 
-/** It takes the keyboard only when it is there. */
-const APPEARING_MS = 300;
-
-export function createFloatingBar({ shell, theme, hasFocus, takeFocus }: FloatingBarDeps) {
+export function createFloatingBar({ shell, theme, hasKeyboard, takeFocus }: FloatingBarDeps) {
   let shown: FloatingBar | null = null;
+  /** Before the bar was there: it takes the keyboard when it appears. */
+  let hadKeyboard = Promise.resolve(false);
 
   shell.on('floatingBarPressed', ({ button }: { button: number }) => shown?.buttons[button]?.run());
+  shell.on('floatingBarFocused', async () => {
+    if (await hadKeyboard) takeFocus();
+  });
   shell.on('floatingBarClosed', () => {
     const closed = shown;
     shown = null;
@@ -36,9 +38,7 @@ export function createFloatingBar({ shell, theme, hasFocus, takeFocus }: Floatin
       buttons: buttons.map(({ label, hint, isDanger = false }) => ({ label, hint, isDanger })),
       theme: theme.prefersDark ? 'dark' : 'light',
     };
-    const hadFocus = hasFocus();
-    const showing = shell.call('showFloatingBar', facts);
-    if (wasShown || !hadFocus) return;
-    showing.then(() => setTimeout(takeFocus, APPEARING_MS).unref()).catch(() => {}); // there is none
+    if (!wasShown) hadKeyboard = hasKeyboard();
+    shell.call('showFloatingBar', facts);
   };
 }

@@ -82,6 +82,9 @@ export function createShellFloatingBar(tell: Tell): ShellFunctions {
       });
       if (!wanted) return window.close();
       opened = window;
+      const tellFocus = () => tell('floatingBarFocused');
+      if (window.document.hasFocus()) tellFocus();
+      else window.addEventListener('focus', tellFocus, { once: true }); // the desktop shows it a little later
       const style = make('style');
       style.textContent = STYLE;
       window.document.head.append(style);

@@ -79,7 +79,7 @@ test('a share ends from wherever the person is, and with the lock', { timeout: 2
   await ends();
 
   await shareWhiteboard();
-  await app.xdotool('key', 'ctrl+shift+k');
+  await app.xdotool('sleep', 2, 'key', 'ctrl+shift+k'); // the bar has come meanwhile, and must leave the keyboard here
   await ui.getByRole('option', { name: 'Stop screen sharing' }).click();
   await ends();
 
