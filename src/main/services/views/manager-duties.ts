@@ -11,6 +11,7 @@ export type ManagerDuties = {
   remote: RemoteDuties;
   sessions: SessionDuties;
   leases: LeaseDuties;
+  viewCreated: (view: ServiceView) => void;
   /** The view is about to close: whatever waits for it or works in it ends. */
   viewClosing: (view: ServiceView) => void;
   findResult: (view: ServiceView, result: FindResult) => void;
@@ -38,7 +39,6 @@ export type RemoteDuties = {
   notice: (serviceId: string, kind: LiveViewNoticeKind) => void;
   /** Offers a link to the viewer who clicked it. */
   offerUrl: (serviceId: string, address: string, kind: 'popup' | 'external') => void;
-  viewCreated: (view: ServiceView) => void;
   documentReady: (view: ServiceView) => void;
 };
 

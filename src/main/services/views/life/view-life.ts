@@ -188,7 +188,7 @@ export function createViewLife(deps: ViewLifeDeps) {
     view.view.setBackground(deps.viewBackground());
     applyUserAgent(view.page, deps.userAgentOf(service), log);
     deps.events.follow(view);
-    duties.remote.viewCreated(view);
+    duties.viewCreated(view);
 
     view.view.setVisible(false);
     if (isAttachAllowed(stage, id)) {

@@ -34,7 +34,6 @@ export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings'
   forgetSwitch: () => void;
   /** Pages may be seen by others than before. */
   sightChanged: () => void;
-  onAttached: () => void;
 };
 
 export function createActivation(deps: ActivationDeps) {
@@ -83,7 +82,6 @@ export function createActivation(deps: ActivationDeps) {
       const view = viewOfActive();
       if (view) view.isFocusPending = true;
       layout.layOut();
-      deps.onAttached();
     },
 
     /** `transition`: the UI page animates the switch and shows the new view when it is done. */

@@ -26,7 +26,8 @@ export type SleepSweepDeps = Pick<
 
 export function createSleepSweep(deps: SleepSweepDeps) {
   const { stage, sleep, registry, overrides, log, now } = deps;
-  let stopTimer: CancelTimer = () => {};
+  /** Null while no service is awake. */
+  let stopTimer: CancelTimer | null = null;
 
   const config = () => resolveSleepConfig(deps.settings.get(), overrides.hibernateMs);
 
@@ -47,8 +48,18 @@ export function createSleepSweep(deps: SleepSweepDeps) {
     };
   }
 
+  function stop() {
+    stopTimer?.();
+    stopTimer = null;
+  }
+  function start() {
+    stop();
+    if (!stage.isDisposed && stage.views.size > 0) stopTimer = deps.timers.every(sweepIntervalMs(config()), sweep);
+  }
+
   function sweep() {
     if (stage.isDisposed) return;
+    if (stage.views.size === 0) stop();
     const at = now();
     deps.leases.prune(at);
     const open = () => [...stage.views.values()].filter((view) => !view.isClosing);
@@ -69,11 +80,11 @@ export function createSleepSweep(deps: SleepSweepDeps) {
 
   return Object.freeze({
     sweep,
-    /** Also after the delays have changed. */
-    start() {
-      stopTimer();
-      if (!stage.isDisposed) stopTimer = deps.timers.every(sweepIntervalMs(config()), sweep);
+    viewCreated() {
+      if (!stopTimer) start();
     },
-    stop: () => stopTimer(),
+    /** After the delays have changed. */
+    restart: start,
+    stop,
   });
 }

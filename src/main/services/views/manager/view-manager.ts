@@ -62,7 +62,6 @@ export function createViewManager(all: ViewManagerDeps) {
     isControlled: (id) => remoteControl.isControlled(id),
     notice: (id, kind) => remoteControl.notice(id, kind),
     offerUrl: (id, address, kind) => remoteControl.offerUrl(id, address, kind),
-    viewCreated: (view) => remoteControl.viewCreated(view),
     documentReady: (view) => remoteControl.documentReady(view),
   };
   const duties: ManagerDuties = {
@@ -79,6 +78,10 @@ export function createViewManager(all: ViewManagerDeps) {
       takeAddress: (...facts) => pages.takeAddress(...facts),
       rememberAddress: (view) => pages.rememberAddress(view),
       drop: (id) => pages.drop(id),
+    },
+    viewCreated(view) {
+      remoteControl.viewCreated(view);
+      sweep.viewCreated();
     },
     viewClosing(view) {
       sleep.attempts.drop(view);
@@ -236,7 +239,6 @@ export function createViewManager(all: ViewManagerDeps) {
       throttling.update();
       dialogs.recheck();
     },
-    onAttached: sweep.start,
   });
   const clicks = createNotificationClicks({ ...common, stage, addresses });
   const { pageOf, ...automation } = createAutomation({
@@ -300,7 +302,7 @@ export function createViewManager(all: ViewManagerDeps) {
     const hasChanged = (part: keyof Settings) => JSON.stringify(next[part]) !== JSON.stringify(previous[part]);
     if (hasChanged('spellcheck')) views.spellCheck.applyAll();
     if (hasChanged('lock')) pageGates.applyAllSounds();
-    if (hasChanged('hibernation') || hasChanged('services')) sweep.start();
+    if (hasChanged('hibernation') || hasChanged('services')) sweep.restart();
   });
 
   return Object.freeze({
