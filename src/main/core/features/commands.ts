@@ -31,7 +31,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
           restoreFocus: views.restoreFocus,
         }),
       sendGuard,
-      sentBy: () => features.team.sentBy,
+      sentBy: () => features.team.sentBy ?? null,
       now,
       timers,
       log: log.child('automation'),

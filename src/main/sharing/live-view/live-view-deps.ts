@@ -32,7 +32,10 @@ export type LiveViewNeighbours = {
     liveViewSupported(): boolean | null;
     sendLiveViewFrame(frame: LiveViewDesktopFrame): boolean;
   };
-  readonly team: { readonly liveViewMember?: LiveViewMemberPort };
+  readonly team: {
+    readonly liveViewMember?: LiveViewMemberPort | undefined;
+    onMemberAccessChange(listener: () => void): Unsubscribe;
+  };
 };
 
 export type LiveViewDeps = {

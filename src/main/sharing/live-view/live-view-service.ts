@@ -240,7 +240,7 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
         views.onGatesChange(reevaluate),
         runtime.onChange(() => engine?.sessions.reevaluate()),
         hub.onChange(emit),
-        teamAccess.liveViewMember?.onChange(reevaluate) ?? (() => {}),
+        teamAccess.onMemberAccessChange(reevaluate),
         deps.activations.register(LIVE_VIEW_TAG_PREFIX, ({ tag, actionIndex }) => notifier.activate(tag, actionIndex)),
       );
       if (switches().enabled) scheduleProbe(PROBE_AFTER_START_MS);

@@ -1,5 +1,4 @@
 // Where live view and team access meet: members prove PINs of their own, and the owner's PIN allows setting them.
-import type { Unsubscribe } from '../../../shared/base/event';
 
 /** Times are in milliseconds. */
 export type MemberPinSnapshot = { set: boolean; lockedUntil: number | null; attemptsLeft: number };
@@ -22,8 +21,6 @@ export type LiveViewMemberPort = {
   /** A wrong PIN is counted. */
   check(memberId: string, pin: string): Promise<MemberPinCheckResult>;
   name(memberId: string): string | null;
-  /** The gate may answer differently now. */
-  onChange(listener: () => void): Unsubscribe;
   notePinOutcome(memberId: string, outcome: 'locked' | 'wiped'): void;
 };
 

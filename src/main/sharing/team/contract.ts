@@ -10,8 +10,11 @@ import type { LiveViewMemberPort } from '../live-view/member-port';
 
 export type TeamService = Answering<'team'> &
   TeamCommands & {
-    readonly sentBy: SentByPort;
-    readonly liveViewMember: LiveViewMemberPort;
+    /** These two are missing as long as there is no team. */
+    readonly sentBy?: SentByPort | undefined;
+    readonly liveViewMember?: LiveViewMemberPort | undefined;
+    /** Live view may have to let somebody in or out. */
+    onMemberAccessChange(listener: () => void): Unsubscribe;
     readonly onChange: EventSource<'team:changed'>;
     /** What the hub is told. */
     inventoryTeam(): InventoryTeam | null;

@@ -100,9 +100,11 @@ function setup(file?: object) {
     timers,
     log,
   });
-  const learn = (me: object) => {
+  /** Answers once the code that this needs was loaded. */
+  const learn = async (me: object) => {
     Object.assign(world.me, me);
     fetched.emit(world.me as DesktopMeInfo);
+    await vi.dynamicImportSettled();
   };
   const signInAs = (id: string | null) => {
     world.account = id === null ? null : { id };
@@ -116,17 +118,18 @@ function setup(file?: object) {
 
 test('a member is admitted only by the switch, a PIN and the roster, once there is one', async () => {
   const { team, learn, signInAs } = setup();
-  const gate = () => [team.commandGate(AS_BUDI), team.liveViewMember!.gate(BUDI)];
+  const liveViewGate = () => (team.liveViewMember ? team.liveViewMember.gate(BUDI) : 'access_revoked');
+  const gate = () => [team.commandGate(AS_BUDI), liveViewGate()];
   expect(gate()).toEqual(['team_disabled', 'access_revoked']);
   team.start();
-  learn({ team: rosterOf(BUDI) });
+  await learn({ team: rosterOf(BUDI) });
   expect(gate()).toEqual([null, 'access_revoked']);
   expect(await team.setMemberPin(BUDI, PIN, OWNER_PIN)).toEqual({ ok: true });
   expect(gate()).toEqual([null, null]);
 
-  const heard = vi.fn(() => void seenAtGate.push(team.liveViewMember!.gate(BUDI)));
+  const heard = vi.fn(() => void seenAtGate.push(liveViewGate()));
   const seenAtGate: unknown[] = [];
-  team.liveViewMember!.onChange(heard);
+  team.onMemberAccessChange(heard);
   await team.setEnabled(false);
   expect([gate(), seenAtGate.at(-1)]).toEqual([['team_disabled', 'access_revoked'], 'access_revoked']);
   await team.setEnabled(true);
@@ -134,7 +137,7 @@ test('a member is admitted only by the switch, a PIN and the roster, once there 
   expect(gate()).toEqual([null, 'access_revoked']);
   signInAs(OWNER); // its roster is still to come
   expect(gate()).toEqual([null, null]);
-  learn({ team: null });
+  await learn({ team: null });
   expect([gate(), team.liveViewMember!.pin(BUDI).set]).toEqual([[null, 'access_revoked'], false]);
   await team.setEnabled(true);
   await team.stop();
@@ -144,19 +147,19 @@ test('a member is admitted only by the switch, a PIN and the roster, once there 
 test('a member who is not in the roster yet is admitted, and the roster is read again, but seldom', async () => {
   const { team, learn, readAgain, timers } = setup();
   team.start();
-  learn({ team: rosterOf() });
+  await learn({ team: rosterOf() });
   for (let count = 0; count < 3; count++) expect(team.commandGate(AS_BUDI)).toBeNull();
   expect(readAgain).not.toHaveBeenCalled();
   timers.advance(5_010);
   expect(readAgain).toHaveBeenCalledTimes(1);
 });
 
-test('only members who came after the first roster are announced, three at a time', () => {
+test('only members who came after the first roster are announced, three at a time', async () => {
   const { team, learn, seen } = setup();
   team.start();
-  learn({ team: rosterOf(SARI) });
+  await learn({ team: rosterOf(SARI) });
   expect(seen.notices).toEqual([]);
-  learn({ team: rosterOf(BUDI, ...Array.from({ length: 3 }, () => randomUUID())) });
+  await learn({ team: rosterOf(BUDI, ...Array.from({ length: 3 }, () => randomUUID())) });
   expect(seen.notices.map(({ title }) => title)).toEqual([
     'New team member: Budi (Agent)',
     'New team member: Team member (Agent)',
@@ -167,7 +170,7 @@ test('only members who came after the first roster are announced, three at a tim
 test('a new PIN is refused in the order that gives nothing away', async () => {
   const { team, learn, timers } = setup();
   team.start();
-  learn({ team: rosterOf(BUDI) });
+  await learn({ team: rosterOf(BUDI) });
   const reason = async (...pin: [string, string, string]) => {
     const result = await team.setMemberPin(...pin);
     return result.ok || result.reason;
@@ -191,7 +194,7 @@ test('the hub hears of the switch and of locked PINs, until the lock is over', a
   const changes = vi.fn();
   team.onInventoryChange(changes);
   team.start();
-  learn({ team: rosterOf(BUDI) });
+  await learn({ team: rosterOf(BUDI) });
   await team.setMemberPin(BUDI, PIN, OWNER_PIN);
   expect(team.inventoryTeam()).toEqual({ enabled: true, member_pins: [BUDI], member_pin_locks: [] });
   for (let count = 0; count < 5; count++) await team.liveViewMember!.check(BUDI, '909091');
@@ -205,16 +208,17 @@ test('the hub hears of the switch and of locked PINs, until the lock is over', a
   expect(team.inventoryTeam()).toBeNull();
 });
 
-test('a message is remembered for whoever had it sent, while there are members', () => {
+test('a message is remembered for whoever had it sent, while there are members', async () => {
   const { team, learn } = setup();
+  team.start();
+  await learn({ team: rosterOf() });
   const { begin, record, lookup, end } = team.sentBy as Required<typeof team>['sentBy'] & {
     begin: (id: string, origin: 'ai' | 'web', actor: typeof AS_BUDI | null) => void;
     end: (id: string) => void;
   };
-  team.start();
   begin('1', 'web', null);
   record('1', 'wa', 'early', '');
-  learn({ team: rosterOf(BUDI) });
+  await learn({ team: rosterOf(BUDI) });
   record('1', 'wa', 'own', '');
   begin('2', 'web', AS_BUDI);
   record('2', 'wa', 'member', '');
@@ -222,7 +226,7 @@ test('a message is remembered for whoever had it sent, while there are members',
   record('2', 'wa', 'late', '');
   const ids = ['early', 'own', 'member', 'late'];
   expect(ids.map((id) => lookup('wa', id, ''))).toEqual([null, { kind: 'owner', id: OWNER }, AS_BUDI, null]);
-  learn({ team: null });
+  await learn({ team: null });
   expect(lookup('wa', 'own', '')).toBeNull();
 });
 
@@ -231,7 +235,7 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
   const settle = () => timers.advanceAsync(300);
   team.start();
   await expect(open(HOME)).rejects.toMatchObject({ code: 'forbidden', message: /cannot be opened/ });
-  learn({ teams: [membership] });
+  await learn({ teams: [membership] });
   world.hasLock = true;
   await expect(open(HOME)).rejects.toMatchObject({ code: 'locked' });
   await expect(open(HOME, { pin: '000000' })).rejects.toThrow('Wrong app lock PIN.');
@@ -254,7 +258,7 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
   signInAs(SARI);
   expect([status().panel, page.isDestroyed]).toEqual([null, true]);
   world.hasLock = false;
-  learn({ teams: [membership] });
+  await learn({ teams: [membership] });
   await open(HOME);
   expect(webHandoffTeam).toHaveBeenCalledTimes(3);
   expect(host.drive.session(host.session('persist:hv-team-panel')).calls).toContain('clearStorage');
@@ -267,14 +271,14 @@ test('a team opens for a member who gives the lock its PIN, and by one sign-in t
 test('an account that goes while its channels are loaded leaves none of them to the next', async () => {
   const { team, open, status, learn, signInAs } = setup();
   team.start();
-  learn({ teams: [membership] });
+  void learn({ teams: [membership] });
   signInAs(SARI);
   await expect(open(HOME)).rejects.toMatchObject({ code: 'forbidden' });
   expect(status().memberOf).toEqual([]);
 
   const late = setup();
   late.team.start();
-  late.learn({ teams: [membership] });
+  void late.learn({ teams: [membership] });
   const opening = late.open(HOME);
   await Promise.all([late.team.stop(), expect(opening).rejects.toMatchObject({ code: 'not_implemented' })]);
   expect([late.host.app.pages(), late.timers.pending()]).toEqual([[], 0]);
@@ -286,10 +290,10 @@ test.each<[string, object[]]>([
 ])('the page of a team that %s is closed', async (_, teams) => {
   const { team, open, status, learn } = setup();
   team.start();
-  learn({ teams: [membership] });
+  await learn({ teams: [membership] });
   await open(HOME);
   expect(status().panel).toMatchObject({ teamId: TEAM });
-  learn({ teams });
+  await learn({ teams });
   expect(status().panel).toBeNull();
 });
 
@@ -299,12 +303,12 @@ test('a sign-in that comes late never reaches the panel of the next account', as
   let answer = (_address: ReturnType<typeof addressFor>) => {};
   webHandoffTeam.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
   team.start();
-  learn({ teams: [membership] });
+  await learn({ teams: [membership] });
   const late = open(HOME);
   await timers.advanceAsync(0);
 
   signInAs(SARI);
-  learn({ teams: [membership] });
+  await learn({ teams: [membership] });
   webHandoffTeam.mockResolvedValueOnce(addressFor('s'));
   await open(HOME);
   answer(addressFor('o'));

@@ -9,14 +9,9 @@ import type { InventoryTeam } from '../../../shared/online/inventory';
 import { TEAM_LIMITS, teamStatusOff } from '../../../shared/sharing/team-contract';
 import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { TeamService } from './contract';
-import { createLiveViewMember } from './owner/live-view-member';
-import { createMemberPins } from './owner/member-pins';
-import { createNewMemberPin } from './owner/new-member-pin';
+import type { OwnTeam } from './own-team';
 import { createTeamOwnerStore } from './owner/owner-store';
-import { createRoster } from './owner/roster';
 import { createPanelSession } from './panel/panel-session';
-import { createSentByPort } from './sent-by/sent-by-port';
-import { createSentJournal } from './sent-by/sent-journal';
 import type { SharedChannels } from './shared-channels';
 import { createStatusNews } from './status-news';
 import type { TeamDeps } from './team-deps';
@@ -24,8 +19,6 @@ import { type TeamText, teamText } from './team-texts';
 
 const AFTER_LOCK_MS = 250;
 const AFTER_GAP_MS = 10;
-
-const wholeSeconds = (atMs: number) => new Date(atMs).toISOString().replace(/\.\d+Z$/, 'Z');
 
 export function createTeamService(deps: TeamDeps): TeamService {
   const { userData, account, hub, lang, now, timers, log } = deps;
@@ -52,18 +45,6 @@ export function createTeamService(deps: TeamDeps): TeamService {
     onPersistentFailure: deps.onPersistentFailure,
     log: log.child('store'),
   });
-  const pins = createMemberPins({ store, now, onChange: pinsChanged });
-  const roster = createRoster({ store, notify: deps.notify, showWindow: deps.showWindow, text, log });
-  const journal = createSentJournal({ folder: userData, secrets: deps.secrets, now, timers, log: log.child('sent') });
-  const setMemberPin = createNewMemberPin({
-    pins,
-    isAvailable: isReady,
-    isMember: roster.has,
-    ownerPin: deps.ownerPin,
-    now,
-    log,
-  });
-
   const panelSession = createPanelSession({
     store,
     clearData: () =>
@@ -73,13 +54,31 @@ export function createTeamService(deps: TeamDeps): TeamService {
       ),
     log,
   });
-  /** Null until an account has belonged to a team. */
+  /** Both are null as long as no account here had a team, or belonged to one. */
+  let ownTeam: OwnTeam | null = null;
   let channels: SharedChannels | null = null;
-  let loading: Promise<SharedChannels> | undefined;
+  let loadingTeam: Promise<OwnTeam> | undefined;
+  let loadingChannels: Promise<SharedChannels> | undefined;
   const news = createStatusNews({ isOn: () => phase === 'running', timers, log });
 
+  function loadOwnTeam(): Promise<OwnTeam> {
+    loadingTeam ??= import('./own-team').then(({ createOwnTeam }) => {
+      ownTeam = createOwnTeam(deps, {
+        store,
+        text,
+        accountId: signedInId,
+        isAvailable: isReady,
+        onPinsChange: pinsChanged,
+      });
+      applyRoster();
+      pinsChanged();
+      return ownTeam;
+    });
+    return loadingTeam;
+  }
+
   function loadChannels(): Promise<SharedChannels> {
-    loading ??= (async () => {
+    loadingChannels ??= (async () => {
       const [{ createSharedChannels }, panelHost] = await Promise.all([
         import('./shared-channels'),
         deps.loadPanelHost(),
@@ -95,7 +94,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
       applyMemberships();
       return channels;
     })();
-    return loading;
+    return loadingChannels;
   }
 
   function status() {
@@ -103,21 +102,13 @@ export function createTeamService(deps: TeamDeps): TeamService {
     const isSignedIn = signedInId() !== null;
     const pc = { enabled: store.enabled(), hubSupported: null, serverEnabled: false, members: [], rosterVersion: null };
     if (!isSignedIn) return { available: true, signedIn: false, pc, memberOf: [], panel: null };
-    const held = roster.get();
     return {
       available: true,
       signedIn: true,
       pc: {
         ...pc,
         hubSupported: attempt(hub.teamSupported, () => null),
-        serverEnabled: held?.enabled === true,
-        members: roster.members().map((member) => {
-          const { lockedUntil } = pins.snapshot(member.id);
-          const pin = pins.pinState(member.id);
-          const pinLockedUntil = pin === 'locked' && lockedUntil !== null ? new Date(lockedUntil).toISOString() : null;
-          return { ...member, pin, pinLockedUntil };
-        }),
-        rosterVersion: held?.version ?? null,
+        ...ownTeam?.status(),
       },
       ...(channels?.status() ?? { memberOf: [], panel: null }),
     };
@@ -125,7 +116,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
 
   function inventoryChanged() {
     lockTimer.cancel();
-    const expiry = pins.nextExpiry();
+    const expiry = ownTeam?.nextLockEnd() ?? null;
     if (expiry !== null) lockTimer.set(expiry - now() + AFTER_LOCK_MS, pinsChanged);
     inventory.emit();
   }
@@ -148,6 +139,20 @@ export function createTeamService(deps: TeamDeps): TeamService {
 
   const readMe = () => (currentAccount === null ? null : attempt(account.desktopMe, () => null));
 
+  function applyRoster() {
+    if (phase !== 'running') return;
+    const team = readMe()?.team;
+    if (ownTeam) {
+      if (team === undefined) return; // not known yet
+      if (ownTeam.applyRoster(team) > 0) inventoryChanged();
+      gates.emit();
+    } else if (team || store.allIds().length > 0) {
+      void attemptAsync(loadOwnTeam, (err) => log.error('tim sendiri gagal dimuat', { err }));
+    } else if (team === null && store.isReadable()) {
+      store.setKnownMembers([]); // whoever joins a later team is new
+    }
+  }
+
   function applyMemberships() {
     if (phase !== 'running') return;
     const teams = readMe()?.teams ?? [];
@@ -157,11 +162,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
   }
 
   function applyAccountData() {
-    const me = readMe();
-    if (me?.team !== undefined) {
-      if (roster.apply(me.team) > 0) inventoryChanged();
-      gates.emit();
-    }
+    applyRoster();
     applyMemberships();
     news.tellSoon();
   }
@@ -173,7 +174,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
     currentAccount = next;
     if (hadAccount) {
       channels?.forgetAccount();
-      roster.forget();
+      ownTeam?.forgetRoster();
     }
     panelSession.handOver(next);
     applyAccountData();
@@ -187,11 +188,10 @@ export function createTeamService(deps: TeamDeps): TeamService {
 
   function inventoryTeam(): InventoryTeam | null {
     if (phase !== 'running' || hub.teamSupported() !== true || signedInId() === null) return null;
-    const locks = pins.activeLocks().sort((one, other) => (one.id < other.id ? -1 : 1));
     return {
       enabled: store.enabled(),
       member_pins: store.pinnedIds(),
-      member_pin_locks: locks.map(({ id, until }) => ({ id, until: wholeSeconds(until) })),
+      member_pin_locks: ownTeam?.pinLocks() ?? [],
     };
   }
 
@@ -208,10 +208,10 @@ export function createTeamService(deps: TeamDeps): TeamService {
       news.tellNow();
       return status();
     },
-    setMemberPin,
+    setMemberPin: async (...pins) => (await loadOwnTeam()).setMemberPin(...pins),
     async clearMemberPin(id) {
       checkChangeable();
-      pins.clear(id);
+      (await loadOwnTeam()).clearMemberPin(id);
       log.info('PIN Tampilan Langsung anggota dihapus');
       news.tellNow();
       return status();
@@ -232,25 +232,16 @@ export function createTeamService(deps: TeamDeps): TeamService {
     commandGate({ id }) {
       if (phase !== 'running' || !store.enabled()) return 'team_disabled';
       // The hub knows them already, so the roster here is behind.
-      if (!roster.has(id)) refreshMe();
+      if (!ownTeam?.isMember(id)) refreshMe();
       return null;
     },
-    sentBy: createSentByPort({
-      journal,
-      ownerId: signedInId,
-      hasMembers: () => store.isReadable() && roster.members().length > 0,
-      hasTeam: () => Boolean(roster.get()),
-    }),
-    liveViewMember: createLiveViewMember({
-      store,
-      pins,
-      roster,
-      isAvailable: isReady,
-      onChange: gates.on,
-      notify: deps.notify,
-      showWindow: deps.showWindow,
-      text,
-    }),
+    get sentBy() {
+      return ownTeam?.sentBy;
+    },
+    get liveViewMember() {
+      return ownTeam?.liveViewMember;
+    },
+    onMemberAccessChange: gates.on,
 
     start() {
       if (phase !== 'new') return;
@@ -278,7 +269,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
       const save = (step: () => void) =>
         attempt(step, (err) => log.warn('berkas tim gagal disimpan saat berhenti', { err }));
       save(store.flush);
-      save(journal.flush);
+      save(() => ownTeam?.flush());
       news.stop();
       inventory.clear();
       gates.emit(); // live view ends the members' sessions
@@ -291,10 +282,11 @@ export function createTeamService(deps: TeamDeps): TeamService {
           log.warn('data tim gagal dihapus', { err });
           failures.push(err);
         });
-      await step(journal.clear);
-      await step(() => {
+      await step(async () => (await loadOwnTeam()).clearJournal());
+      await step(async () => {
         if (!store.isReadable()) return;
-        for (const id of store.allIds()) pins.clear(id);
+        const { clearMemberPin } = await loadOwnTeam();
+        for (const id of store.allIds()) clearMemberPin(id);
         store.setKnownMembers([]);
       });
       channels?.destroyPanel();

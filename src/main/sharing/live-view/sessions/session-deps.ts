@@ -51,7 +51,7 @@ export type LiveViewSessionDeps = {
   createInput(owner: RemoteInputOwner): RemoteInput;
   policy: SessionPolicy;
   pin: Pick<OwnerPin, 'attemptsLeft' | 'lockedUntil' | 'check'>;
-  team: Omit<LiveViewMemberPort, 'onChange'>;
+  team: LiveViewMemberPort;
   effects: SessionEffects;
   computeSas(desktop: string, viewer: string): Promise<string | null>;
   newId(): string;

@@ -423,7 +423,6 @@ describe('a team member', () => {
       pin: () => ({ set: true, lockedUntil: null, attemptsLeft: 5 }),
       check: async () => answer,
       name: () => 'Sari',
-      onChange: () => () => {},
       notePinOutcome: (_, outcome) => void team.noted.push(outcome),
     };
     return { team, ...startTestLiveView({ member }) };

@@ -11,7 +11,6 @@ export type LiveViewMemberDeps = Pick<TeamDeps, 'notify' | 'showWindow'> & {
   pins: Pick<MemberPins, 'snapshot' | 'check'>;
   roster: Pick<Roster, 'get' | 'has' | 'name'>;
   isAvailable: () => boolean;
-  onChange: LiveViewMemberPort['onChange'];
   text: TeamText;
 };
 
@@ -25,7 +24,6 @@ export function createLiveViewMember(deps: LiveViewMemberDeps): LiveViewMemberPo
     pin: pins.snapshot,
     check: pins.check,
     name: roster.name,
-    onChange: deps.onChange,
     notePinOutcome(id, outcome) {
       const name = roster.name(id) ?? text('memberFallback');
       deps.notify({
