@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { onTestFinished, test } from 'vitest';
 import { startApplication } from '../desk/application';
 import { prepareCoreDebugger } from '../desk/core-debugger';
+import { signInAs } from '../desk/two-applications';
 
 /** A debugger hears of every script that was loaded before it came. */
 const LIST_SCRIPTS = `(() => {
@@ -17,13 +18,19 @@ const LIST_SCRIPTS = `(() => {
   return urls.filter((url) => url.includes('/dist/core/'));
 })()`;
 
-test('a new application loads nothing but what every start needs', async () => {
+test('a new application loads nothing but what every start needs, and a signed-in one only the link to the hub', async () => {
   const core = await prepareCoreDebugger();
-  const app = await startApplication({ environment: core.environment });
+  const app = await startApplication({ server: 'own', environment: core.environment });
   onTestFinished(app.stop);
   await app.ui.getByTestId('add-service-button').waitFor();
 
-  const scripts = await core.evaluate<string[]>(app.processId(), LIST_SCRIPTS);
-  const names = scripts.map((url) => basename(url, '.js').split('-')[0]); // a digest follows
-  assert.deepEqual(names.sort(), ['application', 'start']);
+  async function loaded() {
+    const scripts = await core.evaluate<string[]>(app.processId(), LIST_SCRIPTS);
+    return scripts.map((url) => basename(url, '.js').split('-')[0]).sort(); // a digest follows
+  }
+  assert.deepEqual(await loaded(), ['application', 'start']);
+
+  await signInAs(app, app.server.account().id);
+  const LINK = 'wrapper'; // of the library for web sockets
+  assert.deepEqual(await loaded(), ['application', 'start', LINK]);
 });
