@@ -98,7 +98,7 @@ export const ServiceRow = memo(function ServiceRow({
           aria-hidden // the tile says its name itself
           className={cn(
             'wrap-anywhere mt-1 line-clamp-2 text-center text-[10.5px] leading-[13px]',
-            isShown ? 'font-semibold text-foreground' : 'text-muted',
+            isShown ? 'text-foreground' : 'text-muted', // bolder letters could need another line, and move the tiles below
           )}
           style={{ maxWidth: metrics.labelWidth }}
         >

@@ -92,7 +92,7 @@ const ChannelRow = memo(function ChannelRow({ itemKey, name, caption, item, watc
       {caption && (
         <span
           aria-hidden // the tile says it itself
-          className={cn(TILE_CAPTION, isActive && 'font-semibold text-foreground')}
+          className={cn(TILE_CAPTION, isActive && 'text-foreground')}
           style={{ maxWidth: metrics.labelWidth }}
         >
           {caption}
