@@ -56,6 +56,20 @@ test('typed code outlives a refusal and a change from outside; saved code follow
   assert.deepEqual(shown(), ['c{}', false]);
 });
 
+test('code that is not saved is still there when the settings open again, until it is discarded', async () => {
+  const reopen = async () => {
+    await act(async () => root.render(null));
+    await act(async () => root.render(<Tab />));
+  };
+  await type('a{}');
+  await reopen();
+  assert.deepEqual(shown(), ['a{}', true]);
+  const discard = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Buang');
+  await act(async () => discard?.click());
+  await reopen();
+  assert.deepEqual(shown(), ['', false]);
+});
+
 test('code that is too long is neither cut nor saved', async () => {
   await type('x'.repeat(65_537));
   await pressSave();

@@ -35,6 +35,7 @@ export function AppearanceTab({ service }: { service: ServiceInstance }) {
       </SettingsSection>
       <SettingsSection title={t('serviceSettings.appearance.code')}>
         <CodeEditorField
+          id={`${service.id} css`}
           label={t('serviceSettings.appearance.css')}
           description={t('serviceSettings.appearance.cssBody')}
           placeholder={t('serviceSettings.appearance.cssPlaceholder')}
@@ -53,6 +54,7 @@ export function AppearanceTab({ service }: { service: ServiceInstance }) {
         </div>
         {isRiskAccepted && (
           <CodeEditorField
+            id={`${service.id} js`}
             label={t('serviceSettings.appearance.js')}
             description={t('serviceSettings.appearance.jsBody')}
             placeholder={t('serviceSettings.appearance.jsPlaceholder')}

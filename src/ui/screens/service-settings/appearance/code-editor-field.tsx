@@ -1,5 +1,5 @@
 // A setting that is a piece of code. Unlike all others it is saved only when the user says so: half a script must not run.
-import { type KeyboardEvent, useId, useState } from 'react';
+import { type KeyboardEvent, useEffect, useId, useState } from 'react';
 import { MAX_CUSTOM_CODE_CHARS } from '../../../../shared/services/service';
 import { Button } from '../../../kit/controls/button';
 import { cn } from '../../../kit/controls/class-names';
@@ -8,7 +8,12 @@ import { StatusBadge } from '../../../kit/icons/status-badge';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
 import { useTranslator } from '../../../texts/ui-translator';
 
+/** What is not saved yet, by field. It outlives the dialog, which any press beside it closes. */
+const unsavedCode = new Map<string, string>();
+
 export type CodeEditorFieldProps = {
+  /** Of this setting of this service. */
+  id: string;
   label: string;
   description: string;
   placeholder: string;
@@ -16,14 +21,19 @@ export type CodeEditorFieldProps = {
   onSave: (code: string) => Promise<void>;
 };
 
-export function CodeEditorField({ label, description, placeholder, value, onSave }: CodeEditorFieldProps) {
+export function CodeEditorField({ id, label, description, placeholder, value, onSave }: CodeEditorFieldProps) {
   const { t } = useTranslator();
   const counterId = useId();
   /** Null while the field follows what is stored. */
-  const [typed, setTyped] = useState<string | null>(null);
+  const [typed, setTyped] = useState(() => unsavedCode.get(id) ?? null);
   const [isSaving, setIsSaving] = useState(false);
   // During a save `value` is only a promise: the core may still refuse it.
   if (typed === value && !isSaving) setTyped(null);
+
+  useEffect(() => {
+    if (typed === null) unsavedCode.delete(id);
+    else unsavedCode.set(id, typed);
+  }, [id, typed]);
 
   const code = typed ?? value;
   const isDirty = code !== value;
