@@ -37,6 +37,8 @@ test('an encrypted backup replaces what came after it', { timeout: 300_000 }, as
   await fill('Backup password', 'not this one');
   await press('Open backup');
   await sees('Wrong password');
+  const focused = app.ui.locator(':focus');
+  await expect.poll(() => focused.textContent({ timeout: 1_000 }).catch(() => null)).toBe('Open backup');
   await fill('Backup password', PASSWORD);
   await press('Open backup');
   await use('radio', /^Replace everything/);
