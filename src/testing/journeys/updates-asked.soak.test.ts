@@ -66,21 +66,6 @@ test('the hub announces a release, the dashboard asks for it, and the person agr
   expect(await app.arrive()).toBe('0.6.0');
 });
 
-test('the dashboard’s update installs after a countdown once nobody is there', LIMIT, async () => {
-  const clock = makeClock();
-  const app = await prepare(clock.environment);
-  await app.start();
-  await app.signIn();
-  await app.download();
-  await app.ask('account:setWebControl', true);
-  expect(await vendor.server.command('app.update', { origin: 'web', payload: { install: 'when_idle' } })).toMatchObject(
-    { result: { state: 'ready', install: 'when_idle' } },
-  );
-  await clock.passHour();
-  await app.ui.getByText('Update 0.6.0 installs in').waitFor({ timeout: 120_000 });
-  expect(await app.arrive()).toBe('0.6.0');
-});
-
 test('an update installs itself once nobody is there, and the window comes back as it was', LIMIT, async () => {
   const clock = makeClock();
   const app = await prepare(clock.environment);

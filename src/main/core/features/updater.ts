@@ -2,6 +2,7 @@
 import type { Logger } from '../../base/logging/log';
 import { createImageEngine } from '../../online/updater/engine/image-engine';
 import { type ReleaseKey, releaseKeysFor } from '../../online/updater/release/release-keys';
+import { createUpdaterTestHook } from '../../online/updater/test-hook';
 import { parseUpdateTestOverrides } from '../../online/updater/test-overrides';
 import { createUpdater, type UpdaterParts } from '../../online/updater/updater';
 import { createQuietSources } from '../guards/quiet-sources';
@@ -24,16 +25,19 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
   const { idleSeconds, ...timing } = parseUpdateTestOverrides(overrides.e2e ? environment : {}, warn);
   const quiet = createQuietSources({ host, core, features, gate });
 
-  return createUpdater({
+  const engine = createImageEngine({
+    feedUrl: feed.url,
+    image: environment['APPIMAGE'] ?? '',
+    currentVersion,
+    userData,
+    fetch: (address, options) => host.session('').fetch(address, options),
+    timers,
+  });
+  const test = overrides.e2e ? createUpdaterTestHook(engine, log) : null;
+
+  const updater = createUpdater({
     parts,
-    engine: createImageEngine({
-      feedUrl: feed.url,
-      image: environment['APPIMAGE'] ?? '',
-      currentVersion,
-      userData,
-      fetch: (address, options) => host.session('').fetch(address, options),
-      timers,
-    }),
+    engine: test?.engine ?? engine,
     keys: releaseKeysFor(feed.keys, isPackaged, environment, warn),
     currentVersion,
     platform,
@@ -84,4 +88,6 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
     timers,
     log,
   });
+  test?.publish(updater);
+  return updater;
 }

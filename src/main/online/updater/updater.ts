@@ -12,7 +12,7 @@ import type { Timers } from '../../base/timing/timers';
 import { createAnnouncements } from './checks/announcements';
 import { createCheckScheduler } from './checks/check-scheduler';
 import { createDashboardRequests } from './dashboard/dashboard-requests';
-import type { UpdateEngine } from './engine/image-engine';
+import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
 import { createInstallation, type InstallSteps } from './installation';
 import type { UpdateMemory } from './memory/update-memory';
 import { createUpdateNotices, type UpdateDesktop } from './notices/update-notices';
@@ -80,6 +80,13 @@ export function createUpdater(deps: UpdaterDeps) {
     if (status().mandatory) return 'mandatory';
     return dashboard.isPending() ? 'remote' : null;
   };
+  function takeReady(ready: ReadyUpdate, reason: DownloadReason) {
+    const isWelcome = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
+    installation.setReady(ready, isWelcome);
+    const { version } = ready;
+    state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
+    notices.noteReady(version);
+  }
   const offers = createOffers({
     engine,
     state,
@@ -90,13 +97,7 @@ export function createUpdater(deps: UpdaterDeps) {
     channel,
     whyDownload,
     isInstalling,
-    onReady(ready, reason) {
-      const isWelcome = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
-      installation.setReady(ready, isWelcome);
-      const { version } = ready;
-      state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
-      notices.noteReady(version);
-    },
+    onReady: takeReady,
     now,
     log,
   });
@@ -183,6 +184,7 @@ export function createUpdater(deps: UpdaterDeps) {
   }
 
   return Object.freeze({
+    takeReady,
     check: checkNow,
     /** An update that is only on offer is downloaded first. */
     install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
