@@ -21,7 +21,7 @@ export type LoginItemDeps = {
 const OUTCOME_OF_ENTRY: Partial<Record<AutostartState, LoginItemOutcome>> = {
   disabled: 'kept',
   unknown: 'kept',
-  missing: 'removed_by_user',
+  missing: 'removed_by_user', // or never written, as by a development build: in doubt nothing starts unasked
 };
 
 export type LoginItem = ReturnType<typeof createLoginItem>;
