@@ -21,6 +21,7 @@ export type ChatDialogProps = {
   title: ReactNode;
   description?: ReactNode;
   size?: DialogContentProps['size'];
+  placement?: DialogContentProps['placement'];
   children?: ReactNode;
   footer?: ReactNode;
 };
@@ -31,11 +32,12 @@ export const ChatDialog = ({
   title,
   description,
   size = 'sm',
+  placement,
   children,
   footer,
 }: ChatDialogProps) => (
   <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
-    <DialogContent size={size} {...(!description && { 'aria-describedby': undefined })}>
+    <DialogContent size={size} placement={placement} {...(!description && { 'aria-describedby': undefined })}>
       <DialogHeader>
         <DialogAccountLine />
         <DialogTitle>{title}</DialogTitle>

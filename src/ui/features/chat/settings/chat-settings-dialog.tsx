@@ -31,6 +31,7 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
   return (
     <ChatDialog
       size="md"
+      placement="top" // the tabs stay under the pointer while their pages differ in height
       onClose={closeDialog}
       title={t('settings.title')}
       footer={<Button onClick={closeDialog}>{t('common.close')}</Button>}

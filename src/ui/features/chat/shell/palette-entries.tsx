@@ -1,5 +1,6 @@
 // HV Chat in the command palette.
 import type { PaletteEntry, PaletteProvider } from '../../../boot/lists/slots';
+import { LogoMark } from '../../../kit/icons/brand-mark';
 import { hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
 import { openHvChat, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -17,7 +18,8 @@ function useEntries(): readonly PaletteEntry[] {
   useHvChatShellStore((state) => state.accounts);
   useHvChatShellStore((state) => state.texts);
   if (!isAvailable) return [];
-  return hvChatAccountsExtension()?.palette(lang) ?? [OPEN];
+  const entries = hvChatAccountsExtension()?.palette(lang) ?? [OPEN];
+  return entries.map((entry) => ({ ...entry, icon: <LogoMark variant="mark" size={18} /> }));
 }
 
 export const hvChatPalette: PaletteProvider = { id: 'hvchat', useEntries };
