@@ -193,6 +193,22 @@ test('a sent message stays one element until it is read', async () => {
   assert.equal(await composer().inputValue(), '');
 });
 
+test('a draft goes on where it ended when its conversation is opened again', async () => {
+  await open('chat');
+  const choose = (isSelected: boolean) => page.getByRole('option', { selected: isSelected }).first();
+  const name = await choose(true).innerText();
+  await composer().fill('Sampai');
+  await choose(false).click();
+  await expect.poll(() => composer().inputValue()).toBe('');
+  await page
+    .getByRole('option')
+    .filter({ hasText: name.split('\n')[0]! })
+    .click();
+  await expect.poll(() => composer().inputValue()).toBe('Sampai');
+  await composer().press('!'); // focuses the field, where it does not have the focus yet
+  assert.equal(await composer().inputValue(), 'Sampai!');
+});
+
 test('the focus stays with a message that is scrolled away, and returns from its menu', async () => {
   await open('chat');
   const message = page.getByRole('article').last();

@@ -81,6 +81,12 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
   const [choice, setChoice] = useState(0);
   const [isDismissed, setIsDismissed] = useState(false);
 
+  // The browser would put the caret before a kept draft.
+  useEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, []);
+
   useEffect(() => {
     if (focusWishes > 0) field.current?.focus();
   }, [focusWishes]);
