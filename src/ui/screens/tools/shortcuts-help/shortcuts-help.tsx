@@ -118,7 +118,10 @@ function Section({ section: { id, items }, chat }: { section: ShortcutCatalogSec
         ))}
         {chat && (
           <li className="flex min-h-9 items-center justify-between gap-4 py-1.5">
-            <p className="text-body-sm">{chat.label}</p>
+            <div className="min-w-0">
+              <p className="text-body-sm">{chat.label}</p>
+              <p className="text-micro text-subtle">{t('shortcuts.notes.ui')}</p>
+            </div>
             <KeyCaps keys={chat.keys} />
           </li>
         )}
