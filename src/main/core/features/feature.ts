@@ -60,8 +60,8 @@ export type FeatureLife = {
   /** Takes part in every service view. */
   readonly viewHook?: FeatureHook;
 
-  /** Reads what is sealed: the keyring has answered, and there is no window and no view yet. */
-  readonly load?: () => void;
+  /** Reads what is sealed: the keyring has answered, and there is no window and no view yet. The start waits for it. */
+  readonly load?: () => void | Promise<void>;
 
   // Features start one after the other once the main window was made, and stop all at once.
   /** These must have started, or this one stays off. */

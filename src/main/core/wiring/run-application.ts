@@ -155,7 +155,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     await splash?.whenShown(SPLASH_SHOW_WAIT_MS);
     noteStep('splash');
 
-    for (const feature of Object.values(lives)) feature.load?.();
+    for (const feature of Object.values(lives)) await feature.load?.();
     const running = startCore({
       composed,
       host,

@@ -12,7 +12,7 @@ import { createNetworkHook } from './bindings/network-hook';
 import { createProxyLogins } from './bindings/proxy-logins';
 import { createReapplication } from './bindings/reapplication';
 import { createRoutes } from './bindings/routes';
-import { createServiceBindings } from './bindings/service-bindings';
+import type { ServiceBindings } from './bindings/service-bindings';
 import { createViewOverrides } from './bindings/view-overrides';
 import type { EndpointManager } from './endpoints/endpoint-manager';
 import type { DescribeError } from './errors/describe-error';
@@ -26,6 +26,7 @@ import type { ProfileChange } from './profiles/profile-operations';
 import type { ProfileStore } from './profiles/profile-store';
 
 export type NetworkRoutingDeps = {
+  bindings: ServiceBindings;
   store: ProfileStore;
   reach: ProfileReach;
   endpoints: EndpointManager;
@@ -42,12 +43,11 @@ export type NetworkRoutingDeps = {
 };
 
 export function createNetworkRouting(deps: NetworkRoutingDeps) {
-  const { store, reach, endpoints, platform, settings, registry, describe, timing, now, timers, log } = deps;
+  const { bindings, store, reach, endpoints, platform, settings, registry, describe, timing, now, timers, log } = deps;
   const quietLog = createQuietLog(log, timers.monotonicMs);
   const ends = createEndings();
   let isStopped = false;
 
-  const bindings = createServiceBindings({ registry, settings });
   const usersOf = (profileId: string) =>
     bindings.wanting(profileId).flatMap(({ mainView, instanceId }) => (mainView ? [instanceId] : []));
   const statuses = createProfileStatuses({ store, endpoints, usersOf, describe, log });

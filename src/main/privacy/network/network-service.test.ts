@@ -11,12 +11,15 @@ import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger as log } from '../../base/logging/logger';
 import { createSettingsService } from '../../base/settings/settings-service';
 import type { PageHookContext } from '../../services/views/hooks/feature-hook';
+import type { ServiceBindings } from './bindings/service-bindings';
 import { installSessionGuard } from './bindings/session-guard';
 import { readEchoAnswer } from './connection-test/echo-answer';
 import type { UpstreamResult } from './endpoints/socks-upstream';
 import { networkError } from './errors/network-error';
+import { createNetworkProfiles } from './network-profiles';
 import { createNetworkService } from './network-service';
 import { createNetworkPlatform } from './platform/network-platform';
+import { createProfileStore } from './profiles/profile-store';
 
 const CLOSED = 'PROXY 127.0.0.1:0';
 const OFFICE = { name: 'Office', type: 'http', host: 'proxy.test', port: 8080 } as const;
@@ -32,67 +35,106 @@ function makeFolder() {
   return folder;
 }
 
-function setup(userData = makeFolder(), host = createMemoryHost()) {
+async function setup(userData = makeFolder(), host = createMemoryHost()) {
   const timers = createManualTimers();
   const settings = createSettingsService({ path: join(userData, 'settings.json'), log, timers, asyncWrites: false });
   const services = new Map<string, ServiceInstance>();
-  const world = { isUp: true, probes: 0, relays: 0, tellUpstream: (_result: UpstreamResult) => {} };
+  const world = {
+    isUp: true,
+    loads: 0,
+    whileLoading: async () => {},
+    probes: 0,
+    relays: 0,
+    tellUpstream: (_result: UpstreamResult) => {},
+  };
   const reloads: string[] = [];
   const notices: string[] = [];
+  const stopped: string[] = [];
   installSessionGuard(host.app, log);
-  const network = createNetworkService({
-    userData,
-    settings,
-    registry: {
-      get: (id) => services.get(id),
-      list: () => [...services.values()],
-      update: (id: string, { networkProfileId = null }: ServicePatch) =>
-        services.set(id, { ...services.get(id)!, networkProfileId }).get(id)!,
-    },
-    secrets: host.secrets,
-    platform: { ...createNetworkPlatform({ host, log, timers }), checkSecureDns: async () => false },
-    osPlatform: 'linux',
-    echoUrl: 'https://hub.test/v1/ip',
-    tunnelCommand: () => null,
-    reloadService: (id) => reloads.push(id),
-    onWake: () => () => {},
-    notifyUser: (text) => notices.push(text),
-    lang: () => 'en',
-    now: timers.monotonicMs,
-    timers,
-    log,
-    async probe() {
-      world.probes++;
-      return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
-    },
-    starters: {
-      async relay(_upstream, onUpstream) {
-        world.relays++;
-        world.tellUpstream = onUpstream;
-        return { host: '127.0.0.1', port: 4_000, ...LOGIN, close: async () => void world.relays-- };
+  const registry = {
+    get: (id: string) => services.get(id),
+    list: () => [...services.values()],
+    update: (id: string, { networkProfileId = null }: ServicePatch) =>
+      services.set(id, { ...services.get(id)!, networkProfileId }).get(id)!,
+  };
+  const store = createProfileStore({ path: join(userData, 'network.json'), log, debounceMs: 0 });
+  const createProfiles = (bindings: ServiceBindings) =>
+    createNetworkProfiles({
+      userData,
+      store,
+      bindings,
+      settings,
+      registry,
+      secrets: host.secrets,
+      platform: { ...createNetworkPlatform({ host, log, timers }), checkSecureDns: async () => false },
+      osPlatform: 'linux',
+      echoUrl: 'https://hub.test/v1/ip',
+      tunnelCommand: () => null,
+      reloadService: (id) => reloads.push(id),
+      onWake: () => () => {},
+      notifyUser: (text) => notices.push(text),
+      lang: () => 'en',
+      now: timers.monotonicMs,
+      timers,
+      log,
+      async probe() {
+        world.probes++;
+        return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
       },
-      sidecar: () => Promise.reject(new Error('not in these tests')),
+      starters: {
+        async relay(_upstream, onUpstream) {
+          world.relays++;
+          world.tellUpstream = onUpstream;
+          return { host: '127.0.0.1', port: 4_000, ...LOGIN, close: async () => void world.relays-- };
+        },
+        sidecar: () => Promise.reject(new Error('not in these tests')),
+      },
+    });
+  const network = createNetworkService({
+    store,
+    settings,
+    registry,
+    async load(bindings) {
+      world.loads++;
+      await world.whileLoading();
+      return createProfiles(bindings);
     },
+    log,
   });
-  network.start();
+  await network.start();
   const sessionOf = (id: string) => host.session(`persist:svc-${id}`);
 
   async function open(id: string, networkProfileId: string | null) {
     const instance = testService(id, { networkProfileId });
     services.set(id, instance);
     const { page } = host.createView({ partition: `persist:svc-${id}`, firstScript: 'main-window' });
-    const context = { instance, session: sessionOf(id), page } as PageHookContext;
+    const failClosed = () => void stopped.push(id);
+    const facts: Partial<PageHookContext> = { instance, session: sessionOf(id), page, failClosed };
+    const context = facts as PageHookContext;
     await network.hook.onSession!(context);
     await network.hook.onView!(context);
     return host.drive.page(page);
   }
 
   const routeOf = (id: string) => sessionOf(id).resolveProxy('https://site.test/');
-  return { network, host, userData, settings, timers, world, reloads, notices, open, routeOf, sessionOf };
+  return {
+    network,
+    host,
+    userData,
+    settings,
+    timers,
+    world,
+    reloads,
+    notices,
+    stopped,
+    open,
+    routeOf,
+    sessionOf,
+  };
 }
 
 test('a session is closed from its making, and opens only onto the route that its service wants', async () => {
-  const { network, host, open, routeOf, sessionOf, settings } = setup();
+  const { network, host, open, routeOf, sessionOf, settings } = await setup();
   const { id } = await network.create({ ...OFFICE, timezone: 'Asia/Tokyo' });
   assert.equal(await routeOf('a'), CLOSED);
   const [plain, routed] = [await open('a', null), await open('b', id)];
@@ -103,8 +145,46 @@ test('a session is closed from its making, and opens only onto the route that it
   assert.equal(routed.rtcPolicy(), 'default');
 });
 
+test('the first profile finds the services that were open before it, and disturbs none of them', async () => {
+  const { network, host, open, routeOf, sessionOf, settings, world, reloads, timers } = await setup();
+  const page = await open('a', null);
+  assert.deepEqual([await routeOf('a'), world.loads], ['DIRECT', 0]);
+  const calls = host.drive.session(sessionOf('a')).calls.length;
+  const { id } = await network.create(OFFICE);
+  await timers.advanceAsync(0);
+  assert.deepEqual([await routeOf('a'), host.drive.session(sessionOf('a')).calls.length], ['DIRECT', calls]);
+
+  settings.update({ network: { defaultProfileId: id } });
+  await timers.advanceAsync(0);
+  assert.deepEqual([await routeOf('a'), reloads], ['PROXY proxy.test:8080', ['a']]);
+  assert.equal(page.rtcPolicy(), 'disable_non_proxied_udp');
+  assert.equal(world.loads, 1);
+});
+
+test('an open service that comes to want a lost profile is closed before the code for profiles is there', async () => {
+  const { open, routeOf, settings, world, stopped, timers } = await setup();
+  await open('a', null);
+  let routeMeanwhile = '';
+  world.whileLoading = async () => {
+    await timers.advanceAsync(0);
+    routeMeanwhile = await routeOf('a');
+  };
+  settings.update({ network: { defaultProfileId: 'net-00000a' } });
+  await timers.advanceAsync(0);
+  assert.deepEqual([routeMeanwhile, await routeOf('a'), stopped], [CLOSED, CLOSED, ['a']]);
+});
+
+test('while the code for profiles cannot be loaded, no service that wants one gets out', async () => {
+  const { network, open, routeOf, world } = await setup();
+  world.whileLoading = () => Promise.reject(new Error('the file is gone'));
+  await assert.rejects(network.create(OFFICE), /gone/);
+  await open('a', null);
+  await assert.rejects(open('b', 'net-00000a'), /gone/);
+  assert.deepEqual([await routeOf('a'), await routeOf('b')], ['DIRECT', CLOSED]);
+});
+
 test('services of a dead proxy stay closed, share its probes, and are opened again when it answers', async () => {
-  const { network, open, routeOf, world, timers, reloads } = setup();
+  const { network, open, routeOf, world, timers, reloads } = await setup();
   const { id } = await network.create(OFFICE);
   world.isUp = false;
   for (const service of ['a', 'b']) await assert.rejects(open(service, id), { networkCode: 'unreachable' });
@@ -118,7 +198,7 @@ test('services of a dead proxy stay closed, share its probes, and are opened aga
 });
 
 test('a relay’s trouble blocks only when its proxy is really down, and no session keeps a stopped relay’s port', async () => {
-  const { network, open, routeOf, world, timers } = setup();
+  const { network, open, routeOf, world, timers } = await setup();
   await open('a', (await network.create(RELAYED)).id);
   for (const [isUp, route] of [
     [true, 'PROXY 127.0.0.1:4000'],
@@ -146,7 +226,7 @@ const edits: Array<[string, ProfileInput, Partial<ProfileInput>, boolean]> = [
 ];
 for (const [name, input, edit, isReloaded] of edits) {
   test(`${name} ${isReloaded ? 'reloads' : 'does not reload'} its service`, async () => {
-    const { network, open, reloads } = setup();
+    const { network, open, reloads } = await setup();
     const { id } = await network.create(input);
     await open('a', id);
     await network.update(id, { name: input.name, type: input.type, ...edit });
@@ -155,7 +235,7 @@ for (const [name, input, edit, isReloaded] of edits) {
 }
 
 test('a removed profile blocks its services until it is restored, unless they were given another route', async () => {
-  const { network, open, routeOf, settings, timers } = setup();
+  const { network, open, routeOf, settings, timers } = await setup();
   const { id } = await network.create(OFFICE);
   settings.update({ network: { defaultProfileId: id } });
   await open('own', id);
@@ -172,31 +252,31 @@ test('a removed profile blocks its services until it is restored, unless they we
 });
 
 test('damaged settings get their default back, and a damaged list of profiles costs no secret', async () => {
-  const first = setup();
+  const first = await setup();
   const { id } = await first.network.create(RELAYED);
   first.settings.update({ network: { defaultProfileId: id } });
   await first.network.shutdown();
   writeFileSync(join(first.userData, 'settings.json'), '{');
-  const second = setup(first.userData, first.host);
+  const second = await setup(first.userData, first.host);
   assert.deepEqual([second.settings.get().network.defaultProfileId, second.notices.length], [id, 1]);
 
   writeFileSync(join(first.userData, 'network.json'), '{');
-  const { network } = setup(first.userData, first.host);
+  const { network } = await setup(first.userData, first.host);
   await network.create({ ...OFFICE, ...LOGIN });
   await network.restore(id, { ...RELAYED, password: undefined });
   assert.deepEqual(await network.exportSecrets(id), { password: LOGIN.password, wireguardConfig: null });
 });
 
 test('a record from elsewhere keeps its id and times, and the secrets that do not come with it', async () => {
-  const record = { ...(await setup().network.create(RELAYED)), createdAt: '2020-01-01T00:00:00.000Z' };
-  const { network } = setup();
+  const record = { ...(await (await setup()).network.create(RELAYED)), createdAt: '2020-01-01T00:00:00.000Z' };
+  const { network } = await setup();
   assert.deepEqual(await network.upsert(record, { password: 'secret' }), record);
   assert.deepEqual(await network.upsert({ ...record, name: 'New' }), { ...record, name: 'New' });
   await assert.rejects(network.upsert({ ...record, id: '../x' }), { code: 'invalid_argument' });
 });
 
 test('an imported file stays in the core, for one save and ten minutes', async () => {
-  const { network, host, userData, timers } = setup();
+  const { network, host, userData, timers } = await setup();
   function importFile(content: string | Buffer | null) {
     const path = join(userData, 'office.conf');
     if (content !== null) writeFileSync(path, content);

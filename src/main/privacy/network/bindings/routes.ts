@@ -1,6 +1,5 @@
 // Brings a service's session onto the route that it wants. Until that route is proven the session lets nothing out.
 // All of this runs in the binding's queue.
-import type { Session } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
@@ -12,13 +11,8 @@ import { type NetworkError, NetworkSetupError, networkError, SetupFailure } from
 import type { ProfileReach } from '../health/profile-reach';
 import type { ProfileStatuses } from '../health/profile-statuses';
 import type { Recovery } from '../health/recovery';
-import {
-  FAIL_CLOSED_PROXY,
-  PROXY_CHECK_URL,
-  proxyConfigFor,
-  resolutionMatches,
-  SYSTEM_PROXY,
-} from '../profiles/proxy-config';
+import { PROXY_CHECK_URL, proxyConfigFor, resolutionMatches } from '../profiles/proxy-config';
+import { closeRoute, leaveOldRoute, useSystemRoute } from './plain-routes';
 import { activeEndpointOf, isSameRoute, type ServiceBinding, type ServiceBindings } from './service-bindings';
 import type { SyncBinding } from './view-overrides';
 
@@ -35,13 +29,9 @@ export type RoutesDeps = {
 };
 export type Routes = ReturnType<typeof createRoutes>;
 
-/** Nothing that was opened or learnt on the route before lives on. */
-export async function leaveOldRoute(session: Session): Promise<void> {
-  await Promise.all([session.closeConnections(), session.clearAuthCache()]);
-}
-
 export function createRoutes(deps: RoutesDeps) {
   const { bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog, log } = deps;
+  const setFailClosed = (binding: ServiceBinding) => closeRoute(binding, log);
   const wantedNow = (binding: ServiceBinding) => bindings.profileIdOf(bindings.recordOf(binding));
 
   function releaseLease(binding: ServiceBinding) {
@@ -53,16 +43,6 @@ export function createRoutes(deps: RoutesDeps) {
     if (profileId === null) return binding.applied === 'system';
     const active = activeEndpointOf(binding);
     return active !== null && binding.lease === profileId && isSameRoute(active, endpoints.current(profileId));
-  }
-
-  async function setFailClosed(binding: ServiceBinding) {
-    binding.applied = 'fail-closed';
-    try {
-      await binding.session.setProxy(FAIL_CLOSED_PROXY);
-      await binding.session.closeConnections();
-    } catch (err) {
-      log.error('konfigurasi gagal-tertutup tidak bisa dipasang', { id: binding.instanceId, err });
-    }
   }
 
   /** After a failure the caller must close the session: it may have taken the setting. */
@@ -91,14 +71,6 @@ export function createRoutes(deps: RoutesDeps) {
     const message = 'proxy/VPN layanan gagal dipasang; koneksi diblokir (gagal-tertutup)';
     quietLog.warn(`failclosed:${profileId}:${id}`, message, { id, profileId, reason: error.code });
     throw new NetworkSetupError(error, describe(error).message);
-  }
-
-  async function useSystem(binding: ServiceBinding) {
-    releaseLease(binding);
-    if (binding.applied === 'system') return;
-    await binding.session.setProxy(SYSTEM_PROXY);
-    await leaveOldRoute(binding.session);
-    binding.applied = 'system';
   }
 
   async function useProfile(binding: ServiceBinding, profileId: string, shouldProbe: boolean) {
@@ -133,8 +105,10 @@ export function createRoutes(deps: RoutesDeps) {
       const before = binding.applied;
       const wanted = wantedNow(binding);
       binding.wanted = wanted;
-      if (wanted === null) await useSystem(binding);
-      else {
+      if (wanted === null) {
+        releaseLease(binding);
+        await useSystemRoute(binding);
+      } else {
         await useProfile(binding, wanted, shouldProbe).catch((error) =>
           failClosed(binding, wanted, networkErrorOf(error)),
         );

@@ -1,6 +1,7 @@
 // The proxy setting that a storage session is given, and the check that it really took it.
 import type { ProxyRoute } from '../../../../host/api';
 import { PROXY_SCHEMES, type ProxyScheme } from '../../../../shared/privacy/network-profile';
+import { LOOPBACK_TOO } from '../bindings/plain-routes';
 import { joinHostPort, validPort } from './address-forms';
 import { normalizeBypassRule } from './bypass-rules';
 import { normalizeProxyHost } from './profile-fields';
@@ -8,17 +9,8 @@ import { normalizeProxyHost } from './profile-fields';
 export type ProxyAddress = { readonly scheme: ProxyScheme; readonly host: string; readonly port: number };
 export type ProxyConfig = Readonly<ProxyRoute>;
 
-/** Takes away the browser's own exception for this computer's addresses. */
-const LOOPBACK_TOO = '<-loopback>';
 const KEYWORD = { http: 'PROXY', https: 'HTTPS', socks5: 'SOCKS5' } as const;
 
-/** Nothing can listen on port 0, so nothing leaves the session. */
-export const FAIL_CLOSED_PROXY: ProxyConfig = Object.freeze({
-  mode: 'fixed_servers',
-  proxyRules: 'http://127.0.0.1:0',
-  proxyBypassRules: LOOPBACK_TOO,
-});
-export const SYSTEM_PROXY: ProxyConfig = Object.freeze({ mode: 'system' });
 /** Never fetched: a session is only asked which proxy it would use for it. */
 export const PROXY_CHECK_URL = 'https://hv-route-check.invalid/';
 
