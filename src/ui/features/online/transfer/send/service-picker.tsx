@@ -1,6 +1,6 @@
 // The services to send.
 import { LockKeyhole } from 'lucide-react';
-import { useId } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { MAX_TRANSFER_SERVICES } from '../../../../../shared/online/transfer-contract';
 import type { ServiceInstance } from '../../../../../shared/services/service';
 import { Callout } from '../../../../kit/controls/callout';
@@ -22,8 +22,13 @@ function ServiceRow({
   const boxId = useId();
   const state = useAppStore((app) => transferServiceState(app, id));
   const isSelected = selected.includes(id);
+  const row = useRef<HTMLLabelElement>(null);
+  const isSelectedAtFirst = useRef(isSelected).current;
+  useEffect(() => {
+    if (isSelectedAtFirst) row.current?.scrollIntoView({ block: 'nearest' });
+  }, [isSelectedAtFirst]);
   return (
-    <label htmlFor={boxId} className="flex items-center gap-3 px-3.5 py-2 text-body-sm hover:bg-hover">
+    <label ref={row} htmlFor={boxId} className="flex items-center gap-3 px-3.5 py-2 text-body-sm hover:bg-hover">
       <Checkbox
         id={boxId}
         aria-label={name}
