@@ -78,6 +78,9 @@ inOwnNetwork(import.meta.filename, () => {
       [30, 10],
     ]);
 
+    await read(MAIL, 'document.body.append(button = document.createElement("button")), button.focus()');
+    await keyboard.type('never');
+    await viewer.click(0.3, 0.1);
     await keyboard.type('from afar!');
     await keyboard.press('Backspace');
     await soon(() => read(MAIL, 'field.value')).toBe('from afar');

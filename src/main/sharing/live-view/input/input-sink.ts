@@ -5,6 +5,7 @@ import type { ViewManager } from '../../../services/views/manager/view-manager';
 import type { CopyOutcome } from './contract';
 import { remoteKeyEventBlocked } from './remote-keys';
 import { copyOutcome, LIVE_VIEW_COPY_SCRIPT, LIVE_VIEW_COPY_WORLD_ID } from './selection-copy';
+import { TAKES_NO_TEXT_SCRIPT } from './text-target';
 
 export type InputSinkDeps = {
   views: { remote: Pick<ViewManager['remote'], 'injectRemote'> };
@@ -26,19 +27,22 @@ export function createInputSink({ views, platform, log }: InputSinkDeps) {
     }
   }
 
+  const runInPage = (id: string, code: string) =>
+    inPage(id, (page) => page.mainFrame?.runIsolated(LIVE_VIEW_COPY_WORLD_ID, code));
+
   return Object.freeze({
     /** False: nothing reached the page. */
     async inject(id: string, acts: readonly RemoteAct[], isWanted: () => boolean): Promise<boolean> {
       // The page's own key rules keep the application's shortcuts from it, and the core never runs an injected one.
       if (acts.some((act) => 'key' in act && remoteKeyEventBlocked(act, platform, false))) return false;
+      if (acts.some(({ type }) => type === 'text') && (await runInPage(id, TAKES_NO_TEXT_SCRIPT)) === true)
+        return false;
       // A lock may come while the host still fetches the focus.
       const isStillAllowed = () => isWanted() && views.remote.injectRemote(id, () => {});
       return (await inPage(id, (page) => page.remote.send(acts, isStillAllowed))) === true;
     },
     async copy(id: string): Promise<CopyOutcome> {
-      return copyOutcome(
-        await inPage(id, (page) => page.mainFrame?.runIsolated(LIVE_VIEW_COPY_WORLD_ID, LIVE_VIEW_COPY_SCRIPT)),
-      );
+      return copyOutcome(await runInPage(id, LIVE_VIEW_COPY_SCRIPT));
     },
   });
 }
