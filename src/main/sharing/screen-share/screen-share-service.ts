@@ -1,264 +1,88 @@
-// Lets services show screens, windows and each other to others, but only what a person picks, each time anew.
-import { randomBytes } from 'node:crypto';
-import type { CaptureQuestion, Window } from '../../../host/api';
+// Lets services show screens, windows and each other to others, but only what a person picks, each time anew. This part
+// knows whether that is allowed at all; until a service asks, nothing is shared, and the rest is not loaded.
+import { resolveCallsSettings } from '../../../shared/app/settings';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
-import { SCREEN_SHARE_LIMITS } from '../../../shared/sharing/call-contract';
-import type { ScreenShareStatus, ScreenShareView } from '../../../shared/sharing/screen-share';
-import { createQuietLog } from '../../base/limits/quiet-log';
-import { checkDisplayCapture, decideDisplayCapture } from '../../services/views/capture/capture-decisions';
-import type { CaptureContext } from '../../services/views/capture/capture-facts';
-import { type CaptureSource, releaseSource, type ServiceSource } from './capture-source';
+import type { ScreenShareStatus } from '../../../shared/sharing/screen-share';
+import { checkDisplayCapture, type ShareFacts } from '../../services/views/capture/capture-decisions';
 import type { ScreenShareService } from './contract';
-import { createPickerSources } from './picker/picker-sources';
-import { openPickerWindow } from './picker/picker-window';
-import { askWhatToShare, type ShareQuestion } from './picker/share-question';
-import { createRequestCount } from './request-count';
-import { createRunningShares } from './running-shares';
 import type { ScreenShareDeps } from './screen-share-deps';
-import { screenShareText } from './screen-share-texts';
-import { createShareGates } from './share-gates';
-import { createShareNotifier, SCREEN_SHARE_TAG_PREFIX } from './share-notifier';
-import { createSharePill } from './share-pill';
+import type { Sharing } from './sharing';
 
-const NOTICE_DELAY_MS = 700;
-const newId = () => randomBytes(12).toString('base64url');
+const NOTHING_SHARED: ReturnType<Sharing['state']> = { shares: [], pickerOpen: false, blocked: [] };
 
 export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
-  const { host, settings, registry, views, neighbours, activations, showWindow, lang, now, timers } = deps;
-  const log = deps.log;
-  const quietLog = createQuietLog(log, timers.monotonicMs);
+  const { settings, log } = deps;
   const changed = createEvent<ScreenShareStatus>((err) => log.warn('pendengar berbagi layar gagal', { err }));
-  const gates = createShareGates(deps);
-  const requests = createRequestCount(timers.monotonicMs);
-  const blocked = new Set<string>();
   const endings = createEndings();
-  let question: ShareQuestion | null = null;
-  let granted: { context: CaptureContext; source: CaptureSource } | null = null;
+  let sharing: Sharing | null = null;
   let isServerOff = false;
   let isRunning = false;
   let lastStatus = '';
 
-  const shares = createRunningShares({
-    newId,
-    holdAwake: views.sleep.holdAwake,
-    keepsAwake: gates.keepsAwake,
-    onStarted: tellLater,
-    onChange: emit,
-    now,
-    timers,
-    log,
-  });
-  const notifier = createShareNotifier({
-    notifications: host.notifications,
-    platform: host.app.platform,
-    isHidden: gates.isHidden,
-    showWindow,
-    stop: stopSharing,
-    lang,
-    log: log.child('notify'),
-  });
-
-  const pill = createSharePill({
-    setFloatingBar: host.setFloatingBar,
-    isWanted: () => gates.switches().indicatorPill,
-    isHidden: gates.isHidden,
-    stopAll: () => stopSharing('all'),
-    lang,
-  });
-
-  const isEnabled = () => isRunning && gates.switches().enabled && !isServerOff;
-  const nameOf = ({ instanceId, serviceType }: CaptureContext) => registry.get(instanceId)?.name ?? serviceType;
-
   function status(): ScreenShareStatus {
-    const isSetOff = !gates.switches().enabled;
+    const isSetOff = !resolveCallsSettings(settings.get()).screenShare.enabled;
     return {
       available: true,
       enabled: !isSetOff && !isServerOff,
       disabledReason: isSetOff ? 'setting' : isServerOff ? 'server' : null,
-      shares: shares.list(),
-      pickerOpen: question !== null,
-      blocked: [...blocked],
+      ...(sharing?.state() ?? NOTHING_SHARED),
     };
   }
 
-  function emit() {
+  function tell() {
     const current = status();
-    pill.update(current.shares);
     const text = JSON.stringify(current);
     if (text === lastStatus) return;
     lastStatus = text;
     changed.emit(current);
   }
 
-  function tellLater({ shareId }: ScreenShareView) {
-    timers.after(NOTICE_DELAY_MS, () => {
-      const share = shares.list().find((known) => known.shareId === shareId);
-      if (share && !host.app.focusedWindow()) notifier.started(share);
-    });
+  function shareFacts(serviceId: string, requestsLastMinute = 0): ShareFacts {
+    const { enabled, pickerOpen, blocked } = status();
+    return {
+      isEnabled: isRunning && enabled,
+      isServerOff,
+      isPickerOpen: pickerOpen,
+      requestsLastMinute,
+      isBlockedForViolation: blocked.includes(serviceId),
+    };
   }
 
-  function stopSharing(target: string) {
-    shares.endWhere('user', (_services, shareId) => target === 'all' || target === shareId);
-  }
-
-  const shareFacts = (instanceId: string, requestsLastMinute: number) => ({
-    isEnabled: isEnabled(),
-    isServerOff,
-    isPickerOpen: question !== null,
-    requestsLastMinute,
-    isBlockedForViolation: blocked.has(instanceId),
-  });
-
-  /** Why the service that has asked may not share any more. */
-  function findProblem({ page, frame, instanceId, frameHost }: CaptureContext): string | null {
-    const current = views.displayCaptureContext(page, frame, frame.url);
-    if (current?.instanceId !== instanceId || current.frameHost !== frameHost) return 'requester_gone';
-    if (current.facts.isRemoteControlled) return 'remote_control';
-    if (current.facts.isAutomated) return 'ai_busy';
-    return checkDisplayCapture(current.facts, shareFacts(instanceId, 0)) ? null : 'gate';
-  }
-
-  /** The other services, as far as a person could look at them now. */
-  function listServices(askerId: string): ServiceSource[] {
-    if (gates.isHidden()) return [];
-    return registry.list().flatMap(({ id, name, enabled }) => {
-      const page = views.pageOf(id);
-      const isOffered = enabled && id !== askerId && !gates.isLocked(id) && !gates.hasNoView(id);
-      return isOffered && page?.mainFrame && !page.isCrashed
-        ? [{ kind: 'service', label: name, instanceId: id, page } as const]
-        : [];
-    });
-  }
-
-  /** A popup's own window, or the one that shows the service. */
-  function parentOf({ frameKind, page }: CaptureContext): Window | null {
-    const windows = host.app.windows();
-    const own = frameKind === 'popup' && windows.find((window) => window.page === page);
-    return own || (windows.find(({ kind }) => kind === 'main') ?? null);
-  }
-
-  const ask = (context: CaptureContext) =>
-    new Promise<CaptureSource | null>((resolve) => {
-      const { instanceId, frameKind } = context;
-      const isRemoteElsewhere = () =>
-        neighbours.liveView.status().sessions.some(({ mode, account }) => mode === 'control' && account !== instanceId);
-      question = askWhatToShare({
-        context,
-        requestId: newId(),
-        serviceName: nameOf(context),
-        sources: createPickerSources({
-          chooseScreen: host.chooseScreen,
-          services: () => listServices(instanceId),
-          newToken: newId,
-          timers,
-        }),
-        openWindow: (events) =>
-          openPickerWindow({
-            host,
-            parent: parentOf(context),
-            title: screenShareText(lang(), 'pickerTitle'),
-            lang: lang(),
-            timers,
-            ...events,
-          }),
-        offersServices: () => gates.switches().serviceSources,
-        isRemoteElsewhere,
-        findProblem: () => findProblem(context),
-        goneText: () => screenShareText(lang(), 'requestGone'),
-        now,
-        timers,
-        onSettled(source, reason) {
-          question = null;
-          log.info('pemilih berbagi layar ditutup', { id: instanceId, reason });
-          emit();
-          resolve(source);
-        },
-      });
-      log.info('pemilih berbagi layar dibuka', { id: instanceId, frameKind });
-      emit();
-    });
-
-  /** A page that got past the picker may not try again. */
-  function punish({ page }: CaptureQuestion, serviceId: string) {
-    log.warn('tangkap layar tanpa pemilih', { id: serviceId });
-    blocked.add(serviceId);
-    views.violation(page);
-    emit();
-  }
-
-  function applyGates() {
-    question?.check();
-    if (gates.switches().stopOnLock) shares.endWhere('gate', (services) => services.some(gates.isLocked));
-    emit();
+  async function load(): Promise<Sharing> {
+    const { createSharing } = await import('./sharing');
+    if (!sharing) {
+      sharing = createSharing(deps, { shareFacts, onChange: tell });
+      if (isRunning) sharing.start();
+    }
+    return sharing;
   }
 
   return Object.freeze({
     status,
     onChange: changed.on,
-    stopSharing,
-
-    checkPermission: ({ facts, instanceId }) => checkDisplayCapture(facts, shareFacts(instanceId, 0)),
-
-    async handlePermissionRequest(context) {
-      const { instanceId, frameKind, facts } = context;
-      const recent = requests.note(instanceId);
-      const isFull = shares.list().length >= SCREEN_SHARE_LIMITS.maxShares;
-      const refusal = decideDisplayCapture(facts, shareFacts(instanceId, recent)) ?? (isFull ? 'busy' : null);
-      if (refusal) {
-        quietLog.info(`${instanceId}:${refusal}`, 'permintaan berbagi layar ditolak', {
-          id: instanceId,
-          reason: refusal,
-          frameKind,
-        });
-        return false;
-      }
-      const source = await ask(context);
-      granted = source && { context, source };
-      return source !== null;
-    },
-
-    // The host asks this right after the yes, and for nobody else.
-    async handleDisplayMediaRequest(serviceId, asked) {
-      const grant = granted;
-      granted = null;
-      if (grant?.context.page !== asked.page || grant?.context.frame !== asked.frame) {
-        if (grant) releaseSource(grant.source);
-        punish(asked, serviceId);
-        return null;
-      }
-      return shares.start(grant.context, nameOf(grant.context), grant.source);
-    },
+    stopSharing: (target: string) => sharing?.stopSharing(target),
+    checkPermission: ({ facts, instanceId }) => checkDisplayCapture(facts, shareFacts(instanceId)),
+    handlePermissionRequest: async (context) => (await load()).request(context),
+    handleDisplayMediaRequest: async (serviceId, asked) => (await load()).capture(serviceId, asked),
 
     setServerOff() {
       if (isServerOff) return;
       isServerOff = true;
       log.warn('berbagi layar dimatikan dari server');
-      question?.cancel('server_off');
-      shares.endWhere('server_off', () => true);
-      emit();
+      sharing?.endAll('server_off');
+      tell();
     },
 
     start() {
       isRunning = true;
-      endings.add(
-        neighbours.lock.onChange(applyGates),
-        neighbours.privacyScreen.onChange(applyGates),
-        views.onGatesChange(applyGates),
-        settings.onChange(() => {
-          if (!gates.switches().enabled) shares.endWhere('disabled', () => true);
-          shares.renewHolds();
-          applyGates();
-        }),
-        activations.register(SCREEN_SHARE_TAG_PREFIX, ({ tag, actionIndex }) => notifier.activate(tag, actionIndex)),
-      );
+      endings.add(settings.onChange(tell));
       log.info('berbagi layar siap');
     },
     async stop() {
       isRunning = false;
       endings.endAll();
-      question?.cancel('shutdown');
-      shares.endWhere('shutdown', () => true);
+      sharing?.stop();
       changed.clear();
     },
   } satisfies ScreenShareService);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { setTimeout as wait } from 'node:timers/promises';
-import { test } from 'vitest';
+import { test, vi } from 'vitest';
 import type { CaptureChoice, Page, ScreenSource } from '../../../host/api';
 import { callsDefaults, DEFAULT_SETTINGS, type Settings } from '../../../shared/app/settings';
 import { createEvent } from '../../../shared/base/event';
@@ -114,6 +114,7 @@ async function setup() {
   /** The service asks, and the picker is there to be read. */
   async function ask(id: string = MEET) {
     const allowed = share.handlePermissionRequest(contextOf(id));
+    await vi.dynamicImportSettled();
     await wait();
     const window = picker();
     const drive = window?.page && host.drive.page(window.page);
@@ -123,6 +124,7 @@ async function setup() {
     const { requestId = '' } = (request?.payload ?? {}) as { requestId?: string };
     return {
       allowed,
+      wasPickerOpened: window !== undefined,
       click: (isInjected = false) => drive?.input('mouseDown', { isInjected }),
       list: (tab: string) => drive?.request('hv:screenShare:sources', requestId, tab) as Promise<ScreenShareSourceList>,
       choose: (token: string) => drive?.request('hv:screenShare:choose', { requestId, token }),
@@ -225,6 +227,17 @@ test('a lock closes the picker and ends what it covers', async () => {
   world.isAppLocked = true;
   changed.emit(undefined as never);
   assert.equal(await allowed, false);
+});
+
+test('a lock or a stop while the first request waits for its code keeps the picker shut', async () => {
+  const locked = await setup();
+  const stopped = await setup();
+  const questions = [locked.ask(), stopped.ask()];
+  locked.world.isAppLocked = true;
+  await stopped.share.stop();
+  for (const { allowed, wasPickerOpened } of await Promise.all(questions)) {
+    assert.deepEqual([await allowed, wasPickerOpened], [false, false]);
+  }
 });
 
 test('the sixth request of a minute is refused, also when the others were', async () => {
