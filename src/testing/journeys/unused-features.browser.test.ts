@@ -2,9 +2,11 @@
 import assert from 'node:assert/strict';
 import { basename } from 'node:path';
 import { onTestFinished, test } from 'vitest';
+import type { TransferStatus } from '../../shared/online/transfer-status';
 import { startApplication } from '../desk/application';
 import { prepareCoreDebugger } from '../desk/core-debugger';
-import { signInAs } from '../desk/two-applications';
+import { until } from '../desk/private-desktop';
+import { invoke, signInAs } from '../desk/two-applications';
 
 /** A debugger hears of every script that was loaded before it came. */
 const LIST_SCRIPTS = `(() => {
@@ -32,5 +34,15 @@ test('a new application loads nothing but what every start needs, and a signed-i
 
   await signInAs(app, app.server.account().id);
   const LINK = 'wrapper'; // of the library for web sockets
-  assert.deepEqual(await loaded(), ['application', 'start', LINK]);
+  for (const restart of [() => {}, app.restart]) {
+    await restart();
+    const canReceive = async () => (await invoke<TransferStatus>(app, 'transfer:status')).deviceKey?.registered;
+    await until(
+      async () => (await canReceive()) && (await loaded()).includes(LINK),
+      'the link, and the key for transfers',
+    );
+    assert.deepEqual(await loaded(), ['application', 'start', LINK]);
+  }
+  await invoke(app, 'transfer:peers');
+  assert.deepEqual(await loaded(), ['application', 'start', 'transfers', LINK]);
 });

@@ -1,6 +1,5 @@
 // Gives session transfer a place in the application.
 import { resolveAccountUrls } from '../../online/account/account-urls';
-import { createTransferApi } from '../../online/transfer/api/transfer-api';
 import type { TransferService } from '../../online/transfer/contract';
 import { parseTransferTestOverrides } from '../../online/transfer/test-overrides';
 import { createTransferPlatform } from '../../online/transfer/transfer-platform';
@@ -18,12 +17,12 @@ export function wireTransfer(deps: FeatureDeps): Feature<TransferService, 'trans
     userData,
     app: host.app,
     secrets: host.secrets,
-    api: createTransferApi({
+    api: {
       baseUrl: resolveAccountUrls(host.app.isPackaged, environment).api,
       accessToken: async () => session?.accessToken ?? account.accessToken(),
       fetch: (address, options) => host.session('').fetch(address, options),
       timers,
-    }),
+    },
     platform: createTransferPlatform({ host, userData, keeper: core.signIns.keeper }),
     ownId: () => session?.desktopClientId ?? account.status().desktopClientId,
     account,
@@ -47,6 +46,6 @@ export function wireTransfer(deps: FeatureDeps): Feature<TransferService, 'trans
     timing,
     log: deps.log.child('transfer'),
   });
-  const { start, stop, clearLocalData } = transfer;
-  return { service: transfer, ui: transferUiPart(transfer), start, stop, clearLocalData };
+  const { load, start, stop, clearLocalData } = transfer;
+  return { service: transfer, ui: transferUiPart(transfer), load, start, stop, clearLocalData };
 }

@@ -1,11 +1,15 @@
 // Sees to it that the server holds this computer's public key.
 import { attempt } from '../../../shared/base/attempt';
 import { apiErrorMeta } from './api/api-error';
-import type { TransferContext } from './transfer-context';
+import type { OwnComputerApi } from './api/own-computer-api';
+import type { OwnComputer, TransferDeps } from './transfer-context';
+
+export type KeyRegistrationDeps = Pick<TransferDeps, 'ownId' | 'timers' | 'log'> &
+  Pick<OwnComputer, 'deviceKeys' | 'changed'> & { api: OwnComputerApi };
 
 const KEY_PUT_MIN_INTERVAL_MS = 300_000;
 
-export function createKeyRegistration({ ownId, deviceKeys, api, timers, changed, log }: TransferContext) {
+export function createKeyRegistration({ ownId, deviceKeys, api, timers, changed, log }: KeyRegistrationDeps) {
   let registered: string | null = null;
   let lastUpload: { publicKey: string; atMs: number } | null = null;
 

@@ -1,4 +1,4 @@
-// What the transfer service is given, and what it shares with its two directions.
+// What the transfer service is given, and what it shares with the transfers themselves.
 import type { App, Secrets } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { TransferProgress } from '../../../shared/online/transfer-status';
@@ -12,6 +12,7 @@ import type { ServiceRegistry } from '../../services/registry/registry';
 import type { ServiceRuntime } from '../../services/registry/runtime';
 import type { AccountService } from '../account/contract';
 import type { HubClient } from '../hub/contract';
+import type { ApiAccess } from './api/request';
 import type { TransferApi } from './api/transfer-api';
 import type { DeviceKeyStore } from './stores/device-key-store';
 import type { ImportJournal } from './stores/import-journal';
@@ -35,7 +36,7 @@ export type TransferDeps = {
   userData: string;
   app: Pick<App, 'version' | 'platform'>;
   secrets: Pick<Secrets, 'isAvailable' | 'encrypt' | 'decrypt'>;
-  api: TransferApi;
+  api: ApiAccess;
   platform: TransferPlatform;
   /** Null while signed out. */
   ownId: () => string | null;
@@ -62,16 +63,23 @@ export type TransferDeps = {
   log: Logger;
 };
 
-export type TransferContext = Omit<TransferDeps, 'timing'> & {
+/** What the transfers get from the part that is always there. */
+export type OwnComputer = {
   timing: TransferTiming;
   deviceKeys: DeviceKeyStore;
-  pins: PeerPins;
-  journal: TransferJournal;
-  importJournal: ImportJournal;
-  tmp: TmpFolders;
   ownName: () => string;
-  text: (key: TransferTextKey, params?: TextParams) => string;
-  nowIso: () => string;
+  /** The status may answer something else now. */
   changed: () => void;
   progress: (event: TransferProgress) => void;
 };
+
+export type TransferContext = Omit<TransferDeps, 'api' | 'timing'> &
+  OwnComputer & {
+    api: TransferApi;
+    pins: PeerPins;
+    journal: TransferJournal;
+    importJournal: ImportJournal;
+    tmp: TmpFolders;
+    text: (key: TransferTextKey, params?: TextParams) => string;
+    nowIso: () => string;
+  };

@@ -1,84 +1,82 @@
-// Session transfer as the application sees it: the user's requests, the status, and when the server is asked for news.
+// Session transfer as the application sees it. This part holds the computer's key, so that others can send to it, and asks
+// the server for news. The transfers themselves are loaded once there is one, or somebody wants one.
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import type { TransferAcceptInput, TransferSendInput } from '../../../shared/bridge/requests/transfer';
 import type { TransferProgress, TransferStatus } from '../../../shared/online/transfer-status';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import { createTimerSlot } from '../../base/timing/timer-slot';
-import { ownKey } from './incoming/envelope';
-import { createIncoming } from './incoming/incoming';
+import { createOwnComputerApi } from './api/own-computer-api';
 import { createKeyRegistration } from './key-registration';
-import { createOutgoing } from './outgoing/outgoing';
-import { fetchPeer, fetchPeers, viewOfPeer } from './peers';
-import { throttleProgress } from './progress-throttle';
 import { createRefreshing } from './refreshing';
-import { createDeviceKeyStore } from './stores/device-key-store';
-import { createImportJournal } from './stores/import-journal';
-import { createPeerPins } from './stores/peer-pins';
-import { createTmpFolders } from './stores/tmp-folders';
-import { createTransferJournal } from './stores/transfer-journal';
-import { DEFAULT_TIMING, type TransferContext, type TransferDeps } from './transfer-context';
-import { transferError } from './transfer-errors';
-import { transferText } from './transfer-texts';
+import { createDeviceKeyStore, DEVICE_KEY_FILE } from './stores/device-key-store';
+import { DEFAULT_TIMING, type OwnComputer, type TransferDeps } from './transfer-context';
+import type { Transfers } from './transfers';
 
 const CHANGE_DELAY_MS = 30;
-const INCOMING_FRESH_WAIT_MS = 8_000;
+const INCOMING_WAIT_MS = 8_000;
 
 export function createTransferService(deps: TransferDeps) {
-  const { userData, secrets, account, hub, ownId, lang, now, timers, log } = deps;
-  const place = { folder: join(userData, 'transfer'), log, now };
+  const { userData, secrets, account, hub, ownId, now, timers, log } = deps;
+  const folder = join(userData, 'transfer');
   const changed = createEvent<TransferStatus>((err) => log.error('listener transfer gagal', { err }));
   const progressed = createEvent<TransferProgress>((err) => log.error('listener progres transfer gagal', { err }));
   const changeTimer = createTimerSlot(timers);
   const ends = createEndings();
+  let transfers: Transfers | null = null;
+  let opening: Promise<Transfers> | undefined;
+  let isStopped = false;
 
-  const context: TransferContext = {
-    ...deps,
+  const own: OwnComputer = {
     timing: { ...DEFAULT_TIMING, ...deps.timing },
-    deviceKeys: createDeviceKeyStore({ ...place, secrets }),
-    pins: createPeerPins(place),
-    journal: createTransferJournal(place),
-    importJournal: createImportJournal(place),
-    tmp: createTmpFolders(place),
+    deviceKeys: createDeviceKeyStore({ folder, secrets, now, log }),
     ownName: () => refreshing.ownName(),
-    text: (key, params) => transferText(lang(), key, params),
-    nowIso: () => new Date(now()).toISOString(),
     changed() {
       if (!changeTimer.isSet()) changeTimer.set(CHANGE_DELAY_MS, () => changed.emit(status()));
     },
-    progress: throttleProgress(timers, progressed.emit),
+    progress: progressed.emit,
   };
-  const { deviceKeys, pins, journal, importJournal, tmp } = context;
-  const outgoing = createOutgoing(context);
-  const incoming = createIncoming(context);
-  const registration = createKeyRegistration(context);
-  const refreshing = createRefreshing(context, { incoming, outgoing, registration });
+  const { deviceKeys } = own;
+  const common = { ownId, api: createOwnComputerApi(deps.api), timers, changed: own.changed, log };
+  const registration = createKeyRegistration({ ...common, deviceKeys });
+  const refreshing = createRefreshing({
+    ...common,
+    timing: own.timing,
+    registration,
+    transfers: () => transfers,
+    openTransfers: open,
+  });
+
+  function open(): Promise<Transfers> {
+    opening ??= import('./transfers').then(async ({ createTransfers }) => {
+      transfers = createTransfers(deps, own);
+      if (isStopped) await transfers.stop();
+      return transfers;
+    });
+    return opening;
+  }
 
   function status(): TransferStatus {
     const reason = ownId() === null ? 'signed_out' : deviceKeys.available() ? null : 'secure_storage';
-    const key = reason === null ? ownKey(context) : null;
+    const key = reason === null ? deviceKeys.load(ownId()) : null;
+    const counted = refreshing.incomingCount();
     return {
       available: reason === null,
       reason,
       deviceKey: key && { fingerprint: key.fingerprint, registered: registration.isRegistered(key.publicKeyB64) },
-      incomingCount: Math.max(incoming.pendingCount(), refreshing.unlistedCount()),
-      outgoing: outgoing.list(),
-      attention: incoming.attention() ?? null,
+      incomingCount: transfers?.incomingCount(counted) ?? counted,
+      outgoing: transfers?.outgoing() ?? [],
+      attention: transfers?.attention() ?? null,
     };
   }
-
-  const signedIn =
-    <Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) =>
-    async (...args: Args) => {
-      if (ownId() === null) throw transferError(context, 'signed_out');
-      return operation(...args);
-    };
 
   function forgetSignIn() {
     registration.forget();
     refreshing.forget();
-    incoming.clear();
+    transfers?.forgetIncoming();
   }
 
   function followAccount() {
@@ -92,57 +90,48 @@ export function createTransferService(deps: TransferDeps) {
     });
   }
 
-  async function recover() {
-    await incoming.recoverImport().catch((err) => log.error('pemulihan impor transfer gagal', { err }));
-    await outgoing.recover().catch((err) => log.error('pemulihan transfer keluar gagal', { err }));
-    await tmp.sweep((localId) => journal.getOutgoing(localId) !== undefined);
-  }
-
   return Object.freeze({
     status,
     onChange: changed.on,
     onProgress: progressed.on,
-    history: journal.history,
     refreshNow: refreshing.refreshNow,
 
-    peers: signedIn(async () => {
+    history: async () => (await opening)?.history() ?? [],
+    async peers() {
       void registration.ensure();
-      return (await fetchPeers(context)).map((peer) => viewOfPeer(context, peer));
-    }),
-    trustPeer: signedIn(async (id: string, compared: string) => {
-      const { peer, fingerprint } = await fetchPeer(context, id);
-      if (fingerprint !== compared) throw transferError(context, 'peer_key_changed');
-      pins.trust(id, fingerprint);
-      return viewOfPeer(context, peer);
-    }),
-    send: signedIn(async (input: TransferSendInput) => {
-      const transfer = await outgoing.send(input);
+      return (await open()).peers();
+    },
+    trustPeer: async (id: string, fingerprint: string) => (await open()).trustPeer(id, fingerprint),
+    async send(input: TransferSendInput) {
+      const transfer = await (await open()).send(input);
       refreshing.schedulePoll();
       return transfer;
-    }),
-    cancel: outgoing.cancel,
-
+    },
+    cancel: async (ref: string) => (await open()).cancel(ref),
     async incoming() {
       if (ownId() === null) return [];
-      if (!refreshing.isListFresh())
-        await withTimeLimit(timers, INCOMING_FRESH_WAIT_MS, refreshing.fetchIncoming(), () => {});
-      return incoming.list();
+      const news = transfers ? transfers.updateIncoming() : refreshing.refreshNow();
+      await withTimeLimit(timers, INCOMING_WAIT_MS, news, () => {});
+      return transfers?.incoming() ?? [];
     },
-    accept: signedIn((id: string, input: TransferAcceptInput) => incoming.accept(id, input)),
-    reject: signedIn(incoming.reject),
+    accept: async (id: string, input: TransferAcceptInput) => (await open()).accept(id, input),
+    reject: async (id: string) => (await open()).reject(id),
 
-    /** What runs winds down at its next step, and takes its folder with it. */
     async clearLocalData() {
-      journal.clear();
-      pins.clear();
       deviceKeys.remove();
       forgetSignIn();
-      await incoming.stop(); // an import would bring the former owner's services back
-      importJournal.clear();
-      await tmp.removeAllBut(outgoing.runningKeys());
+      await transfers?.clearLocalData();
       log.info('data transfer lokal dihapus');
     },
 
+    /** Before any view is made: a service on its way must not open, and change what was packaged. */
+    async load() {
+      const stored = attempt(
+        () => readdirSync(folder),
+        () => [],
+      );
+      if (stored.some((name) => name !== DEVICE_KEY_FILE)) await open();
+    },
     start() {
       ends.add(
         followAccount(),
@@ -151,15 +140,14 @@ export function createTransferService(deps: TransferDeps) {
         }),
         hub.onAccountChanged(refreshing.expectHint),
       );
-      refreshing.start(recover);
+      refreshing.start(async () => transfers?.recover());
     },
     async stop() {
+      isStopped = true;
       ends.endAll();
       refreshing.stop();
-      await Promise.all([outgoing.stop(), incoming.stop()]);
+      await transfers?.stop();
       changeTimer.cancel();
-      journal.flush();
-      pins.flush();
     },
   });
 }

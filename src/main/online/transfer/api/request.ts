@@ -1,10 +1,10 @@
 // One request with the account's token. The host's fetch would wait for ever and read anything, so the limits are here.
+import * as v from 'valibot';
 import type { FetchResponse, Session } from '../../../../host/api';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
-import { parseJsonAs } from '../value-rules';
+import { parseJsonAs, text } from '../value-rules';
 import { ApiError } from './api-error';
-import { ErrorEnvelope } from './wire-formats';
 
 export type ApiAccess = {
   baseUrl: string;
@@ -24,7 +24,12 @@ export type ApiRequest = {
   signal?: AbortSignal | undefined;
 };
 
+export const MIB = 1_024 * 1_024;
+const JSON_LIMITS = { timeoutMs: 20_000, idleMs: 20_000, maxBytes: MIB };
 const MAX_ERROR_BYTES = 65_536;
+const ErrorEnvelope = v.object({
+  error: v.object({ code: text(0, 64), message: v.fallback(text(0, 1_000), '') }),
+});
 
 async function readBody(response: FetchResponse, maxBytes: number, onPiece: () => void): Promise<Buffer> {
   const tooLong = () => new ApiError(response.status, 'bad_response', 'jawaban api melebihi batas ukuran');
@@ -105,3 +110,19 @@ export async function sendRequest(access: ApiAccess, request: ApiRequest) {
   }
   throw new ApiError(401, 'invalid_token', 'token akun tidak berlaku');
 }
+
+export async function askJson<Schema extends v.GenericSchema>(
+  access: ApiAccess,
+  schema: Schema,
+  request: Pick<ApiRequest, 'method' | 'path'> & Partial<ApiRequest>,
+) {
+  const { status, body } = await sendRequest(access, { ...JSON_LIMITS, ...request });
+  const answer = parseJsonAs(schema, body);
+  if (answer === null) throw new ApiError(status, 'bad_response', 'jawaban api tidak sesuai kontrak');
+  return answer;
+}
+
+export const withJson = (value: unknown, headers: ApiRequest['headers'] = {}) => ({
+  body: JSON.stringify(value),
+  headers: { 'content-type': 'application/json', ...headers },
+});

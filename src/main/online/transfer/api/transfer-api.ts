@@ -1,14 +1,12 @@
 // The transfer's endpoints of the account API. Nothing is repeated here: that is for the callers to decide.
 import * as v from 'valibot';
 import { TRANSFER_CHUNK_BYTES, TRANSFER_MAX_CHUNKS } from '../../../../shared/online/transfer-contract';
-import { DeviceKeySchema } from '../../account/api/wire-formats';
-import { Id, parseJsonAs } from '../value-rules';
+import { Id } from '../value-rules';
 import { ApiError } from './api-error';
-import { type ApiAccess, type ApiRequest, sendRequest } from './request';
+import { type ApiAccess, type ApiRequest, askJson, MIB, sendRequest, withJson } from './request';
 import {
   type Creation,
   MAX_LISTED_TRANSFERS,
-  MeTransferSchema,
   type Outcome,
   PeersSchema,
   TransferSchema,
@@ -17,8 +15,6 @@ import {
 
 export type TransferApi = ReturnType<typeof createTransferApi>;
 
-const MIB = 1_024 * 1_024;
-const JSON_LIMITS = { timeoutMs: 20_000, idleMs: 20_000, maxBytes: MIB };
 const CHUNK_LIMITS = { timeoutMs: 180_000, idleMs: 60_000, maxBytes: TRANSFER_CHUNK_BYTES };
 const TRANSFERS = '/v1/desktop/transfers';
 const BYTES = 'application/octet-stream';
@@ -33,30 +29,17 @@ function chunkPathOf(id: string, index: number) {
   throw new ApiError(0, 'invalid_argument', 'indeks potongan tidak sah');
 }
 
-const withJson = (value: unknown, headers: ApiRequest['headers'] = {}) => ({
-  body: JSON.stringify(value),
-  headers: { 'content-type': 'application/json', ...headers },
-});
-
 export function createTransferApi(access: ApiAccess) {
-  async function ask<Schema extends v.GenericSchema>(
+  const ask = <Schema extends v.GenericSchema>(
     schema: Schema,
     method: ApiRequest['method'],
     path: string,
     more: Partial<ApiRequest> = {},
-  ) {
-    const { status, body } = await sendRequest(access, { ...JSON_LIMITS, method, path, ...more });
-    const answer = parseJsonAs(schema, body);
-    if (answer === null) throw new ApiError(status, 'bad_response', 'jawaban api tidak sesuai kontrak');
-    return answer;
-  }
+  ) => askJson(access, schema, { method, path, ...more });
   const step = async (id: string, name: string, more?: Partial<ApiRequest>) =>
     ask(TransferSchema, 'POST', `${pathOf(id)}/${name}`, more);
 
   return Object.freeze({
-    me: () => ask(MeTransferSchema, 'GET', '/v1/desktop/me'),
-    putKey: (publicKey: string) =>
-      ask(DeviceKeySchema, 'PUT', '/v1/desktop/keys', withJson({ algorithm: 'x25519', public_key: publicKey })),
     peers: async () => (await ask(PeersSchema, 'GET', '/v1/desktop/peers')).items,
 
     create: (body: Creation, idempotencyKey: string) =>

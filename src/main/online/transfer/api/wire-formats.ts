@@ -1,6 +1,5 @@
 // What the transfer's endpoints take and answer. A field with a fallback may be damaged; any other spoils the answer.
 import * as v from 'valibot';
-import { codePointLength } from '../../../../shared/base/identifiers';
 import { matching, wholeNumber } from '../../../../shared/base/schema-rules';
 import { TRANSFER_CHUNK_BYTES, TRANSFER_MAX_CHUNKS } from '../../../../shared/online/transfer-contract';
 import {
@@ -11,12 +10,8 @@ import {
   type TransferMode,
 } from '../../../../shared/online/transfer-status';
 import { DeviceKeySchema } from '../../account/api/wire-formats';
-import { Fingerprint, Hash, Id, Key, listOf, text } from '../value-rules';
+import { Fingerprint, Hash, Id, Key, Label, listOf, text } from '../value-rules';
 
-const Label = v.pipe(
-  matching(/^\P{Cc}+$/u),
-  v.check((name) => codePointLength(name) <= 100),
-);
 const Time = v.pipe(
   text(1, 64),
   v.check((time) => !Number.isNaN(Date.parse(time))),
@@ -67,16 +62,6 @@ export const TransferSchema = v.object({
 export const MAX_LISTED_TRANSFERS = 50;
 export const TransfersSchema = v.object({ items: listOf(TransferSchema, 0, MAX_LISTED_TRANSFERS) });
 export type Transfer = v.InferOutput<typeof TransferSchema>;
-
-export const MeTransferSchema = v.object({
-  incoming_transfers: v.fallback(wholeNumber(0, 100), 0),
-  device_key: v.fallback(v.nullable(DeviceKeySchema), null),
-  desktop_client: v.object({ id: Id, name: v.fallback(Label, '—') }),
-});
-
-export const ErrorEnvelope = v.object({
-  error: v.object({ code: text(0, 64), message: v.fallback(text(0, 1_000), '') }),
-});
 
 export type Creation = v.InferOutput<typeof EnvelopeSchema> & {
   target_desktop_client_id: string;

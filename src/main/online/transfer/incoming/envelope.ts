@@ -17,11 +17,6 @@ export class KeyUnavailableError extends Error {
 
 const envelopeOf = (transfer: Transfer) => transfer.envelope ?? refuseDamaged('transfer tanpa amplop');
 
-export function ownKey({ ownId, deviceKeys }: TransferContext) {
-  const id = ownId();
-  return id === null ? null : deviceKeys.load(id);
-}
-
 export function chunkListOf(transfer: Transfer): ChunkList {
   const list = {
     chunkCount: transfer.chunk_count,
@@ -33,7 +28,7 @@ export function chunkListOf(transfer: Transfer): ChunkList {
 
 /** The caller destroys it. */
 export function receiverOf(context: TransferContext, transfer: Transfer): HpkeContext {
-  const key = ownKey(context);
+  const key = context.deviceKeys.load(context.ownId());
   if (!key) throw new KeyUnavailableError();
   const info = transferInfo(transfer.sender.desktop_client_id, key.desktopClientId);
   return attempt(

@@ -8,7 +8,7 @@ import { PackageError } from '../package/package-errors';
 import type { TransferContext } from '../transfer-context';
 import { coreError, errorCodeOf, errorFor, errorOf, requestError, transferError } from '../transfer-errors';
 import { createTurns } from '../turns';
-import { KeyUnavailableError, ownKey } from './envelope';
+import { KeyUnavailableError } from './envelope';
 import { acknowledgeImport, removeReplaced, rollBack } from './import-endings';
 import { createInbox } from './inbox';
 import { historyEntryOf, type Item, newItem, viewOf } from './items';
@@ -123,7 +123,7 @@ export function createIncoming(context: TransferContext) {
       const item = need(id);
       if (turns.has(id)) return viewOf(item);
       if (!isAwaitingImport(item.transfer.status)) throw coreError(context, 'invalid_argument', 'err.notWaiting');
-      if (!ownKey(context)) throw transferError(context, 'secure_storage');
+      if (!context.deviceKeys.load(context.ownId())) throw transferError(context, 'secure_storage');
       if (!item.manifest && item.phase !== 'failed') await inbox.open(item);
       const { manifest } = item;
       if (!manifest) throw coreError(context, 'invalid_argument', 'err.manifestMissing');

@@ -8,6 +8,7 @@ import type { TransferContext } from '../transfer-context';
 import { coreError, errorOf, requestError } from '../transfer-errors';
 import { createTurns } from '../turns';
 import { createClosing, verdictOf } from './closing';
+import { findTarget, newRecord } from './new-record';
 import { isPackaging, mark, save, unmark, viewOf } from './records';
 import { LocalPackageError, upload } from './upload';
 import { readUploadMeta } from './upload-meta';
@@ -77,7 +78,6 @@ export function createOutgoing(context: TransferContext) {
     runningKeys: turns.keys,
 
     async send(input: TransferSendInput) {
-      const { findTarget, newRecord } = await import('./new-record');
       const record = newRecord(context, input, await findTarget(context, input));
       const { localId, mode, services } = record;
       journal.putOutgoing(record);

@@ -25,7 +25,7 @@ export type DeviceKeyStoreDeps = {
   now: () => number;
 };
 
-const DEVICE_KEY_FILE = 'device-key.bin';
+export const DEVICE_KEY_FILE = 'device-key.bin';
 const DeviceKeyRecordSchema = v.object({
   v: v.literal(1),
   desktopClientId: Id,
@@ -63,7 +63,9 @@ export function createDeviceKeyStore({ folder, secrets, log, now }: DeviceKeySto
     }
   }
 
-  function load(desktopClientId: string): DeviceKey | null {
+  /** Signed out, there is none. */
+  function load(desktopClientId: string | null): DeviceKey | null {
+    if (desktopClientId === null) return null;
     if (cached?.desktopClientId === desktopClientId) return cached;
     const record = available() && existsSync(path) ? readRecord() : null;
     if (record?.desktopClientId !== desktopClientId) return null;

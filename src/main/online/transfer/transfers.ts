@@ -1,0 +1,115 @@
+// The transfers in both directions, and the user's other computers. Loaded once there is a transfer, or somebody wants one.
+import { join } from 'node:path';
+import type { TransferAcceptInput, TransferSendInput } from '../../../shared/bridge/requests/transfer';
+import { apiErrorMeta } from './api/api-error';
+import { createTransferApi } from './api/transfer-api';
+import { createIncoming } from './incoming/incoming';
+import { createOutgoing } from './outgoing/outgoing';
+import { fetchPeer, fetchPeers, viewOfPeer } from './peers';
+import { throttleProgress } from './progress-throttle';
+import { createImportJournal } from './stores/import-journal';
+import { createPeerPins } from './stores/peer-pins';
+import { createTmpFolders } from './stores/tmp-folders';
+import { createTransferJournal } from './stores/transfer-journal';
+import type { OwnComputer, TransferContext, TransferDeps } from './transfer-context';
+import { transferError } from './transfer-errors';
+import { transferText } from './transfer-texts';
+
+const INCOMING_FRESH_MS = 5_000;
+const NEVER = Number.NEGATIVE_INFINITY;
+
+export type Transfers = ReturnType<typeof createTransfers>;
+
+export function createTransfers(deps: TransferDeps, own: OwnComputer) {
+  const { userData, ownId, lang, now, timers, log } = deps;
+  const place = { folder: join(userData, 'transfer'), log, now };
+  const context: TransferContext = {
+    ...deps,
+    ...own,
+    api: createTransferApi(deps.api),
+    pins: createPeerPins(place),
+    journal: createTransferJournal(place),
+    importJournal: createImportJournal(place),
+    tmp: createTmpFolders(place),
+    text: (key, params) => transferText(lang(), key, params),
+    nowIso: () => new Date(now()).toISOString(),
+    progress: throttleProgress(timers, own.progress),
+  };
+  const { pins, journal, importJournal, tmp } = context;
+  const outgoing = createOutgoing(context);
+  const incoming = createIncoming(context);
+  let listedAtMs = NEVER;
+
+  async function fetchIncoming() {
+    try {
+      await incoming.refresh();
+      listedAtMs = timers.monotonicMs();
+    } catch (error) {
+      log.debug('daftar transfer masuk gagal dibaca', apiErrorMeta(error));
+    }
+  }
+
+  function forgetIncoming() {
+    listedAtMs = NEVER;
+    incoming.clear();
+  }
+
+  const signedIn =
+    <Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) =>
+    async (...args: Args) => {
+      if (ownId() === null) throw transferError(context, 'signed_out');
+      return operation(...args);
+    };
+
+  return Object.freeze({
+    outgoing: outgoing.list,
+    history: journal.history,
+    attention: () => incoming.attention() ?? null,
+    /** Until a list was read, those that the server has counted. */
+    incomingCount: (counted: number) => Math.max(incoming.pendingCount(), listedAtMs === NEVER ? counted : 0),
+
+    peers: signedIn(async () => (await fetchPeers(context)).map((peer) => viewOfPeer(context, peer))),
+    trustPeer: signedIn(async (id: string, compared: string) => {
+      const { peer, fingerprint } = await fetchPeer(context, id);
+      if (fingerprint !== compared) throw transferError(context, 'peer_key_changed');
+      pins.trust(id, fingerprint);
+      return viewOfPeer(context, peer);
+    }),
+    send: signedIn((input: TransferSendInput) => outgoing.send(input)),
+    cancel: outgoing.cancel,
+
+    incoming: incoming.list,
+    async updateIncoming() {
+      if (timers.monotonicMs() - listedAtMs > INCOMING_FRESH_MS) await fetchIncoming();
+    },
+    accept: signedIn((id: string, input: TransferAcceptInput) => incoming.accept(id, input)),
+    reject: signedIn(incoming.reject),
+
+    /** After a start: finishes or undoes what was interrupted. */
+    async recover() {
+      await incoming.recoverImport().catch((err) => log.error('pemulihan impor transfer gagal', { err }));
+      await outgoing.recover().catch((err) => log.error('pemulihan transfer keluar gagal', { err }));
+      await tmp.sweep((localId) => journal.getOutgoing(localId) !== undefined);
+    },
+    async refresh({ mayHaveIncoming }: { mayHaveIncoming: boolean }) {
+      await incoming.recoverImport();
+      if (mayHaveIncoming || incoming.list().length > 0) await fetchIncoming();
+      await outgoing.poll();
+    },
+
+    forgetIncoming,
+    /** What runs winds down at its next step, and takes its folder with it. */
+    async clearLocalData() {
+      journal.clear();
+      pins.clear();
+      await incoming.stop(); // an import would bring the former owner's services back
+      importJournal.clear();
+      await tmp.removeAllBut(outgoing.runningKeys());
+    },
+    async stop() {
+      await Promise.all([outgoing.stop(), incoming.stop()]);
+      journal.flush();
+      pins.flush();
+    },
+  });
+}
