@@ -142,6 +142,22 @@ test('a dialog that a click opens over a service has the keyboard', async () => 
   await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('"Work"'), 'the workspace', WAIT_MS);
 }, 60_000);
 
+test('a service that is dragged in the sidebar can be let go above a page', async () => {
+  const { app, point } = await setup();
+  const isMoved = () => {
+    const file = readFileSync(join(app.userData, 'services.json'), 'utf8');
+    return file.indexOf('"mail"') < file.indexOf('"chat"');
+  };
+  const drag = async () => {
+    await point(TILE.x, TILE.y + 54);
+    await app.xdotool('mousedown', 1);
+    for (const x of [TILE.x, TILE.x + 30, 400, 700]) await point(x, TILE.y);
+    await app.xdotool('mouseup', 1, 'sleep', 1);
+    return isMoved();
+  };
+  await until(drag, 'another order', WAIT_MS); // what drags has yet to load
+}, 60_000);
+
 test('a popup stays with its service, and is not closed over unsaved work without a question', async () => {
   const { told, sees, click, press, enter, redAt } = await setup();
   const goesOn = async () => {
