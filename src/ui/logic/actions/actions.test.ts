@@ -157,6 +157,16 @@ test('quick toggles each take the opposite of what is shown, and their toasts re
   assert.deepEqual(toasts(), ['info: Jangan Ganggu dimatikan']);
 });
 
+test('who ends the silence during the scheduled hours learns that it goes on', async () => {
+  const { settings } = state();
+  const [from, to] = [0, 2].map((later) => `${(new Date().getHours() + later) % 24}`.padStart(2, '0').concat(':00'));
+  const doNotDisturb = { ...settings.doNotDisturb, enabled: true, scheduleEnabled: true, from: from!, to: to! };
+  useAppStore.setState({ settings: { ...settings, doNotDisturb } });
+  void toggleDoNotDisturb();
+  await core.request('settings:update').answer(state().settingsBase);
+  assert.deepEqual(toasts(), ['info: Jangan Ganggu terjadwal sedang berlangsung']);
+});
+
 test('a log that could not be cleared comes back, with what arrived meanwhile', async () => {
   const entry = (commandId: string, receivedAt: string) => ({ commandId, receivedAt }) as ActivityEntry;
   setActivity([entry('1', '2026-01-01')]);

@@ -1,4 +1,5 @@
 // Changes to the settings.
+import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
 import type { Settings, SettingsPatch } from '../../../shared/app/settings';
 import { useAppStore } from '../../state/store/app-store';
 import { pushSettingsPatch, resolveSettingsPatch } from '../../state/store/settings';
@@ -20,9 +21,12 @@ export const updateSettings = (patch: SettingsPatch): Promise<boolean> =>
   );
 
 export async function toggleDoNotDisturb() {
-  const enabled = !useAppStore.getState().settings.doNotDisturb.enabled;
+  const { doNotDisturb } = useAppStore.getState().settings;
+  const enabled = !doNotDisturb.enabled;
   if (!(await updateSettings({ doNotDisturb: { enabled } }))) return;
-  toast.info(getTranslator().t(enabled ? 'toast.dndOn' : 'toast.dndOff'), { id: 'dnd' });
+  const isScheduled = isDoNotDisturb({ ...doNotDisturb, enabled: false }, new Date());
+  const text = enabled ? 'toast.dndOn' : isScheduled ? 'titlebar.dndScheduled' : 'toast.dndOff';
+  toast.info(getTranslator().t(text), { id: 'dnd' });
 }
 
 export async function toggleAiMaster() {
