@@ -40,6 +40,10 @@ export const errorTexts = {
     id: 'Hanya tautan http:// atau https:// yang bisa dibuka di browser.',
     en: 'Only http:// or https:// links can be opened in the browser.',
   },
+  'err.programReplaced': {
+    id: 'Berkas Halvana sudah diganti sejak dibuka. Mulai ulang Halvana untuk memakai bagian ini.',
+    en: 'Halvana’s files were replaced after it was opened. Restart Halvana to use this.',
+  },
   'err.notReady': { id: 'Aplikasi belum siap.', en: 'The app is not ready yet.' },
   'err.disabled': { id: 'Layanan sedang dinonaktifkan.', en: 'This service is disabled.' },
   'err.timeout': { id: 'Layanan tidak siap dalam batas waktu.', en: 'The service did not become ready in time.' },

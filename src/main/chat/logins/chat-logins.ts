@@ -4,6 +4,7 @@ import type { App, Secrets, Session, Shell } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
 import { deviceLabelProblem } from '../../../shared/chat/chat-labels';
 import type { HvChatResult } from '../../../shared/chat/chat-result';
@@ -56,7 +57,8 @@ export function createChatLogins(deps: ChatLoginsDeps) {
   let isStopped = false;
   /** Null as long as there were none. */
   let further: FurtherLogins | null = null;
-  let loading: Promise<FurtherLogins> | undefined;
+  /** Accounts that are on the disk may be missing in the list until then. */
+  let listing: Promise<unknown> = Promise.resolve();
 
   const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
   const book = createLoginBook({
@@ -108,33 +110,31 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     });
   }
 
-  function loadFurther(): Promise<FurtherLogins> {
-    loading ??= import('./further-logins').then(({ createFurtherLogins }) => {
-      further = createFurtherLogins(deps, {
-        book,
-        store,
-        primary,
-        changed,
-        isStopped: () => isStopped,
-        index,
-        primarySlots,
-        isOwnerConfirmed,
-        onAdded: added.emit,
-        onBeta: betaRead.emit,
-      });
-      if (isStarted && !isStopped) further.start();
-      changed();
-      return further;
+  const loadFurther = loadOnce(async () => {
+    const { createFurtherLogins } = await import('./further-logins');
+    further = createFurtherLogins(deps, {
+      book,
+      store,
+      primary,
+      changed,
+      isStopped: () => isStopped,
+      index,
+      primarySlots,
+      isOwnerConfirmed,
+      onAdded: added.emit,
+      onBeta: betaRead.emit,
     });
-    return loading;
-  }
+    if (isStarted && !isStopped) further.start();
+    changed();
+    return further;
+  });
 
   const noteFailure = (error: unknown) =>
     log.error('login akun tambahan gagal dimuat', { errorCode: errorCodeOf(error) });
   /** Their files are seen also while the keyring is closed. */
   function loadIfAny() {
     const hasAny = store.hasRecords() || book.extras().length > 0 || book.index.cascade !== null;
-    if (hasAny) loadFurther().catch(noteFailure);
+    if (hasAny) listing = loadFurther().catch(noteFailure);
   }
   const signOutAll = async (reason: Parameters<FurtherLogins['signOutAll']>[0]) =>
     (await loadFurther()).signOutAll(reason);
@@ -168,8 +168,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     /** The further accounts. */
     list: () => further?.list() ?? [],
     port: (slot: string) => further?.port(slot) ?? null,
-    /** Until then, accounts that are on the disk may be missing in the list. */
-    whenListed: async () => void (await loading?.catch(() => {})),
+    whenListed: () => listing,
     /** Of the application's own account; the same in every run. */
     primarySlot(accountId: string) {
       index.load();

@@ -1,13 +1,13 @@
 // Gives the hub's commands their road to the services' pages. The link to the hub starts and stops their dispatcher.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { loadOnce } from '../../../shared/base/load-once';
 import { createPageDriver } from '../../assistant/automation/page-driver';
 import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
 import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
-import type { CommandExecutor } from '../../assistant/commands/executor/executor';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
@@ -15,7 +15,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   const { registry, runtime, views } = core;
   const sendGuard = () => features.sendGuard;
 
-  async function loadExecutor() {
+  const loadExecutor = loadOnce(async () => {
     const { createCommandExecutor } = await import('../../assistant/commands/executor/executor');
     return createCommandExecutor({
       registry,
@@ -36,14 +36,10 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
       timers,
       log: log.child('automation'),
     });
-  }
-  let loaded: Promise<CommandExecutor> | undefined;
+  });
   const executor: DispatcherDeps['executor'] = {
     capabilities: (serviceType) => capabilitiesOf(serviceType, DEFAULT_ADAPTERS),
-    async execute(request, signal) {
-      loaded ??= loadExecutor();
-      return (await loaded).execute(request, signal);
-    },
+    execute: async (request, signal) => (await loadExecutor()).execute(request, signal),
   };
 
   const openDispatcher = (ports: DispatcherPorts) =>

@@ -1,7 +1,7 @@
 // Gives the app lock a place in the application.
 import { createEndings } from '../../../shared/base/endings';
 import { isRecord } from '../../../shared/base/identifiers';
-import type { BiometricVerifier } from '../../privacy/lock/biometric/biometric-verifier';
+import { loadOnce } from '../../../shared/base/load-once';
 import type { LockService } from '../../privacy/lock/contract';
 import { lockFilePath } from '../../privacy/lock/lock-file';
 import { createLockService } from '../../privacy/lock/lock-service';
@@ -15,14 +15,11 @@ export function wireLock(deps: FeatureDeps): Feature<LockService, 'lock'> {
   const window = () => deps.mainWindow()?.window() ?? null;
   const ends = createEndings();
 
-  let loaded: Promise<BiometricVerifier> | undefined;
-  function verifier() {
+  const verifier = loadOnce(async () => {
     const testOverride = overrides.e2e ? environment['HV_TEST_BIOMETRIC'] : undefined;
-    loaded ??= import('../../privacy/lock/biometric/load-verifier').then(({ loadVerifier }) =>
-      loadVerifier({ host, testOverride, window, showWindow, timers, log: log.child('biometric') }),
-    );
-    return loaded;
-  }
+    const { loadVerifier } = await import('../../privacy/lock/biometric/load-verifier');
+    return loadVerifier({ host, testOverride, window, showWindow, timers, log: log.child('biometric') });
+  });
 
   const lock = createLockService({
     path: lockFilePath(userData),

@@ -180,6 +180,12 @@ test('a page that keeps asking in vain fills no log; every failure of ours is wr
   ]);
 });
 
+test('whoever asks for code that a newer version has replaced hears that a restart helps', async () => {
+  const replaced = './replaced-a-moment-ago.mjs';
+  const { ask } = setup({ requests: { 'transfer:peers': () => import(replaced) } });
+  await assert.rejects(ask('transfer:peers'), /Restart Halvana/);
+});
+
 test('nothing is answered any more once it has ended', () => {
   const { wire, router } = setup();
   assert.equal(wire.size, INVOKE_CHANNELS.length + SEND_CHANNELS.length);

@@ -27,6 +27,10 @@ export type UiRouterDeps = {
   timers: Pick<Timers, 'monotonicMs'>;
 };
 
+/** Code that loads at its first use is gone when a newer version was put in place meanwhile. */
+const isCodeMissing = (error: unknown) =>
+  error instanceof Error && 'code' in error && error.code === 'ERR_MODULE_NOT_FOUND';
+
 type Handler = (...args: readonly unknown[]) => unknown;
 
 export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, lang, log, timers }: UiRouterDeps) {
@@ -64,7 +68,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
       const transferError = parseTransferError(err);
       if (transferError) log.info(`handler ${channel} ditolak`, { errorCode: transferError.code });
       else log.error(`handler ${channel} gagal`, { err });
-      throw err;
+      throw isCodeMissing(err) ? refusal('program_replaced', 'err.programReplaced') : err;
     }
   }
 

@@ -1,6 +1,7 @@
 // The door to sync. What is behind it is loaded only once this computer belongs to a group, or is about to.
 import { existsSync } from 'node:fs';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import { SYNC_OFF, type SyncStatus } from '../../../shared/online/sync-status';
 import type { SyncCore } from './service/sync-core';
 import { type SyncDeps, syncFiles } from './service/sync-deps';
@@ -11,20 +12,18 @@ export function createSyncService(deps: SyncDeps): SyncCore {
   const { userData, log } = deps;
   const statusChanged = createEvent<SyncStatus>((err) => log.error('listener status sinkron gagal', { err }));
   let core: SyncCore | null = null;
-  let loading: Promise<SyncCore> | null = null;
   let isStarted = false;
 
   const hasKey = () => existsSync(syncFiles(userData).key);
 
-  async function loadCore() {
+  const load = loadOnce(async () => {
     const { createSyncCore } = await import('./service/sync-core');
     core = createSyncCore(deps);
     core.onStatus(statusChanged.emit);
     if (isStarted) core.start();
     if (hasKey()) statusChanged.emit(core.status());
     return core;
-  }
-  const load = () => (loading ??= loadCore());
+  });
 
   return Object.freeze<SyncCore>({
     status: () => core?.status() ?? (hasKey() ? WHILE_LOADING : SYNC_OFF),

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import type { TransferAcceptInput, TransferSendInput } from '../../../shared/bridge/requests/transfer';
 import type { TransferProgress, TransferStatus } from '../../../shared/online/transfer-status';
 import { withTimeLimit } from '../../base/timing/time-limit';
@@ -27,7 +28,6 @@ export function createTransferService(deps: TransferDeps) {
   const changeTimer = createTimerSlot(timers);
   const ends = createEndings();
   let transfers: Transfers | null = null;
-  let opening: Promise<Transfers> | undefined;
   let isStopped = false;
 
   const own: OwnComputer = {
@@ -40,6 +40,12 @@ export function createTransferService(deps: TransferDeps) {
     progress: progressed.emit,
   };
   const { deviceKeys } = own;
+  const open = loadOnce(async () => {
+    const { createTransfers } = await import('./transfers');
+    transfers = createTransfers(deps, own);
+    if (isStopped) await transfers.stop();
+    return transfers;
+  });
   const common = { ownId, api: createOwnComputerApi(deps.api), timers, changed: own.changed, log };
   const registration = createKeyRegistration({ ...common, deviceKeys });
   const refreshing = createRefreshing({
@@ -49,15 +55,6 @@ export function createTransferService(deps: TransferDeps) {
     transfers: () => transfers,
     openTransfers: open,
   });
-
-  function open(): Promise<Transfers> {
-    opening ??= import('./transfers').then(async ({ createTransfers }) => {
-      transfers = createTransfers(deps, own);
-      if (isStopped) await transfers.stop();
-      return transfers;
-    });
-    return opening;
-  }
 
   function status(): TransferStatus {
     const reason = ownId() === null ? 'signed_out' : deviceKeys.available() ? null : 'secure_storage';
@@ -96,7 +93,7 @@ export function createTransferService(deps: TransferDeps) {
     onProgress: progressed.on,
     refreshNow: refreshing.refreshNow,
 
-    history: async () => (await opening)?.history() ?? [],
+    history: async () => transfers?.history() ?? [],
     async peers() {
       void registration.ensure();
       return (await open()).peers();

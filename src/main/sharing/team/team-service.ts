@@ -5,6 +5,7 @@ import { attempt, attemptAsync } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import type { InventoryTeam } from '../../../shared/online/inventory';
 import { TEAM_LIMITS, teamStatusOff } from '../../../shared/sharing/team-contract';
 import { createTimerSlot } from '../../base/timing/timer-slot';
@@ -57,45 +58,38 @@ export function createTeamService(deps: TeamDeps): TeamService {
   /** Both are null as long as no account here had a team, or belonged to one. */
   let ownTeam: OwnTeam | null = null;
   let channels: SharedChannels | null = null;
-  let loadingTeam: Promise<OwnTeam> | undefined;
-  let loadingChannels: Promise<SharedChannels> | undefined;
   const news = createStatusNews({ isOn: () => phase === 'running', timers, log });
 
-  function loadOwnTeam(): Promise<OwnTeam> {
-    loadingTeam ??= import('./own-team').then(({ createOwnTeam }) => {
-      ownTeam = createOwnTeam(deps, {
-        store,
-        text,
-        accountId: signedInId,
-        isAvailable: isReady,
-        onPinsChange: pinsChanged,
-      });
-      applyRoster();
-      pinsChanged();
-      return ownTeam;
+  const loadOwnTeam = loadOnce(async () => {
+    const { createOwnTeam } = await import('./own-team');
+    ownTeam = createOwnTeam(deps, {
+      store,
+      text,
+      accountId: signedInId,
+      isAvailable: isReady,
+      onPinsChange: pinsChanged,
     });
-    return loadingTeam;
-  }
+    applyRoster();
+    pinsChanged();
+    return ownTeam;
+  });
 
-  function loadChannels(): Promise<SharedChannels> {
-    loadingChannels ??= (async () => {
-      const [{ createSharedChannels }, panelHost] = await Promise.all([
-        import('./shared-channels'),
-        deps.loadPanelHost(),
-      ]);
-      channels = createSharedChannels(deps, {
-        panelHost,
-        panelSession,
-        accountId: () => currentAccount,
-        text,
-        refreshMe,
-        onChange: news.tellSoon,
-      });
-      applyMemberships();
-      return channels;
-    })();
-    return loadingChannels;
-  }
+  const loadChannels = loadOnce(async () => {
+    const [{ createSharedChannels }, panelHost] = await Promise.all([
+      import('./shared-channels'),
+      deps.loadPanelHost(),
+    ]);
+    channels = createSharedChannels(deps, {
+      panelHost,
+      panelSession,
+      accountId: () => currentAccount,
+      text,
+      refreshMe,
+      onChange: news.tellSoon,
+    });
+    applyMemberships();
+    return channels;
+  });
 
   function status() {
     if (phase === 'stopped') return teamStatusOff();

@@ -15,8 +15,6 @@ import { resolveFailure } from './failure-rules';
 import { createMessageSend } from './message-send';
 import { createUnreadList } from './unread-list';
 
-export type CommandExecutor = ReturnType<typeof createCommandExecutor>;
-
 export function createCommandExecutor(deps: ExecutorDeps) {
   const { registry, runtime, adapters, now, timers, log } = deps;
   const steps = createCommandSteps(deps);

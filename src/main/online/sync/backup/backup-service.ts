@@ -1,19 +1,17 @@
 // The door to backup. What is behind it is loaded when it is first used.
+import { loadOnce } from '../../../../shared/base/load-once';
 import type { BackupDeps } from './backup-core';
 import type { BackupService } from './contract';
 import type { FileDialogsDeps } from './file-dialogs';
 
 export function createBackupService(deps: Omit<BackupDeps, 'dialogs'> & FileDialogsDeps): BackupService {
-  let loading: Promise<BackupService> | null = null;
-
-  async function loadCore() {
+  const load = loadOnce(async () => {
     const [{ createBackupCore }, { createBackupFileDialogs }] = await Promise.all([
       import('./backup-core'),
       import('./file-dialogs'),
     ]);
     return createBackupCore({ ...deps, dialogs: createBackupFileDialogs(deps) });
-  }
-  const load = () => (loading ??= loadCore());
+  });
 
   return Object.freeze<BackupService>({
     export: async (options) => (await load()).export(options),
