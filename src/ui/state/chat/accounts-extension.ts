@@ -2,6 +2,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { Platform } from '../../../shared/app/app-info';
 import type { Lang } from '../../../shared/base/language';
+import { loadOnce } from '../../../shared/base/load-once';
 import { type HvChatDialog, useHvChatShellStore } from './hv-chat-shell-store';
 
 /** Of the sidebar's items: their side, the space between them, and their corners. */
@@ -32,7 +33,6 @@ export type HvChatAccountsExtension = {
 
 type Loader = () => Promise<HvChatAccountsExtension>;
 let loader: Loader = () => Promise.reject(new Error('no chat screens'));
-let running: Promise<HvChatAccountsExtension> | null = null;
 let extension: HvChatAccountsExtension | null = null;
 
 /** The chat screens name their loader here while the page starts. */
@@ -43,21 +43,11 @@ export const setHvChatAccountsLoader = (load: Loader) => {
 export const hvChatAccountsExtension = () => extension;
 export const bumpHvChatTexts = () => useHvChatShellStore.setState(({ texts }) => ({ texts: texts + 1 }));
 
-/** All who ask share one load; after a failure the next one tries again. */
-export function loadHvChatAccountsExtension(): Promise<HvChatAccountsExtension> {
-  running ??= loader().then(
-    (loaded) => {
-      extension = loaded;
-      bumpHvChatTexts();
-      return loaded;
-    },
-    (error: unknown) => {
-      running = null;
-      throw error;
-    },
-  );
-  return running;
-}
+export const loadHvChatAccountsExtension = loadOnce(async () => {
+  extension = await loader();
+  bumpHvChatTexts();
+  return extension;
+});
 
 /** What is shown needs the extension soon; its own screens tell of a failure. */
 export const loadSoon = () => void loadHvChatAccountsExtension().catch(() => {});
