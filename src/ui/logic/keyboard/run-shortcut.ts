@@ -54,6 +54,15 @@ function runFind() {
   if (state.activeId !== null && canFindInPage(state, state.activeId)) openFind();
 }
 
+/** Searches the settings, unless another dialog lies above them. */
+function findSetting() {
+  const search = document.querySelector<HTMLInputElement>('[data-settings-search]');
+  const focused = document.activeElement;
+  if (!search || (focused !== document.body && !search.closest('[role=dialog]')?.contains(focused))) return;
+  search.focus();
+  search.select();
+}
+
 /** These would change what lies behind the dialog. */
 function runBehindDialogs(command: ShortcutCommand) {
   switch (command.kind) {
@@ -99,5 +108,6 @@ export function runShortcut(command: ShortcutCommand, source: ShortcutSource = '
       return toggleDownloads();
     default:
       if (!anyDialogOpen(useDialogStore.getState())) void runBehindDialogs(command);
+      else if (command.kind === 'find') findSetting();
   }
 }

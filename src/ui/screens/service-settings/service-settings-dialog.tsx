@@ -122,6 +122,7 @@ function SettingsTabs({ service, place }: { service: ServiceInstance; place: str
           <Tabs.Content
             key={id}
             value={id}
+            tabIndex={-1}
             forceMount
             hidden={id !== tab}
             className="min-w-0 flex-1 overflow-y-auto py-5 pr-4 pl-6 outline-none [scrollbar-gutter:stable]"

@@ -12,6 +12,7 @@ import { EVERY_TEAM_STATE } from '../../../testing/played-core/team-samples';
 import { loadDialog } from '../../boot/lists/dialog-loaders';
 import { liveViewResource } from '../../features/sharing/live-view/live-view-store';
 import { closeSettings } from '../../logic/dialogs/dialog-store';
+import { runShortcut } from '../../logic/keyboard/run-shortcut';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { setAccountStatus } from '../../state/live-resources/account-status';
 import { teamStatusResource } from '../../state/live-resources/team-status';
@@ -97,4 +98,13 @@ test('a time that was typed counts even when the settings close at once', async 
   });
   await act(async () => closeSettings());
   assert.deepEqual(core.request('settings:update').args, [{ doNotDisturb: { to: '06:30' } }]);
+});
+
+test('Ctrl+F searches the settings also when only the core hears it', async () => {
+  await act(async () => openSettingsAt('general'));
+  const search = document.activeElement;
+  assert.equal(search?.getAttribute('role'), 'combobox');
+  document.querySelector<HTMLElement>('[role=switch]')!.focus();
+  runShortcut({ kind: 'find' }, 'main');
+  assert.equal(document.activeElement, search);
 });

@@ -1,6 +1,6 @@
 // The panel with all settings of the application. It covers the window below the title bar.
 import { Dialog, Tabs } from 'radix-ui';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { KeyCap } from '../../kit/controls/key-caps';
 import { useBoxEntry } from '../../kit/dialogs/box-ready';
@@ -38,22 +38,6 @@ export function SettingsSheet() {
 
 const settingsButton = () => document.querySelector('[data-testid="sidebar-settings"]');
 
-/** Ctrl+F searches here, unless another dialog lies above. */
-function useSearchKeys(box: RefObject<HTMLElement | null>, search: RefObject<HTMLInputElement | null>) {
-  useEffect(() => {
-    function onKeyDown(event: KeyboardEvent) {
-      const isFind = event.code === 'KeyF' && (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey;
-      const focused = document.activeElement;
-      if (!isFind || (focused !== document.body && !box.current?.contains(focused))) return;
-      event.preventDefault();
-      search.current?.focus();
-      search.current?.select();
-    }
-    window.addEventListener('keydown', onKeyDown, true);
-    return () => window.removeEventListener('keydown', onKeyDown, true);
-  }, [box, search]);
-}
-
 function Sheet(fromPortal: object) {
   const { t } = useTranslator();
   // While it fades out, it goes on showing what it showed.
@@ -62,12 +46,10 @@ function Sheet(fromPortal: object) {
   const isNarrow = useWindowBelow(NARROW_WIDTH);
   const [query, setQuery] = useState('');
   const foundEntries = useFoundEntries(query);
-  const box = useRef<HTMLDivElement>(null);
   const search = useRef<HTMLInputElement>(null);
   const pane = useRef<HTMLDivElement>(null);
   const opener = useRef<Element | null>(null);
   useWantedSetting(pane, section);
-  useSearchKeys(box, search);
 
   function openFound(found: FoundEntry) {
     const tab = tabOfEntry(found);
@@ -88,7 +70,6 @@ function Sheet(fromPortal: object) {
   return (
     <Dialog.Content
       {...fromPortal}
-      ref={box}
       data-testid="settings"
       aria-describedby={undefined}
       className={cn(
@@ -154,6 +135,7 @@ function Sheet(fromPortal: object) {
             <Tabs.Content
               key={section}
               value={section}
+              tabIndex={-1}
               hidden={isNarrow && isSearching}
               className="rise-in outline-none"
             >

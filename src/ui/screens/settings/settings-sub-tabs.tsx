@@ -78,7 +78,7 @@ export function SettingsSubTabs({ section, panels, attention = {} }: SettingsSub
           </Tabs.List>
         </div>
       </div>
-      <Tabs.Content key={shown} ref={place.panel} value={shown} className="animate-fade-in outline-none">
+      <Tabs.Content key={shown} ref={place.panel} value={shown} tabIndex={-1} className="animate-fade-in outline-none">
         {panels[shown]}
       </Tabs.Content>
     </Tabs.Root>

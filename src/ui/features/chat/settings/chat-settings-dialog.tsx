@@ -51,7 +51,7 @@ export function ChatSettingsDialog({ tab }: { tab: SettingsTab }) {
             </Tabs.Trigger>
           ))}
         </Tabs.List>
-        <Tabs.Content value={shown} className="flex flex-col gap-4 outline-none">
+        <Tabs.Content value={shown} tabIndex={-1} className="flex flex-col gap-4 outline-none">
           <Tab />
         </Tabs.Content>
       </Tabs.Root>

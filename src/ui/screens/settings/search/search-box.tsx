@@ -46,6 +46,7 @@ export function SearchBox({ input, query, found, onChange, onPick }: SearchBoxPr
       <Search aria-hidden className="pointer-events-none absolute top-2.5 left-2.5 size-4 text-subtle" />
       <TextInput
         ref={input}
+        data-settings-search
         role="combobox"
         aria-label={t('settings.search.label')}
         aria-expanded={isSearching}
