@@ -6,7 +6,7 @@ import { Spinner } from '../../../kit/controls/spinner';
 import { selectHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { accountDisplayText } from '../pieces/account-marks';
-import { ChatDialog } from '../pieces/chat-dialog';
+import { ChatDialog, TAKES_ENTER } from '../pieces/chat-dialog';
 import { LabelInText } from '../pieces/checked-name';
 import { Hint } from '../pieces/form-rows';
 import { LabelRiskNotice } from '../pieces/label-risk-notice';
@@ -65,6 +65,7 @@ export function AddAccountDialog({ relogin }: { relogin: string | null }) {
               disabled={isBusy}
               aria-describedby={hasHint ? hintId : undefined}
               onClick={() => void start()}
+              {...TAKES_ENTER}
             >
               {t(actionKey)}
             </Button>

@@ -26,6 +26,16 @@ export type ChatDialogProps = {
   footer?: ReactNode;
 };
 
+/** For the button that Enter presses in a dialog without a field. Where something gets lost, Enter cancels. */
+export const TAKES_ENTER = { 'data-takes-enter': '' };
+
+function focusAnswer(event: Event) {
+  const answer = (event.currentTarget as Element).querySelector<HTMLElement>('[data-takes-enter]');
+  if (!answer) return;
+  event.preventDefault();
+  answer.focus();
+}
+
 export const ChatDialog = ({
   open = true,
   onClose,
@@ -37,7 +47,12 @@ export const ChatDialog = ({
   footer,
 }: ChatDialogProps) => (
   <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
-    <DialogContent size={size} placement={placement} {...(!description && { 'aria-describedby': undefined })}>
+    <DialogContent
+      size={size}
+      placement={placement}
+      onOpenAutoFocus={focusAnswer}
+      {...(!description && { 'aria-describedby': undefined })}
+    >
       <DialogHeader>
         <DialogAccountLine />
         <DialogTitle>{title}</DialogTitle>
@@ -88,7 +103,12 @@ export function ChatConfirmDialog({
       footer={
         <>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button variant={danger ? 'danger' : 'primary'} disabled={isBusy} onClick={confirm}>
+          <Button
+            variant={danger ? 'danger' : 'primary'}
+            disabled={isBusy}
+            onClick={confirm}
+            {...(!danger && TAKES_ENTER)}
+          >
             {confirmLabel}
           </Button>
         </>
