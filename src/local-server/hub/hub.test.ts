@@ -31,6 +31,10 @@ const reconnect = async () => (link = await connect(rig.origin, device.token));
 const isOnDisk = (text: string) =>
   readdirSync(rig.folder).some((file) => readFileSync(join(rig.folder, file)).includes(text));
 
+test('it tells anybody from which address they come', async () => {
+  expect(await (await fetch(`${rig.origin}/v1/ip`)).json()).toEqual({ ip: '127.0.0.1', country: null });
+});
+
 describe('pairing', () => {
   test('through the account it names the account and the login; no token is kept in the clear', () => {
     expect(device).toMatchObject({ account_id: login.account.id, desktop_client_id: login.desktop_client_id });

@@ -34,6 +34,8 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   pairing.serve(door.routes);
   serveSyncGroups(door.routes, frame, { accounts, devices, links, inventories });
   door.serveUpgrade('/v1/device/ws', links.upgrade);
+  // What a network profile's test asks through it.
+  door.routes.get('/v1/ip', (call) => call.json({ ip: call.env.incoming.socket.remoteAddress, country: null }));
   const ask = createAsking(frame.clock, commands);
   return Object.freeze({ devices, pairing, links, inventories, commands, ask, events, inboxes, calls, policy });
 }
