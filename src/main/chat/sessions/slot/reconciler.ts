@@ -57,6 +57,12 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
     current.run.start();
   }
 
+  const loadAccountChat = () =>
+    import('../account/account-chat').catch((error) => {
+      state.patch({ phase: 'disabled', reason: 'engine_failed' }); // the page offers to try again
+      throw error;
+    });
+
   async function reconcile(): Promise<void> {
     if (!facts.isStarted) return; // whoever stopped it decides what is kept of it
     const signed = state.read().available ? signedIn() : null;
@@ -71,7 +77,7 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
       }
       slot.openRequests.take();
     }
-    const loaded = !current && wantedAccount() !== null ? await import('../account/account-chat') : null;
+    const loaded = !current && wantedAccount() !== null ? await loadAccountChat() : null;
     if (!facts.isStarted) return;
     const wanted = wantedAccount(); // much may have changed during the end of the old one, and while the code loaded
     if (wanted !== null) {
