@@ -70,15 +70,11 @@ export function RenameGroupDialog({ conversation }: GroupProps) {
   const invoke = useSlotInvoke();
   const { failure, run } = useChatAction();
   const [title, setTitle] = useState(conversation.title ?? '');
+  const canRun = title.trim() !== '';
+  const save = () => void run(invoke('setConversationTitle', conversation.conversation_id, title.trim()));
   return (
-    <GroupFrame
-      title={t('details.rename')}
-      action={t('common.save')}
-      canRun={title.trim() !== ''}
-      onRun={() => void run(invoke('setConversationTitle', conversation.conversation_id, title.trim()))}
-      failure={failure}
-    >
-      <GroupNameField value={title} onChange={setTitle} />
+    <GroupFrame title={t('details.rename')} action={t('common.save')} canRun={canRun} onRun={save} failure={failure}>
+      <GroupNameField value={title} onChange={setTitle} onEnter={() => canRun && save()} />
     </GroupFrame>
   );
 }

@@ -4,7 +4,9 @@ import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import { TextInput } from '../../../kit/controls/text-input';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 
-export function GroupNameField({ value, onChange }: { value: string; onChange: (value: string) => void }) {
+type GroupNameFieldProps = { value: string; onChange: (value: string) => void; onEnter?: () => void };
+
+export function GroupNameField({ value, onChange, onEnter }: GroupNameFieldProps) {
   const { t } = useHvChatTranslator();
   const id = useId();
   return (
@@ -19,6 +21,7 @@ export function GroupNameField({ value, onChange }: { value: string; onChange: (
         maxLength={HVCHAT_LIMITS.titleMax}
         value={value}
         onChange={({ target }) => onChange(target.value)}
+        onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && onEnter?.()}
       />
     </div>
   );

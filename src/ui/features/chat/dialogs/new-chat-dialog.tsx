@@ -21,6 +21,7 @@ export function NewChatDialog({ group }: { group: boolean }) {
   const isComplete = isGroup ? members.length > 0 && title.trim() !== '' : person !== null;
 
   function start() {
+    if (isBusy || !isComplete) return;
     if (isGroup) {
       const accounts = members.map(({ account_id }) => account_id);
       void run(startConversation('group', accounts, title.trim()));
@@ -58,7 +59,7 @@ export function NewChatDialog({ group }: { group: boolean }) {
         </>
       ) : (
         <>
-          <UserLookupField onFound={setPerson} excluded={[]} />
+          <UserLookupField onFound={setPerson} excluded={[]} onEnter={start} />
           {person && <PersonCard user={person} />}
         </>
       )}

@@ -32,9 +32,11 @@ type UserLookupFieldProps = {
   onFound: (user: HvChatUser) => void;
   excluded: readonly string[];
   autoFocus?: boolean;
+  /** In the empty field. */
+  onEnter?: () => void;
 };
 
-export function UserLookupField({ onFound, excluded, autoFocus = true }: UserLookupFieldProps) {
+export function UserLookupField({ onFound, excluded, autoFocus = true, onEnter }: UserLookupFieldProps) {
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
   const isStillCurrent = useStillCurrent();
@@ -84,7 +86,8 @@ export function UserLookupField({ onFound, excluded, autoFocus = true }: UserLoo
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            void find();
+            if (username === '') onEnter?.();
+            else void find();
           }}
         />
         <Button disabled={!isReady} onClick={find}>
