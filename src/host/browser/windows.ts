@@ -66,11 +66,14 @@ type Entry = {
   place: Place;
   layOut(): void;
   /** The system's window stands for this one and has changed. */
-  takeState(now: WindowState): void;
+  takeState(now: WindowState, earlier: WindowState): void;
   setFocused(on: boolean): void;
   askToClose(): void;
   moveBy(start: Rectangle, kind: 'move' | 'resize', by: Point): void;
 };
+
+const isSamePlace = (a: Rectangle, b: Rectangle) =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
 
 export function createWindows(deps: WindowsDeps) {
   const { os, shell, nextId, report } = deps;
@@ -181,13 +184,13 @@ export function createWindows(deps: WindowsDeps) {
       shell.call('placePanel', id, outside, panelLayer, isVisible, deps.prefersDark() ? 'dark' : 'light');
     }
 
-    function change(next: Rectangle) {
+    function change(next: Rectangle, isOldNews = false) {
       const before = bounds;
       const width = Math.max(next.width, minimumSize.width);
       const height = Math.max(next.height, minimumSize.height);
       const wanted = { x: next.x, y: next.y, width, height };
       bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, os.state) : wanted);
-      if (state === 'normal') normalBounds = bounds;
+      if (state === 'normal' && !isOldNews) normalBounds = bounds;
       layOut();
       if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
       if (before.width !== bounds.width || before.height !== bounds.height) events.resized.emit();
@@ -377,11 +380,12 @@ export function createWindows(deps: WindowsDeps) {
       window,
       place,
       layOut,
-      takeState(now) {
+      takeState(now, earlier) {
         const before = state;
         state = now.state;
         const { x, y, width, height } = now;
-        if (now.state !== 'minimized') change({ x, y, width, height });
+        // What repeats the last report may have been on its way while the application chose other bounds.
+        if (now.state !== 'minimized') change({ x, y, width, height }, isSamePlace(now, earlier));
         if (before === state) return;
         if (before === 'fullscreen') events.fullscreenLeft.emit();
         if (before === 'maximized') events.unmaximized.emit();
@@ -442,7 +446,7 @@ export function createWindows(deps: WindowsDeps) {
   deps.focus.onChanged(updateFocus);
 
   os.onChanged(({ now, before }) => {
-    front?.takeState(now);
+    front?.takeState(now, before);
     for (const { place, window } of entries) {
       if (place !== 'panel') continue; // panels go with the window around them
       window.setBounds({ x: window.bounds.x + now.x - before.x, y: window.bounds.y + now.y - before.y });
