@@ -69,6 +69,12 @@ export const DialogContent = (props: DialogContentProps) => (
   </Dialog.Portal>
 );
 
+/** For a dialog that opens by itself: whoever is typing just then presses no button. */
+export function focusBox(event: Event) {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).focus();
+}
+
 /** Gives the focus back to what had it when this dialog opened. */
 export function useFocusReturn({
   onOpenAutoFocus,

@@ -3,6 +3,7 @@ import { Laptop } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { Button } from '../../../kit/controls/button';
+import { focusBox } from '../../../kit/dialogs/dialog';
 import { dismissHvChatAlert } from '../../../state/chat/device-alerts';
 import { type HvChatDeviceAlert, openHvChat, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
@@ -60,6 +61,7 @@ function AlertDialog({ slot }: { slot: string }) {
     <ChatDialog
       size={areMany ? 'md' : 'sm'}
       onClose={dismiss}
+      onOpenAutoFocus={focusBox}
       title={areMany ? t('deviceAlert.titleMany', { count: alerts.length }) : t('deviceAlert.title')}
       description={
         areMany ? (

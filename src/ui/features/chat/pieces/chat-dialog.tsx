@@ -24,6 +24,7 @@ export type ChatDialogProps = {
   placement?: DialogContentProps['placement'];
   children?: ReactNode;
   footer?: ReactNode;
+  onOpenAutoFocus?: DialogContentProps['onOpenAutoFocus'];
 };
 
 /** For the button that Enter presses in a dialog without a field. Where something gets lost, Enter cancels. */
@@ -45,12 +46,13 @@ export const ChatDialog = ({
   placement,
   children,
   footer,
+  onOpenAutoFocus = focusAnswer,
 }: ChatDialogProps) => (
   <DialogRoot open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
     <DialogContent
       size={size}
       placement={placement}
-      onOpenAutoFocus={focusAnswer}
+      onOpenAutoFocus={onOpenAutoFocus}
       {...(!description && { 'aria-describedby': undefined })}
     >
       <DialogHeader>

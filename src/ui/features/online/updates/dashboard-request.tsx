@@ -6,7 +6,7 @@ import { Button } from '../../../kit/controls/button';
 import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { ProgressBar } from '../../../kit/controls/progress-bar';
 import { Spinner } from '../../../kit/controls/spinner';
-import { DialogBody, DialogFooter } from '../../../kit/dialogs/dialog';
+import { DialogBody, DialogFooter, focusBox } from '../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../kit/dialogs/modal-dialog';
 import { dismissToast } from '../../../logic/toasts/toast-queue';
@@ -29,12 +29,6 @@ const noteAnswered = (key: string) =>
   useAnswered.setState(({ keys }) => ({ keys: [...keys, key].slice(-MOST_ANSWERED) }));
 const forgetAnswered = (key: string) =>
   useAnswered.setState(({ keys }) => ({ keys: keys.filter((known) => known !== key) }));
-
-/** Whoever is typing just then presses no button. */
-function focusBox(event: Event) {
-  event.preventDefault();
-  (event.currentTarget as HTMLElement).focus();
-}
 
 const requestKey = ({ state, version, remoteRequest }: UpdateStatus) =>
   state === 'downloaded' && version && remoteRequest?.install === 'ask'
