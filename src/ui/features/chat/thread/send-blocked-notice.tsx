@@ -17,17 +17,24 @@ export function isSendingBlocked({ state, kind, members, peer_account_id }: HvCh
   return state !== 'active' || (kind === 'direct' && isGone);
 }
 
+function reasonOf(conversation: HvChatConversationView) {
+  if (hvChatServerProblem(conversation)) return 'composer.blockedServer';
+  const { kind, state } = conversation;
+  // Who starts an identity over begins a new conversation with the same person.
+  return kind === 'direct' && state === 'left' ? 'composer.blockedEnded' : STATE_TEXTS[state];
+}
+
 export function SendBlockedNotice({ conversation }: { conversation: HvChatConversationView }) {
   const { t } = useHvChatTranslator();
-  const isServerProblem = hvChatServerProblem(conversation);
-  const Icon = isServerProblem ? ServerCrash : ShieldAlert;
+  const reason = reasonOf(conversation);
+  const Icon = reason === 'composer.blockedServer' ? ServerCrash : ShieldAlert;
   return (
     <p
       role="status"
       className="flex shrink-0 items-center justify-center gap-2 border-line border-t px-6 py-4 text-body-sm text-muted"
     >
       <Icon aria-hidden className="size-4 shrink-0" />
-      {t(isServerProblem ? 'composer.blockedServer' : STATE_TEXTS[conversation.state])}
+      {t(reason)}
     </p>
   );
 }

@@ -237,6 +237,7 @@ export const composer = {
   blockedBroken: 'This group is broken. Recreate it to write again.',
   blockedServer: 'Sending is on hold until the server recovers.',
   blockedLeft: 'You left this group.',
+  blockedEnded: 'This conversation has ended. Start a new chat to write again.',
   blockedRemoved: 'You were removed from this group.',
   blockedUnavailable: 'This person no longer uses HV Chat.',
 };

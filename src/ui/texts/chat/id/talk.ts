@@ -237,6 +237,7 @@ export const composer = {
   blockedBroken: 'Grup ini rusak. Buat ulang untuk menulis lagi.',
   blockedServer: 'Pengiriman ditahan sampai server pulih.',
   blockedLeft: 'Anda sudah keluar dari grup ini.',
+  blockedEnded: 'Percakapan ini sudah berakhir. Mulai chat baru untuk menulis lagi.',
   blockedRemoved: 'Anda dikeluarkan dari grup ini.',
   blockedUnavailable: 'Orang ini tidak lagi memakai HV Chat.',
 };
