@@ -1,6 +1,6 @@
 // A menu at the pointer. `ContextMenuArea` opens it, and menu.tsx has its items.
 import { DropdownMenu as Kit, Portal } from 'radix-ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { focusQuietly } from '../../logic/view-host/quiet-focus';
 import { leaveFocusElsewhere } from '../dialogs/focus-return';
 import type { MenuRequest } from './context-menu-area';
@@ -17,12 +17,13 @@ export type ContextMenuProps = {
 export function ContextMenu({ request: { x, y, control }, children, testId }: ContextMenuProps) {
   const [isOpen, setIsOpen] = useState(true);
   const mustCover = useMenuLease(isOpen);
+  const openerId = useId();
 
   return (
     <Kit.Root modal={false} open={isOpen} onOpenChange={(next) => changeMenu(next, setIsOpen)}>
       <Portal.Root>
         {/* The kit lays the menu beside its button and gives the focus back to that. Nobody sees this one. */}
-        <Kit.Trigger asChild>
+        <Kit.Trigger asChild id={openerId}>
           <span
             aria-hidden
             tabIndex={-1}
@@ -39,6 +40,7 @@ export function ContextMenu({ request: { x, y, control }, children, testId }: Co
           align="start"
           sideOffset={2} // or letting go of the mouse button would pick the first item
           aria-labelledby={undefined}
+          data-opener={openerId}
           onCloseAutoFocus={leaveFocusElsewhere}
           testId={testId}
         >

@@ -10,7 +10,7 @@ import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
 import { useBoxEntry } from './box-ready';
-import { returnDialogFocus } from './focus-return';
+import { beforeMenu, returnDialogFocus } from './focus-return';
 
 /** Leaves the title bar free. A second dialog's scrim also dims the first one. */
 export const DIALOG_SCRIM_CLASS = cn(
@@ -83,7 +83,7 @@ export function useFocusReturn({
   const opener = useRef<Element | null>(null);
   return {
     onOpenAutoFocus(event: Event) {
-      opener.current = document.activeElement;
+      opener.current = beforeMenu(document.activeElement);
       onOpenAutoFocus?.(event);
     },
     onCloseAutoFocus(event: Event) {

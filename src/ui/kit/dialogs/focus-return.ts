@@ -23,6 +23,12 @@ function focusOnceReachable(element: HTMLElement) {
   });
 }
 
+/** A menu is gone when the dialog that it has opened closes: what opened the menu gets the focus then. */
+export function beforeMenu(focused: Element | null): Element | null {
+  const menu = focused?.closest<HTMLElement>('[role=menu]');
+  return menu ? document.getElementById(menu.dataset['opener'] ?? menu.getAttribute('aria-labelledby') ?? '') : focused;
+}
+
 /** For a dialog's frame. Answers false when nobody is left to take the focus, so that the kit decides. */
 export function returnDialogFocus(opener: Element | null): boolean {
   const candidates = [opener, takeFocusReturn()].filter(isUsable);

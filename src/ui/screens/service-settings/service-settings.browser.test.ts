@@ -80,3 +80,13 @@ test('a picture becomes the icon, and what only calls itself one does not', asyn
   await picker.setInputFiles({ name: 'C.SVG', mimeType: '', buffer: Buffer.from(svg) });
   await expect.poll(chosenIcon).toBe(`data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`);
 });
+
+test('a dialog that a menu has opened gives the keyboard back to the tile', async () => {
+  const { page, open } = trial;
+  await open('scene=everyday&lang=en');
+  const tile = page.locator('[data-service-id]').first();
+  await tile.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: /Remove service/ }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.poll(() => tile.evaluate((element) => element.contains(document.activeElement))).toBe(true);
+});
