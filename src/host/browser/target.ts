@@ -38,7 +38,7 @@ export type PartitionSetup = {
 /** What a storage partition needs from the browser. */
 export type PartitionBrowser = {
   /** A blank page in that partition, not prepared: the protocol's cookie commands need a live page. */
-  openKeeper(partition: string): Promise<{ target: Target; close(): Promise<void> }>;
+  openKeeper(partition: string): Promise<{ id: number; target: Target; close(): Promise<void> }>;
   /** All targets of that partition that live now. */
   targets(partition: string): readonly Target[];
   /** Settles when views can be opened. */

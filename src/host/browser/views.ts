@@ -420,6 +420,7 @@ export function createViews(deps: ViewsDeps) {
       remember(elementsOf, partition, id);
       noteTarget(partition, target);
       return {
+        id,
         target,
         async close() {
           keepers.delete(id);
@@ -432,12 +433,9 @@ export function createViews(deps: ViewsDeps) {
     whenReady: () => new Promise((resolve) => shell.whenThere(resolve)),
     root: () => engine.protocol.root,
     async clearData(partition, kinds) {
-      const [known] = elementsOf.get(partition) ?? [];
-      if (known !== undefined) return shell.call('clearViewData', known, kinds);
+      // Each time through an element of its own: the browser never answers one that closes meanwhile.
       const keeper = await partitionBrowser.openKeeper(partition);
-      const [element] = elementsOf.get(partition) ?? [];
-      await shell.call('clearViewData', element, kinds);
-      return keeper.close();
+      await shell.call('clearViewData', keeper.id, kinds).finally(keeper.close);
     },
   };
 

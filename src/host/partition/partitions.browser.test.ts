@@ -125,6 +125,16 @@ test('partitions share nothing, tell of their cookies and keep them over a resta
   assert.equal(await again.run('localStorage.mark'), undefined);
 });
 
+test('a partition is emptied by several at once, also while its page closes', async () => {
+  for (let round = 0; round < 5; round++) {
+    const { session, page } = run.open('persist:svc-emptied');
+    await page.load(`http://localhost:${port}/other`);
+    const clearing = [session.clearCache(), session.clearStorage(), session.clearCodeCache()];
+    page.close();
+    await Promise.all([...clearing, session.clearCache(), session.clearCodeCache()]);
+  }
+});
+
 test('a refusing route lets no request out', async () => {
   const { session, page, run: runCode } = run.open('in-memory');
   await session.setProxy({ mode: 'fixed_servers', proxyRules: 'http://127.0.0.1:0', proxyBypassRules: '<-loopback>' });
