@@ -20,7 +20,8 @@ export function releaseWorker(
 }
 
 /** Attached, it would keep all that it logs. */
-export function leaveWorker(worker: ProtocolTarget, parent: ProtocolTarget) {
-  const leave = () => void parent.send('Target.detachFromTarget', { sessionId: worker.sessionId });
+export function leaveWorker(worker: ProtocolTarget, parent: ProtocolTarget, delayMs = 0) {
+  const detach = () => void parent.send('Target.detachFromTarget', { sessionId: worker.sessionId });
+  const leave = () => (delayMs > 0 ? void setTimeout(detach, delayMs).unref() : detach());
   worker.send('Runtime.runIfWaitingForDebugger').then(leave, leave);
 }

@@ -84,6 +84,7 @@ export type PageDeps = {
 };
 export type HostPage = ReturnType<typeof createPage>;
 
+const INTRODUCED_AFTER_MS = 5_000;
 const GONE_REASONS: Record<string, GoneReason> = {
   normal: 'clean-exit',
   abnormal: 'abnormal-exit',
@@ -289,7 +290,9 @@ export function createPage(deps: PageDeps) {
       if (type === 'service_worker') {
         const worker = protocol().adopt(sessionId, targetId, 'worker');
         setup.speakForWorker(worker);
-        return leaveWorker(worker, target);
+        // Until its partition has introduced it, which can be a little later. It would else run as the browser itself.
+        worker.send('Network.setUserAgentOverride', identity());
+        return leaveWorker(worker, target, INTRODUCED_AFTER_MS);
       }
       const child = protocol().adopt(sessionId, targetId, 'frame');
       prepareTarget(child, frames.parentIdOf(targetId) ?? target.id, false)
