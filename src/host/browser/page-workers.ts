@@ -20,8 +20,8 @@ export function releaseWorker(
 }
 
 /** Attached, it would keep all that it logs. */
-export function leaveWorker(worker: ProtocolTarget, parent: ProtocolTarget, delayMs = 0) {
+export function leaveWorker(worker: ProtocolTarget, parent: ProtocolTarget, afterMs = 0) {
   const detach = () => void parent.send('Target.detachFromTarget', { sessionId: worker.sessionId });
-  const leave = () => (delayMs > 0 ? void setTimeout(detach, delayMs).unref() : detach());
+  const leave = () => void setTimeout(detach, afterMs).unref();
   worker.send('Runtime.runIfWaitingForDebugger').then(leave, leave);
 }

@@ -84,7 +84,9 @@ export type PageDeps = {
 };
 export type HostPage = ReturnType<typeof createPage>;
 
+/** Long after a service worker has heard from its partition whom it speaks for. */
 const INTRODUCED_AFTER_MS = 5_000;
+
 const GONE_REASONS: Record<string, GoneReason> = {
   normal: 'clean-exit',
   abnormal: 'abnormal-exit',
@@ -290,7 +292,7 @@ export function createPage(deps: PageDeps) {
       if (type === 'service_worker') {
         const worker = protocol().adopt(sessionId, targetId, 'worker');
         setup.speakForWorker(worker);
-        // Until its partition has introduced it, which can be a little later. It would else run as the browser itself.
+        // Its partition may be a little later, and it would begin as the browser itself.
         worker.send('Network.setUserAgentOverride', identity());
         return leaveWorker(worker, target, INTRODUCED_AFTER_MS);
       }

@@ -1,6 +1,5 @@
 // Gives the built-in chat a place in the application.
 import type { Session } from '../../../host/api';
-import { createEndings } from '../../../shared/base/endings';
 import { createChatManager } from '../../chat/accounts/chat-manager';
 import type { HvChatManager } from '../../chat/accounts/contract';
 import { createPrimaryAccountPort } from '../../chat/accounts/primary-port';
@@ -14,6 +13,7 @@ import { createChatLogins } from '../../chat/logins/chat-logins';
 import { pauseHvChatForInstall } from '../../chat/sessions/pause-for-install';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import { isPortalGuarded } from '../../online/account/portal/portal';
+import { onWakeUp } from '../recovery/wake-ups';
 import type { Feature, FeatureDeps } from './feature';
 
 /** Less than the installation waits for each feature, so that engines are ended in time. */
@@ -21,7 +21,7 @@ const PAUSE_LIMIT_MS = 1_400;
 
 export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession' | 'chatAccounts'> {
   const { host, environment, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
-  const { app, power } = host;
+  const { app } = host;
   const log = deps.log.child('hvchat');
   const { account, lock, privacyScreen, owner } = features;
   const session = () => host.session('');
@@ -33,11 +33,6 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
   const urls = resolveAccountUrls(app.isPackaged, environment);
   const openExternal = host.shell.openExternal;
   const fetch: Session['fetch'] = (address, options) => session().fetch(address, options);
-  const onWake = (tell: () => void) =>
-    createEndings([app.onNetworkReturned(tell), power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll;
-  /** The chat's server, too, may have been out of reach while the computer itself was online. */
-  const onChatWake = (tell: () => void) =>
-    createEndings([onWake(tell), features.hub.onReconnectedAfterGap(tell)]).endAll;
   const onWindowFocus = (tell: () => void) => app.onWindowFocused((focused) => void (focused === window() && tell()));
 
   const logins = createChatLogins({
@@ -51,7 +46,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     hub: features.hub,
     openExternal,
     onWindowFocus,
-    onWake,
+    onWake: (tell) => onWakeUp(host, tell),
     now,
     random: Math.random,
     timers,
@@ -84,7 +79,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     log,
     engineFactoryFor: (engineLog) => createEngineFactory({ binary, log: engineLog, timers }),
     showSystemNotification: desktop.notifications.showSystem,
-    onWake: onChatWake,
+    onWake: (tell) => onWakeUp(host, tell, features.hub),
     onWindowFocus,
     activations: desktop.activations,
     keyboard: desktop.keyboard,

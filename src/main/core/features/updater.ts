@@ -6,6 +6,7 @@ import { createUpdaterTestHook } from '../../online/updater/test-hook';
 import { parseUpdateTestOverrides } from '../../online/updater/test-overrides';
 import { createUpdater, type UpdaterParts } from '../../online/updater/updater';
 import { createQuietSources } from '../guards/quiet-sources';
+import { onWakeUp } from '../recovery/wake-ups';
 import { createLoginItem } from '../startup/login-item';
 import type { FeatureDeps } from './feature';
 
@@ -19,7 +20,7 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
   const { host, environment, overrides, userData, core, desktop, features, diagnostics, gate, restart, updateInstall } =
     deps;
   const { mainWindow, lang, now, timers, showWindow } = deps;
-  const { app, power } = host;
+  const { app } = host;
   const { isPackaged, platform, version: currentVersion } = app;
   const warn = (message: string) => log.warn(message);
   const { idleSeconds, ...timing } = parseUpdateTestOverrides(overrides.e2e ? environment : {}, warn);
@@ -74,15 +75,7 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
     onRejected: ({ reason, version }) =>
       diagnostics.record({ kind: 'update_rejected', reason, target_version: version }),
     onWindowFocused: (listener) => app.onWindowFocused(listener),
-    onWake(listener) {
-      const ends = [
-        app.onNetworkReturned(listener),
-        power.onResumed(listener),
-        power.onScreenUnlocked(listener),
-        features.hub.onReconnectedAfterGap(listener),
-      ];
-      return () => ends.forEach((end) => void end());
-    },
+    onWake: (listener) => onWakeUp(host, listener, features.hub),
     lang,
     now,
     timers,

@@ -1,11 +1,11 @@
 // Loads the services again that could not be reached, as soon as the network is there or the computer wakes up.
 import type { Host } from '../../../host/api';
-import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
 import type { HubClient } from '../../online/hub/contract';
 import type { Core } from '../wiring/create-core';
 import { createTriggerCoalescer } from './trigger-coalescer';
+import { onWakeUp } from './wake-ups';
 
 const BETWEEN_RETRIES_MS = 2_000;
 
@@ -15,7 +15,6 @@ export type NetworkReturnDeps = {
     views: Pick<Core['views'], 'retryNetworkErrorsNow' | 'retryProxyErrorsNow'>;
     signIns: Pick<Core['signIns'], 'info'>;
   };
-  /** A link that comes back tells of a network that was there all along but led nowhere. */
   hub: Pick<HubClient, 'onReconnectedAfterGap'>;
   timers: Timers;
 };
@@ -27,11 +26,5 @@ export function retryWhenNetworkReturns({ host, core, hub, timers }: NetworkRetu
     views.retryProxyErrorsNow();
     signIns.info.noteNetworkBack();
   });
-  const ends = createEndings([
-    host.app.onNetworkReturned(retry),
-    host.power.onResumed(retry),
-    host.power.onScreenUnlocked(retry),
-    hub.onReconnectedAfterGap(retry),
-  ]);
-  return ends.endAll;
+  return onWakeUp(host, retry, hub);
 }

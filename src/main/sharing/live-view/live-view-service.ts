@@ -4,6 +4,7 @@ import { resolveLiveViewSettings, resolveLiveViewSettingsV2 } from '../../../sha
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import type { LiveViewResult, LiveViewStatus } from '../../../shared/sharing/live-view-status';
 import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { LiveViewService } from './contract';
@@ -28,7 +29,6 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
   const probeTimer = createTimerSlot(timers);
   let phase: 'new' | 'running' | 'stopped' = 'new';
   let lastKey = '';
-  let loading: Promise<LiveViewEngine> | null = null;
   let engine: LiveViewEngine | null = null;
 
   const store = createPinStore({
@@ -79,16 +79,18 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
     },
   };
 
-  /** Uses keep their order while the engine loads. */
-  function withEngine(use: (loaded: LiveViewEngine) => void) {
-    loading ??= deps.loadEngine({
+  const load = loadOnce(() =>
+    deps.loadEngine({
       sendHub: (frame) => neighbours.hub.sendLiveViewFrame(frame),
       policy,
       pin,
       team,
       effects,
-    });
-    loading
+    }),
+  );
+  /** Uses keep their order while the engine loads. */
+  function withEngine(use: (loaded: LiveViewEngine) => void) {
+    load()
       .then((loaded) => {
         engine = loaded;
         if (phase === 'running') use(loaded);

@@ -3,6 +3,7 @@
 import { resolveCallsSettings } from '../../../shared/app/settings';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
+import { loadOnce } from '../../../shared/base/load-once';
 import type { ScreenShareStatus } from '../../../shared/sharing/screen-share';
 import { checkDisplayCapture, type ShareFacts } from '../../services/views/capture/capture-decisions';
 import type { ScreenShareService } from './contract';
@@ -49,14 +50,12 @@ export function createScreenShare(deps: ScreenShareDeps): ScreenShareService {
     };
   }
 
-  async function load(): Promise<Sharing> {
+  const load = loadOnce(async () => {
     const { createSharing } = await import('./sharing');
-    if (!sharing) {
-      sharing = createSharing(deps, { shareFacts, onChange: tell });
-      if (isRunning) sharing.start();
-    }
+    sharing = createSharing(deps, { shareFacts, onChange: tell });
+    if (isRunning) sharing.start();
     return sharing;
-  }
+  });
 
   return Object.freeze({
     status,
