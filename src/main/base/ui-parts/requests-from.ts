@@ -1,9 +1,9 @@
 // Answers the requests of a feature with the operations of the same names: `open` answers "team:open".
 import {
   type InvokeChannel,
-  REQUESTS_BY_FEATURE,
   type RequestFeature,
   type RequestOf,
+  requestsOf,
 } from '../../../shared/bridge/ui-messages';
 import type { RequestHandler, RequestsOf } from './request-handlers';
 
@@ -19,7 +19,7 @@ export function requestsFrom<Feature extends RequestFeature>(
   service: Answering<Feature>,
 ): RequestsOf<Feature> {
   const operations = service as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
-  const entries = REQUESTS_BY_FEATURE[feature].map((channel) => {
+  const entries = requestsOf(feature).map((channel) => {
     const name = channel.slice(channel.indexOf(':') + 1);
     return [channel, (...args: readonly unknown[]) => operations[name]!(...args)] as const;
   });

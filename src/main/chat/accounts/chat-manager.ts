@@ -4,7 +4,7 @@ import { attempt, attemptAsync } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import type { ChatEvents } from '../../../shared/bridge/requests/chat';
-import { REQUESTS_BY_FEATURE, type RequestOf } from '../../../shared/bridge/ui-messages';
+import { type RequestOf, requestsOf } from '../../../shared/bridge/ui-messages';
 import { HVCHAT_NOTIFY_TAG_PREFIX } from '../../../shared/chat/chat-notify-tags';
 import { type HvChatUnsent, hvChatStateOff } from '../../../shared/chat/hvchat-state';
 import type { NotificationActivations } from '../../desktop/notifications/notification-activations';
@@ -166,7 +166,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     'hvchat:ackDiscardedSent': () => null,
   };
   const routed = Object.fromEntries(
-    REQUESTS_BY_FEATURE.chatSession.map((channel) => [
+    requestsOf('chatSession').map((channel) => [
       channel,
       (slot: string, ...args: unknown[]) =>
         ask(
