@@ -53,9 +53,12 @@ test('only the first sign-in of its own installation is approved unasked', async
   expect((await pollOf(OWN_INSTALL)).code).toBe('authorization_pending');
 });
 
-test('nothing is approved unasked once somebody has an account', async () => {
-  rig.account();
-  expect((await (await beginSignIn(rig.origin, OWN_INSTALL)).poll()).code).toBe('authorization_pending');
+test('its first sign-in belongs to the owner, whoever has signed up before, and with whatever address', async () => {
+  const stranger = rig.server.accounts.create({ email: 'owner@localhost', name: 'Stranger' });
+  expect((await (await beginSignIn(rig.origin)).poll()).code).toBe('authorization_pending');
+  const { user_code: code, poll } = await beginSignIn(rig.origin, OWN_INSTALL);
+  expect(rig.server.deviceCodes.approve(code, stranger.id)).toBe(false);
+  expect((await poll()).json.account).toMatchObject({ id: rig.server.owner.get()!.id, email: 'owner2@localhost' });
 });
 
 test('a refresh token works once, also across a restart, and its reuse does not end the login', async () => {

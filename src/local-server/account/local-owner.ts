@@ -6,14 +6,13 @@ import type { Account, Accounts } from './accounts';
 import type { DeviceCodes } from './device-codes';
 
 export type LocalOwnerDeps = {
-  accounts: Pick<Accounts, 'get' | 'list' | 'create'>;
+  accounts: Pick<Accounts, 'get' | 'list' | 'findByEmail' | 'create'>;
   deviceCodes: Pick<DeviceCodes, 'approve'>;
   /** The id of the installation that was started together with the server. */
   ownInstallId: () => string | null;
 };
 export type LocalOwner = ReturnType<typeof createLocalOwner>;
 
-const OWNER_EMAIL = 'owner@localhost';
 type Owner = { accountId: string; hasSignedIn: boolean; userCode: string };
 
 export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerDeps) {
@@ -21,16 +20,24 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
   const arrived = createEvent<Account>(onError);
   const read = () => database.readValue<Owner>('owner');
 
+  /** Any user of this computer may have signed up with the usual one. */
+  function freeEmail() {
+    for (let number = 1; ; number++) {
+      const email = `owner${number === 1 ? '' : number}@localhost`;
+      if (!accounts.findByEmail(email)) return email;
+    }
+  }
+
   return Object.freeze({
     get: () => accounts.get(read()?.accountId ?? ''),
-    /** A sign-in has begun. It is approved if it is the very first, and comes from our own installation. */
+    /** A sign-in has begun. The first one of our own installation is approved, whoever else has an account here. */
     consider(userCode: string, installId: string) {
       if (installId !== ownInstallId()) return;
-      // A first sign-in that was cancelled has made the account already; the next try is still the first.
       const owner = read();
-      const unused = owner && !owner.hasSignedIn ? accounts.get(owner.accountId) : null;
-      if (!unused && accounts.list().length > 0) return;
-      const account = unused ?? accounts.create({ email: OWNER_EMAIL, name: nameOfUser() });
+      if (owner?.hasSignedIn && accounts.list().length > 0) return;
+      // A first sign-in that was cancelled has made the account already; the next try is still the first.
+      const account =
+        accounts.get(owner?.accountId ?? '') ?? accounts.create({ email: freeEmail(), name: nameOfUser() });
       database.writeValue('owner', { accountId: account.id, hasSignedIn: false, userCode } satisfies Owner);
       deviceCodes.approve(userCode, account.id);
     },

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Application, startApplication } from '../desk/application';
 import { checkScreen } from '../desk/try-page';
+import { startTestServer } from '../fixtures/test-server';
 import { startSite, type TestSite } from '../fixtures/test-sites';
 
 let app: Application;
@@ -12,9 +13,10 @@ let site: TestSite;
 beforeAll(async () => {
   site = await startSite('Chat');
   const services = [{ id: 'whatsapp-00000a', type: 'whatsapp', name: 'Shop' }];
-  app = await startApplication({ server: 'own', services, serviceUrls: { whatsapp: site.url } });
+  const server = await startTestServer(); // another computer's, so each code waits to be allowed
+  app = await startApplication({ server, services, serviceUrls: { whatsapp: site.url } });
 });
-afterAll(() => Promise.all([app?.stop(), site.stop()]));
+afterAll(() => Promise.all([app?.stop(), app?.server.stop(), site.stop()]));
 
 const server = () => app.server.server;
 const soon = (read: () => unknown) => expect.poll(read, { timeout: 30_000 });
