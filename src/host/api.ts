@@ -941,6 +941,8 @@ export type Dialogs = {
 export type Shell = {
   /** Only http, https and mailto are passed on. */
   openExternal(address: string): Promise<void>;
+  /** The same for an address of the web that holds a secret: other users of this computer never see it. */
+  openPrivately(address: string): Promise<void>;
   /** The problem's text; "" when it opened. */
   openPath(path: string): Promise<string>;
   showInFolder(file: string): void;

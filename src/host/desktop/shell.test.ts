@@ -2,6 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
+import { canBeSecondUser, runAsSecondUser } from '../../testing/fixtures/second-user';
 import { createBadge } from './badge';
 import { createShell } from './shell';
 
@@ -36,6 +37,22 @@ test('addresses open as they are, and only those of the web and of mail', async 
   await shell.openExternal('https://example.com/a?b=$(id)&c="d"');
   expect(readOpened()).toBe('https://example.com/a?b=$(id)&c=%22d%22');
 });
+
+test.skipIf(!canBeSecondUser)(
+  'an address with a secret opens, and no other user of the computer learns it',
+  async () => {
+    const { shell, readOpened } = await setup();
+    const address = 'https://example.com/sign-in#secret';
+    await shell.openPrivately(address);
+    const inCommandLine = readOpened();
+    expect(inCommandLine).not.toContain('secret');
+    const ask = `const { status, headers } = await fetch('${inCommandLine}', { redirect: 'manual' });
+    console.log(status, headers.get('location'))`;
+    expect(await runAsSecondUser(ask)).toBe('403 null');
+    const answer = await fetch(inCommandLine, { redirect: 'manual' });
+    expect([answer.status, answer.headers.get('location')]).toEqual([302, address]);
+  },
+);
 
 test('a failure is reported as one', async () => {
   const { shell } = await setup(3);

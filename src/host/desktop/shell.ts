@@ -5,6 +5,7 @@ import { dirname, isAbsolute } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Shell } from '../api';
 import type { Bus } from './bus';
+import { openPrivateDoor } from './private-door';
 
 export type ShellDeps = { bus: Bus; environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
 
@@ -39,13 +40,16 @@ export function createShell({ bus, environment, onError }: ShellDeps): Shell {
     });
   }
 
+  async function openExternal(address: string) {
+    const { href, protocol } = new URL(address);
+    if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
+    const problem = await open(href);
+    if (problem) throw new Error(problem);
+  }
+
   return Object.freeze({
-    async openExternal(address: string) {
-      const { href, protocol } = new URL(address);
-      if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
-      const problem = await open(href);
-      if (problem) throw new Error(problem);
-    },
+    openExternal,
+    openPrivately: async (address: string) => openExternal(await openPrivateDoor(address)),
     async openPath(path: string) {
       if (!isAbsolute(path) || !existsSync(path)) return 'The file does not exist';
       return open(path);

@@ -74,6 +74,7 @@ export async function startChatAccounts() {
     fetch,
     owner: { state: () => 'ok' as const, awaitingEvaluation: () => false, onChange: () => () => {} },
     openExternal: async (address: string) => void opened.push(address),
+    openPrivately: async (address: string) => void opened.push(address),
     onWake: wakes.on,
     onWindowFocus: () => () => {},
     now: Date.now,

@@ -177,12 +177,15 @@ export async function prepareApplication(setup: ApplicationSetup = {}) {
   };
 }
 
-/** A sign-in opens the person's browser; this only writes down where. Answers its folder. */
+/** A sign-in opens the person's browser; this only writes down where that is led. Answers its folder. */
 export function writeOpener(home: string): string {
   const folder = join(home, 'opener');
   mkdirSync(folder);
-  writeFileSync(join(folder, 'opened'), '');
-  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\necho "$1" >> "$(dirname "$0")/opened"\n', { mode: 0o755 });
+  const list = join(folder, 'opened');
+  const program = join(root, 'src/testing/desk/play-browser.mjs');
+  writeFileSync(list, '');
+  const script = `#!/bin/sh\nexec '${process.execPath}' '${program}' '${list}' "$1"\n`;
+  writeFileSync(join(folder, 'xdg-open'), script, { mode: 0o755 });
   return folder;
 }
 

@@ -438,9 +438,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       saveFile: async () => fileAnswer,
     },
     shell: {
-      async openExternal(address) {
-        openedOutside.push(address);
-      },
+      openExternal: async (address) => void openedOutside.push(address),
+      openPrivately: async (address) => void openedOutside.push(address),
       async openPath(path) {
         openedOutside.push(path);
         return '';

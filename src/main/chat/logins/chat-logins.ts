@@ -33,7 +33,7 @@ export type ChatLoginsDeps = {
   account: Pick<AccountService, 'status' | 'onChange' | 'onSignedOut' | 'installId' | 'accessToken'>;
   owner: Pick<OwnerGate, 'state' | 'awaitingEvaluation' | 'onChange'>;
   hub: Pick<HubClient, 'onAccountChanged'>;
-  openExternal: Shell['openExternal'];
+  openPrivately: Shell['openPrivately'];
   onWindowFocus: (listener: () => void) => () => void;
   /** The network is back, the computer woke, or the screen was unlocked. */
   onWake: (listener: () => void) => () => void;

@@ -69,7 +69,7 @@ export function createFurtherLogins(deps: ChatLoginsDeps, parts: FurtherLoginsPa
     isOffline: () => account.status().offline,
     appOrigin: urls.app,
     openBrowser: (address) =>
-      deps.openExternal(address).then(
+      deps.openPrivately(address).then(
         () => true,
         (error) => {
           log.warn('peramban gagal dibuka', { errorCode: errorCodeOf(error) });

@@ -31,7 +31,6 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
   const builtIn = { url: PRODUCTION_CHAT_URL, pins: PRODUCTION_CHAT_PINS };
 
   const urls = resolveAccountUrls(app.isPackaged, environment);
-  const openExternal = host.shell.openExternal;
   const fetch: Session['fetch'] = (address, options) => session().fetch(address, options);
   const onWindowFocus = (tell: () => void) => app.onWindowFocused((focused) => void (focused === window() && tell()));
 
@@ -44,7 +43,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     account,
     owner,
     hub: features.hub,
-    openExternal,
+    openPrivately: host.shell.openPrivately,
     onWindowFocus,
     onWake: (tell) => onWakeUp(host, tell),
     now,
@@ -86,7 +85,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     isMac: app.platform === 'darwin',
     isPortalGuarded: () => isPortalGuarded({ lock: () => lock, settings: core.settings }),
     appUrl: urls.app,
-    openExternal,
+    openExternal: host.shell.openExternal,
     configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
   deps.gate.setQuestion(createUnsentQuestion({ unsent: chat.unsent, lang, messageBox: host.dialogs.messageBox }));

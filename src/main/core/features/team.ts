@@ -48,7 +48,7 @@ export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
     views: core.views,
     loadPanelHost,
     fetch: (address, options) => host.session('').fetch(address, options),
-    openBrowser: (address) => host.shell.openExternal(address),
+    openBrowser: (address) => host.shell.openPrivately(address),
     notify: notifications.showSystem,
     notifyUser: core.notices.notify,
     showWindow,

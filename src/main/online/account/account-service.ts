@@ -55,7 +55,7 @@ export type AccountHub = Pick<
 export type AccountDeps = {
   app: AppFacts & Pick<App, 'onNetworkReturned'> & { onWindowFocused(listener: () => void): () => void };
   secrets: Pick<Secrets, 'isAvailable' | 'encrypt' | 'decrypt' | 'tryAgain'>;
-  shell: Pick<Shell, 'openExternal'>;
+  shell: Pick<Shell, 'openPrivately'>;
   fetch: Session['fetch'];
   urls: AccountUrls;
   /** The application may only be used signed in. */
@@ -117,7 +117,7 @@ export function createAccount(deps: AccountDeps) {
     isStopped: () => isStopped,
   };
   const openBrowser = (address: string) =>
-    shell.openExternal(address).then(
+    shell.openPrivately(address).then(
       () => true,
       (err) => {
         log.warn('browser gagal dibuka', { err });

@@ -24,9 +24,9 @@ export function createAccountTestHook({ app, shell, urls, log }: Pick<AccountDep
       },
     },
     shell: {
-      openExternal(address) {
+      openPrivately(address) {
         opened = [...opened, address].slice(-OPENED_KEPT);
-        return shell.openExternal(address);
+        return shell.openPrivately(address);
       },
     },
   };

@@ -1,0 +1,25 @@
+// Tells which user of this computer is at the other end of a connection that does not leave it.
+import { readFile } from 'node:fs/promises';
+import { isIPv4, type Socket } from 'node:net';
+
+const CONNECTIONS = '/proc/net/tcp';
+const ESTABLISHED = '01';
+
+/** As the kernel writes it: the address from its last byte to its first, then the port. */
+function kernelName(address = '', port = 0) {
+  const bytes = isIPv4(address) ? address.split('.').map(Number).reverse() : [];
+  return `${Buffer.from(bytes).toString('hex')}:${port.toString(16).padStart(4, '0')}`.toUpperCase();
+}
+
+/** Null when it cannot be told, also while no program has taken the connection yet. */
+export async function userBehind({ remoteAddress, remotePort, localAddress, localPort }: Socket) {
+  const [theirs, ours] = [kernelName(remoteAddress, remotePort), kernelName(localAddress, localPort)];
+  const table = await readFile(CONNECTIONS, 'utf8').catch(() => '');
+  for (const line of table.split('\n')) {
+    const [, local, remote, state, , , , user, , inode] = line.trim().split(/\s+/);
+    if (local !== theirs || remote !== ours) continue;
+    // Without a program the kernel may name root.
+    return state === ESTABLISHED && inode !== '0' ? Number(user) : null;
+  }
+  return null;
+}
