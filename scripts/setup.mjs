@@ -74,6 +74,7 @@ const browserProgram = () => {
 };
 const virtualScreen = { programs: ['Xvfb'], debianPackage: 'xvfb' };
 const VIRTUAL_SERVICES = [
+  { programs: ['xauth'], debianPackage: 'xauth' },
   { programs: ['dbus-daemon'], debianPackage: 'dbus' },
   { programs: ['gnome-keyring-daemon'], debianPackage: 'gnome-keyring' },
 ];

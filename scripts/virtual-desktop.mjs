@@ -29,6 +29,9 @@ export async function startVirtualDesktop() {
   }
 
   const password = takeKeyringPassword();
+  const authority = join(folder, 'screen-authority');
+  const cookie = randomBytes(16).toString('hex');
+  allowScreen(':0', cookie, authority); // which display it will be does not matter to the screen itself
   // A bus of its own, on which nothing starts by itself: the person's real keyring stays out of it.
   const settings = join(folder, 'bus.conf');
   writeFileSync(
@@ -37,10 +40,15 @@ export async function startVirtualDesktop() {
     <allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy></busconfig>`,
   );
   const [display, bus] = await Promise.all([
-    firstLine(start('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24', '-nolisten', 'tcp'])),
+    firstLine(
+      start('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-auth', authority]),
+    ),
     firstLine(start('dbus-daemon', [`--config-file=${settings}`, '--nofork', '--print-address'])),
   ]);
-  const environment = { DISPLAY: `:${display}`, DBUS_SESSION_BUS_ADDRESS: bus };
+  allowScreen(`:${display}`, cookie, authority);
+  allowScreen(`:${display}`, cookie); // for the person's own programs, such as xdotool
+  process.once('exit', () => xauth([], `remove :${display}`));
+  const environment = { DISPLAY: `:${display}`, XAUTHORITY: authority, DBUS_SESSION_BUS_ADDRESS: bus };
   console.log(
     `No screen here: the window is on the virtual screen :${display}. See it with: npm run picture -- FILE.png`,
   );
@@ -52,6 +60,14 @@ export async function startVirtualDesktop() {
   else console.error(`The keyring did not open with the password in ${password.source}. No sign-in will be kept.`);
   return { environment };
 }
+
+/** Whoever shows the cookie may see the screen and use it. Without a file it goes where the person's programs look. */
+function allowScreen(display, cookie, file) {
+  xauth(file ? ['-f', file] : [], `add ${display} . ${cookie}`);
+}
+
+/** Every user of this computer may read command lines, so the order goes another way. */
+const xauth = (words, order) => spawnSync('xauth', ['-q', ...words, 'source', '-'], { input: `${order}\n` });
 
 function takeKeyringPassword() {
   mkdirSync(keyringFolder(), { recursive: true, mode: 0o700 });

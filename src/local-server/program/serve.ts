@@ -40,7 +40,7 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
     if (!owner || server.accounts.passwordHashOf(owner.id)) return;
     server.handoffs.dropAll(owner.id);
     const { url } = server.handoffs.make(owner.id, PORTAL_PATHS.security, DAY_MS);
-    console.log(`This link opens the portal as you, once. Set a password there:\n  ${url}`);
+    console.log(`This link opens the portal as you, ${owner.email}, once. Set a password there:\n  ${url}`);
   }
   console.log(`The local server is at ${server.origin}, for assistants at ${server.origin}/mcp`);
   printOwnerLink(server.owner.get());
