@@ -199,6 +199,18 @@ test('another account, a lock or the privacy screen leaves nothing behind, and d
   assert.deepEqual([chatState().drafts, chatState().threads], [{}, {}]);
 });
 
+test('after an unlock the open conversation begins at its first unread message', async () => {
+  await open();
+  core.push('lock:changed', { locked: true });
+  core.push('hvchat:changed', { slot: SLOT, state: readyState({ epoch: 9 }) });
+  assert.ok(!core.waiting().includes('hvchat:readMessages'));
+  const conversation = chatConversation({ last_seq: 5, read_up_to_seq: 3, unread: 2 });
+  await core.request('hvchat:readConversations').answer(ok({ conversations: [conversation] }));
+  await core.request('hvchat:readMessages').answer(page([chatMessage(4), chatMessage(5)], true));
+  await core.request('hvchat:readPending').answer(ok({ pending: [] }));
+  assert.equal(chatState().threads[ROOM]?.firstUnreadSeq, 4);
+});
+
 test('an edit gives way to the draft that it displaced', async () => {
   await open();
   setDraft(ROOM, 'Draf');
