@@ -25,7 +25,7 @@ import { useArrivals } from './use-arrivals';
 import { useMarkRead } from './use-mark-read';
 
 const AWAY_PX = 320;
-const CLEAR_COUNT_PX = 64;
+const AT_END_PX = 64;
 const LOAD_OLDER_PX = 500;
 const LOAD_NEWER_PX = 400;
 const HIGHLIGHT_MS = 1_600;
@@ -42,6 +42,8 @@ export type MessageListProps = {
   conversation: HvChatConversationView;
   thread: ChatThread;
   rows: readonly TimelineRow[];
+  /** New messages do not push the line "Unread" out of sight. */
+  holdsUnread: boolean;
   title: string;
   typing: string;
   canSend: boolean;
@@ -60,13 +62,15 @@ function useHighlight() {
   return [key, highlight] as const;
 }
 
-export function MessageList({ conversation, thread, rows, title, typing, canSend, handle }: MessageListProps) {
+export function MessageList(props: MessageListProps) {
+  const { conversation, thread, rows, holdsUnread, title, typing, canSend, handle } = props;
   const { t, lang } = useHvChatTranslator();
   const id = conversation.conversation_id;
   const now = useNow(60_000);
   const scroller = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const [isAway, setIsAway] = useState(true); // until the list has told where it stands
+  const [isAtEnd, setIsAtEnd] = useState(false);
   const [highlighted, highlight] = useHighlight();
   const [menu, setMenu] = useState<OpenAt | null>(null); // stays after it has closed, to give the focus back
   const [picker, setPicker] = useState<OpenAt | null>(null);
@@ -81,15 +85,17 @@ export function MessageList({ conversation, thread, rows, title, typing, canSend
     canAnchor,
     stickBottom: !thread.hasNewer,
     anchorOnce: thread.firstUnreadSeq === null ? null : 'unread',
+    holdKey: holdsUnread ? 'unread' : null,
     keepKey: open && rowKey(open.message),
     onPosition,
   });
   const arrivals = useArrivals(id, list.isAtBottom);
-  useMarkRead(id, isAway);
+  useMarkRead(id, isAtEnd);
 
   function onPosition({ distanceFromBottom, scrollTop, isByUser }: ListPosition) {
     setIsAway(distanceFromBottom > AWAY_PX);
-    if (distanceFromBottom < CLEAR_COUNT_PX && !thread.hasNewer) arrivals.clearCount();
+    setIsAtEnd(distanceFromBottom < AT_END_PX);
+    if (distanceFromBottom < AT_END_PX && !thread.hasNewer) arrivals.clearCount();
     if (scrollTop < LOAD_OLDER_PX) void loadOlder(id, isByUser);
     if (distanceFromBottom < LOAD_NEWER_PX) void loadNewer(id, isByUser);
   }

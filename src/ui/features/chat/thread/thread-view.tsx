@@ -14,6 +14,7 @@ import { isSendingBlocked, SendBlockedNotice } from './send-blocked-notice';
 import { ThreadBanners } from './thread-banners';
 import { ThreadHeader } from './thread-header';
 import { buildTimeline } from './timeline';
+import { useUnreadLine } from './use-unread-line';
 
 type ThreadViewProps = { conversationId: string; single: boolean; onBack: () => void };
 
@@ -29,8 +30,12 @@ function useTypingText({ conversation_id: id, kind }: HvChatConversationView, ti
 }
 
 /** In a conversation between two, nothing is shown of somebody who is blocked; in a group it is folded. */
-function useRows({ kind, warnings }: HvChatConversationView, thread: ChatThread | undefined) {
-  const { messages, firstUnreadSeq = null, hasOlder = false } = thread ?? {};
+function useRows(
+  { kind, warnings }: HvChatConversationView,
+  thread: ChatThread | undefined,
+  firstUnreadSeq: number | null,
+) {
+  const { messages, hasOlder = false } = thread ?? {};
   return useMemo(() => {
     const shown = messages?.filter(({ from_blocked, outgoing }) => kind === 'group' || outgoing || !from_blocked) ?? [];
     return buildTimeline({ messages: shown, warnings, firstUnreadSeq, hasOlder });
@@ -85,7 +90,8 @@ function OpenThread({
   const raw = useHvChatClientStore(({ users }) => rawTitle(conversation, users, words));
   const username = useHvChatClientStore(({ users }) => (peer ? (users[peer]?.username ?? null) : null));
   const typing = useTypingText(conversation, title);
-  const rows = useRows(conversation, thread);
+  const unreadLine = useUnreadLine(conversation);
+  const rows = useRows(conversation, thread, unreadLine.firstUnreadSeq);
   const list = useRef<MessageListHandle>(null);
   const isBlocked = isSendingBlocked(conversation);
   useEffect(() => requestUsers(members.map(({ account_id }) => account_id)), [members]);
@@ -115,6 +121,7 @@ function OpenThread({
         conversation={conversation}
         thread={thread}
         rows={rows}
+        holdsUnread={unreadLine.isHeld}
         title={title}
         typing={typing}
         canSend={!isBlocked}

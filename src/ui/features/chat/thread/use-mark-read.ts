@@ -4,14 +4,14 @@ import { useWindowFocused, useWindowSeen } from '../signals/use-window-seen';
 import { useHvChatClientStore } from '../store/chat-store';
 import { scheduleMarkRead } from '../store/read-marks';
 
-export function useMarkRead(conversationId: string, isAwayFromEnd: boolean) {
+export function useMarkRead(conversationId: string, isAtEnd: boolean) {
   const isFocused = useWindowFocused();
   const isSeen = useWindowSeen();
   const unread = useHvChatClientStore((state) => state.conversations[conversationId]?.unread ?? 0);
   const lastSeq = useHvChatClientStore((state) => state.threads[conversationId]?.messages.at(-1)?.seq ?? null);
   const isLoading = useHvChatClientStore((state) => state.threads[conversationId]?.loading !== null);
   const markedSeq = useRef(0);
-  const isDue = isFocused && isSeen && unread > 0 && !isAwayFromEnd && !isLoading;
+  const isDue = isFocused && isSeen && unread > 0 && isAtEnd && !isLoading;
 
   useEffect(() => {
     if (!isDue || (lastSeq !== null && lastSeq === markedSeq.current)) return;

@@ -29,6 +29,7 @@ function setup(first: Row[], { stickMode = true, anchorOnce = null as string | n
     estimate: () => 100,
     canAnchor: ({ anchor = true }: Row) => anchor,
     anchorOnce,
+    holdKey: 'held',
   };
 
   function render(next = items, stick = stickMode) {
@@ -111,6 +112,19 @@ test('follows new rows at the end, and only there', () => {
   render(rows(0, 23));
   assert.equal(box.scrollTop, 2_300 - 300);
   assert.equal(list.isAtBottom, true);
+});
+
+test('new rows do not push the held one out of sight, and a reader can go past it', () => {
+  const { list, render, scroll, onScreen } = setup(rows(0, 10));
+  const held = [...rows(0, 10), { key: 'held', height: 40 }];
+  render([...held, ...rows(10, 12)]);
+  assert.equal(onScreen('held'), 300 - 200 - 40);
+  render([...held, ...rows(10, 30)]);
+  assert.equal(onScreen('held'), 12);
+  scroll(Number.MAX_SAFE_INTEGER);
+  assert.equal(list.isAtBottom, true);
+  render([...held, ...rows(10, 31)]);
+  assert.equal(onScreen('m30'), 200);
 });
 
 test('does not stick while newer rows are missing, and goes to the end once they are there', () => {

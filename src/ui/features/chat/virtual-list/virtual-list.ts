@@ -22,6 +22,8 @@ export type ListInput<Item> = {
   readonly stickMode: boolean;
   /** The row to open at, once. */
   readonly anchorOnce?: string | null;
+  /** A row that new ones at the end do not push out of sight. */
+  readonly holdKey?: string | null;
 };
 
 const FIRST_VIEWPORT = 800;
@@ -90,7 +92,7 @@ export class VirtualList<Item> {
     return index === undefined ? undefined : this.#offsets[index];
   };
 
-  sync({ items, keyOf, estimate, canAnchor, stickMode, anchorOnce }: ListInput<Item>) {
+  sync({ items, keyOf, estimate, canAnchor, stickMode, anchorOnce, holdKey }: ListInput<Item>) {
     this.#estimate = estimate;
     this.#canAnchor = canAnchor ?? (() => true);
     this.#stickMode = stickMode;
@@ -99,6 +101,9 @@ export class VirtualList<Item> {
       this.#anchoredOnce = true;
       this.goToKey(anchorOnce, -OPENING_GAP);
     }
+    const held = holdKey ? this.offsetOf(holdKey) : undefined;
+    if (held === undefined || !this.isAtBottom || held < this.#top) return; // a reader may have passed it
+    if (held - OPENING_GAP < this.total - this.#viewport) this.goToKey(holdKey!, -OPENING_GAP);
   }
 
   #replace(items: readonly Item[], keyOf: (item: Item) => string) {
