@@ -51,8 +51,28 @@ export type Host = {
   createMenu(entries: readonly MenuEntry[]): Menu;
   /** The one that is open in a window, without a choice. */
   closeMenu(): void;
+  /**
+   * Above all views, without the keyboard. It goes when the person types or clicks in another page, and comes back only
+   * after null.
+   */
+  setTooltip(tooltip: Tooltip | null): void;
   /** Throws where the desktop has no tray. */
   createTray(image: Image): Tray;
+};
+
+/** Explains a control of the main window's page. */
+export type Tooltip = {
+  /** Where the control lies in the window's content. */
+  control: Rectangle;
+  side: 'top' | 'right' | 'bottom' | 'left';
+  align: 'start' | 'center' | 'end';
+  /** Between the control and the tooltip. */
+  gap: number;
+  /** Empty: the lines alone say it. */
+  title: string;
+  lines: readonly string[];
+  /** Of the shortcut that does the same. */
+  keys: readonly string[];
 };
 
 // ---------------------------------------------------------------------------------------------------- application

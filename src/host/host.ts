@@ -45,6 +45,7 @@ import { createSecrets } from './desktop/secrets';
 import { createShell } from './desktop/shell';
 import { createSystemWatch } from './desktop/system-watch';
 import { createTheme } from './desktop/theme';
+import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
@@ -263,6 +264,7 @@ export function createHost(options: HostOptions): Host {
     lastInputPoint: (window) => inputPoints.get(window.id) ?? null,
     onError: report,
   });
+  const tooltips = createTooltips({ shell, theme: theme.theme });
   const dialogs = createDialogs({
     errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
     messageBox: createMessageBoxes({
@@ -327,6 +329,7 @@ export function createHost(options: HostOptions): Host {
     onInput(page, place) {
       const window = windowOf(page);
       if (window && place) inputPoints.set(window.id, { x: place.x, y: place.y });
+      if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
     },
     report,
   });
@@ -389,6 +392,7 @@ export function createHost(options: HostOptions): Host {
     session: (partition) => partitions.session(partition),
     createMenu: menus.createMenu,
     closeMenu: () => void shell.call('closeMenu'),
+    setTooltip: tooltips.setTooltip,
     createTray,
   } satisfies Host);
 }

@@ -1,4 +1,4 @@
-// A layer of the shell page above all views, for menus and boxes. Its colours are those of the application's own page.
+// A layer of the shell page above all views, for menus, boxes and tooltips. Its colours are those of the application's own page.
 import { addLayerFont } from './layer-font';
 
 const STYLE = `
@@ -26,21 +26,28 @@ export type Layer = {
   close(): void;
 };
 
-export function openLayer(theme: LayerTheme, style: string): Layer {
+/** Lies above all views and leaves the keyboard alone. */
+export function drawLayer(theme: LayerTheme, style: string): ShadowRoot {
   addLayerFont();
-  const active = document.activeElement;
   const host = document.createElement('div');
-  host.toggleAttribute('data-layer');
   host.dataset['theme'] = theme;
   const root = host.attachShadow({ mode: 'open' });
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(STYLE + style);
   root.adoptedStyleSheets = [sheet];
   document.body.append(host);
+  return root;
+}
+
+/** For what takes the keyboard: until it closes, no view gets it. */
+export function openLayer(theme: LayerTheme, style: string): Layer {
+  const active = document.activeElement;
+  const root = drawLayer(theme, style);
+  root.host.toggleAttribute('data-layer');
   return {
     root,
     close() {
-      host.remove();
+      root.host.remove();
       const focusedBefore = active?.closest('[data-layer]') ?? document.querySelector('[data-had-keyboard]') ?? active;
       if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
     },

@@ -4,11 +4,14 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { MenuRequest } from './menu-layer';
 import type { MenuItem } from './menu-row';
 import type { MessageBoxRequest } from './message-box-layer';
+import type { TooltipRequest } from './tooltip-layer';
 
 type Layers = {
   showMenu(request: MenuRequest): Promise<number | null>;
   showMessageBox(request: MessageBoxRequest): Promise<unknown>;
   closeMessageBox(id: number): void;
+  showTooltip(request: TooltipRequest): void;
+  hideTooltip(): void;
 };
 declare const layers: Layers;
 declare const axe: { run(options: object): Promise<{ violations: { id: string; nodes: { html: string }[] }[] }> };
@@ -111,6 +114,28 @@ test('a box answers with the button, shows markup as text and keeps the focus in
   expect(await answerBox(press('Escape'))).toEqual({ button: 1, isChecked: false });
   expect(await answerBox(press('Tab', 'Tab', 'Space', 'Shift+Tab', 'Enter'))).toEqual({ button: 1, isChecked: true });
   expect(await answerBox(() => page.evaluate(() => layers.closeMessageBox(7)))).toBeNull();
+});
+
+test('a tooltip is read, and neither the pointer nor the keyboard notices it', async () => {
+  const request: TooltipRequest = {
+    control: { x: 0, y: 0, width: 10, height: 10 },
+    side: 'right',
+    align: 'center',
+    gap: 0,
+    title: 'Chat <b>now</b>',
+    lines: ['3 unread'],
+    keys: ['Ctrl', '1'],
+    theme: 'light',
+  };
+  await page.evaluate((shown) => layers.showTooltip(shown), request);
+  await page.getByText('Chat <b>now</b>').waitFor();
+  const { x, y } = (await page.getByRole('tooltip').boundingBox())!;
+  const under = await page.evaluate((at) => document.elementFromPoint(at.x, at.y)?.localName, { x: x + 5, y: y + 5 });
+  expect(under).not.toBe('div');
+  await page.keyboard.type('a');
+  expect(await page.inputValue('#chat')).toBe('a');
+  await page.evaluate(() => layers.hideTooltip());
+  expect(await page.getByRole('tooltip').count()).toBe(0);
 });
 
 test('menus and boxes are readable for everybody, in both themes', async () => {

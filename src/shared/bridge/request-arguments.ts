@@ -32,6 +32,18 @@ const pixels = v.pipe(v.number(), v.minValue(0), v.maxValue(100_000));
 /** Where the content area lies in the window. */
 export const RectSchema = v.strictObject({ x: pixels, y: pixels, width: pixels, height: pixels });
 
+const place = v.pipe(v.number(), v.minValue(-100_000), v.maxValue(100_000)); // a control may be scrolled out of sight
+const text = v.pipe(v.string(), v.maxLength(10_000));
+const tooltip = v.strictObject({
+  control: v.strictObject({ x: place, y: place, width: pixels, height: pixels }),
+  side: v.picklist(['top', 'right', 'bottom', 'left']),
+  align: v.picklist(['start', 'center', 'end']),
+  gap: pixels,
+  title: text,
+  lines: v.pipe(v.array(text), v.maxLength(20)),
+  keys: v.pipe(v.array(text), v.maxLength(10)),
+});
+
 const uiErrorReport = v.strictObject({
   source: v.picklist(UI_ERROR_SOURCES),
   message: v.pipe(v.string(), v.maxLength(UI_ERROR_LIMITS.messageMax)),
@@ -45,7 +57,8 @@ export const SEND_ARG_SCHEMAS = {
   /** The picture on the taskbar button, and the unread total that it shows. */
   'badge:overlay': v.strictTuple([v.nullable(pictureUrl), wholeNumber(0, 1_000_000)]),
   'view:prefetchSnapshot': v.strictTuple([]),
-  'view:typeThrough': v.strictTuple([v.pipe(v.string(), v.length(1))]),
+  /** Null takes it away. */
+  'window:tooltip': v.strictTuple([v.nullable(tooltip)]),
   /** The user can read that reports are sent. */
   'diagnostics:noticeShown': v.strictTuple([]),
   'ui:logError': v.strictTuple([uiErrorReport]),

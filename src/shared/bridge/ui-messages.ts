@@ -256,8 +256,8 @@ export const INVOKE_CHANNELS: readonly InvokeChannel[] = /* @__PURE__ */ Object.
 
 /** One-way notices of the page to the core. */
 export const NOTICES = {
-  always: ['view:bounds', 'badge:overlay', 'diagnostics:noticeShown', 'ui:logError'],
-  unlocked: ['view:prefetchSnapshot', 'view:typeThrough'],
+  always: ['view:bounds', 'window:tooltip', 'badge:overlay', 'diagnostics:noticeShown', 'ui:logError'],
+  unlocked: ['view:prefetchSnapshot'],
 } as const satisfies Record<When, readonly string[]>;
 export const SEND_CHANNELS = /* @__PURE__ */ Object.values(NOTICES).flat();
 export type SendChannel = (typeof SEND_CHANNELS)[number];

@@ -27,6 +27,7 @@ const WAIT_MS = 15_000;
 // Places in a window of the first size.
 const TILE = { x: 40, y: 171 };
 const ADD_WORKSPACE = { x: 40, y: 110 };
+const IN_TOOLTIP = { x: 90, y: 188 };
 const IN_TILE_MENU = { x: 200, y: 300 };
 const POPUP_CLOSE = { x: 1_135, y: 63 };
 const CLOSE_ANYWAY = { x: 695, y: 445 };
@@ -85,7 +86,7 @@ async function setup() {
 }
 
 test('keys go where the person means them to go', async () => {
-  const { told, sees, point, click, press, type } = await setup();
+  const { sees, point, click, press, type, redAt } = await setup();
 
   // The find bar had the keyboard last that was given by a command; then a click took it.
   await press('ctrl+f');
@@ -99,18 +100,18 @@ test('keys go where the person means them to go', async () => {
   await press('Escape');
   await sees('chat', { text: 'a', hasKeyboard: true });
 
-  // While the palette fades, the pointer finds nothing under it.
+  // A tooltip lies over the page, which goes on as if it were not there.
+  const hasTooltip = async () => (await redAt(IN_TOOLTIP.x, IN_TOOLTIP.y)) < DARK;
   const hover = async () => {
-    await point(TILE.x, TILE.y);
+    await point(TILE.x, TILE.y); // while the palette fades, the pointer finds nothing under it
     await point(TILE.x + 1, TILE.y);
-    return !told.get('chat')?.isVisible;
+    return hasTooltip();
   };
   await until(hover, 'the tooltip', WAIT_MS);
-  await sees('chat', { hasKeyboard: false, isVisible: false });
-  await type('b');
-  await sees('chat', { text: 'ab', hasKeyboard: true });
-  await type(' c');
-  await sees('chat', { text: 'ab c', hasKeyboard: true });
+  await sees('chat', { hasKeyboard: true, isVisible: true });
+  await type('b c');
+  await sees('chat', { text: 'ab c' });
+  await until(async () => !(await hasTooltip()), 'the end of the tooltip', WAIT_MS);
 
   await point(700, 500);
   await press('ctrl+j');

@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { writeAppearanceAttributes, writeThemeAttribute } from '../../ui/logic/theme/appearance';
 import { useAppStore } from '../../ui/state/store/app-store';
 import { loadDictionary } from '../../ui/texts/dictionaries';
+import { playTooltip } from '../played-core/played-tooltips';
 import { CATALOG } from '../played-core/scenes';
 import './kit-page.css';
 import { KitPage } from './kit-page';
@@ -22,4 +23,7 @@ useAppStore.setState(({ settings }) => ({
 writeThemeAttribute(document.documentElement, theme);
 writeAppearanceAttributes(document.documentElement, { accent, density, reduceMotion: 'system' });
 
+Object.assign(window, {
+  hv: { send: (_: 'window:tooltip', ...tooltip: Parameters<typeof playTooltip>[0]) => playTooltip(tooltip) },
+});
 createRoot(document.getElementById('root') as HTMLElement).render(<KitPage only={wanted.get('only')} />);

@@ -134,7 +134,7 @@ export function OverlaySection() {
         title="Hapus Toko Sari Rasa?"
         description="Anda keluar dari akunnya, dan datanya di komputer ini dihapus."
         confirmLabel="Hapus layanan"
-        onConfirm={() => new Promise((resolve) => setTimeout(resolve, 800))}
+        onConfirm={() => new Promise((resolve) => setTimeout(resolve, 2_000))}
       />
     </>
   );

@@ -479,6 +479,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     session,
     createMenu: (entries) => ({ entries, popup() {} }),
     closeMenu() {},
+    setTooltip() {},
     createTray() {
       if (options.hasTray === false) throw new Error('this desktop has no tray');
       const clicked = source();

@@ -6,7 +6,7 @@ import type { DiagnosticsStatus } from '../../shared/app/diagnostics-status';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/app/settings';
 import { deepMerge } from '../../shared/base/deep-merge';
 import { describeProblems } from '../../shared/base/schema-problems';
-import type { Answer, Payload } from '../../shared/bridge/message-types';
+import type { Answer, NoticeArguments, Payload } from '../../shared/bridge/message-types';
 import { INVOKE_ARG_SCHEMAS, type InvokeArguments } from '../../shared/bridge/request-arguments';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import type { EventChannel, InvokeChannel } from '../../shared/bridge/ui-messages';
@@ -16,6 +16,7 @@ import { applyServicePatch } from '../../shared/services/service-options';
 import { DEFAULT_WORKSPACE_ICON, type Workspace } from '../../shared/services/workspace';
 import { LIVE_VIEW_OFF } from './live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from './online-records';
+import { playTooltip } from './played-tooltips';
 import { CATALOG, runtime, type Scene, service } from './scenes';
 import { mediaPermissionsOf, sessionInfo, systemMetrics } from './service-reports';
 import { createStandInViews } from './stand-in-views';
@@ -296,6 +297,7 @@ export function createStandInCore(scene: Scene) {
   const bridge: UiBridge = {
     invoke: (channel, ...args) => answer(channel, args) as Promise<Answer<typeof channel>>,
     send(channel, ...args) {
+      if (channel === 'window:tooltip') playTooltip(args as NoticeArguments<'window:tooltip'>);
       if (channel !== 'view:bounds') return;
       bounds = args[0] as Bounds;
       layOut();

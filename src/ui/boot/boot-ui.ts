@@ -13,7 +13,6 @@ import { runShortcut } from '../logic/keyboard/run-shortcut';
 import { installOverlayCoordinator, snapshots } from '../logic/view-host/overlay';
 import { getSwitchEngine, installSwitchEngine } from '../logic/view-host/switch-engine';
 import { createSwitchHost } from '../logic/view-host/switch-host';
-import { installTypeThrough } from '../logic/view-host/type-through';
 import { setBeforeHvChatOpens } from '../state/chat/hv-chat-shell-store';
 import { accountStatusResource } from '../state/live-resources/account-status';
 import type { LiveState } from '../state/live-resources/live-resource';
@@ -32,7 +31,6 @@ function installViewHost(bridge: UiBridge) {
     },
     onError: () => {}, // then the overlay is drawn without a picture
   });
-  installTypeThrough((letter) => bridge.send('view:typeThrough', letter));
   installSwitchEngine(
     createSwitchHost({
       api: bridge,

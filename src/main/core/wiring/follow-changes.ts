@@ -13,7 +13,7 @@ import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme
 import { ownerBlocks } from '../../online/owner/contract';
 import { type GateOverrides, gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
-import { closeMenuOnHiding } from '../guards/menu-gate';
+import { onHiding } from '../guards/hiding';
 import { createUnreadTotal } from '../guards/unread-total';
 import type { GpuFallback } from '../recovery/gpu-fallback';
 import { deletePartition } from '../restore/partition-sweep';
@@ -22,7 +22,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type FollowChangesDeps = {
-  host: Pick<Host, 'theme' | 'closeMenu'>;
+  host: Pick<Host, 'theme' | 'closeMenu' | 'setTooltip'>;
   userData: string;
   core: Core;
   features: Features;
@@ -136,7 +136,10 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     lock.onChange(dialogGate.changed), // also when the first listener fails
     privacyScreen.onChange(views.refreshGates),
     privacyScreen.onChange(dialogGate.changed),
-    closeMenuOnHiding({ lock, privacyScreen, closeMenu: host.closeMenu }),
+    onHiding({ lock, privacyScreen }, () => {
+      host.closeMenu(); // it shows words of its page, and still acts on it
+      host.setTooltip(null);
+    }),
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),
     chat.onCount(showUnread),

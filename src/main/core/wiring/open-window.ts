@@ -74,9 +74,9 @@ export function openWindow(deps: OpenWindowDeps) {
       deps.servePage(page);
       desktop.equipUiPage(page, window);
       page.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
-        if (isMainFrame && !isSameDocument) closeOverlay();
+        if (isMainFrame && !isSameDocument) closeWhatItOpened();
       });
-      page.onProcessGone(closeOverlay);
+      page.onProcessGone(closeWhatItOpened);
     },
     createTaskbarMark(window) {
       desktop.taskbarOverlay.follow(window);
@@ -111,8 +111,9 @@ export function openWindow(deps: OpenWindowDeps) {
     onSessionEnd: gate.noteSystemEnding,
   });
 
-  /** The page that had opened it is gone, and with it whoever would close it. */
-  function closeOverlay() {
+  /** The page is gone, and with it whoever would close them. */
+  function closeWhatItOpened() {
+    host.setTooltip(null);
     if (views.isOverlayOpen()) void views.setOverlay(false);
   }
 

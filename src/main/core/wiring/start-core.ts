@@ -109,6 +109,7 @@ export function startCore(deps: StartCoreDeps) {
     timers,
   });
   const uiAnswers = createUiAnswers({
+    host,
     core,
     features,
     featureUiParts,

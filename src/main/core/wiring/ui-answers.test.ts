@@ -79,6 +79,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
   } satisfies Partial<MainWindowController> as unknown as MainWindowController;
   const ended: string[] = [];
   createUiAnswers({
+    host,
     core,
     features,
     featureUiParts,

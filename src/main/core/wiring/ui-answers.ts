@@ -1,5 +1,5 @@
 // Connects the main window's page: every feature's requests, notices and events, behind one router.
-import type { Page } from '../../../host/api';
+import type { Host, Page } from '../../../host/api';
 import type { AppInfo } from '../../../shared/app/app-info';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Logger } from '../../base/logging/log';
@@ -26,6 +26,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type UiAnswersDeps = {
+  host: Pick<Host, 'setTooltip'>;
   core: Core;
   features: Pick<Features, 'lock' | 'privacyScreen' | 'network'>;
   featureUiParts: FeatureUiParts;
@@ -92,7 +93,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
     ...viewsUiPart({ views, onFindResult: core.onFindResult }),
     ...downloadsUiPart(core.downloads),
     ...mediaUiPart(core.media),
-    ...windowUiPart(mainWindow),
+    ...windowUiPart(mainWindow, deps.host),
     ...deps.featureUiParts,
   });
   const router = createUiRouter({

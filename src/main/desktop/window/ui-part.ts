@@ -1,9 +1,12 @@
-// The buttons of the title bar that the main window's page draws itself, and whether somebody sees that page.
+// What the main window's page asks of its window: the buttons of the title bar that it draws itself, whether somebody
+// sees it, and the tooltips, which must lie above the services.
+import type { Host } from '../../../host/api';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { MainWindowController } from './main-window';
 
 export const windowUiPart = (
   mainWindow: Pick<MainWindowController, 'window' | 'isVisible' | 'isSeen'>,
+  { setTooltip }: Pick<Host, 'setTooltip'>,
 ): UiPartsOf<'window'> => ({
   window: {
     requests: {
@@ -19,5 +22,6 @@ export const windowUiPart = (
       'window:isShown': mainWindow.isVisible,
       'window:isSeen': mainWindow.isSeen,
     },
+    notices: { 'window:tooltip': setTooltip },
   },
 });

@@ -8,7 +8,6 @@ export type ViewsUiPartDeps = {
     ViewManager,
     | 'setOverlay'
     | 'prefetchSnapshot'
-    | 'typeThrough'
     | 'switchSnapshot'
     | 'switchTargetSnapshot'
     | 'switchDone'
@@ -33,7 +32,6 @@ export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf
     notices: {
       'view:bounds': views.setBounds,
       'view:prefetchSnapshot': views.prefetchSnapshot,
-      'view:typeThrough': views.typeThrough,
     },
   },
   find: {

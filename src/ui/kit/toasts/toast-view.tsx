@@ -67,7 +67,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
 
   if (mode === 'icon') {
     return (
-      <Tooltip content={whole} side="bottom" occludesView>
+      <Tooltip content={whole} side="bottom">
         <button
           type="button"
           tabIndex={tabIndex}
@@ -110,7 +110,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
       )}
     >
       <ToastKindIcon kind={item.kind} />
-      <Tooltip content={whole} side="bottom" sideOffset={10} occludesView>
+      <Tooltip content={whole} side="bottom" sideOffset={10}>
         <div className="min-w-0 flex-1">
           <p
             className={cn(

@@ -1,5 +1,5 @@
 // The page's one overlay: who may draw over the active service, and the pictures shown in its place.
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { create } from 'zustand';
 import {
   CLOSED_OVERLAY,
@@ -102,24 +102,13 @@ export function prefetchSwitchSnapshot(nowMs = performance.now()): boolean {
   }
 }
 
-/**
- * Holds a lease while `isActive`. It is given back `releaseDelayMs` later, so that what was drawn can fade out first,
- * unless `mustReleaseNow` says otherwise at that moment.
- */
-export function useOverlayLease(
-  isActive: boolean,
-  mode: OverlayMode,
-  releaseDelayMs = 0,
-  mustReleaseNow?: () => boolean,
-) {
-  const isHurried = useRef(mustReleaseNow);
-  isHurried.current = mustReleaseNow;
-
+/** Holds a lease while `isActive`. It is given back `releaseDelayMs` later, so that what was drawn can fade out first. */
+export function useOverlayLease(isActive: boolean, mode: OverlayMode, releaseDelayMs = 0) {
   useEffect(() => {
     if (!isActive) return;
     const release = getOverlayCoordinator().acquire(mode);
     return () => {
-      if (releaseDelayMs > 0 && !isHurried.current?.()) setTimeout(release, releaseDelayMs);
+      if (releaseDelayMs > 0) setTimeout(release, releaseDelayMs);
       else release();
     };
   }, [isActive, mode, releaseDelayMs]);

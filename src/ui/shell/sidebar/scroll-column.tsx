@@ -27,7 +27,7 @@ function HintButton({ side, hint: { unread, problems }, isTight, onSelect }: Hin
     .join(' · ');
   const Arrow = side === 'above' ? ChevronUp : ChevronDown;
   return (
-    <Tooltip content={text} side="right" sideOffset={isTight ? 10 : 6} occludesView>
+    <Tooltip content={text} side="right" sideOffset={isTight ? 10 : 6}>
       <button
         type="button"
         tabIndex={-1} // the arrow keys lead to the same services

@@ -59,12 +59,7 @@ export const ServiceRow = memo(function ServiceRow({
       {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
       <ContextMenuArea content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
         <div>
-          <Tooltip
-            content={<TooltipText name={service.name} lines={lines} />}
-            side="right"
-            sideOffset={14}
-            occludesView
-          >
+          <Tooltip content={{ title: service.name, lines }} side="right" sideOffset={14}>
             <button
               type="button"
               role="tab"
@@ -108,14 +103,3 @@ export const ServiceRow = memo(function ServiceRow({
     </div>
   );
 });
-
-const TooltipText = ({ name, lines }: { name: string; lines: readonly string[] }) => (
-  <div className="min-w-0">
-    <p className="wrap-anywhere font-semibold">{name}</p>
-    {lines.map((line) => (
-      <p key={line} className="text-muted">
-        {line}
-      </p>
-    ))}
-  </div>
-);

@@ -1,11 +1,12 @@
-// A service that was put to sleep automatically begins to wake while the pointer rests on it, so that a click finds it
-// ready.
+// What a click on a service will need begins while the pointer rests on its tile: the picture of the page that is left,
+// and the waking of a service that was put to sleep automatically.
 import { type PointerEvent, useEffect, useRef } from 'react';
+import { prefetchSwitchSnapshot } from '../../logic/view-host/overlay';
 import { getBridge } from '../../state/bridge/bridge';
 import { isTeamPanelOpen } from '../../state/live-resources/team-status';
 import type { AppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
-import { isServiceLocked } from '../../state/store/selectors';
+import { isServiceLocked, isServiceViewShowing } from '../../state/store/selectors';
 
 const REST_MS = 150;
 
@@ -35,6 +36,7 @@ export function usePrewarmOnHover(id: string) {
     onPointerEnter({ pointerType }: PointerEvent) {
       if (pointerType === 'touch') return;
       cancel();
+      if (isServiceViewShowing()) prefetchSwitchSnapshot();
       timer.current = setTimeout(() => prewarm(id), REST_MS);
     },
     onPointerLeave: cancel,

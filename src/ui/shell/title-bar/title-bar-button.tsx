@@ -1,5 +1,5 @@
 // One of the small buttons at the right of the title bar, explained by a tooltip below it.
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
@@ -8,7 +8,7 @@ import { useAppStore } from '../../state/store/app-store';
 export type TitleBarButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> & {
   label: string;
   /** When it says more than the label. */
-  tip?: ReactNode;
+  tip?: string;
   tipAlign?: 'center' | 'end';
   shortcut?: ShortcutKind;
   /** While what it opens covers the tooltip's place. */
@@ -32,7 +32,6 @@ export function TitleBarButton({
       align={tipAlign}
       keys={shortcut && shortcutKeys(shortcut, platform)}
       disabled={!hasTip}
-      occludesView
     >
       <button
         type="button"

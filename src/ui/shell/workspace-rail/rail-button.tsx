@@ -28,18 +28,7 @@ export const RailButton = ({
   workspaceId,
   children,
 }: RailButtonProps) => (
-  <Tooltip
-    content={
-      <div className="min-w-0">
-        <p className="wrap-anywhere font-semibold">{label}</p>
-        {detail && <p className="text-micro text-muted">{detail}</p>}
-      </div>
-    }
-    keys={keys}
-    side="right"
-    sideOffset={14}
-    occludesView
-  >
+  <Tooltip content={{ title: label, lines: detail ? [detail] : [] }} keys={keys} side="right" sideOffset={14}>
     <button
       type="button"
       data-workspace-id={workspaceId}

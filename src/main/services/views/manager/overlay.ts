@@ -3,20 +3,12 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { KeyboardFocus, KeyboardOwner } from '../focus/keyboard-focus';
 import type { Layout } from '../layout/layout';
 import type { TeamPanel } from '../layout/team-panel';
-import type { ServiceView } from '../service-view';
 import type { SnapshotMode } from '../snapshots/snapshot-encoding';
-import { isShown, livingView, type Stage, wantsToShow } from '../stage';
+import { isShown, livingView, type Stage } from '../stage';
 import type { Pictures } from './pictures';
 
 /** A picture taken ahead must be newer than others, because the overlay may open a little later. */
 const PREFETCH_FRESH_MS = 500;
-
-/** Needs no keyboard, so the letter is there before those that are typed once the page has it again. */
-const writeAtCaret = (letter: string) => `{
-  let inner = document;
-  while (inner.activeElement?.contentDocument) inner = inner.activeElement.contentDocument;
-  inner.execCommand('insertText', false, ${JSON.stringify(letter)});
-}`;
 
 export type Overlay = ReturnType<typeof createOverlay>;
 export type OverlayDeps = {
@@ -31,10 +23,8 @@ export type OverlayDeps = {
 export function createOverlay(deps: OverlayDeps) {
   const { stage, layout, focus, fullscreen, pictures } = deps;
   let mode: SnapshotMode | null = null;
-  /** Who had the keyboard when a menu or tooltip opened. */
+  /** Who had the keyboard when a menu opened. */
   let keyboardBefore: KeyboardOwner | null = null;
-  /** The view that the latest menu or tooltip took the keyboard from. Its letters may come after it has closed. */
-  let interrupted: ServiceView | null = null;
 
   const shownView = () => {
     const view = livingView(stage, stage.activeId);
@@ -52,7 +42,6 @@ export function createOverlay(deps: OverlayDeps) {
   async function open(wanted: SnapshotMode | null): Promise<string | null> {
     if (!stage.isOverlayOpen) keyboardBefore = wanted === 'plain' ? focus.currentOwner() : null;
     else if (wanted !== 'plain') keyboardBefore = null;
-    interrupted = keyboardBefore === 'view' ? livingView(stage, stage.activeId) : null;
     mode = wanted;
     const inFullscreen = fullscreen.current();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'overlay');
@@ -82,11 +71,6 @@ export function createOverlay(deps: OverlayDeps) {
       if (isOpen) return open(wanted);
       close();
       return null;
-    },
-    /** A letter reached the UI page only because a tooltip took the keyboard from the service. */
-    typeThrough(letter: string) {
-      if (!interrupted || interrupted.isClosing || !wantsToShow(stage, interrupted)) return;
-      interrupted.page.mainFrame?.run(writeAtCaret(letter)).catch(() => {}); // its document has just gone
     },
     /** An overlay is about to open: its picture should be there at once. */
     prefetchSnapshot() {

@@ -67,7 +67,7 @@ function AccountButton({ account, metrics }: AccountButtonProps) {
   return (
     <ContextMenuArea content={<AccountMenu account={account} />}>
       <span className="inline-flex">
-        <Tooltip content={tip.filter(Boolean).join(' · ')} side="right" sideOffset={14} occludesView>
+        <Tooltip content={tip.filter(Boolean).join(' · ')} side="right" sideOffset={14}>
           <button
             type="button"
             aria-label={spoken.filter(Boolean).join(', ')}

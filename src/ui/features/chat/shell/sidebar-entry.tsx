@@ -12,7 +12,7 @@ import {
 } from '../../../state/chat/hv-chat-shell-store';
 import { useTranslator } from '../../../texts/ui-translator';
 
-const TIP = { side: 'right', sideOffset: 14, occludesView: true } as const;
+const TIP = { side: 'right', sideOffset: 14 } as const;
 
 export const tileClass = (isCurrent: boolean) =>
   cn(

@@ -50,27 +50,14 @@ export const ChannelTile = memo(function ChannelTile(props: ChannelTileProps) {
   const { team, item, isActive, isTabStop, metrics, onFocusItem } = props;
   const translator = useTeamTranslator();
   const isAvailable = item.status === 'available';
-  const place = teamItemPlace(translator, team, item);
+  const lines = [
+    teamTitle(translator, team),
+    teamItemPlace(translator, team, item),
+    teamItemStatusText(translator, item),
+  ];
 
   const tile = (
-    <Tooltip
-      content={
-        <div>
-          <p className="wrap-anywhere font-semibold">{item.name}</p>
-          {[teamTitle(translator, team), place, teamItemStatusText(translator, item)].map(
-            (line) =>
-              line && (
-                <p key={line} className="text-muted">
-                  {line}
-                </p>
-              ),
-          )}
-        </div>
-      }
-      side="right"
-      sideOffset={14}
-      occludesView
-    >
+    <Tooltip content={{ title: item.name, lines: lines.filter((line) => line !== null) }} side="right" sideOffset={14}>
       <button
         type="button"
         aria-label={teamItemLabel(translator, team, item)}

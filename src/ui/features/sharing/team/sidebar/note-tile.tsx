@@ -24,7 +24,7 @@ export function NoteTile({ team: { blocked, stream }, note, metrics }: NoteTileP
   const Icon = action?.Icon ?? (blocked ? TriangleAlert : RotateCw);
   const isTurning = stream === 'connecting' || stream === 'reconnecting';
   return (
-    <Tooltip content={label} side="right" sideOffset={14} occludesView>
+    <Tooltip content={label} side="right" sideOffset={14}>
       <button
         type="button"
         aria-label={label}

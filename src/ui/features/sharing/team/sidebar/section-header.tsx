@@ -49,17 +49,7 @@ export function SectionHeader({ team, isCollapsed, isActive, metrics }: SectionH
   return (
     <div className="relative flex w-full justify-center">
       {isActive && <EdgeBar item={metrics.item} isOpen />}
-      <Tooltip
-        content={
-          <div>
-            <p className="wrap-anywhere font-semibold">{title}</p>
-            <p className="text-muted">{facts}</p>
-          </div>
-        }
-        side="right"
-        sideOffset={14}
-        occludesView
-      >
+      <Tooltip content={{ title, lines: [facts] }} side="right" sideOffset={14}>
         <span className="flex">
           <DropdownMenu trigger={button} side="right" align="start" sideOffset={10} testId="team-menu">
             <MenuLabel>{`${title} · ${teamRoleText(translator, team.role)}`}</MenuLabel>

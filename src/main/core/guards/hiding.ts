@@ -1,16 +1,15 @@
-// A page's open menu shows words of that page and still acts on it, so it goes when a lock hides the page.
+// Tells when a lock or the privacy screen begins to hide more than before: what still shows words of it must go.
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { LockService } from '../../privacy/lock/contract';
 import type { PrivacyScreen } from '../../privacy/privacy-screen/contract';
 
-export type MenuGateDeps = {
+export type HidingDeps = {
   lock: Pick<LockService, 'status' | 'onChange'>;
   privacyScreen: Pick<PrivacyScreen, 'isActive' | 'onChange'>;
-  closeMenu: () => void;
 };
 
-export function closeMenuOnHiding({ lock, privacyScreen, closeMenu }: MenuGateDeps): Unsubscribe {
+export function onHiding({ lock, privacyScreen }: HidingDeps, listener: () => void): Unsubscribe {
   function read() {
     const { locked, lockedServices = [] } = lock.status();
     return { locked, lockedServices, isDisguised: privacyScreen.isActive() };
@@ -24,7 +23,7 @@ export function closeMenuOnHiding({ lock, privacyScreen, closeMenu }: MenuGateDe
       (now.isDisguised && !before.isDisguised) ||
       now.lockedServices.some((id) => !before.lockedServices.includes(id));
     before = now;
-    if (hidesMore) closeMenu();
+    if (hidesMore) listener();
   }
   return createEndings([lock.onChange(changed), privacyScreen.onChange(changed)]).endAll;
 }

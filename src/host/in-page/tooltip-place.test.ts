@@ -1,12 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { resolveTooltipPlace, type Wish } from './tooltip-place';
+import { resolveTooltipPlace, type TooltipWish } from './tooltip-place';
 
-const bubble = { width: 100, height: 30 };
+const tooltip = { width: 100, height: 30 };
 const window = { width: 800, height: 600 };
-const control = (left: number, top: number) => ({ left, top, right: left + 40, bottom: top + 40 });
 
-const cases: Array<[string, [left: number, top: number], Partial<Wish>, [left: number, top: number]]> = [
+const cases: Array<[string, [x: number, y: number], Partial<TooltipWish>, [left: number, top: number]]> = [
   ['above', [300, 300], {}, [270, 262]],
   ['below, since there is no room above', [300, 4], {}, [270, 52]],
   ['at the right', [10, 300], { side: 'right' }, [58, 305]],
@@ -14,11 +13,15 @@ const cases: Array<[string, [left: number, top: number], Partial<Wish>, [left: n
   ['within the window', [770, 300], { side: 'bottom' }, [692, 348]],
   ['from the control’s right end', [300, 300], { side: 'bottom', align: 'end' }, [240, 348]],
 ];
-for (const [name, at, wish, [left, top]] of cases) {
-  test(name, () =>
-    assert.deepEqual(
-      resolveTooltipPlace(control(...at), bubble, window, { side: 'top', align: 'center', gap: 8, ...wish }),
-      { left, top },
-    ),
-  );
+for (const [name, [x, y], more, [left, top]] of cases) {
+  test(name, () => {
+    const wish: TooltipWish = {
+      control: { x, y, width: 40, height: 40 },
+      side: 'top',
+      align: 'center',
+      gap: 8,
+      ...more,
+    };
+    assert.deepEqual(resolveTooltipPlace(wish, tooltip, window), { left, top });
+  });
 }

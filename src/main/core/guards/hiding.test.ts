@@ -1,24 +1,22 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { LockStatus } from '../../../shared/privacy/lock-status';
-import { closeMenuOnHiding } from './menu-gate';
+import { onHiding } from './hiding';
 
-test('an open menu goes when something more is hidden, and stays at all other news', () => {
+test('hiding is told when something more is hidden, and not with other news', () => {
   const facts = { locked: false, lockedServices: ['a'], isActive: false };
   const listeners = { lock: () => {}, screen: () => {} };
   const listen = (name: keyof typeof listeners) => (listener: (status: never) => void) => {
     listeners[name] = listener as () => void;
     return () => {};
   };
-  let isClosed = false;
-  closeMenuOnHiding({
-    lock: { status: () => facts as unknown as LockStatus, onChange: listen('lock') },
-    privacyScreen: { isActive: () => facts.isActive, onChange: listen('screen') },
-    closeMenu() {
-      isClosed = true;
-    },
+  let isTold = false;
+  const lock = { status: () => facts as unknown as LockStatus, onChange: listen('lock') };
+  const privacyScreen = { isActive: () => facts.isActive, onChange: listen('screen') };
+  onHiding({ lock, privacyScreen }, () => {
+    isTold = true;
   });
-  const steps: Array<[keyof typeof listeners, Partial<typeof facts>, closes: boolean]> = [
+  const steps: Array<[keyof typeof listeners, Partial<typeof facts>, hidesMore: boolean]> = [
     ['lock', {}, false],
     ['lock', { lockedServices: ['a', 'b'] }, true],
     ['lock', { lockedServices: ['b'] }, false],
@@ -27,10 +25,10 @@ test('an open menu goes when something more is hidden, and stays at all other ne
     ['screen', { isActive: true }, true],
     ['screen', {}, false], // one more notification is held
   ];
-  for (const [source, change, closes] of steps) {
-    isClosed = false;
+  for (const [source, change, hidesMore] of steps) {
+    isTold = false;
     Object.assign(facts, change);
     listeners[source]();
-    assert.equal(isClosed, closes, JSON.stringify(facts));
+    assert.equal(isTold, hidesMore, JSON.stringify(facts));
   }
 });
