@@ -137,6 +137,13 @@ export type App = {
   /** For every session that sets none. */
   readonly fallbackUserAgent: string;
   setFallbackUserAgent(text: string): void;
+  /**
+   * Keeps a server on this computer to the user whose program answers there first, or to ours. Another user may take its
+   * port once it has ended; no session connects to that one.
+   */
+  keepServer(address: string): void;
+  /** The same for a connection (of Node's) that the core has made itself. Rejects when a stranger is at its end. */
+  checkServer(connection: object): Promise<void>;
   /** Lets sessions serve pages of this scheme; called once, early. */
   registerPageScheme(scheme: string): void;
   /** Keeps crash dumps on disk and sends nothing. May throw. */

@@ -50,6 +50,7 @@ import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
 import type { PressedKey } from './in-page/key-rules';
+import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
 
 export type HostOptions = {
@@ -80,6 +81,7 @@ export function createHost(options: HostOptions): Host {
   const hasX11 = platform === 'linux' && Boolean(environment['DISPLAY']);
   const hasDeveloperTools = !isPackaged && environment['HV_DEVTOOLS'] === '1';
   const x11 = hasX11 ? new X11({ environment }) : null;
+  const servers = createKnownServers({ noteFile: join(userDataFolder, 'known-servers.json'), report });
   let lastId = 0;
   const nextId = () => ++lastId;
 
@@ -253,6 +255,7 @@ export function createHost(options: HostOptions): Host {
     setHostResolver: (resolver) => partitions.setHostResolver(resolver),
     setMenu: (menu) => menus.setApplicationMenu(menu),
     videoEncoding: () => videoEncoding,
+    servers,
     report,
   });
   const { app, events } = application;
@@ -347,6 +350,7 @@ export function createHost(options: HostOptions): Host {
     commonUserAgent: () => app.fallbackUserAgent,
     browserFacts: () => browserFacts,
     askLogin: application.askLogin,
+    checkServer: servers.check,
     saveFile: dialogs.saveFile,
     onSessionCreated: events.sessionCreated.emit,
     report,

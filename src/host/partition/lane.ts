@@ -24,12 +24,14 @@ export type LaneDeps = {
   /** For direct connections; a proxy looks names up itself. */
   lookup?: LookupFunction;
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
+  /** Throws when the wrong program answers a direct connection. */
+  checkServer?: (socket: Socket) => Promise<void>;
 };
 export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
-export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin }: LaneDeps) {
+export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer }: LaneDeps) {
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -112,7 +114,13 @@ export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin
         await admit(target, target.host, isFromElsewhere);
         const guarded = guardLookup(lookup, () => guard.mayBePrivate(target, isFromElsewhere));
         const socket = await openTunnel(way, target.host, target.port, ownLogins, guarded);
-        if (way.kind === 'direct') guard.noteConnected(target, socket.remoteAddress ?? '');
+        if (way.kind === 'direct') {
+          guard.noteConnected(target, socket.remoteAddress ?? '');
+          await checkServer?.(socket).catch((error) => {
+            socket.destroy();
+            throw error;
+          });
+        }
         if (!isCurrent()) {
           socket.destroy();
           throw new RouteError('ERR_NETWORK_CHANGED');

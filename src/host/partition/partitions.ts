@@ -20,6 +20,7 @@ export type PartitionsDeps = {
   commonUserAgent: () => string;
   browserFacts: PartitionDeps['browserFacts'];
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
+  checkServer: PartitionDeps['checkServer'];
   saveFile: Dialogs['saveFile'];
   /** Inside the making of a session, before anybody can use it. */
   onSessionCreated: (session: Session) => void;
@@ -57,6 +58,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
       schemes: deps.schemes,
       systemProxy,
       names,
+      checkServer: deps.checkServer,
       register: router.register,
       askLogin,
       commonUserAgent,

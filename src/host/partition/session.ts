@@ -18,7 +18,7 @@ import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { trustAuthority, trustedCaCertificates } from './authorities';
 import { createCookieJar } from './cookies';
-import { createLane } from './lane';
+import { createLane, type LaneDeps } from './lane';
 import { createLivePage } from './live-page';
 import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
@@ -37,6 +37,7 @@ export type PartitionDeps = {
   schemes: ReadonlySet<string>;
   systemProxy: SystemProxy;
   names: Pick<ReturnType<typeof createNameLookup>, 'lookup' | 'forget'>;
+  checkServer: LaneDeps['checkServer'];
   register: (lane: ReturnType<typeof createLane>) => Login;
   askLogin: (question: LoginQuestion) => Promise<Login | null>;
   /** For every partition that sets none. */
@@ -59,6 +60,7 @@ export function createPartition(deps: PartitionDeps) {
     systemProxy,
     lookup: names.lookup,
     askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
+    checkServer: deps.checkServer,
   });
   const livePage = createLivePage({ partition, browser });
   const jar = createCookieJar({ livePage, storagePath, report });

@@ -271,6 +271,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       return performance.now() - startedAt;
     },
     folder: (name: FolderName) => (name === 'userData' ? userData : join(userData, name)),
+    keepServer() {},
+    checkServer: async () => {},
     browserSwitch: (name) => switches.get(name) ?? '',
     setBrowserSwitch: (name, value = '') => void switches.set(name, value),
     enablePageSandbox() {},

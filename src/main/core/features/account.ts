@@ -11,6 +11,8 @@ export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account
   const { host, environment, overrides, userData, core, features, wipeLocalData, lang, now, timers } = deps;
   const log = deps.log.child('account');
   const urls = resolveAccountUrls(host.app.isPackaged, environment, (message) => log.warn(message));
+  host.app.keepServer(urls.api);
+  host.app.keepServer(urls.app);
   if (urls.overridden) log.warn('alamat akun diganti', { api: urls.api, app: urls.app });
 
   const test = overrides.e2e ? createAccountTestHook({ app: host.app, shell: host.shell, urls, log }) : null;

@@ -11,8 +11,10 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
   const { host, environment, userData, core, desktop, features, lang, now, timers, log } = deps;
   const { app, power } = host;
   const session = () => host.session('');
+  const hubUrl = resolveHubUrl(app.isPackaged, environment);
+  app.keepServer(hubUrl);
   const hubDeps: HubClientDeps = {
-    hubUrl: resolveHubUrl(app.isPackaged, environment),
+    hubUrl,
     userData,
     appInfo: app,
     startedAt: now() - process.uptime() * 1_000,
@@ -26,6 +28,7 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
     secrets: host.secrets,
     fetch: (address, options) => session().fetch(address, options),
     resolveProxy: (address) => session().resolveProxy(address),
+    checkServer: app.checkServer,
     tlsCa: () => session().trustedCaCertificates(),
     onSystemResume: (tell) =>
       createEndings([power.onResumed(() => tell('resume')), power.onScreenUnlocked(() => tell('unlock'))]).endAll,

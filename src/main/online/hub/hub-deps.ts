@@ -1,5 +1,5 @@
 // What the link to the hub stands on, and what it asks of the other features.
-import type { Session } from '../../../host/api';
+import type { App, Session } from '../../../host/api';
 import type { AppInfo } from '../../../shared/app/app-info';
 import type { InboxObserver } from '../../../shared/assistant/inbox-observation';
 import type { AutomationPolicyFrame } from '../../../shared/assistant/policy-frame';
@@ -83,6 +83,8 @@ export type HubClientDeps = {
   secrets: SecretStore;
   fetch: Session['fetch'];
   resolveProxy?: Session['resolveProxy'];
+  /** Rejects when the wrong program answers. */
+  checkServer?: App['checkServer'];
   /** The certificates of the authorities to trust, as PEM. */
   tlsCa(): readonly string[];
   onSystemResume: Follow<'resume' | 'unlock'>;

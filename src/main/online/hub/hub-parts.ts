@@ -77,6 +77,7 @@ export function createHubParts(deps: HubClientDeps, inboxObserver: () => InboxOb
       hubUrl,
       userAgent,
       resolveProxy,
+      checkServer: deps.checkServer,
       tlsCa,
       timing,
       timers,

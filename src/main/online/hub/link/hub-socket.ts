@@ -1,6 +1,7 @@
 // One attempt at a link to the hub, from the search for a proxy to its end, which it reports once. It carries texts
 // and knows nothing of frames.
 import type { IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
 import type { SecureContext } from 'node:tls';
 import type { ClientOptions, RawData, WebSocket } from 'ws';
 import { attempt } from '../../../../shared/base/attempt';
@@ -10,6 +11,7 @@ import type { Logger } from '../../../base/logging/log';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { HubTiming } from '../timing';
+import { checkedConnection } from './checked-connection';
 import { readErrorCode } from './http-refusal';
 import { parseProxyResult } from './proxy-rule';
 import { classifyConnectError, tunnelConnection } from './proxy-tunnel';
@@ -26,6 +28,8 @@ export type HubSocketOptions = {
   token: string;
   userAgent: string;
   resolveProxy?: ((address: string) => Promise<string>) | undefined;
+  /** Rejects when the wrong program answers on this computer. */
+  checkServer?: ((socket: Socket) => Promise<void>) | undefined;
   /** Whom to trust. Only asked when something is encrypted; without an answer, Node's own list counts. */
   trust: () => SecureContext | undefined;
   timing: HubTiming;
@@ -159,7 +163,7 @@ export class HubSocket {
   }
 
   #clientSettings(proxyRule: string): ClientOptions {
-    const { url, token, userAgent, timing, timers, trust, log, quiet } = this.#options;
+    const { url, token, userAgent, timing, timers, checkServer, trust, log, quiet } = this.#options;
     const rule = parseProxyResult(proxyRule);
     const secureTarget = url.startsWith('wss:');
     const secureContext = secureTarget || (rule.kind === 'proxy' && rule.secure) ? trust() : undefined;
@@ -175,7 +179,11 @@ export class HubSocket {
     if (rule.kind === 'unsupported') {
       quiet.warn('proxy-kind', 'jenis proxy tidak didukung; tersambung langsung', { scheme: rule.scheme });
     }
-    if (rule.kind !== 'proxy') return settings;
+    if (rule.kind !== 'proxy') {
+      // An encrypted one is known by its certificate.
+      const isChecked = checkServer && !secureTarget;
+      return isChecked ? { ...settings, createConnection: checkedConnection(checkServer) as never } : settings;
+    }
     log.info('tersambung ke hub lewat proxy', { conn: this.id, secure: rule.secure });
     const { signal } = this.#life;
     const tunnel = tunnelConnection({ proxy: rule, secureTarget, userAgent, secureContext, timeoutMs, timers, signal });

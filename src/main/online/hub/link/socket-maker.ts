@@ -4,7 +4,10 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { wsUrlFor } from './hub-address';
 import { HubSocket, type HubSocketOptions } from './hub-socket';
 
-export type SocketMakerDeps = Pick<HubSocketOptions, 'userAgent' | 'resolveProxy' | 'timing' | 'timers' | 'log'> & {
+export type SocketMakerDeps = Pick<
+  HubSocketOptions,
+  'userAgent' | 'resolveProxy' | 'checkServer' | 'timing' | 'timers' | 'log'
+> & {
   hubUrl: string;
   /** The certificates of the authorities to trust, as PEM. */
   tlsCa: () => readonly string[];
@@ -19,6 +22,7 @@ export function createSocketMaker({
   tlsCa,
   userAgent,
   resolveProxy,
+  checkServer,
   timing,
   timers,
   now,
@@ -39,5 +43,16 @@ export function createSocketMaker({
   }
 
   return (attempt) =>
-    new HubSocket({ ...attempt, url: wsUrlFor(hubUrl), userAgent, resolveProxy, trust, timing, timers, log, quiet });
+    new HubSocket({
+      ...attempt,
+      url: wsUrlFor(hubUrl),
+      userAgent,
+      resolveProxy,
+      checkServer,
+      trust,
+      timing,
+      timers,
+      log,
+      quiet,
+    });
 }

@@ -1,0 +1,70 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { firstLine } from '../testing/desk/private-desktop';
+import { canBeSecondUser, startAsSecondUser } from '../testing/fixtures/second-user';
+import { createKnownServers } from './known-servers';
+
+const LOOPBACK = '127.0.0.1';
+
+function setup() {
+  const folder = mkdtempSync(join(tmpdir(), 'hv-servers-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  let port = 0;
+
+  /** Reaches the port as a new start of the application does. */
+  async function isWelcome() {
+    const reports: unknown[] = [];
+    const deps = { noteFile: join(folder, 'known-servers.json'), report: (error: unknown) => reports.push(error) };
+    const servers = createKnownServers(deps);
+    servers.keep(`http://${LOOPBACK}:${port}`);
+    const socket = connect(port, LOOPBACK);
+    await once(socket, 'connect');
+    const verdict = await servers.check(socket).then(
+      () => true,
+      () => false,
+    );
+    socket.destroy();
+    expect(reports).toHaveLength(verdict ? 0 : 1);
+    return verdict;
+  }
+
+  return {
+    async whileOurs() {
+      const server = createServer().listen(port, LOOPBACK);
+      await once(server, 'listening');
+      port = (server.address() as AddressInfo).port;
+      const verdict = await isWelcome();
+      await new Promise((closed) => server.close(closed));
+      return verdict;
+    },
+    async whileTheirs() {
+      const program = startAsSecondUser(`import { createServer } from 'node:net';
+        const server = createServer(() => {}).listen(${port}, '${LOOPBACK}', () => console.log(server.address().port));`);
+      port = Number(await firstLine(program));
+      const verdict = await isWelcome();
+      program.kill();
+      await once(program, 'exit');
+      return verdict;
+    },
+  };
+}
+
+test.skipIf(!canBeSecondUser)(
+  'a port where our server was belongs to no other user, also after a restart',
+  async () => {
+    const { whileOurs, whileTheirs } = setup();
+    expect([await whileOurs(), await whileTheirs(), await whileOurs()]).toEqual([true, false, true]);
+  },
+);
+
+test.skipIf(!canBeSecondUser)("another user's server is kept to until there is one of our own", async () => {
+  const { whileOurs, whileTheirs } = setup();
+  expect([await whileTheirs(), await whileTheirs(), await whileOurs(), await whileTheirs()]).toEqual([
+    ...[true, true, true],
+    false,
+  ]);
+});
