@@ -94,6 +94,35 @@ test.skipIf(!canHavePeer())('a tunnel carries everything, and is started again w
   }
 });
 
+test.skipIf(!canHavePeer())(
+  'a tunnel that keeps dying is paused, and starts again when the person tries again',
+  async () => {
+    const { create, open, loadsAt, statusOf, addressesAt } = networkSteps(app, site);
+    const peer = await startWireguardPeer();
+    try {
+      await peer.passOn(site.port);
+      const { id } = await create({ name: 'Shaky', type: 'wireguard', wireguardConfig: peer.config });
+      const serviceId = await open('shaky', id);
+      await soon(() => loadsAt('shaky')).toBe(1);
+      const tunnelOf = () => execFileSync('pgrep', ['-P', String(app.processId()), 'hv-tunnel'], { encoding: 'utf8' });
+      for (let crash = 1; crash <= 5; crash++) {
+        await soon(() => statusOf(id)).toMatchObject({ state: 'ready' });
+        process.kill(Number(tunnelOf()), 'SIGKILL');
+        await soon(() => statusOf(id)).toMatchObject({ state: 'error' });
+      }
+      await (await app.pageOf(serviceId)).evaluate('void setTimeout(() => location.reload())');
+      const panel = app.ui.getByRole('main');
+      await panel.getByText(/kept stopping.*Click "Try now"/).waitFor();
+      await panel.getByText('Retrying in').waitFor();
+      await panel.getByRole('button', { name: 'Try now' }).click();
+      await soon(() => loadsAt('shaky')).toBe(2);
+      expect(addressesAt('shaky')).toEqual([peer.seenAs]);
+    } finally {
+      await peer.stop();
+    }
+  },
+);
+
 test('a call sends UDP past the proxy only while the protection is off', async () => {
   const { create } = networkSteps(app, site);
   const serviceId = await walkAllWays('calls', (await create(openSocks())).id, socks.seenAs);

@@ -60,7 +60,7 @@ export function createNetworkRouting(deps: NetworkRoutingDeps) {
     log,
   });
   const syncBinding = createViewOverrides({ store, settings, bindings, log });
-  const routes = createRoutes({ bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog, log });
+  const routes = createRoutes({ bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog });
   const reloadService = (serviceId: string) => isStopped || deps.reloadService(serviceId);
   const changes = createReapplication({
     bindings,
@@ -89,8 +89,8 @@ export function createNetworkRouting(deps: NetworkRoutingDeps) {
     const waiting = recovery.waitingProfiles();
     for (const profileId of waiting) recovery.kick(profileId);
     for (const binding of bindings.all()) {
-      const { failed, wanted } = binding;
-      if (failed && wanted !== null && !waiting.includes(wanted)) void changes.reapplyAndReload(binding);
+      const { state } = binding.route;
+      if (state.name === 'blocked' && !waiting.includes(state.profileId)) void changes.reapplyAndReload(binding);
     }
   }
 

@@ -7,7 +7,6 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../services/registry/registry';
 import type { FeatureHook, PageHookContext } from '../../services/views/hooks/feature-hook';
-import { closeRoute, useSystemRoute } from './bindings/plain-routes';
 import { createServiceBindings, type ServiceBindings } from './bindings/service-bindings';
 import type { NetworkProfiles } from './network-profiles';
 import type { ProfileStore } from './profiles/profile-store';
@@ -22,7 +21,7 @@ export type NetworkServiceDeps = {
 };
 
 export function createNetworkService({ store, settings, registry, load, log }: NetworkServiceDeps) {
-  const bindings = createServiceBindings({ registry, settings });
+  const bindings = createServiceBindings({ registry, settings, log });
   /** Open pages of which the rest has not heard yet, with the step that will tell it. */
   const pages = new Map<PageHookContext, 'onView' | 'onPopup'>();
   const onListenerError = (err: unknown) => log.error('pendengar profil jaringan gagal', { err });
@@ -42,7 +41,7 @@ export function createNetworkService({ store, settings, registry, load, log }: N
   function closeThoseInNeed() {
     for (const binding of bindings.all()) {
       const wanted = bindings.profileIdOf(bindings.recordOf(binding));
-      if (wanted !== null) void binding.enqueue(() => closeRoute(binding, log));
+      if (wanted !== null) void binding.enqueue(() => binding.route.close({ name: 'new' }));
     }
   }
 
@@ -85,9 +84,10 @@ export function createNetworkService({ store, settings, registry, load, log }: N
       if (isNeeded()) return (await use()).hook.onSession?.(context);
       const known = bindings.get(context.instance.id);
       const binding = known?.session === context.session ? known : bindings.add(context);
-      return binding.enqueue(() => useSystemRoute(binding));
+      return binding.enqueue(binding.route.useSystem);
     },
     onView: async (context) => (isNeeded() ? (await use()).hook.onView?.(context) : keep(context, 'onView')),
+    onReload: async (context) => isNeeded() && (await use()).hook.onReload?.(context),
     onPopup: (context) => (loaded ? loaded.hook.onPopup?.(context) : keep(context, 'onPopup')),
     onInstanceChanged: async (previous, next, context) =>
       isNeeded() && (await use()).hook.onInstanceChanged?.(previous, next, context),

@@ -29,6 +29,7 @@ import { createContextMenu } from './popups/context-menu';
 import { createPopups } from './popups/popups';
 import { createHookRecovery, type HookRecovery } from './recovery/hook-recovery';
 import { createPageRecovery } from './recovery/page-recovery';
+import { createPageReload } from './recovery/page-reload';
 import { createServiceAddresses } from './service-addresses';
 import { createServiceSessions } from './sessions/service-sessions';
 import { createSpellCheck } from './sessions/spell-check';
@@ -147,7 +148,8 @@ export function createServiceViews(all: ServiceViewsDeps) {
     failClosed: hookRecovery.failClosed,
   });
   const spellCheck = createSpellCheck({ log, host, settings });
-  const recovery = createPageRecovery({ ...common, runtime, random, stage, waiters });
+  const reloadPage = createPageReload({ stage, registry, hooks, sessions });
+  const recovery = createPageRecovery({ ...common, runtime, random, stage, waiters, reloadPage });
   const zoom = createPageZoom({ log, registry });
 
   const navigationState = createNavigationState({ log, runtime, addresses });
@@ -304,6 +306,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     spellCheck,
     hookRecovery,
     recovery,
+    reloadPage,
     zoom,
     titles,
     life,

@@ -7,6 +7,7 @@ import type { Recovery } from '../health/recovery';
 import type { LoadResult, NetworkPlatform } from '../platform/platform-contract';
 import type { Routes } from './routes';
 import type { ServiceBinding, ServiceBindings } from './service-bindings';
+import { profileOf } from './service-route';
 import type { SyncBinding } from './view-overrides';
 
 export type NetworkHookDeps = {
@@ -27,11 +28,12 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
   function dropBinding(serviceId: string) {
     const binding = bindings.get(serviceId);
     if (!binding) return;
+    const { route } = binding;
+    routes.releaseEndpoint(binding);
+    // Its endpoint will stop without anybody telling this session.
+    if (profileOf(route.state) !== null) void binding.enqueue(() => route.close({ name: 'new' }));
     bindings.remove(binding);
     recovery.cancelFor(serviceId);
-    // Its endpoint will stop without anybody telling this session.
-    if (binding.wanted !== null) void binding.enqueue(() => routes.setFailClosed(binding));
-    routes.releaseLease(binding);
     statuses.noteChange();
   }
 
@@ -57,6 +59,16 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     });
   }
 
+  async function setUpRoute(binding: ServiceBinding) {
+    await binding.enqueue(async () => {
+      if (routes.isHealthy(binding)) return syncBinding(binding);
+      const { state } = binding.route;
+      const shouldProbe = state.name === 'blocked' || profileOf(state) !== routes.wantedNow(binding);
+      await routes.applyBinding(binding, { shouldProbe });
+    });
+    statuses.noteChange();
+  }
+
   return Object.freeze({
     name: 'network',
 
@@ -68,13 +80,11 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     async onView(context) {
       const binding = ensureBinding(context);
       attachView(binding, context, true);
-      await binding.enqueue(async () => {
-        if (routes.isHealthy(binding)) return syncBinding(binding);
-        const shouldProbe = binding.failed || routes.wantedNow(binding) !== binding.wanted;
-        await routes.applyBinding(binding, { shouldProbe });
-      });
-      statuses.noteChange();
+      await setUpRoute(binding);
     },
+
+    /** The route may be closed, with nobody left to open it: a tunnel rests after too many crashes. */
+    onReload: (context) => setUpRoute(ensureBinding(context)),
 
     /** A popup shares the session, and so the route, of its opener. */
     onPopup(context) {
@@ -89,12 +99,14 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
       const binding = Object.assign(ensureBinding(context), { instance: next });
       // In the queue: a change of the route may be under way, or waiting before this one.
       return binding.enqueue(async () => {
-        if (binding.applied !== null && !binding.failed && routes.wantedNow(binding) === binding.wanted) {
+        const { state } = binding.route;
+        const isSetUp = state.name !== 'new' && state.name !== 'blocked';
+        if (isSetUp && routes.wantedNow(binding) === profileOf(state)) {
           syncBinding(binding); // the service's own language may be new
           return false;
         }
         const isChanged = await routes.applyBinding(binding, { shouldProbe: true });
-        if (!binding.mainView) routes.releaseLease(binding);
+        if (!binding.mainView) routes.releaseEndpoint(binding);
         return isChanged;
       });
     },
@@ -104,14 +116,15 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
       if (!binding) return;
       binding.mainView = null;
       binding.views.clear();
-      void binding.enqueue(() => binding.mainView ?? routes.releaseLease(binding));
+      void binding.enqueue(() => binding.mainView ?? routes.releaseEndpoint(binding));
       statuses.noteChange();
     },
 
     onInstanceRemoved: dropBinding,
 
     onUserRetry(serviceId) {
-      const profileId = bindings.get(serviceId)?.wanted ?? bindings.profileIdOf(registry.get(serviceId));
+      const binding = bindings.get(serviceId);
+      const profileId = (binding && profileOf(binding.route.state)) ?? bindings.profileIdOf(registry.get(serviceId));
       if (profileId === null) return;
       endpoints.resume(profileId);
       recovery.kick(profileId);

@@ -4,7 +4,8 @@ import type { ProxyAuth } from '../endpoints/local-proxy';
 import { decideProxyLogin, type ProxyLoginContext, type ProxyLoginRequest } from '../endpoints/proxy-login';
 import { networkError } from '../errors/network-error';
 import type { ProfileStatuses } from '../health/profile-statuses';
-import { activeEndpointOf, type ServiceBindings } from './service-bindings';
+import type { ServiceBindings } from './service-bindings';
+import { endpointOf, profileOf } from './service-route';
 
 export type ProxyLoginsDeps = {
   bindings: Pick<ServiceBindings, 'all' | 'ofSession'>;
@@ -16,14 +17,14 @@ export function createProxyLogins({ bindings, endpoints, statuses }: ProxyLogins
   const remoteLogins = (host: string, port: number) =>
     bindings
       .all()
-      .flatMap((binding) => activeEndpointOf(binding) ?? [])
+      .flatMap(({ route }) => endpointOf(route.state) ?? [])
       .filter(({ local, proxy }) => !local && proxy.host === host && proxy.port === port)
       .map(({ auth }) => auth);
 
   const context: ProxyLoginContext = {
     appliedFor(session) {
       const binding = bindings.ofSession(session);
-      const active = binding && activeEndpointOf(binding);
+      const active = binding && endpointOf(binding.route.state);
       return active ? { ...active.proxy, auth: active.auth } : null;
     },
     localByPort: (port) => endpoints.findLocal(port)?.auth ?? null,
@@ -34,7 +35,7 @@ export function createProxyLogins({ bindings, endpoints, statuses }: ProxyLogins
     const { answer, rejected } = decideProxyLogin(request, context);
     if (!rejected) return answer;
     const binding = request.session && bindings.ofSession(request.session);
-    const profileId = binding?.wanted ?? endpoints.findLocal(request.port)?.profileId;
+    const profileId = (binding && profileOf(binding.route.state)) ?? endpoints.findLocal(request.port)?.profileId;
     if (profileId) statuses.fail(profileId, networkError('auth'));
     return answer;
   };

@@ -8,7 +8,8 @@ import type { ProfileReach } from '../health/profile-reach';
 import type { ProfileStatuses } from '../health/profile-statuses';
 import type { Recovery } from '../health/recovery';
 import type { Routes } from './routes';
-import { activeEndpointOf, type ServiceBinding, type ServiceBindings } from './service-bindings';
+import type { ServiceBinding, ServiceBindings } from './service-bindings';
+import { profileOf } from './service-route';
 
 export type ReapplicationDeps = {
   bindings: Pick<ServiceBindings, 'get' | 'wanting'>;
@@ -31,19 +32,24 @@ export function createReapplication(deps: ReapplicationDeps) {
     Promise.all(
       bindings
         .wanting(profileId)
-        .map((binding) => binding.enqueue(() => !binding.removed && binding.wanted === profileId && step(binding))),
+        .map((binding) => binding.enqueue(() => profileOf(binding.route.state) === profileId && step(binding))),
     );
 
   /** Its port may go to any other program. */
-  const leaveLocalEndpoint = (binding: ServiceBinding) =>
-    activeEndpointOf(binding)?.local && routes.setFailClosed(binding);
+  const leaveLocalEndpoint = async ({ route }: ServiceBinding) => {
+    const { state } = route;
+    if (state.name === 'routed' && state.endpoint.local) {
+      await route.close({ name: 'switching', profileId: state.profileId });
+    }
+  };
 
   const reapplyAndReload = (binding: ServiceBinding) =>
     binding.enqueue(async () => {
-      const wasFailed = binding.failed;
+      const wasBlocked = binding.route.state.name === 'blocked';
       const isChanged = await routes.applyBinding(binding, { shouldProbe: true }).catch(() => true);
-      if (isChanged && (binding.mainView || (wasFailed && !binding.failed))) reloadService(binding.instanceId);
-      else if (!binding.mainView) routes.releaseLease(binding); // a sleeping service keeps no tunnel running
+      if (isChanged && (binding.mainView || (wasBlocked && binding.route.state.name !== 'blocked')))
+        reloadService(binding.instanceId);
+      else if (!binding.mainView) routes.releaseEndpoint(binding); // a sleeping service keeps no tunnel running
     });
 
   return Object.freeze({
@@ -58,19 +64,21 @@ export function createReapplication(deps: ReapplicationDeps) {
       await forEachWanting(profileId, leaveLocalEndpoint);
       await endpoints.invalidate(profileId);
       const all = new Set([...affected, ...bindings.wanting(profileId)]);
-      for (const binding of all) if (binding.lease === profileId) binding.lease = null;
       await Promise.all([...all].map(reapplyAndReload));
     },
 
     reviveBindings(profileId: string) {
-      for (const binding of bindings.wanting(profileId)) if (binding.failed) void reapplyAndReload(binding);
+      for (const binding of bindings.wanting(profileId)) {
+        if (binding.route.state.name === 'blocked') void reapplyAndReload(binding);
+      }
     },
 
     /** The proxy has just answered. */
     bringBack(profileId: string, serviceId: string) {
       const binding = bindings.get(serviceId);
       const step = async (blocked: ServiceBinding) => {
-        if (blocked.wanted !== profileId || !blocked.failed) return;
+        const { state } = blocked.route;
+        if (state.name !== 'blocked' || state.profileId !== profileId) return;
         if (await routes.applyBinding(blocked, { shouldProbe: false }).catch(() => false)) reloadService(serviceId);
       };
       void binding?.enqueue(() => step(binding));
@@ -80,12 +88,11 @@ export function createReapplication(deps: ReapplicationDeps) {
     followEndpoint({ profileId, active }: EndpointChange) {
       void forEachWanting(profileId, async (binding) => {
         if (!active) return leaveLocalEndpoint(binding);
-        if (binding.failed || binding.applied === 'system' || binding.applied === null) return;
+        if (binding.route.state.name === 'blocked') return;
         if (endpoints.current(profileId) !== active) return; // it has ended again
-        await routes.pointTo(binding, active).catch(async (error) => {
-          await routes.setFailClosed(binding);
-          statuses.fail(profileId, networkErrorOf(error));
-        });
+        await routes
+          .pointTo(binding, profileId, active)
+          .catch((error) => statuses.fail(profileId, networkErrorOf(error)));
       });
       statuses.noteChange();
     },
@@ -107,9 +114,8 @@ export function createReapplication(deps: ReapplicationDeps) {
       const message = 'proxy hulu profil tidak terjangkau; layanan pemakainya diblokir sampai pulih';
       quietLog.warn(`upstream-down:${profileId}`, message, { profileId, reason: result.error.code });
       await forEachWanting(profileId, async (binding) => {
-        if (!activeEndpointOf(binding)) return;
-        binding.failed = true;
-        await routes.setFailClosed(binding);
+        if (binding.route.state.name !== 'routed') return;
+        await binding.route.close({ name: 'blocked', profileId });
         if (binding.mainView) recovery.schedule(profileId, binding.instanceId); // it would wake a sleeping service
       });
     },

@@ -2,7 +2,6 @@
 // All of this runs in the binding's queue.
 import { attempt } from '../../../../shared/base/attempt';
 import type { QuietLog } from '../../../base/limits/quiet-log';
-import type { Logger } from '../../../base/logging/log';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import type { ActiveEndpoint } from '../endpoints/endpoint-spec';
 import { networkErrorOf } from '../errors/classify-errors';
@@ -12,60 +11,57 @@ import type { ProfileReach } from '../health/profile-reach';
 import type { ProfileStatuses } from '../health/profile-statuses';
 import type { Recovery } from '../health/recovery';
 import { PROXY_CHECK_URL, proxyConfigFor, resolutionMatches } from '../profiles/proxy-config';
-import { closeRoute, leaveOldRoute, useSystemRoute } from './plain-routes';
-import { activeEndpointOf, isSameRoute, type ServiceBinding, type ServiceBindings } from './service-bindings';
+import type { ServiceBinding, ServiceBindings } from './service-bindings';
+import { isSameEndpoint, isSameWay, profileOf } from './service-route';
 import type { SyncBinding } from './view-overrides';
 
 export type RoutesDeps = {
   bindings: Pick<ServiceBindings, 'recordOf' | 'profileIdOf'>;
-  endpoints: Pick<EndpointManager, 'acquire' | 'release' | 'current'>;
+  endpoints: Pick<EndpointManager, 'acquire' | 'release' | 'current' | 'info'>;
   reach: Pick<ProfileReach, 'specOf' | 'probeUnlessFresh'>;
   statuses: Pick<ProfileStatuses, 'fail' | 'heal' | 'noteChange'>;
   recovery: Pick<Recovery, 'schedule' | 'cancelFor'>;
   syncBinding: SyncBinding;
   describe: DescribeError;
   quietLog: QuietLog;
-  log: Logger;
 };
 export type Routes = ReturnType<typeof createRoutes>;
 
 export function createRoutes(deps: RoutesDeps) {
-  const { bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog, log } = deps;
-  const setFailClosed = (binding: ServiceBinding) => closeRoute(binding, log);
+  const { bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog } = deps;
   const wantedNow = (binding: ServiceBinding) => bindings.profileIdOf(bindings.recordOf(binding));
 
-  function releaseLease(binding: ServiceBinding) {
-    if (binding.lease !== null) endpoints.release(binding.lease, binding.instanceId);
-    binding.lease = null;
+  /** The profile's endpoint may stop once no service holds it. */
+  function releaseEndpoint({ instanceId, route }: ServiceBinding) {
+    const profileId = profileOf(route.state);
+    if (profileId !== null) endpoints.release(profileId, instanceId);
   }
 
-  function isOnTarget(binding: ServiceBinding, profileId: string | null): boolean {
-    if (profileId === null) return binding.applied === 'system';
-    const active = activeEndpointOf(binding);
-    return active !== null && binding.lease === profileId && isSameRoute(active, endpoints.current(profileId));
+  function isOnTarget({ instanceId, route }: ServiceBinding, wanted: string | null): boolean {
+    const { state } = route;
+    if (wanted === null || state.name !== 'routed') return wanted === null && state.name === 'system';
+    const isHeld = endpoints.info(wanted).holders.includes(instanceId);
+    return state.profileId === wanted && isHeld && isSameEndpoint(state.endpoint, endpoints.current(wanted));
   }
 
-  /** After a failure the caller must close the session: it may have taken the setting. */
-  async function pointTo(binding: ServiceBinding, endpoint: ActiveEndpoint) {
-    const { session } = binding;
+  function pointTo({ session, route }: ServiceBinding, profileId: string, endpoint: ActiveEndpoint) {
     const config = attempt(
       () => proxyConfigFor(endpoint.proxy, endpoint.bypass),
       () => null,
     );
-    if (!config) throw new SetupFailure(networkError('config'));
-    await session.setProxy(config);
-    if (!resolutionMatches(await session.resolveProxy(PROXY_CHECK_URL), endpoint.proxy)) {
-      throw new SetupFailure(networkError('config', 'net.verifyFailed'));
-    }
-    if (!isSameRoute(binding.applied, endpoint)) await leaveOldRoute(session);
-    binding.applied = endpoint;
+    return route.open({ name: 'routed', profileId, endpoint }, async () => {
+      if (!config) throw new SetupFailure(networkError('config'));
+      await session.setProxy(config);
+      if (!resolutionMatches(await session.resolveProxy(PROXY_CHECK_URL), endpoint.proxy)) {
+        throw new SetupFailure(networkError('config', 'net.verifyFailed'));
+      }
+    });
   }
 
-  async function failClosed(binding: ServiceBinding, profileId: string, error: NetworkError): Promise<never> {
-    const { instanceId: id } = binding;
-    releaseLease(binding);
-    await setFailClosed(binding);
-    binding.failed = true;
+  async function block(binding: ServiceBinding, profileId: string, error: NetworkError): Promise<never> {
+    const { instanceId: id, route } = binding;
+    releaseEndpoint(binding);
+    await route.close({ name: 'blocked', profileId });
     statuses.fail(profileId, error);
     syncBinding(binding);
     const message = 'proxy/VPN layanan gagal dipasang; koneksi diblokir (gagal-tertutup)';
@@ -74,51 +70,46 @@ export function createRoutes(deps: RoutesDeps) {
   }
 
   async function useProfile(binding: ServiceBinding, profileId: string, shouldProbe: boolean) {
+    const { instanceId, route } = binding;
     const spec = reach.specOf(profileId);
-    if (binding.lease !== profileId) releaseLease(binding);
-    if (!isOnTarget(binding, profileId) && binding.applied !== 'fail-closed') await setFailClosed(binding);
+    if (profileOf(route.state) !== profileId) releaseEndpoint(binding);
+    if (!isOnTarget(binding, profileId)) await route.close({ name: 'switching', profileId });
     syncBinding(binding); // before the first request on the new route
 
-    const endpoint = await endpoints.acquire(profileId, binding.instanceId, () => spec);
-    binding.lease = profileId;
-    const verdict = shouldProbe && !binding.removed ? await reach.probeUnlessFresh(profileId, spec) : null;
-    if (binding.removed) return releaseLease(binding);
+    const endpoint = await endpoints.acquire(profileId, instanceId, () => spec);
+    const verdict = shouldProbe && !route.isRemoved ? await reach.probeUnlessFresh(profileId, spec) : null;
+    if (route.isRemoved) return endpoints.release(profileId, instanceId);
     if (verdict && !verdict.ok) {
-      recovery.schedule(profileId, binding.instanceId);
+      recovery.schedule(profileId, instanceId);
       throw new SetupFailure(verdict.error);
     }
-    await pointTo(binding, endpoint);
+    await pointTo(binding, profileId, endpoint);
     statuses.heal(profileId);
   }
 
   return Object.freeze({
     wantedNow,
-    releaseLease,
-    setFailClosed,
+    releaseEndpoint,
     pointTo,
-    isHealthy: (binding: ServiceBinding) =>
-      wantedNow(binding) === binding.wanted && !binding.failed && isOnTarget(binding, binding.wanted),
+    isHealthy: (binding: ServiceBinding) => isOnTarget(binding, wantedNow(binding)),
 
     /** Answers whether the route is another one now. Fails with a `NetworkSetupError`. */
     async applyBinding(binding: ServiceBinding, { shouldProbe }: { shouldProbe: boolean }): Promise<boolean> {
-      if (binding.removed) return false;
-      const before = binding.applied;
+      const { instanceId, route } = binding;
+      const before = route.state;
+      if (before.name === 'removed') return false;
       const wanted = wantedNow(binding);
-      binding.wanted = wanted;
       if (wanted === null) {
-        releaseLease(binding);
-        await useSystemRoute(binding);
+        releaseEndpoint(binding);
+        await route.useSystem();
       } else {
-        await useProfile(binding, wanted, shouldProbe).catch((error) =>
-          failClosed(binding, wanted, networkErrorOf(error)),
-        );
+        await useProfile(binding, wanted, shouldProbe).catch((error) => block(binding, wanted, networkErrorOf(error)));
       }
-      if (binding.removed) return false;
-      binding.failed = false;
-      recovery.cancelFor(binding.instanceId);
+      if (route.isRemoved) return false;
+      recovery.cancelFor(instanceId);
       syncBinding(binding);
       statuses.noteChange();
-      return !isSameRoute(before, binding.applied);
+      return !isSameWay(before, route.state);
     },
   });
 }

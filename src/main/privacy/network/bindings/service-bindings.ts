@@ -1,16 +1,18 @@
-// For each service that was opened in this run: the route that it wants, and the one that its session is on.
+// For each service that was opened in this run: its session, its pages, and the route that they are on.
 import type { Session } from '../../../../host/api';
 import type { ServiceInstance } from '../../../../shared/services/service';
+import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { HookContext } from '../../../services/views/hooks/feature-hook';
-import type { ActiveEndpoint } from '../endpoints/endpoint-spec';
 import type { NetworkView } from '../platform/platform-contract';
 import { createStepQueue, type Enqueue } from '../step-queue';
+import { createServiceRoute, profileOf, type ServiceRoute } from './service-route';
 
 export type ServiceBinding = {
   readonly instanceId: string;
   readonly session: Session;
+  readonly route: ServiceRoute;
   /** The service's page and its popups. */
   readonly views: Set<NetworkView>;
   /** Every change of the route waits its turn here. */
@@ -19,26 +21,17 @@ export type ServiceBinding = {
   readonly stopView: HookContext['failClosed'];
   /** For when the registry no longer has the service. */
   instance: ServiceInstance;
-  /** The profile's id, as of the last time that a route was set up. */
-  wanted: string | null;
-  applied: ActiveEndpoint | 'system' | 'fail-closed' | null;
-  /** The profile whose endpoint it keeps running. */
-  lease: string | null;
   mainView: NetworkView | null;
-  /** Blocked until a route could be set up again. */
-  failed: boolean;
-  removed: boolean;
 };
 
-export const activeEndpointOf = ({ applied }: ServiceBinding) => (typeof applied === 'string' ? null : applied);
-
-export const isSameRoute = (one: ServiceBinding['applied'], other: ServiceBinding['applied']) =>
-  JSON.stringify(one) === JSON.stringify(other);
-
-export type ServiceBindingsDeps = { registry: Pick<ServiceRegistry, 'get'>; settings: Pick<SettingsService, 'get'> };
+export type ServiceBindingsDeps = {
+  registry: Pick<ServiceRegistry, 'get'>;
+  settings: Pick<SettingsService, 'get'>;
+  log: Logger;
+};
 export type ServiceBindings = ReturnType<typeof createServiceBindings>;
 
-export function createServiceBindings({ registry, settings }: ServiceBindingsDeps) {
+export function createServiceBindings({ registry, settings, log }: ServiceBindingsDeps) {
   const bindings = new Map<string, ServiceBinding>();
   const all = () => [...bindings.values()];
   const recordOf = ({ instanceId, instance }: ServiceBinding) => registry.get(instanceId) ?? instance;
@@ -52,27 +45,23 @@ export function createServiceBindings({ registry, settings }: ServiceBindingsDep
     profileIdOf,
     get: (serviceId: string) => bindings.get(serviceId),
     ofSession: (session: Session) => all().find((binding) => binding.session === session),
-    wanting: (profileId: string) => all().filter(({ wanted }) => wanted === profileId),
+    wanting: (profileId: string) => all().filter(({ route }) => profileOf(route.state) === profileId),
     add({ instance, session, failClosed }: HookContext): ServiceBinding {
       const binding: ServiceBinding = {
         instanceId: instance.id,
         session,
+        route: createServiceRoute({ serviceId: instance.id, session, log }),
         views: new Set(),
         enqueue: createStepQueue(),
         stopView: failClosed,
         instance,
-        wanted: null,
-        applied: null,
-        lease: null,
         mainView: null,
-        failed: false,
-        removed: false,
       };
       bindings.set(instance.id, binding);
       return binding;
     },
     remove(binding: ServiceBinding) {
-      binding.removed = true;
+      binding.route.remove();
       binding.mainView = null;
       binding.views.clear();
       bindings.delete(binding.instanceId);

@@ -3,7 +3,7 @@ import type { App } from '../../../../host/api';
 import type { Unsubscribe } from '../../../../shared/base/event';
 import type { Logger } from '../../../base/logging/log';
 import { partitionOf } from '../../../services/views/hooks/hook-runner';
-import { FAIL_CLOSED_PROXY } from './plain-routes';
+import { FAIL_CLOSED_PROXY } from './session-proxies';
 
 export const installSessionGuard = (app: Pick<App, 'onSessionCreated'>, log: Logger): Unsubscribe =>
   app.onSessionCreated((session) => {

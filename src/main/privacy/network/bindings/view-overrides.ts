@@ -5,6 +5,7 @@ import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ProfileStore } from '../profiles/profile-store';
 import type { ServiceBinding, ServiceBindings } from './service-bindings';
+import { profileOf } from './service-route';
 
 export type ViewOverridesDeps = {
   store: Pick<ProfileStore, 'peek'>;
@@ -16,9 +17,10 @@ export type SyncBinding = (binding: ServiceBinding) => void;
 
 export function createViewOverrides({ store, settings, bindings, log }: ViewOverridesDeps): SyncBinding {
   return (binding) => {
-    const { instanceId: id, wanted, views } = binding;
-    const profile = wanted === null ? null : store.peek(wanted);
-    const isProtected = wanted !== null && settings.get().privacy.webrtcProtection;
+    const { instanceId: id, route, views } = binding;
+    const profileId = profileOf(route.state);
+    const profile = profileId === null ? null : store.peek(profileId);
+    const isProtected = profileId !== null && settings.get().privacy.webrtcProtection;
     const ownLanguage = parseAcceptLanguage(bindings.recordOf(binding).appearance.acceptLanguage ?? '');
     const language = profile?.acceptLanguage ? (ownLanguage ?? profile.acceptLanguage) : null;
     const warn = (message: string) => (err: unknown) => log.warn(message, { id, err });

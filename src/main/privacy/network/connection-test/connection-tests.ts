@@ -3,7 +3,7 @@ import type { Session } from '../../../../host/api';
 import { errName } from '../../../../shared/base/error-name';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
-import { FAIL_CLOSED_PROXY, leaveOldRoute } from '../bindings/plain-routes';
+import { FAIL_CLOSED_PROXY, leaveOldRoute } from '../bindings/session-proxies';
 import type { EndpointStarters } from '../endpoints/endpoint';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import type { EndpointSpec } from '../endpoints/endpoint-spec';

@@ -1,7 +1,8 @@
 // Learns from the loads of services' pages how a profile is doing. It only takes notes: it blocks and reloads nothing.
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
-import { activeEndpointOf, type ServiceBinding } from '../bindings/service-bindings';
+import type { ServiceBinding } from '../bindings/service-bindings';
+import { profileOf } from '../bindings/service-route';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import { classifyEngineError, isProxyLoadError } from '../errors/classify-errors';
 import { networkError } from '../errors/network-error';
@@ -44,16 +45,17 @@ export function createLoadWatch({ store, endpoints, statuses, handshakeWaitMs, n
 
   return Object.freeze({
     onLoad(binding: ServiceBinding, result: LoadResult) {
-      const { wanted, removed, failed } = binding;
+      const { state } = binding.route;
+      const profileId = profileOf(state);
       // A blocked service fails for want of a route; why it has none is known, and says more.
-      if (removed || failed || wanted === null) return;
+      if (state.name === 'blocked' || profileId === null) return;
       if (result.ok) {
-        if (!activeEndpointOf(binding)) return;
-        forget(wanted);
-        statuses.heal(wanted);
+        if (state.name !== 'routed') return;
+        forget(profileId);
+        statuses.heal(profileId);
       } else if (isProxyLoadError(result.code, result.description) || PROXYISH_LOAD_CODES.includes(result.code)) {
-        statuses.fail(wanted, endpoints.info(wanted).error ?? classifyEngineError(result.code));
-        watchHandshake(wanted);
+        statuses.fail(profileId, endpoints.info(profileId).error ?? classifyEngineError(result.code));
+        watchHandshake(profileId);
       }
     },
     forget,

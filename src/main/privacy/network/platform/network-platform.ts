@@ -3,7 +3,7 @@ import type { Host, Session } from '../../../../host/api';
 import { errName } from '../../../../shared/base/error-name';
 import type { Logger } from '../../../base/logging/log';
 import { systemTimers, type Timers } from '../../../base/timing/timers';
-import { FAIL_CLOSED_PROXY } from '../bindings/plain-routes';
+import { FAIL_CLOSED_PROXY } from '../bindings/session-proxies';
 import { nt } from '../errors/network-texts';
 import { fetchVia } from './fetch-via';
 import { createNetworkViews } from './network-view';

@@ -1,7 +1,7 @@
 // The proxy setting that a storage session is given, and the check that it really took it.
 import type { ProxyRoute } from '../../../../host/api';
 import { PROXY_SCHEMES, type ProxyScheme } from '../../../../shared/privacy/network-profile';
-import { LOOPBACK_TOO } from '../bindings/plain-routes';
+import { LOOPBACK_TOO } from '../bindings/session-proxies';
 import { joinHostPort, validPort } from './address-forms';
 import { normalizeBypassRule } from './bypass-rules';
 import { normalizeProxyHost } from './profile-fields';

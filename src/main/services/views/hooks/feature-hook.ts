@@ -25,6 +25,8 @@ export type FeatureHook = {
   onSession?(context: HookContext): unknown;
   /** Once for each view, before its first load. */
   onView?(context: PageHookContext): unknown;
+  /** Before the page is loaded again for the user, or because its network route had failed. It is loaded in any case. */
+  onReload?(context: PageHookContext): unknown;
   /** For each new document; not waited for. */
   onDomReady?(context: PageHookContext): unknown;
   /** For each popup, before its first load; not waited for. */

@@ -148,6 +148,13 @@ export function createHookRunner({ log, hooks, timers, timeoutMs = HOOK_TIMEOUT_
       }
     },
 
+    async reload(context: PageHookContext): Promise<void> {
+      for (const hook of hooks()) {
+        if (!hook.onReload) continue;
+        await withTimeout(() => hook.onReload?.(context)).catch((error: unknown) => skip(hook, 'reload', error));
+      }
+    },
+
     domReady: (context: PageHookContext) => announce('domReady', (hook) => hook.onDomReady?.(context)),
     popup: (context: PageHookContext) => announce('popup', (hook) => hook.onPopup?.(context)),
 

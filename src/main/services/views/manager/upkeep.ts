@@ -3,6 +3,8 @@ import { errName } from '../../../../shared/base/error-name';
 import type { SwitchHold } from '../layout/switch-hold';
 import type { PageZoom } from '../life/page-zoom';
 import type { HookRecovery } from '../recovery/hook-recovery';
+import type { PageRecovery } from '../recovery/page-recovery';
+import type { PageReload } from '../recovery/page-reload';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import { livingView, type Stage } from '../stage';
@@ -18,6 +20,8 @@ export type UpkeepDeps = Pick<
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
   switchHold: Pick<SwitchHold, 'set'>;
+  recovery: Pick<PageRecovery, 'showRetry'>;
+  reloadPage: PageReload;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   watchdog: Pick<HangWatchdog, 'isSuspect' | 'endHungPage'>;
   zoom: Pick<PageZoom, 'step'>;
@@ -29,7 +33,7 @@ export function createUpkeep(deps: UpkeepDeps) {
   const { stage, registry, runtime, watchdog, log, now } = deps;
   const all = () => [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
 
-  function reloadPage(view: ServiceView) {
+  function reload(view: ServiceView) {
     const { id } = view;
     view.crashes.reset();
     view.networkRetries = 0;
@@ -38,7 +42,9 @@ export function createUpkeep(deps: UpkeepDeps) {
     if (!view.hasStartedLoading) return; // the first load is on its way
     const isHung = runtime.get(id)?.error?.kind === 'unresponsive' || watchdog.isSuspect(id);
     // A page that hangs would not even notice; the end of its process brings it back.
-    if (!isHung || !watchdog.endHungPage(view, 'user')) view.page.reload();
+    if (isHung && watchdog.endHungPage(view, 'user')) return;
+    if (runtime.get(id)?.error?.kind === 'proxy') deps.recovery.showRetry(view); // a tunnel takes a while to start
+    void deps.reloadPage(view);
   }
 
   return Object.freeze({
@@ -46,7 +52,7 @@ export function createUpkeep(deps: UpkeepDeps) {
       if (stage.heldId === id) deps.switchHold.set(id); // the time for the animated switch starts anew
       const view = livingView(stage, id);
       if (view) {
-        reloadPage(view);
+        reload(view);
         return;
       }
       deps.hookRecovery.clear(id);

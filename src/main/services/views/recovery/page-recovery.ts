@@ -7,6 +7,7 @@ import type { ViewWaiters } from '../life/view-waiters';
 import type { ServiceView } from '../service-view';
 import { isDrawn, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { PageReload } from './page-reload';
 import {
   isoTime,
   networkRetryDelayMs,
@@ -22,19 +23,25 @@ export type PageRecovery = ReturnType<typeof createPageRecovery>;
 export type PageRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
   stage: Stage;
   waiters: Pick<ViewWaiters, 'reject'>;
+  reloadPage: PageReload;
 };
 
-export function createPageRecovery({ stage, runtime, waiters, lang, log, now, random }: PageRecoveryDeps) {
+export function createPageRecovery(deps: PageRecoveryDeps) {
+  const { stage, runtime, waiters, reloadPage, lang, log, now, random } = deps;
   const errorOf = ({ id }: ServiceView) => runtime.get(id)?.error ?? null;
 
-  /** Loads a failed page again. Its error stays on screen, marked as being retried. */
-  function reloadFailed(view: ServiceView) {
-    const { id, page } = view;
-    if (!view.hasFailed || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
+  /** The error stays on screen, marked as being retried. */
+  function showRetry(view: ServiceView) {
     view.isRetrying = true;
     const error = errorOf(view);
-    if (error) runtime.patch(id, { status: 'error', error: { ...error, retrying: true } });
-    page.reload();
+    if (error) runtime.patch(view.id, { status: 'error', error: { ...error, retrying: true } });
+  }
+
+  function reloadFailed(view: ServiceView) {
+    const { page } = view;
+    if (!view.hasFailed || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
+    showRetry(view);
+    void reloadPage(view);
   }
 
   function reloadCrashed(view: ServiceView, isFresh: boolean) {
@@ -81,6 +88,7 @@ export function createPageRecovery({ stage, runtime, waiters, lang, log, now, ra
   }
 
   return Object.freeze({
+    showRetry,
     reloadFailed,
     /** Its crashes still count. */
     reloadCrashed: (view: ServiceView) => reloadCrashed(view, false),

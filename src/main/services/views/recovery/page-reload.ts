@@ -1,0 +1,20 @@
+// Loads a service's page again, after the features have had their chance to make it reachable.
+import type { ServiceView } from '../service-view';
+import type { ServiceSessions } from '../sessions/service-sessions';
+import { isCurrent, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+
+export type PageReload = ReturnType<typeof createPageReload>;
+export type PageReloadDeps = Pick<ViewsDeps, 'registry' | 'hooks'> & {
+  stage: Stage;
+  sessions: Pick<ServiceSessions, 'hookContext'>;
+};
+
+export function createPageReload({ stage, registry, hooks, sessions }: PageReloadDeps) {
+  return async (view: ServiceView): Promise<void> => {
+    const { id, page } = view;
+    const service = registry.get(id);
+    if (service) await hooks.reload({ ...sessions.hookContext(service, page.session), page });
+    if (isCurrent(stage, view) && !page.isDestroyed) page.reload();
+  };
+}
