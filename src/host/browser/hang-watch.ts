@@ -1,5 +1,5 @@
 // Finds pages that no longer answer. The browser does not tell it of embedded pages, so those that people see are
-// asked now and then. A page that waits for one of our questions is not hung.
+// asked now and then. A page that waits for an answer of ours, or for the server of its next document, is not hung.
 import type { ProtocolTarget } from './protocol';
 
 export type WatchedPage = {

@@ -55,6 +55,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
 
   let url = '';
   let isLoading = false;
+  let isLeaving = false;
   let canGoBack = false;
   let canGoForward = false;
   let isErrorPage = false;
@@ -193,6 +194,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     get isLoading() {
       return isLoading;
     },
+    /** Another document is on its way to a page that still shows the old one. Until then the browser passes no answers on. */
+    get isLeaving() {
+      return isLeaving;
+    },
     get canGoBack() {
       return canGoBack;
     },
@@ -212,6 +217,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         if (reason !== undefined && !isSameDocument) questionable.set(frameId, reason);
         else questionable.delete(frameId);
         if (FIRST_DOCUMENT.test(started.url)) return;
+        if (isMain(frameId) && !isSameDocument) isLeaving = true;
         queue.push(() => {
           const address = toCoreAddress(started.url, schemes);
           if (isMain(frameId) && !isSameDocument) latestAddress = started.url;
@@ -220,6 +226,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         });
       });
       target.on('Page.frameNavigated', ({ frame }) => {
+        if (isMain(frame.id)) isLeaving = false;
         if (!FIRST_DOCUMENT.test(frame.url + (frame.urlFragment ?? ''))) queue.push(() => commit(frame, target));
         // The page went back further than its own history: it was too quick for the empty document to be forgotten.
         else if (!isFirstDocument) target.send('Runtime.evaluate', { expression: 'history.forward()' });
@@ -242,6 +249,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       target.on('Page.loadEventFired', () => queue.push(tellFinished));
       target.on('Page.frameStoppedLoading', ({ frameId }) => {
         if (!isMain(frameId)) return;
+        isLeaving = false;
         queue.push(() => {
           if (!isLoading) return; // the empty first document
           endLoad(REPLACED); // still open: it became a download, was refused, or had nothing to show

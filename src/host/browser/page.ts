@@ -853,7 +853,7 @@ export function createPage(deps: PageDeps) {
     pretendFocus: () => pretendFocus(),
     hasFocus,
     hasRtcGuard: rtcGuard.isOn,
-    isWaiting: messages.isWaiting,
+    isWaiting: () => messages.isWaiting() || navigation.isLeaving,
     destroy,
     get target() {
       return main;
