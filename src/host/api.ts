@@ -473,7 +473,7 @@ export type Page = {
   /** Before the new page's first navigation. */
   onWindowOpened: Listen<{ window: Window; opener: Page }>;
   /** Only for navigations that the page itself asked for. Safe: cancel. */
-  mayNavigate: Vetoes<{ address: string; isMainFrame: boolean; initiator: Frame | null }>;
+  mayNavigate: Vetoes<NavigationQuestion>;
   mayRedirect: Vetoes<{ address: string; isMainFrame: boolean }>;
   /** True lets the page keep itself from being unloaded. Safe: no. */
   mayStay: Ask<void, boolean>;
@@ -544,6 +544,15 @@ export type PageMessage = {
   /** Of the document that sent it, as the browser knows it. */
   readonly url: string;
   readonly origin: string;
+};
+
+export type NavigationQuestion = {
+  address: string;
+  isMainFrame: boolean;
+  /** Whose document asks for it. */
+  initiator: Frame | null;
+  /** What leads there. A link may have been clicked by a script. */
+  by: 'link' | 'form' | 'script';
 };
 
 export type OpenWindowAnswer = { isAllowed: false } | { isAllowed: true; window: Omit<WindowOptions, 'kind'> };

@@ -1,6 +1,6 @@
 // Where a page is and where it goes. Events and questions keep the order that api.ts promises: a start, the questions,
 // the commit, the document, the end.
-import type { Frame } from '../api';
+import type { Frame, NavigationQuestion } from '../api';
 import { createEventSource, createVetoes, type ReportError } from '../events';
 import { toBrowserAddress, toCoreAddress } from './page-addresses';
 import type { FrameFact, PageFrames } from './page-frames';
@@ -25,6 +25,8 @@ type Load = { address: string; resolve(): void; reject(error: Error): void };
 type Aborted = { url: string; code: number; reason: string };
 /** How a popup came to be: its opener was asked about this address. */
 export type PopupOpening = { address: string; opener: Frame | null };
+/** Why a page wants to go elsewhere, and the target that said so. */
+type Wish = { reason: string; target: ProtocolTarget };
 
 const SAME_DOCUMENT = /^(?:sameDocument|historySameDocument)$/;
 const ERROR_PAGE = 'chrome-error:';
@@ -50,7 +52,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     loadFinished: source(),
     loadFailed: source<{ code: number; description: string; url: string; isMainFrame: boolean }>(),
   };
-  const mayNavigate = createVetoes<{ address: string; isMainFrame: boolean; initiator: Frame | null }>(report);
+  const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
 
   let url = '';
@@ -65,21 +67,26 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   let latestAddress = '';
   let load: Load | null = null;
   let opening: PopupOpening | null = null; // until a new popup tells what its page wants
-  const askedByPage = new Map<string, string>(); // the frame, and why it wants to go elsewhere
-  const questionable = new Map<string, string>(); // the same for the navigation that has begun
+  const askedByPage = new Map<string, Wish>(); // by frame
+  const questionable = new Map<string, Wish>(); // the same for the navigation that has begun
   const aborts: Aborted[] = [];
   let onAbort = () => {};
 
   const isMain = (frameId: string) => frameId === frames.mainFrameId;
 
-  /** Who sends the page to this address by itself; undefined: nobody, or the question was asked before. */
-  function takeInitiator(frameId: string, address: string): Frame | null | undefined {
-    const reason = questionable.get(frameId);
+  /** Who sends the page to this address by itself; null: nobody, or the question was asked before. */
+  function takeInitiator(frameId: string, address: string): Pick<NavigationQuestion, 'initiator' | 'by'> | null {
+    const wish = questionable.get(frameId);
     questionable.delete(frameId);
     const frame = frames.find(frameId);
-    if (reason !== undefined) return reason === 'initialFrameNavigation' ? (frame?.parent ?? null) : frame;
-    if (!opening || !isMain(frameId) || isSameDocument(opening.address, address)) return undefined;
-    return frame?.url ? frame : opening.opener;
+    if (wish) {
+      const isAskedByOther = frames.targetOf(frameId) !== wish.target; // a frame in another process
+      const asker = isAskedByOther ? frames.find(wish.target.id) : frame;
+      const initiator = wish.reason === 'initialFrameNavigation' ? (frame?.parent ?? null) : asker;
+      return { initiator, by: resolveMeans(wish.reason) };
+    }
+    if (!opening || !isMain(frameId) || isSameDocument(opening.address, address)) return null;
+    return { initiator: frame?.url ? frame : opening.opener, by: 'link' };
   }
 
   function endLoad(failure?: LoadFailure) {
@@ -207,14 +214,14 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     /** Hears what this target's frames do: the page's own, or those of a cross-site frame. */
     follow(target: ProtocolTarget) {
       target.on('Page.frameRequestedNavigation', ({ frameId, reason, disposition }) => {
-        if (disposition === 'currentTab') askedByPage.set(frameId, reason);
+        if (disposition === 'currentTab') askedByPage.set(frameId, { reason, target });
       });
       target.on('Page.frameStartedNavigating', (started) => {
         const { frameId, navigationType } = started;
         const isSameDocument = SAME_DOCUMENT.test(navigationType);
-        const reason = askedByPage.get(frameId);
+        const wish = askedByPage.get(frameId);
         askedByPage.delete(frameId);
-        if (reason !== undefined && !isSameDocument) questionable.set(frameId, reason);
+        if (wish && !isSameDocument) questionable.set(frameId, wish);
         else questionable.delete(frameId);
         if (FIRST_DOCUMENT.test(started.url)) return;
         if (isMain(frameId) && !isSameDocument) isLeaving = true;
@@ -282,8 +289,8 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
-          const initiator = takeInitiator(frameId, address);
-          return resolve(initiator === undefined || mayNavigate.isAllowed({ address, isMainFrame, initiator }));
+          const asked = takeInitiator(frameId, address);
+          return resolve(asked === null || mayNavigate.isAllowed({ address, isMainFrame, ...asked }));
         });
       });
     },
@@ -291,7 +298,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     noteForeignAddress(address: string, frameId: string) {
       const isMainFrame = isMain(frameId);
       events.started.emit({ url: address, isMainFrame, isSameDocument: false });
-      mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId) });
+      mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId), by: 'link' });
     },
     noteAbort(aborted: Aborted) {
       aborts.unshift(aborted);
@@ -323,6 +330,11 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       return ended;
     },
   });
+}
+
+function resolveMeans(reason: string): NavigationQuestion['by'] {
+  if (reason === 'anchorClick') return 'link';
+  return reason.startsWith('formSubmission') ? 'form' : 'script';
 }
 
 /** Requests leave out what follows the "#". */

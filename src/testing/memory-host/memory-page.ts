@@ -9,6 +9,7 @@ import type {
   InputType,
   KeyPress,
   KeyRule,
+  NavigationQuestion,
   OpenWindowAnswer,
   Page,
   PageMessage,
@@ -30,8 +31,8 @@ export type MemoryPage = Page & {
   readonly drive: {
     rtcPolicy(): string;
     remoteActs(): RemoteAct[];
-    /** The page itself goes somewhere: a link, a form, a script. */
-    navigate(url: string): Promise<boolean>;
+    /** The page itself goes somewhere: by a link, unless it is told otherwise. */
+    navigate(url: string, how?: Partial<Pick<NavigationQuestion, 'initiator' | 'by'>>): Promise<boolean>;
     navigateInPage(url: string): void;
     /** The site sends the running navigation elsewhere; false when the core refuses. */
     redirect(url: string): boolean;
@@ -124,7 +125,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     report,
   );
   const mayStay = createQuestion<void, boolean>(false, report);
-  const mayNavigate = createVetoes<{ address: string; isMainFrame: boolean; initiator: Frame | null }>(report);
+  const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
 
   const listeners = new Map<string, Set<(message: PageMessage) => void>>();
@@ -468,10 +469,17 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     drive: {
       rtcPolicy: () => state.rtcPolicy,
       remoteActs: () => [...remoteActs],
-      async navigate(url) {
+      async navigate(url, how = {}) {
         events.navigationStarted.emit({ url, isMainFrame: true, isSameDocument: false });
         const isWeb = /^https?:/.test(url);
-        if (!mayNavigate.isAllowed({ address: url, isMainFrame: true, initiator: mainFrame }) || !isWeb) return false;
+        const question: NavigationQuestion = {
+          address: url,
+          isMainFrame: true,
+          initiator: mainFrame,
+          by: 'link',
+          ...how,
+        };
+        if (!mayNavigate.isAllowed(question) || !isWeb) return false;
         await go(url, 'push', { isAnnounced: true }).catch(() => {});
         return true;
       },

@@ -77,6 +77,10 @@ export const serviceTexts = {
     id: 'Mulai ulang aplikasi untuk menerapkan perubahan akselerasi perangkat keras.',
     en: 'Restart the app to apply the hardware acceleration change.',
   },
+  'toast.noBrowser': {
+    id: 'Browser tidak bisa dibuka. Salin alamatnya lalu buka sendiri.',
+    en: "Your browser couldn't be opened. Copy the address and open it yourself.",
+  },
   'toast.popupBlocked': {
     id: 'Jendela dari {name} diblokir karena tidak dibuka lewat klik. Klik tautannya sekali lagi.',
     en: "A window from {name} was blocked because it wasn't opened by a click. Click the link again.",

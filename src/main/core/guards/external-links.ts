@@ -3,6 +3,7 @@
 import type { Dialogs, Host, Shell, Window } from '../../../host/api';
 import { APP_NAME } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
+import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../../shared/bridge/ui-messages';
 import { isHttpUrl } from '../../base/addresses/address-policy';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import { SlidingWindowLimiter } from '../../base/limits/sliding-window-limiter';
@@ -25,6 +26,7 @@ export type ExternalLinksDeps = {
   parentWindow: () => Window | null;
   gate: DialogGate;
   hasNetworkProfile: (serviceId: string) => boolean;
+  notifyUser: (toast: ToastMessage) => void;
   lang: () => Lang;
   log: Logger;
   timers: Pick<Timers, 'monotonicMs'>;
@@ -44,7 +46,11 @@ export function createExternalLinks(deps: ExternalLinksDeps) {
       quietLog.warn('limit', 'pembukaan tautan di browser dibatasi (terlalu sering)');
       return;
     }
-    shell.openExternal(address).catch((err) => log.warn('gagal membuka browser', { err }));
+    shell.openExternal(address).catch((err) => {
+      log.warn('gagal membuka browser', { err });
+      const copyText = address.length <= TOAST_COPY_TEXT_MAX ? address : undefined; // a cut one leads nowhere
+      deps.notifyUser({ kind: 'error', message: t(lang(), 'toast.noBrowser'), ...(copyText && { copyText }) });
+    });
   }
 
   const ask = (address: string, id: string) =>

@@ -56,7 +56,7 @@ test('keeps the newest notices until the page can show them, and names a file th
   assert.equal(shown.length, 1);
 });
 
-function setupLinks() {
+function setupLinks({ hasBrowser = true } = {}) {
   const facts = { isLocked: false, answer: null as number | null };
   const host = createMemoryHost({ answerMessageBox: () => facts.answer });
   const gate = createDialogGate(
@@ -64,17 +64,21 @@ function setupLinks() {
     nullLogger,
   );
   const timers = createManualTimers();
+  const toasts: ToastMessage[] = [];
+  const shell = hasBrowser ? host.shell : { openExternal: () => Promise.reject(new Error('none')) };
   const open = createExternalLinks({
     ...host,
+    shell,
     parentWindow: () => null,
     gate,
     hasNetworkProfile: (id) => id === 'hidden',
+    notifyUser: (toast) => toasts.push(toast),
     lang: () => 'en',
     log: nullLogger,
     timers,
   });
   const { drive } = host;
-  return { facts, gate, timers, open, drive, settle: () => new Promise((resolve) => setImmediate(resolve)) };
+  return { facts, gate, timers, open, drive, toasts, settle: () => new Promise((resolve) => setImmediate(resolve)) };
 }
 
 test('opens addresses of the web only, and only a few at a time', () => {
@@ -86,6 +90,16 @@ test('opens addresses of the web only, and only a few at a time', () => {
   timers.advance(10_000);
   open('https://example.com/later', null);
   assert.equal(drive.openedOutside.length, 6);
+});
+
+test('hands over the address when no browser can be opened', async () => {
+  const { open, toasts, settle } = setupLinks({ hasBrowser: false });
+  open('https://example.com/', 'chat');
+  await settle();
+  assert.deepEqual(
+    toasts.map(({ copyText }) => copyText),
+    ['https://example.com/'],
+  );
 });
 
 test('asks before the browser tells a site what a network profile hides', async () => {

@@ -104,6 +104,7 @@ export function createCore(deps: CoreDeps) {
     parentWindow: window,
     gate: dialogGate,
     hasNetworkProfile: (id) => (registry.get(id)?.networkProfileId ?? settings.get().network.defaultProfileId) !== null,
+    notifyUser: notices.notify,
     lang,
     log,
     timers,

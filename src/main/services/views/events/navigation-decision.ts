@@ -9,6 +9,8 @@ export type NavigationFacts = {
   isInitiatorOnHost: boolean;
   /** A remote viewer's click started it. */
   isRemote: boolean;
+  /** The page moves itself, as sign-ins do, or stays on the site to which it was led: no link that leaves the service. */
+  isOwnMove: boolean;
   /** The person has used this document. */
   hasGesture: boolean;
   /** The person has used the page, maybe before this document came. */
@@ -31,6 +33,7 @@ export function decideViewNavigation(
   if (unwrapped === null && verdict === 'allow') return { action: 'allow' };
   const isOwnLink = unwrapped !== null && !isRemote && facts.isInitiatorOnHost && decide(target, false) === 'allow';
   if (isOwnLink) return { action: 'load', url: target };
+  if (unwrapped === null && facts.isOwnMove) return { action: 'allow' };
   if (isRemote) return { action: 'offer', url: target };
   return facts.hasGesture ? { action: 'external', url } : { action: 'block', reason: 'no_gesture' };
 }

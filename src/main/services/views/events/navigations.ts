@@ -1,8 +1,9 @@
 // Follows a view's page from document to document and decides which navigations of its own it may make.
-import type { Frame } from '../../../../host/api';
+import type { Frame, NavigationQuestion } from '../../../../host/api';
 import { resolveOpenLinks } from '../../../../shared/services/service-options';
 import {
   decideNavigation,
+  hostOf,
   instanceRequiresHttps,
   isHttpUrl,
   learnRedirectHost,
@@ -68,8 +69,20 @@ export function createNavigations(deps: NavigationsDeps) {
     return remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.gestureAt, now());
   }
 
-  function decide(view: ServiceView, url: string, initiator: Frame | null) {
+  /**
+   * A sign-in goes from site to site by forms and scripts: in the browser it would be of no use to the service. A link
+   * that nobody can have clicked is a script's, too.
+   */
+  function isOwnMove(view: ServiceView, { address, initiator, by }: NavigationQuestion): boolean {
+    const { id, page } = view;
+    if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
+    const isClicked = by === 'link' && (hasLocalGesture(view) || isRemotelyActivated(view));
+    return !isClicked || hostOf(address) === addresses.foreignHost(id, page.url);
+  }
+
+  function decide(view: ServiceView, question: NavigationQuestion) {
     const { id, input, page, allowedHosts } = view;
+    const { address: url, initiator } = question;
     const service = registry.get(id);
     const openLinks = resolveOpenLinks(service && getDefinition(service.type), service);
     const unwrapped = unwrapRedirect(url);
@@ -79,6 +92,7 @@ export function createNavigations(deps: NavigationsDeps) {
       isInitiatorOnHost:
         addresses.isOwnPage(id, page.url) && isOwnFrame(view, initiator) && addresses.isOwnPage(id, unwrapped ?? url),
       isRemote: isRemotelyActivated(view),
+      isOwnMove: isOwnMove(view, question),
       hasGesture: hasLocalGesture(view),
       hasAnyGesture: isRecent(input.gestureAt, now()),
     };
@@ -99,9 +113,10 @@ export function createNavigations(deps: NavigationsDeps) {
   }
 
   /** The page asks to go somewhere. */
-  function asked(view: ServiceView, address: string, initiator: Frame | null, prevent: () => void) {
+  function asked(view: ServiceView, question: NavigationQuestion, prevent: () => void) {
     const { id, page, document, allowedHosts } = view;
-    const verdict = decide(view, address, initiator);
+    const { address, initiator } = question;
+    const verdict = decide(view, question);
     if (verdict.action === 'allow') {
       document.isLeavingHosts = decideNavigation(address, allowedHosts) === 'external';
       document.initiator = originOf(initiator);
@@ -158,9 +173,9 @@ export function createNavigations(deps: NavigationsDeps) {
           if (isMainFrame && !isSameDocument) started(view, url);
         }),
       );
-      page.mayNavigate(({ address, isMainFrame, initiator, prevent }) => {
+      page.mayNavigate(({ prevent, ...question }) => {
         if (view.isClosing) prevent();
-        else if (isMainFrame) asked(view, address, initiator, prevent);
+        else if (question.isMainFrame) asked(view, question, prevent);
       });
       page.mayRedirect(({ address, isMainFrame, prevent }) => {
         if (!isMainFrame) return;

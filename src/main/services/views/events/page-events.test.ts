@@ -14,15 +14,32 @@ async function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOpti
   return { host, ...made, view, site: host.drive.page(view.page) };
 }
 
-test('a click opens the browser for another site; the page alone cannot', async () => {
+test('a clicked link to another site opens the browser; a frame in the page cannot', async () => {
   const { site, openedOutside, timers, view, runtime } = await setup();
-  expect(await site.navigate('https://news.example/1')).toBe(false);
+  const initiator = { ...view.page.mainFrame!, origin: 'https://ads.example' };
+  expect(await site.navigate('https://news.example/1', { initiator, by: 'script' })).toBe(false);
   site.input('mouseDown');
   expect(await site.navigate('https://news.example/2')).toBe(false);
   timers.advance(5_001);
-  await site.navigate('https://news.example/3');
+  await site.navigate('https://news.example/3', { initiator });
   expect(openedOutside).toEqual(['https://news.example/2']);
   expect([view.page.url, runtime.get('a')?.status]).toEqual(['https://chat.example/', 'ready']);
+});
+
+test('a sign-in stays in the view on its way through other sites, until the person leaves by a link', async () => {
+  const { site, openedOutside, view, runtime, timers } = await setup();
+  site.input('mouseDown');
+  expect(await site.navigate('https://company.example/', { by: 'script' })).toBe(true);
+  expect(runtime.get('a')?.offHost).toBe('company.example');
+  site.input('mouseDown');
+  expect(await site.navigate('https://company.example/other-way')).toBe(true);
+  expect(await site.navigate('https://tokens.example/', { by: 'script' })).toBe(true);
+  expect(await site.navigate('https://news.example/')).toBe(true);
+  expect(openedOutside).toEqual([]);
+  timers.advance(10);
+  site.input('mouseDown');
+  expect(await site.navigate('https://ads.example/')).toBe(false);
+  expect([view.page.url, openedOutside]).toEqual(['https://news.example/', ['https://ads.example/']]);
 });
 
 test('a clicked mail link is explained, at most once in ten seconds', async () => {

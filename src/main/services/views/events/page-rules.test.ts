@@ -19,6 +19,7 @@ const clicked: NavigationFacts = {
   unwrapped: null,
   isInitiatorOnHost: true,
   isRemote: false,
+  isOwnMove: false,
   hasGesture: true,
   hasAnyGesture: true,
 };
@@ -27,6 +28,8 @@ const navigations: Array<[string, Partial<NavigationFacts>, NavigationAction, bo
   ['a clicked link elsewhere', {}, { action: 'external', url: OTHER }],
   ['the same by itself', { hasGesture: false, hasAnyGesture: false }, { action: 'block', reason: 'no_gesture' }],
   ['a clicked link that opens inside', {}, { action: 'allow' }, true],
+  ['a sign-in that moves on', { isOwnMove: true, hasGesture: false, hasAnyGesture: false }, { action: 'allow' }],
+  ['a redirect link that a script follows', { unwrapped: OTHER, isOwnMove: true }, { action: 'external', url: OTHER }],
   ['a mail link', { url: 'mailto:a@b.example' }, { action: 'block', reason: 'scheme' }],
   ['a wrapped own link', { url: WRAPPED, unwrapped: OWN }, { action: 'load', url: OWN }],
   [

@@ -47,6 +47,19 @@ test('a popup that only leads to the browser uses its opener’s click once and 
   expect(popup.isDestroyed).toBe(true);
 });
 
+test('a sign-in goes on in its popup when it is handed to another site', async () => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  click();
+  const popup = site.openWindow('https://chat.example/sign-in')!;
+  await timers.advanceAsync(0);
+  const inner = host.drive.page(popup.page!);
+  expect(await inner.navigate('https://company.example/', { by: 'form' })).toBe(true);
+  inner.input('mouseDown');
+  expect(await inner.navigate('https://tokens.example/', { by: 'script' })).toBe(true);
+  expect(await inner.navigate('https://news.example/')).toBe(false);
+  expect(openedOutside).toEqual(['https://news.example/']);
+});
+
 test('popups close with the service’s view', async () => {
   const { site, click, view, views } = await setup();
   click();

@@ -1,6 +1,6 @@
 // The windows that service pages open: sign-in dialogs, calls, documents. Only a person's click opens one, and only
 // for the service's own pages; other links go to the user's browser.
-import type { Frame, OpenWindowAnswer, Page, Window } from '../../../../host/api';
+import type { Frame, NavigationQuestion, OpenWindowAnswer, Page, Window } from '../../../../host/api';
 import { displayHost, hostOf, isHttpUrl, safeOrigin } from '../../../base/addresses/address-policy';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { RateGate } from '../../../base/limits/rate-gate';
@@ -183,13 +183,22 @@ export function createPopups(deps: PopupsDeps) {
     return false;
   }
 
+  /** A sign-in goes on in its window. A script that nobody has waited for may only lead to the browser. */
+  function isSignIn({ id }: ServiceView, { page, gestureAt }: Popup, { address, initiator, by }: NavigationQuestion) {
+    if (isBlankAddress(page.url) || !initiator || initiator.origin !== page.mainFrame?.origin) return false;
+    if (by === 'link') return hostOf(address) === addresses.foreignHost(id, page.url);
+    return by === 'form' || gestureAt !== null;
+  }
+
   function followNavigation(view: ServiceView, popup: Popup) {
     const { page, window } = popup;
-    page.mayNavigate(({ address, isMainFrame, initiator, prevent }) => {
+    page.mayNavigate(({ prevent, ...question }) => {
+      const { address, isMainFrame, initiator } = question;
       if (!isMainFrame) return;
       const isOnHost = isInitiatorOnHost(view, page, initiator, address);
       const verdict = decidePopupNavigation(address, view.allowedHosts, isOnHost);
       if (verdict.action === 'allow') return;
+      if (verdict.action === 'external' && isSignIn(view, popup, question)) return;
       prevent();
       if (verdict.action === 'load') {
         page.load(verdict.url).catch(() => {});
