@@ -12,7 +12,7 @@ export type PageStep =
 export type RemoteStep =
   | PageStep
   | { kind: 'copy'; cut: boolean }
-  | { kind: 'drop'; reason: 'outside' | 'blocked_key' | 'paste_key' | 'empty' };
+  | { kind: 'drop'; reason: 'outside' | 'blocked_button' | 'blocked_key' | 'paste_key' | 'empty' };
 /** `held` is changed in place. */
 export type PlanContext = { platform: string; view: Size | null; held: Set<MouseButton> };
 type Message<Kind> = Extract<RemoteInputMessage, { t: Kind }>;
@@ -44,7 +44,7 @@ function planCommand(command: Exclude<RemoteCommand, 'paste'>): RemoteStep {
     : { kind: 'command', command };
 }
 
-function planPointer(message: Message<'m' | 'w'>, { view, held }: PlanContext): RemoteStep {
+function planPointer(message: Message<'m' | 'w'>, { platform, view, held }: PlanContext): RemoteStep {
   const point = mapPoint(message.x, message.y, view);
   if (!point) return { kind: 'drop', reason: 'outside' };
   // Never with keys: Control would zoom.
@@ -61,6 +61,8 @@ function planPointer(message: Message<'m' | 'w'>, { view, held }: PlanContext): 
       { type: 'mouseUp', ...click, pressedButtons: 0 },
     );
   }
+  // Linux pastes there what the person at this computer has selected last, in any program.
+  if (message.b === 'middle' && platform === 'linux') return { kind: 'drop', reason: 'blocked_button' };
   if (message.a === 'down') held.add(message.b);
   else held.delete(message.b);
   const type = message.a === 'down' ? 'mouseDown' : 'mouseUp';

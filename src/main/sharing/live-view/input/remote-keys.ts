@@ -51,7 +51,9 @@ export function classifyRemoteKey(input: RemoteKey, platform: string): KeyVerdic
   const held = modifiers.filter((modifier) => modifier !== 'shift').join();
   const isEditModifier = held === (isMac ? 'meta' : 'control');
 
-  const command = isEditModifier ? resolveCommand(input, isMac) : null;
+  // The browser takes Shift and Delete for a cut, too, and would put it on this computer's clipboard.
+  const isOldCut = !isMac && key === 'Delete' && modifiers.join() === 'shift';
+  const command = isOldCut ? 'cut' : isEditModifier ? resolveCommand(input, isMac) : null;
   if (command) return { action: 'command', command };
   if (FUNCTION_KEY.test(key)) return block('function_key');
   if (!REMOTE_NAV_KEYS.includes(key)) return block('not_allowlisted');
