@@ -2,7 +2,7 @@
 import type { FetchOptions, FetchResponse, Image } from '../../../../host/api';
 import { MAX_ICON_BYTES } from '../../../../shared/services/service';
 import type { Timers } from '../../../base/timing/timers';
-import type { IconCandidate } from './icon-candidates';
+import { type IconCandidate, isDrawn } from './icon-candidates';
 import { readImageType } from './image-type';
 
 const MAX_TRIES = 4;
@@ -18,16 +18,17 @@ export type FindIconDeps = {
   timers: Pick<Timers, 'after'>;
 };
 type Icon = { dataUrl: string; side: number };
+export type FoundIcon = { dataUrl: string; isDrawn: boolean };
 
-export async function findIcon(candidates: readonly IconCandidate[], deps: FindIconDeps): Promise<string | null> {
-  let best: Icon | null = null;
-  for (const { address, isGuess } of candidates.slice(0, MAX_TRIES)) {
-    if (best && (isGuess || best.side >= ICON_SIDE)) break;
-    const bytes = address.startsWith('data:') ? decodeDataUrl(address) : await download(address, deps);
+export async function findIcon(candidates: readonly IconCandidate[], deps: FindIconDeps): Promise<FoundIcon | null> {
+  let best: (Icon & FoundIcon) | null = null;
+  for (const { address, isLastResort } of candidates.slice(0, MAX_TRIES)) {
+    if (best && (isLastResort || best.side >= ICON_SIDE)) break;
+    const bytes = isDrawn(address) ? decodeDataUrl(address) : await download(address, deps);
     const icon = bytes && (await toIcon(bytes, deps));
-    if (icon && icon.side > (best?.side ?? 0)) best = icon;
+    if (icon && icon.side > (best?.side ?? 0)) best = { ...icon, isDrawn: isDrawn(address) };
   }
-  return best?.dataUrl ?? null;
+  return best;
 }
 
 function decodeDataUrl(address: string): Uint8Array | null {

@@ -17,5 +17,9 @@ test('leaves out what is no plain web address or picture, and what comes twice',
   const picture = 'data:image/png;base64,AAAA';
   const wrong = ['', 'icon.png', 'file:///icon.png', 'https://me:secret@acme.example/icon.png', 'data:text/html,hi'];
   const huge = `data:image/png;base64,${'A'.repeat(700_000)}`;
-  assert.deepEqual(rank(...wrong, huge, picture, `${site}/favicon.ico`, picture), [picture, `${site}/favicon.ico`]);
+  assert.deepEqual(rank(...wrong, huge, picture, `${site}/a.ico`, picture), [
+    `${site}/a.ico`,
+    `${site}/favicon.ico`,
+    picture, // it may show how much is unread just now
+  ]);
 });

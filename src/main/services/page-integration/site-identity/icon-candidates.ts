@@ -6,29 +6,35 @@ const MAX_DATA_URL_CHARS = 700_000; // 512 KiB in base64
 
 export type IconCandidate = {
   address: string;
-  /** The place where sites keep an icon that their pages do not name. */
-  isGuess: boolean;
+  /**
+   * Only when there is none before it: the place where sites keep an icon that their pages do not name, and what a page
+   * has drawn itself, for that often holds the number of unread messages.
+   */
+  isLastResort: boolean;
 };
+
+export const isDrawn = (address: string) => address.startsWith('data:');
 
 export function rankIcons(addresses: readonly string[], pageAddress: string): IconCandidate[] {
   const named = new Set(addresses.slice(0, MAX_ADDRESSES).flatMap((address) => cleanAddress(address) ?? []));
   const guess = parsePlainWebAddress(pageAddress) && new URL('/favicon.ico', pageAddress).href;
-  const candidates = [...named].map((address) => ({ address, isGuess: false, score: scoreOf(address) }));
-  if (guess && !named.has(guess)) candidates.push({ address: guess, isGuess: true, score: 10 });
+  const candidates = [...named].map((address) => ({
+    address,
+    isLastResort: isDrawn(address),
+    score: scoreOf(address),
+  }));
+  if (guess && !named.has(guess)) candidates.push({ address: guess, isLastResort: true, score: 10 });
   return candidates.sort((one, other) => other.score - one.score);
 }
 
 function cleanAddress(address: string): string | null {
-  if (!address.startsWith('data:')) return parsePlainWebAddress(address)?.href ?? null;
+  if (!isDrawn(address)) return parsePlainWebAddress(address)?.href ?? null;
   return address.length <= MAX_DATA_URL_CHARS && /^data:image\/[\w.+-]+[;,]/i.test(address) ? address : null;
 }
 
 /** Sharp at every size comes first, then the larger the better. */
 function scoreOf(address: string): number {
-  if (address.startsWith('data:')) {
-    if (/^data:image\/svg/i.test(address)) return 100;
-    return /^data:image\/png/i.test(address) ? 70 : 50;
-  }
+  if (isDrawn(address)) return /^data:image\/svg/i.test(address) ? 2 : 1;
   const path = new URL(address).pathname.toLowerCase();
   if (path.endsWith('.svg')) return /mask|pinned/.test(path) ? 5 : 100; // those have one colour
   if (path.endsWith('.png')) return 60 + sizeBonus(path);

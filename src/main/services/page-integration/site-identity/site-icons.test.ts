@@ -76,7 +76,8 @@ async function setup(files: Record<string, Answer> = {}) {
     change,
     icon: () => service.iconDataUrl,
     async show(...paths: string[]) {
-      if (paths.length > 0) host.drive.page(page).setIcons(paths.map((path) => site + path));
+      const addresses = paths.map((path) => (path.startsWith('data:') ? path : site + path));
+      if (paths.length > 0) host.drive.page(page).setIcons(addresses);
       await timers.advanceAsync(1_500);
     },
   };
@@ -121,6 +122,19 @@ for (const [name, files, asked, icon] of cases) {
     assert.equal(desk.icon(), icon);
   });
 }
+
+test('a picture that the page has drawn gives way to a file as soon as there is one', async () => {
+  const drawn = dataUrl('png', large);
+  const { timers, show, icon, asked } = await setup({ '/a.png': small });
+  await show(drawn);
+  assert.deepEqual([asked, icon()], [['/favicon.ico'], drawn]);
+  await timers.advanceAsync(30_000);
+  await show(dataUrl('png', picture(PNG, 64)));
+  assert.equal(icon(), drawn);
+  await timers.advanceAsync(30_000);
+  await show(drawn, '/a.png');
+  assert.equal(icon(), dataUrl('png', small));
+});
 
 test('goes on after a server that never finishes', async () => {
   const { timers, show, icon } = await setup({ '/a.png': { status: 200 }, '/favicon.ico': small });

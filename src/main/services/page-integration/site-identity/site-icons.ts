@@ -5,8 +5,8 @@ import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../registry/registry';
 import type { FeatureHook } from '../../views/hooks/feature-hook';
-import { findIcon } from './find-icon';
-import { rankIcons } from './icon-candidates';
+import { type FoundIcon, findIcon } from './find-icon';
+import { isDrawn, rankIcons } from './icon-candidates';
 
 const QUIET_MS = 1_500; // pages change their icons while they load
 const MAX_TRIES = 3;
@@ -24,7 +24,13 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
   const tries = new Map<string, { count: number; lastAt: number }>();
   const running = new Set<string>();
   /** What came from a site, and at which address of the service. */
-  const given = new Map<string, Pick<ServiceInstance, 'iconDataUrl' | 'url'>>();
+  const given = new Map<string, { icon: FoundIcon | null; url: string }>();
+
+  /** Whether the service shows what its page drew, for want of a file. */
+  function hasDrawnIcon({ id, iconDataUrl }: ServiceInstance): boolean {
+    const icon = given.get(id)?.icon;
+    return icon?.isDrawn === true && icon.dataUrl === iconDataUrl;
+  }
 
   /** The service's address, while it needs an icon. After a change of the address, that of the former site is none. */
   function addressWithoutIcon(id: string): string | null {
@@ -32,7 +38,8 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
     if (!service) return null;
     const { iconDataUrl, url } = service;
     const last = given.get(id);
-    return iconDataUrl === null || (last?.iconDataUrl === iconDataUrl && last.url !== url) ? url : null;
+    const isOfFormerSite = last?.icon?.dataUrl === iconDataUrl && last?.url !== url;
+    return iconDataUrl === null || isOfFormerSite || hasDrawnIcon(service) ? url : null;
   }
 
   function mayTry(id: string): boolean {
@@ -43,19 +50,22 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
   async function look(id: string, { url, session }: Pick<Page, 'url' | 'session'>, icons: readonly string[]) {
     const address = addressWithoutIcon(id);
     if (address === null || running.has(id) || !mayTry(id) || !isOnServiceHost(id, url)) return;
+    const service = registry.get(id);
+    const isDrawnShown = service !== undefined && hasDrawnIcon(service);
+    const candidates = rankIcons(icons, url).filter(({ address }) => !(isDrawnShown && isDrawn(address)));
     tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.monotonicMs() });
     running.add(id);
     try {
-      const iconDataUrl = await findIcon(rankIcons(icons, url), {
-        fetch: (icon, options) => session.fetch(icon, { ...options, initiator: url }),
+      const icon = await findIcon(candidates, {
+        fetch: (file, options) => session.fetch(file, { ...options, initiator: url }),
         fitImage: rasterizer.fitImage,
         timers,
       });
-      if (iconDataUrl === null) log.debug('favicon layanan kustom tidak ditemukan', { id });
-      if (addressWithoutIcon(id) !== address) return;
-      registry.update(id, { iconDataUrl });
-      given.set(id, { iconDataUrl, url: address });
-      if (iconDataUrl !== null) log.info('ikon layanan kustom diambil dari favicon', { id });
+      if (icon === null) log.debug('favicon layanan kustom tidak ditemukan', { id });
+      if (addressWithoutIcon(id) !== address || (icon === null && isDrawnShown)) return;
+      registry.update(id, { iconDataUrl: icon?.dataUrl ?? null });
+      given.set(id, { icon, url: address });
+      if (icon !== null) log.info('ikon layanan kustom diambil dari favicon', { id });
     } catch (err) {
       log.warn('ikon favicon layanan kustom gagal disimpan', { id, err });
     } finally {
