@@ -3,7 +3,7 @@ import { lookup as lookupInSystem } from 'node:dns';
 import type { LookupFunction, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Login, ProxyRoute } from '../api';
-import { createLocalNetworkGuard, guardLookup, isPrivateHost } from './local-network';
+import { createLocalNetworkGuard, guardLookup, isPrivateHost, type LocalNetworkGuardDeps } from './local-network';
 import {
   decideWay,
   describeWay,
@@ -26,12 +26,14 @@ export type LaneDeps = {
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
   /** Throws when the wrong program answers a direct connection. */
   checkServer?: (socket: Socket) => Promise<void>;
+  publicHome?: LocalNetworkGuardDeps['publicHome'];
 };
 export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
-export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer }: LaneDeps) {
+export function createLane(deps: LaneDeps) {
+  const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer, publicHome } = deps;
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -54,6 +56,7 @@ export function createLane({ systemProxy, lookup = lookupInSystem, askProxyLogin
   }
 
   const guard = createLocalNetworkGuard({
+    publicHome,
     async addressesOf(target) {
       if ((await decide(target)).kind !== 'direct') return [];
       return new Promise((resolve, reject) => {

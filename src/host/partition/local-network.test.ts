@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { type AddressInfo, createServer } from 'node:net';
 import { onTestFinished, test } from 'vitest';
-import { createLane } from './lane';
+import { createLane, type LaneDeps } from './lane';
 import { isPrivateHost } from './local-network';
 import { createSystemLookup } from './system-lookup';
 import { createSystemProxy } from './system-proxy';
@@ -13,7 +13,7 @@ test('knows the addresses of this computer and its neighbourhood, in every spell
 });
 
 /** Names that begin with "public" have a public address; all others lead to a program on this computer. */
-async function setup(home: string | null) {
+async function setup(home: string | null, publicHome?: LaneDeps['publicHome']) {
   const program = createServer((socket) => socket.end());
   await new Promise<void>((resolve) => program.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => void program.close());
@@ -24,6 +24,7 @@ async function setup(home: string | null) {
       { address: /^public|^192/.test(name) ? '192.0.2.1' : '127.0.0.1', family: 4 },
     ]),
     askProxyLogin: async () => null,
+    publicHome,
   });
   if (home) lane.guard.setHome(home);
   const reaches = (host: string) =>
@@ -64,4 +65,13 @@ test('a site gains nothing by making its own name lead here', async () => {
   guard.noteConnected({ scheme: 'http', host: 'turning.example', port }, '192.0.2.1');
   guard.noteArrival(1, `http://turning.example:${port}/`);
   assert.equal(await reaches('turning.example'), false);
+});
+
+test('nor does it at the next start, but another address is judged anew', async () => {
+  let note: string | null = null;
+  const publicHome = { read: () => note, write: (host: string) => void (note = host) };
+  const { guard, port } = await setup('http://turning.example/', publicHome);
+  guard.noteConnected({ scheme: 'http', host: 'turning.example', port }, '192.0.2.1');
+  assert.equal(await (await setup('http://turning.example/', publicHome)).reaches('127.0.0.1'), false);
+  assert.equal(await (await setup('http://office.example/', publicHome)).reaches('127.0.0.1'), true);
 });

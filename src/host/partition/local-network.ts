@@ -8,6 +8,11 @@ import { RouteError } from './route-error';
 export type LocalNetworkGuardDeps = {
   /** Empty where a proxy looks the name up: this computer must not ask for it. */
   addressesOf: (target: WayTarget) => Promise<readonly string[]>;
+  /**
+   * The host of a home that was once found on a public address. It outlasts this run: else a site could make its name
+   * lead here at the next start, and count as living here.
+   */
+  publicHome?: { read: () => string | null; write: (host: string) => void };
 };
 export type LocalNetworkGuard = ReturnType<typeof createLocalNetworkGuard>;
 
@@ -48,15 +53,26 @@ const keyOfAddress = (address: string) => (URL.canParse(address) ? keyOf(targetO
  * The router learns only whose partition a connection is for. So everything is open to a service that lives on a
  * private address itself; to any other only the host and port that one of its windows is going to, or stands on.
  */
-export function createLocalNetworkGuard({ addressesOf }: LocalNetworkGuardDeps) {
-  let home: { target: WayTarget; isPrivate: Promise<boolean> | null } | null = null;
+export function createLocalNetworkGuard({ addressesOf, publicHome }: LocalNetworkGuardDeps) {
+  let home: { target: WayTarget; isPrivate: Promise<boolean> | null; isNotedPublic?: boolean } | null = null;
   const goingTo = new Map<number, string>(); // by page
   const standingOn = new Map<number, string>();
   const reachedPrivately = new Set<string>();
 
+  function notePublicHome(known: NonNullable<typeof home>) {
+    if (known.isNotedPublic) return; // each connection tells of it
+    known.isNotedPublic = true;
+    const { host } = known.target;
+    if (publicHome && publicHome.read() !== host) publicHome.write(host);
+  }
+
   function isHomePrivate(known: NonNullable<typeof home>): Promise<boolean> {
     known.isPrivate ??= addressesOf(known.target).then(
-      (addresses) => addresses.length > 0 && addresses.every(isPrivateHost),
+      (addresses) => {
+        const isPrivate = addresses.every(isPrivateHost);
+        if (!isPrivate) notePublicHome(known);
+        return isPrivate && addresses.length > 0;
+      },
       () => {
         known.isPrivate = null; // the network may be back for the next request
         return false;
@@ -79,9 +95,12 @@ export function createLocalNetworkGuard({ addressesOf }: LocalNetworkGuardDeps) 
     setHome(address: string) {
       if (!URL.canParse(address)) return; // no page is opened for it
       const target = targetOf(address);
-      home = { target, isPrivate: isPrivateHost(target.host) ? Promise.resolve(true) : null };
+      const isSettled = isPrivateHost(target.host) || publicHome?.read() === target.host;
+      home = { target, isPrivate: isSettled ? Promise.resolve(isPrivateHost(target.host)) : null };
     },
     mayBePrivate,
+    /** Whether only a window that visits the private site opens the way to it: then it is the site's own alone. */
+    isOpenToVisitor: async (target: WayTarget) => isKnownPrivate(target) && !(await mayBePrivate(target, true)),
     /** The router sees only a tunnel of it, which cannot tell a visited site's own sockets from those of others. */
     async mayOpenSocket(address: string, origin: string | null): Promise<boolean> {
       const target = targetOf(address);
@@ -90,7 +109,9 @@ export function createLocalNetworkGuard({ addressesOf }: LocalNetworkGuardDeps) 
     noteConnected(target: WayTarget, address: string) {
       if (isPrivateHost(address)) return void reachedPrivately.add(keyOf(target));
       reachedPrivately.delete(keyOf(target));
-      if (home?.target.host === target.host) home.isPrivate = Promise.resolve(false);
+      if (home?.target.host !== target.host) return;
+      home.isPrivate = Promise.resolve(false);
+      notePublicHome(home);
     },
     noteNavigation: (page: number, address: string) => void goingTo.set(page, keyOfAddress(address)),
     /** A page that came from a public address gains nothing when its name is made to lead elsewhere later. */
@@ -107,12 +128,9 @@ export function createLocalNetworkGuard({ addressesOf }: LocalNetworkGuardDeps) 
   });
 }
 
-/** Tells the guard where a page goes. The steps of a redirect are told by their requests. */
+/** Tells the guard where a page stands. Where it goes is told by its requests, once the core has agreed to them. */
 export function followPage(guard: LocalNetworkGuard, page: Page): Unsubscribe {
   const stops = [
-    page.onNavigationStarted(({ url, isMainFrame, isSameDocument }) => {
-      if (isMainFrame && !isSameDocument) guard.noteNavigation(page.id, url);
-    }),
     page.onCommitted(({ url }) => guard.noteArrival(page.id, url)),
     page.onLoadingStopped(() => guard.noteStop(page.id)),
   ];

@@ -109,7 +109,6 @@ export function createRequestGate(deps: RequestGateDeps) {
     onRequest();
 
     const facts = resolveRequestFacts(paused, owner);
-    if (facts.type === 'mainFrame' && owner.page) guard.noteNavigation(owner.page.id, request.url);
     const { cancel, redirectUrl } = await beforeRequest.putSlowly(facts);
     if (cancel) return fail('BlockedByClient');
     if (redirectUrl !== undefined) {
@@ -125,6 +124,7 @@ export function createRequestGate(deps: RequestGateDeps) {
       ? await beforeSendHeaders.putSlowly({ ...facts, headers: mended ?? asked })
       : NO_CHANGE;
     if (change.cancel) return fail('BlockedByClient');
+    if (facts.type === 'mainFrame' && owner.page) guard.noteNavigation(owner.page.id, request.url);
     const headers = change.headers ?? mended;
     return target.send('Fetch.continueRequest', { requestId, ...(headers && { headers: toProtocolHeaders(headers) }) });
   }

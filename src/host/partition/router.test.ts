@@ -224,3 +224,16 @@ test('a SOCKS proxy gets the name unresolved, and its refusals have their own nu
   assert.equal((await tunnel(router.port, 'gone.invalid:443', login)).status, 502);
   assert.equal(lane.failureOf('https://gone.invalid/')?.code, -121);
 });
+
+test('the way that a window has opened to a private site carries no socket of another site', async () => {
+  const { router, site, lane, login, seen } = await setup();
+  lane.guard.setHome('http://192.0.2.1/');
+  lane.guard.noteNavigation(1, `http://${site}/`);
+  const shake = async (origin: string) => {
+    const { socket } = await tunnel(router.port, site, login);
+    socket.write(`GET /socket HTTP/1.1\r\nHost: ${site}\r\nOrigin: ${origin}\r\nConnection: close\r\n\r\n`);
+    await once(socket.resume(), 'close');
+    return seen.splice(0).length;
+  };
+  assert.deepEqual([await shake('http://192.0.2.1'), await shake(`http://${site}`)], [0, 1]);
+});

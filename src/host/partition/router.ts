@@ -8,7 +8,7 @@ import type { Login } from '../api';
 import type { Lane } from './lane';
 import { MAX_HEADER_BYTES } from './plain-headers';
 import { forwardPlainRequest } from './plain-requests';
-import type { WayTarget } from './proxy-rules';
+import { targetOf, type WayTarget } from './proxy-rules';
 import { LOGIN_ADDRESS } from './router-login';
 
 /** A host that exists only here: its pages are served without a login, from memory or the host's own folder. */
@@ -56,7 +56,12 @@ export function createRouter({ site }: { site: MadeUpSite }) {
       client.once('close', (hadError: boolean) => (hadError ? remote.destroy() : remote.end()));
       remote.on('error', () => {});
       client.write('HTTP/1.1 200 Connected\r\n\r\n');
-      if (head.length > 0) remote.write(head);
+      let first = head;
+      if (await lane.guard.isOpenToVisitor(target)) {
+        first = await readFirst(client, head);
+        if (isSocketFromElsewhere(first, target)) return void client.destroy();
+      }
+      if (first.length > 0) remote.write(first);
       client.pipe(remote);
       remote.pipe(client);
     } catch {
@@ -108,6 +113,27 @@ export function createRouter({ site }: { site: MadeUpSite }) {
       server.closeAllConnections();
     },
   });
+}
+
+async function readFirst(client: Duplex, head: Buffer): Promise<Buffer> {
+  if (head.length > 0 || client.destroyed) return head;
+  return new Promise((resolve) => {
+    client.once('close', () => resolve(head));
+    client.once('data', (bytes) => {
+      client.pause();
+      resolve(bytes);
+    });
+  });
+}
+
+/** A tunnel that is not encrypted holds a WebSocket, and the browser names in it the site whose script opened it. */
+function isSocketFromElsewhere(first: Buffer, { host, port }: WayTarget): boolean {
+  const text = first.toString('latin1');
+  if (!text.startsWith('GET ')) return false;
+  const [, origin = ''] = text.match(/\r\norigin: *(\S+)/i) ?? [];
+  if (!URL.canParse(origin)) return true;
+  const asker = targetOf(origin);
+  return asker.host !== host || asker.port !== port;
 }
 
 function parseTunnelTarget(text: string): WayTarget | null {
