@@ -797,6 +797,8 @@ export type Cookie = {
   /** Seconds, exact to a microsecond: the fraction is a mark. */
   expirationDate?: number;
   sameSite: SameSite;
+  /** Of a cookie marked "Partitioned": below which site it is there, in the browser's own words. */
+  partition?: string;
 };
 export type CookieDetails = Omit<Partial<Cookie>, 'hostOnly' | 'session'> & {
   url: string;
@@ -813,12 +815,15 @@ export type CookieCause =
   | 'evicted'
   | 'expired-overwrite';
 export type Cookies = {
+  /** With `url`: only what every page of that address gets, so none with a `partition`. */
   list(filter?: { isSession?: boolean; url?: string; name?: string }): Promise<readonly Cookie[]>;
   set(cookie: CookieDetails): Promise<void>;
   remove(url: string, name: string): Promise<void>;
   /** On disk when it answers. `always`: also what the core has just set while no page of the site runs. */
   flush(options?: { always: boolean }): Promise<void>;
   onChanged: Listen<{ cookie: Cookie; cause: CookieCause; isRemoved: boolean }>;
+  /** A site may remove a cookie to set it anew. That it is back is told at most this much later than it happens. */
+  readonly replacedWithinMs: number;
 };
 
 export type PermissionQuestion = {

@@ -12,7 +12,7 @@ export type ProtocolCookie = {
   secure: boolean;
   session: boolean;
   sameSite?: 'Strict' | 'Lax' | 'None';
-  partitionKey?: unknown;
+  partitionKey?: Devtools.Network.CookiePartitionKey;
 };
 export type CookieChange = { cookie: Cookie; cause: CookieCause; isRemoved: boolean };
 
@@ -35,18 +35,26 @@ export function parseCookie(raw: ProtocolCookie): Cookie {
     session: raw.session,
     ...(!raw.session && { expirationDate: raw.expires }),
     sameSite: SAME_SITE[raw.sameSite ?? ''] ?? 'unspecified',
+    ...(raw.partitionKey && { partition: JSON.stringify(raw.partitionKey) }),
   });
 }
 
 export function toProtocolCookie({
   expirationDate,
   sameSite = 'unspecified',
+  partition,
   ...cookie
 }: CookieDetails): Devtools.Network.SetCookieRequest {
-  return { ...cookie, expires: expirationDate, sameSite: PROTOCOL_SAME_SITE[sameSite] };
+  const partitionKey = partition && JSON.parse(partition);
+  return {
+    ...cookie,
+    expires: expirationDate,
+    sameSite: PROTOCOL_SAME_SITE[sameSite],
+    ...(partitionKey && { partitionKey }),
+  };
 }
 
-export const cookieKey = ({ domain, path, name }: Cookie) => JSON.stringify([domain, path, name]);
+export const cookieKey = ({ domain, path, name, partition }: Cookie) => JSON.stringify([domain, path, name, partition]);
 
 export function compareCookies(
   before: ReadonlyMap<string, Cookie>,

@@ -19,6 +19,10 @@ export type CookieJarDeps = { livePage: LivePage; storagePath: string | null; re
 const LOOK_SOON_MS = 1_000;
 const LOOK_AGAIN_MS = 3_000;
 const LOOK_ANYWAY_MS = 30_000;
+/** Pages sign in by requests that nobody hears of, but only while somebody uses them. */
+const USED_FOR_MS = 15_000;
+/** After a removal, until what may come in its place has had its time. */
+const WATCHED_FOR_MS = 3_000;
 /** All partitions look together, so that an application at rest wakes up once for all of them. */
 const untilNextRound = () => LOOK_ANYWAY_MS - (Date.now() % LOOK_ANYWAY_MS);
 const FLUSH_DOMAIN = /^cookie-flush-\d\.invalid$/;
@@ -33,17 +37,19 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
   /** While no page runs, only the core can change cookies. */
   let isKnownExact = false;
   let lastLookAt = 0;
+  let usedUntil = 0;
+  let watchedUntil = 0;
   let nextLook: { timer: NodeJS.Timeout; at: number } | null = null;
   let ownRemoval: (cookie: Cookie) => boolean = () => false;
 
-  const isVisible = ({ domain, partitionKey }: ProtocolCookie) =>
-    partitionKey === undefined && domain !== MARKER_COOKIE.domain && !FLUSH_DOMAIN.test(domain);
+  const isVisible = ({ domain }: ProtocolCookie) => domain !== MARKER_COOKIE.domain && !FLUSH_DOMAIN.test(domain);
 
   async function read(page: Target, url?: string): Promise<Cookie[]> {
     const { cookies } = await (url === undefined
       ? page.send('Network.getAllCookies')
       : page.send('Network.getCookies', { urls: [url] }));
-    return cookies.filter(isVisible).map(parseCookie);
+    const isWanted = (cookie: ProtocolCookie) => url === undefined || cookie.partitionKey === undefined;
+    return cookies.filter((cookie) => isVisible(cookie) && isWanted(cookie)).map(parseCookie);
   }
 
   async function look(): Promise<readonly Cookie[]> {
@@ -55,9 +61,19 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
     isKnownExact = !wasInUse && !livePage.isInUse();
     if (before) {
       const facts = { nowMs: Date.now(), isOwnRemoval: ownRemoval };
-      for (const change of compareCookies(before, known, facts)) changed.emit(change);
+      const changes = compareCookies(before, known, facts);
+      if (changes.some(({ cause }) => cause === 'expired-overwrite')) {
+        watchedUntil = Date.now() + WATCHED_FOR_MS;
+        lookLater(LOOK_SOON_MS);
+      }
+      for (const change of changes) changed.emit(change);
     }
     return cookies;
+  }
+
+  function pauseMs(): number {
+    if (Date.now() < watchedUntil) return LOOK_SOON_MS;
+    return Date.now() < usedUntil ? LOOK_AGAIN_MS : untilNextRound();
   }
 
   function lookLater(delayMs: number) {
@@ -69,7 +85,7 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       if (!livePage.isInUse()) return;
       look()
         .catch(() => {}) // the page closed; the next one compares again
-        .finally(() => lookLater(untilNextRound()));
+        .finally(() => lookLater(pauseMs()));
     }, delayMs);
     nextLook = { timer: timer.unref(), at };
   }
@@ -134,7 +150,10 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       }
     },
     onChanged: changed.listen,
+    replacedWithinMs: 2 * LOOK_SOON_MS, // a look on a busy computer takes a while itself
   });
+  /** Busy pages make hundreds of requests. */
+  const lookSoon = () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - Date.now()));
 
   return Object.freeze({
     cookies,
@@ -144,8 +163,13 @@ export function createCookieJar({ livePage, storagePath, report }: CookieJarDeps
       if (!known) await look();
       lookLater(untilNextRound());
     },
-    /** A request was made, which may bring cookies. Busy pages make hundreds. */
-    noteActivity: () => lookLater(Math.max(LOOK_SOON_MS, lastLookAt + LOOK_AGAIN_MS - Date.now())),
+    /** A request was made, which may bring cookies. */
+    noteActivity: lookSoon,
+    /** Somebody uses a page. */
+    noteUse() {
+      usedUntil = Date.now() + USED_FOR_MS;
+      lookSoon();
+    },
     clear: (work: (page: Target) => Promise<unknown>) =>
       removing(
         () => true,

@@ -200,7 +200,10 @@ export function createPartition(deps: PartitionDeps) {
       target.on('Page.frameNavigated', ({ frame }) => frame.id === target.id && keepRegion());
       if (!isOwnRegion(region)) tellRegion(target, region);
       if (target.kind === 'page') livePage.add(target);
-      if (target.kind === 'page' && owner.page) target.onGone(followPage(lane.guard, owner.page));
+      if (target.kind === 'page' && owner.page) {
+        target.onGone(followPage(lane.guard, owner.page));
+        target.onGone(owner.page.onInput(jar.noteUse));
+      }
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
       if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target, owner));

@@ -172,6 +172,7 @@ export function createMemorySession(
       },
       flush: () => call('cookies.flush'),
       onChanged: cookieChanged.listen,
+      replacedWithinMs: 0,
     },
     handleScheme(scheme, handler) {
       schemes.set(scheme, handler);

@@ -24,7 +24,11 @@ export function createTransferPlatform({ host, userData, keeper }: TransferPlatf
     /** The only operation that leaves the partition untouched. */
     partitionDir: (serviceId: string) => join(userData, 'Partitions', `svc-${checked(serviceId)}`),
     flushStorage: (serviceId: string) => sessionOf(serviceId).flushStorage(),
-    getCookies: (serviceId: string) => sessionOf(serviceId).cookies.list(),
+    /** Without those that only exist below another site. */
+    async getCookies(serviceId: string) {
+      const found = await sessionOf(serviceId).cookies.list();
+      return found.filter(({ partition }) => partition === undefined);
+    },
 
     async setCookies(serviceId: string, list: readonly CookieDetails[]) {
       const { cookies } = sessionOf(serviceId);

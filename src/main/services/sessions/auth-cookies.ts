@@ -30,5 +30,5 @@ export function authCookieClass(name: string): AuthCookieClass | null {
 }
 
 /** Two cookies with the same key replace each other. */
-export const cookieKey = ({ domain, path, name }: Pick<Cookie, 'domain' | 'path' | 'name'>) =>
-  `${domain.toLowerCase()}|${path}|${name}`;
+export const cookieKey = ({ domain, path, name, partition }: Pick<Cookie, 'domain' | 'path' | 'name' | 'partition'>) =>
+  `${domain.toLowerCase()}|${path}|${name}${partition ? `|${partition}` : ''}`;

@@ -45,7 +45,7 @@ function isRecreatable({ name, value, secure, path, hostOnly, sameSite }: Cookie
 function rewritten(cookie: Cookie, serviceOrigin: string | null, expirationDate?: number): CookieDetails | null {
   const url = isRecreatable(cookie) ? cookieUrl(cookie, serviceOrigin) : null;
   if (url === null) return null;
-  const { name, value, domain, hostOnly, path, secure, httpOnly, sameSite } = cookie;
+  const { name, value, domain, hostOnly, path, secure, httpOnly, sameSite, partition } = cookie;
   return {
     url,
     name,
@@ -57,6 +57,7 @@ function rewritten(cookie: Cookie, serviceOrigin: string | null, expirationDate?
     // A domain would open a cookie of one host to the hosts below it.
     ...(!hostOnly && { domain }),
     ...(expirationDate !== undefined && { expirationDate }),
+    ...(partition && { partition }),
   };
 }
 

@@ -81,7 +81,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
     const url = rewrite(listed, facts())?.url;
     if (url === undefined) return false;
     const key = cookieKey(listed);
-    const found = await cookies.list({ url, name: listed.name });
+    const { name, partition } = listed;
+    const found = await cookies.list(partition ? { name } : { url, name });
     const current = found.find((cookie) => cookieKey(cookie) === key && cookie.value === listed.value);
     const details = current ? rewrite(current, facts()) : null;
     if (details === null || isOver || isSuspended) return false;
@@ -211,7 +212,7 @@ export function createKeptSession(deps: KeptSessionDeps) {
 
   const stopListening = cookies.onChanged(({ cookie, cause, isRemoved }) => {
     try {
-      forensics.cookieChanged(serviceId, cookie, cause, isRemoved);
+      forensics.cookieChanged(serviceId, cookie, cause, isRemoved, cookies.replacedWithinMs);
       if (!cause.startsWith('inserted') || !cookie.session) return;
       noteInsertion(cookieKey(cookie));
       if (state() === 'on') schedule();

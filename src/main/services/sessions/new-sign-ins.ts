@@ -14,20 +14,25 @@ export function createNewSignIns({ timers, log }: NewSignInsDeps) {
   const followed = new WeakSet<Pick<Session, 'cookies'>>();
 
   return Object.freeze({
-    follow(session: Pick<Session, 'cookies'>): void {
+    /** `keep` makes cookies last that would end with the browser. */
+    follow(session: Pick<Session, 'cookies'>, keep: () => Promise<unknown>): void {
       if (followed.has(session)) return;
       followed.add(session);
       const { cookies } = session;
       const known = new Set<string>(); // sites renew their cookies all day, and that can wait
       let cancelFlush: CancelTimer = () => {};
-      cookies.onChanged(({ cookie, isRemoved }) => {
+      async function bringToDisk() {
+        await keep();
+        await cookies.flush();
+      }
+      cookies.onChanged(({ cookie, cause, isRemoved }) => {
         const key = cookieKey(cookie);
-        // One that ends with the browser comes again when it is made to last.
-        if (isRemoved || cookie.session || known.has(key) || authCookieClass(cookie.name) === null) return;
+        if (isRemoved && cause !== 'overwrite') known.delete(key); // the next one is another sign-in
+        if (isRemoved || known.has(key) || authCookieClass(cookie.name) === null) return;
         known.add(key);
         cancelFlush();
         cancelFlush = timers.after(QUIET_MS, () => {
-          cookies.flush().catch((err) => log.debug('login baru belum tertulis', { errName: errName(err) }));
+          bringToDisk().catch((err) => log.debug('login baru belum tertulis', { errName: errName(err) }));
         });
       });
     },

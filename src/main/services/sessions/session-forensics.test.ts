@@ -32,7 +32,7 @@ function setup({ folder, file }: { folder?: string; file?: object } = {}) {
     timers,
     now: () => NOW + timers.monotonicMs(),
   });
-  function change(name: string, cause: CookieCause, id = CHAT) {
+  function change(name: string, cause: CookieCause, id = CHAT, toldWithinMs = 0) {
     const cookie = {
       name,
       value: 'secret-value',
@@ -44,7 +44,7 @@ function setup({ folder, file }: { folder?: string; file?: object } = {}) {
       session: true,
       sameSite: 'lax' as const,
     };
-    forensics.cookieChanged(id, cookie, cause, !cause.startsWith('inserted'));
+    forensics.cookieChanged(id, cookie, cause, !cause.startsWith('inserted'), toldWithinMs);
   }
   return {
     forensics,
@@ -78,6 +78,15 @@ test('a cookie that comes back was replaced; one that stays away was removed', (
   change('auth', 'explicit');
   timers.advance(2_000);
   assert.deepEqual([counters()?.suspected, loggedOut], [1, [CHAT]]); // one suspicion a minute
+});
+
+test('a renewed sign-in whose return is told late is no sign-out', () => {
+  const { change, timers, counters, loggedOut } = setup();
+  change('sid', 'expired-overwrite', CHAT, 2_000);
+  timers.advance(3_900);
+  change('sid', 'inserted', CHAT, 2_000);
+  timers.advance(10_000);
+  assert.deepEqual([counters()?.rotated, counters()?.removed, loggedOut], [1, {}, []]);
 });
 
 test('ignores what the application itself writes and clears', () => {

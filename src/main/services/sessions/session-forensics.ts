@@ -117,7 +117,14 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
       if (withEvent) history.add({ kind: 'cookies_persisted', svc: serviceId, n: count });
     },
 
-    cookieChanged(serviceId: string, cookie: Cookie, cause: CookieCause, isRemoved: boolean): void {
+    /** `toldWithinMs`: how late the news of a cookie that is back may come. */
+    cookieChanged(
+      serviceId: string,
+      cookie: Cookie,
+      cause: CookieCause,
+      isRemoved: boolean,
+      toldWithinMs: number,
+    ): void {
       if (isOver || isQuiet(serviceId)) return;
       const cls = authCookieClass(cookie.name);
       if (cls === null) return;
@@ -136,7 +143,7 @@ export function createSessionForensics(deps: SessionForensicsDeps) {
       } else if (isLogoutCause(cause)) {
         pending?.cancel();
         const removal = { serviceId, cls, cause, h: history.hashName(cookie.name), sessionCookie: cookie.session };
-        const cancel = timers.after(ROTATION_WINDOW_MS, () => {
+        const cancel = timers.after(ROTATION_WINDOW_MS + toldWithinMs, () => {
           removals.delete(key);
           confirmRemoval(removal);
         });

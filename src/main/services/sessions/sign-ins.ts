@@ -99,7 +99,7 @@ export function createSignIns(deps: SignInsDeps) {
     /** Before the first page of the service's storage session. */
     attach(id: string, session: Session) {
       keeper.attach(id, session);
-      newSignIns.follow(session);
+      newSignIns.follow(session, () => keeper.round(id, true));
     },
     forensics,
     keeper,
