@@ -328,7 +328,8 @@ export function createViews(deps: ViewsDeps) {
       ...answer.window,
       kind: 'popup',
       page: answer.window.page ?? { ...settings, firstScript: 'popup-page' },
-      contentSize: answer.window.contentSize ?? (width > 0 && height > 0 ? { width, height } : undefined),
+      // The site knows how much room its dialog needs.
+      contentSize: width > 0 && height > 0 ? { width, height } : answer.window.contentSize,
     };
     const window = deps.openPopup(options, (asked) => {
       const own = { ...asked, partition: openerPartition };

@@ -57,6 +57,7 @@ const FIRST_PANEL_LAYER = 1_000;
 const FOCUS_DELAY_MS = 150;
 const PANEL_BAR = 36;
 const PANEL_EDGE = 1;
+const PANEL_FRAME: Size = { width: 2 * PANEL_EDGE, height: PANEL_BAR + PANEL_EDGE };
 const PANEL_CORNER = 9;
 const PANEL_MARGIN = 8;
 const TITLE_BAR = 40; // of the window around the panels; the system's own buttons are there
@@ -148,7 +149,7 @@ export function createWindows(deps: WindowsDeps) {
     let ownPage: HostView | null = null;
 
     const frameSize = (): Size => {
-      if (place === 'panel') return { width: 2 * PANEL_EDGE, height: PANEL_BAR + PANEL_EDGE };
+      if (place === 'panel') return PANEL_FRAME;
       if (place === 'behind' || state !== 'normal') return { width: 0, height: 0 };
       const { width, height, contentWidth, contentHeight } = os.state;
       return { width: width - contentWidth, height: height - contentHeight };
@@ -487,8 +488,14 @@ export function createWindows(deps: WindowsDeps) {
 function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectangle {
   const { kind, bounds = {}, contentSize, minimumSize, parent } = options;
   const common = DEFAULT_SIZES[kind] ?? { width: 1280, height: 800 };
-  const around = PLACES[kind] === 'panel' && parent ? placeForPanels(parent.bounds) : workArea;
-  const wanted = { ...common, ...contentSize, ...bounds };
+  const isPanel = PLACES[kind] === 'panel';
+  const around = isPanel && parent ? placeForPanels(parent.bounds) : workArea;
+  const frame = isPanel ? PANEL_FRAME : { width: 0, height: 0 };
+  const wantedForContent = contentSize && {
+    width: contentSize.width + frame.width,
+    height: contentSize.height + frame.height,
+  };
+  const wanted = { ...common, ...wantedForContent, ...bounds };
   const width = Math.max(Math.min(wanted.width, around.width), minimumSize?.width ?? 0);
   const height = Math.max(Math.min(wanted.height, around.height), minimumSize?.height ?? 0);
   return Object.freeze({
