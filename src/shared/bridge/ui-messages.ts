@@ -43,6 +43,8 @@ export const REQUESTS_BY_FEATURE = {
       'services:openDevTools',
       'services:clearData',
       'services:openCurrentExternal',
+      'services:openHeldBackHere',
+      'services:openHeldBackExternal',
       'services:prewarm',
       'services:sessionInfo',
     ],

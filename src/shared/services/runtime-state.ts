@@ -48,6 +48,8 @@ export type ServiceRuntimeState = {
   readonly unreadUnit?: UnreadUnit | null;
   /** The page's host while it is outside the service's own hosts. */
   readonly offHost?: string | null;
+  /** Where the page wanted to go by itself, and was not let. */
+  readonly heldBack?: string | null;
   /** Set while an automation command (`type`, since that ISO time) holds the page. */
   readonly aiBusy?: { readonly type: string; readonly since: string } | null;
   readonly sleepReason?: 'manual' | 'idle' | 'memory' | 'transfer' | null;

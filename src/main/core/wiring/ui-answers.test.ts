@@ -228,6 +228,19 @@ test('opens the current page in the browser, but no address with a password in i
   assert.deepEqual(host.drive.openedOutside, ['https://web.telegram.org/k/#1']);
 });
 
+test('where a page was not let go, the person can go: here or in the browser', async () => {
+  const { ask, add, core, host } = await setup();
+  const { id } = await add('Chat');
+  await ask('services:activate', id);
+  await new Promise((resolve) => setTimeout(resolve, 10)); // its first page
+  core.runtime.patch(id, { heldBack: 'https://news.example/' });
+  await ask('services:openHeldBackExternal', id);
+  assert.deepEqual(host.drive.openedOutside, ['https://news.example/']);
+  await ask('services:openHeldBackHere', id);
+  await new Promise((resolve) => setTimeout(resolve));
+  assert.deepEqual([core.views.pageOf(id)?.url, core.runtime.get(id)?.heldBack], ['https://news.example/', null]);
+});
+
 test('a release has no developer tools, whatever the service', async () => {
   const { ask } = await setup({ isPackaged: true });
   await assert.rejects(ask('services:openDevTools', 'telegram-ffffff'), codeIs('devtools_disabled'));

@@ -42,6 +42,7 @@ export const WITHOUT_PAGE = Object.freeze({
   canGoForward: false,
   error: null,
   offHost: null,
+  heldBack: null,
   sleepReason: null,
 } satisfies RuntimePatch);
 

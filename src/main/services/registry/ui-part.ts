@@ -25,7 +25,7 @@ import type { ServiceRuntime } from './runtime';
 export type ServicesUiPartDeps = {
   catalog: Pick<ServiceCatalog, 'publicCatalog'>;
   registry: ServiceRegistry;
-  runtime: Pick<ServiceRuntime, 'all' | 'onChange'>;
+  runtime: Pick<ServiceRuntime, 'all' | 'get' | 'onChange'>;
   workspaces: Pick<WorkspaceService, 'active'>;
   settings: Pick<SettingsService, 'get'>;
   views: Pick<
@@ -80,6 +80,11 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     if (!isServiceLocked(id)) return false;
     quietLog.debug(`${action}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, action });
     return true;
+  }
+
+  function heldBack(id: string): string | null {
+    if (isIgnored(id, 'openHeldBack')) return null;
+    return parsePlainWebAddress(runtime.get(id)?.heldBack)?.href ?? null;
   }
 
   /** A failed step leaves the service as it is: it has been added all the same. */
@@ -187,6 +192,14 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           if (isIgnored(id, 'openCurrentExternal')) return;
           const address = parsePlainWebAddress(views.pageOf(id)?.url);
           if (address) deps.openExternal(address.href, id);
+        },
+        'services:openHeldBackHere'(id) {
+          const address = heldBack(id);
+          if (address) views.pageOf(id)?.load(address);
+        },
+        'services:openHeldBackExternal'(id) {
+          const address = heldBack(id);
+          if (address) deps.openExternal(address, id);
         },
         'services:sessionInfo': (id) => deps.sessionKeep.info(id) ?? refuse('not_found', 'err.notFound'),
       },

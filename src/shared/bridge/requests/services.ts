@@ -46,6 +46,8 @@ export const serviceArguments = {
   'services:openDevTools': oneService,
   'services:clearData': oneService,
   'services:openCurrentExternal': oneService,
+  'services:openHeldBackHere': oneService,
+  'services:openHeldBackExternal': oneService,
   'services:prewarm': oneService,
   'services:sessionInfo': oneService,
 
@@ -102,6 +104,8 @@ export type ServiceAnswers = {
   'services:openDevTools': void;
   'services:clearData': void;
   'services:openCurrentExternal': void;
+  'services:openHeldBackHere': void;
+  'services:openHeldBackExternal': void;
   'services:prewarm': void;
   'services:sessionInfo': SessionKeepInfo;
 

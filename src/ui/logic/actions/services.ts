@@ -141,6 +141,8 @@ const REFUSED_WHILE_LOCKED = [
   'services:goHome',
   'services:hibernate',
   'services:openCurrentExternal',
+  'services:openHeldBackHere',
+  'services:openHeldBackExternal',
 ] as const;
 export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake' | 'services:openDevTools';
 

@@ -6,7 +6,14 @@ import type { AppState } from '../../state/store/app-state';
 import { resolveTopBarFacts } from './top-bar-facts';
 
 const service = { id: 'a', enabled: true, muted: false } as ServiceInstance;
-const page = { status: 'ready', canGoBack: true, canGoForward: true, offHost: 'secret.example', title: 'Secret' };
+const page = {
+  status: 'ready',
+  canGoBack: true,
+  canGoForward: true,
+  offHost: 'secret.example',
+  heldBack: 'https://next.secret.example/',
+  title: 'Secret',
+};
 
 function factsOf(state: Partial<ServiceRuntimeState> | null, changes: Partial<ServiceInstance> = {}, isLocked = false) {
   const app = {
@@ -36,6 +43,7 @@ test('the bar offers what the service can do in its state', () => {
 });
 
 test('nothing of the page of a locked service reaches the bar', () => {
-  assert.equal(factsOf({}).offHost, 'secret.example');
+  const { offHost, heldBackHost } = factsOf({});
+  assert.deepEqual([offHost, heldBackHost], ['secret.example', 'next.secret.example']);
   assert.ok(!/secret/i.test(JSON.stringify(factsOf({}, {}, true))));
 });

@@ -15,6 +15,8 @@ export type TopBarFacts = {
   isBusy: boolean;
   /** Where the page is, once it has left the service's own hosts. */
   offHost: string | null;
+  /** Where it wants to go, and may not without being asked. */
+  heldBackHost: string | null;
 };
 
 export function resolveTopBarFacts(app: Pick<AppState, 'states' | 'lock'>, service: ServiceInstance): TopBarFacts {
@@ -30,5 +32,6 @@ export function resolveTopBarFacts(app: Pick<AppState, 'states' | 'lock'>, servi
     canGoHome: canNavigate,
     isBusy: isOpen && (runtime?.status === 'loading' || runtime?.error?.retrying === true),
     offHost: (canNavigate && runtime?.offHost) || null,
+    heldBackHost: canNavigate && runtime?.heldBack ? new URL(runtime.heldBack).host : null,
   };
 }

@@ -34,6 +34,7 @@ const ownParts = (state: ServiceRuntimeState) => ({
   url: state.url,
   unreadUnit: state.unreadUnit ?? null,
   offHost: state.offHost ?? null,
+  heldBack: state.heldBack ?? null,
   sleepReason: state.sleepReason ?? null,
   ownerBlocked: state.ownerBlocked === true,
 });

@@ -18,6 +18,8 @@ export const topbar: typeof topbarTwin = {
   offHostWarn: 'Don’t enter a password unless you’re sure.',
   offHostBack: 'Back to {name}',
   offHostOpen: 'Open in browser',
+  heldBack: 'This page wants to go to {host}.',
+  heldBackHere: 'Open here',
   find: 'Find in page',
   proxyChip: 'Proxy',
   vpnChip: 'VPN',

@@ -18,6 +18,8 @@ export const topbar = {
   offHostWarn: 'Jangan masukkan kata sandi kecuali Anda yakin.',
   offHostBack: 'Kembali ke {name}',
   offHostOpen: 'Buka di browser',
+  heldBack: 'Halaman ini ingin menuju {host}.',
+  heldBackHere: 'Buka di sini',
   find: 'Cari di halaman',
   proxyChip: 'Proxy',
   vpnChip: 'VPN',

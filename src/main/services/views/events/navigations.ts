@@ -105,6 +105,7 @@ export function createNavigations(deps: NavigationsDeps) {
     const { id } = view;
     if (reason === 'no_gesture') {
       quietLog.debug(`browser:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
+      runtime.patch(id, { heldBack: address });
       return;
     }
     const toast = !isRemotelyActivated(view) && hasLocalGesture(view) ? blockedLinkToast(address, deps.lang()) : null;
@@ -153,7 +154,7 @@ export function createNavigations(deps: NavigationsDeps) {
     document.navigationUrl = url;
     view.violationAt = null;
     view.hasFailed = false;
-    if (!view.isRetrying) runtime.patch(view.id, { status: 'loading', error: null });
+    runtime.patch(view.id, { heldBack: null, ...(!view.isRetrying && { status: 'loading', error: null }) });
   }
 
   /** The page fell back from https to http on the service's own host. */

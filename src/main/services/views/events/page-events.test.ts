@@ -18,6 +18,7 @@ test('a clicked link to another site opens the browser; a frame in the page cann
   const { site, openedOutside, timers, view, runtime } = await setup();
   const initiator = { ...view.page.mainFrame!, origin: 'https://ads.example' };
   expect(await site.navigate('https://news.example/1', { initiator, by: 'script' })).toBe(false);
+  expect(runtime.get('a')?.heldBack).toBe('https://news.example/1');
   site.input('mouseDown');
   expect(await site.navigate('https://news.example/2')).toBe(false);
   timers.advance(5_001);
