@@ -155,6 +155,26 @@ test('after a reset each conversation waits until the new key is accepted, and i
   expect(await budi.stateOf(group)).toBe('removed');
 });
 
+test('what is written while a group changes its devices waits until they are in order', async () => {
+  const [ayu, budi, citra] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi'), chat.enrol('Citra')]);
+  const group = await ayu.create('group', [budi, citra], 'Club');
+  await citra.catchUp();
+  await ayu.stop(); // only she can bring the new device in
+  const fresh = await chat.startDevice(budi.account);
+  budi.account.prepareReset();
+  await fresh.call('identity.reset', label);
+  await soon(() => citra.stateOf(group)).toBe('blocked_identity');
+  const { aik_fp } = await citra.call('safety.read', { account_id: budi.id });
+  await citra.call('identity.accept', { account_id: budi.id, aik_fp });
+  expect(await citra.stateOf(group)).toBe('blocked_roster');
+  await citra.send(group, 'see you');
+
+  await ayu.start();
+  await ayu.catchUp();
+  await ayu.call('identity.accept', { account_id: budi.id, aik_fp });
+  await soon(() => fresh.texts(group)).toEqual(['see you']);
+});
+
 test('an enrolment whose answer is lost is found again; a copy of the device, or a suspension, ends a session', async () => {
   const ayu = await chat.startDevice(await signUpForChat(chat.rig, 'Ayu'));
   chat.lieTo(ayu, { register: () => 'lose' });

@@ -12,7 +12,7 @@ import type { Keyboard } from '../../desktop/shortcuts/keyboard';
 import type { AccountService } from '../../online/account/contract';
 import type { LockService } from '../../privacy/lock/contract';
 import type { ChatLogins } from '../logins/chat-logins';
-import { errorCodeOf } from '../sessions/data/chat-folder';
+import { chatFolderOf, errorCodeOf } from '../sessions/data/chat-folder';
 import { hasHvChatLocalData } from '../sessions/data/chat-traces';
 import { INTERNAL, UNAVAILABLE } from '../sessions/refusals';
 import { createAccountData } from './account-data';
@@ -235,6 +235,12 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     'hvchat:openSecurity': ({ slot }: { slot: string }) => openSecurity(slot),
 
     state: (slot: string) => slots.find(slot)?.session.state() ?? null,
+    folders: () =>
+      slots.list().map(({ slot, accountId, session }) => ({
+        slot,
+        chatId: session.state().accountId,
+        folder: chatFolderOf(userData, accountId),
+      })),
     unsent,
     holdsInstall: createInstallHold(unsent, timers.monotonicMs),
     badgeCount: () => sum(({ session }) => session.badgeCount()),

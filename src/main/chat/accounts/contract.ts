@@ -4,10 +4,15 @@ import type { HvChatState, HvChatUnsent } from '../../../shared/chat/hvchat-stat
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { RequestsOf } from '../../base/ui-parts/request-handlers';
 
+/** Where a chat account keeps its data. `chatId` is null until that is known. */
+export type ChatFolder = { readonly slot: string; readonly chatId: string | null; readonly folder: string };
+
 /** It has so many operations that they are called like the requests themselves. */
 export type HvChatManager = RequestsOf<'chatSession' | 'chatAccounts'> & {
   /** Null for a slot that holds no account. */
   state(slot: string): HvChatState | null;
+  /** Of the accounts that have a chat now. */
+  folders(): readonly ChatFolder[];
   /** Sends of all accounts that are not known to be stored; null while there is no account. */
   unsent(): HvChatUnsent | null;
   /** A quiet update must wait: a message is on its way. */

@@ -1,4 +1,4 @@
 // What the rest of the application may ask of the chat's drafts.
 import type { Answering } from '../../base/ui-parts/requests-from';
 
-export type ChatDrafts = Answering<'chatDrafts'>;
+export type ChatDrafts = Answering<'chatDrafts'> & { isWriting(): boolean };

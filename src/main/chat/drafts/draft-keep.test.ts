@@ -1,38 +1,51 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { seal, unseal } from '../../../host/desktop/secrets';
 import { createDraftKeep } from './draft-keep';
 
 const [ours, theirs] = ['0f8fad5b-d9cb-469f-a165-70867728950e', '7c9e6679-7425-40de-944b-e07fc1f90ae7'];
+const [room, other] = ['a'.repeat(32), 'b'.repeat(32)];
+const key = randomBytes(32);
 
-test('keeps drafts for the account that typed them, and for nobody else', () => {
-  const holders = new Map([['one', ours]]);
-  const keep = createDraftKeep((slot) => holders.get(slot) ?? null);
-  const typed = { accountId: ours!, drafts: { a: 'Halo', b: 'Besok?' }, replies: { a: 'x1', c: 'x2' } };
+function setup() {
+  const holder = { slot: 'one', chatId: ours as string | null, folder: mkdtempSync(join(tmpdir(), 'hv-drafts-')) };
+  const secrets = {
+    isAvailable: () => true,
+    encrypt: (text: string) => seal(key, text),
+    decrypt: (bytes: Uint8Array) => unseal(key, bytes),
+  };
+  const warnings: string[] = [];
+  const start = () =>
+    createDraftKeep({ folders: () => [holder], secrets, log: { warn: (text) => warnings.push(text) } });
+  return { holder, start, warnings };
+}
 
+test('keeps drafts over a restart, sealed, and for the account that typed them alone', () => {
+  const { holder, start } = setup();
+  const typed = { accountId: ours!, drafts: { [room]: 'Rahasia' }, replies: { [room]: 'x1', [other]: 'x2' } };
+  const keep = start();
   expect(keep.keepDrafts('one', { ...typed, accountId: theirs! })).toBe(false);
   expect(keep.keepDrafts('one', typed)).toBe(true);
-  expect(keep.keptDrafts()).toEqual({ one: { ...typed, replies: { a: 'x1' } } });
+  expect(keep.isWriting()).toBe(true);
 
-  holders.set('one', theirs!);
-  expect(keep.keptDrafts()).toEqual({});
-  holders.set('one', ours!);
-  expect(keep.keptDrafts()).toEqual({});
+  const next = start();
+  expect(next.keptDrafts()).toEqual({ one: { ...typed, replies: { [room]: 'x1' } } });
+  expect(next.isWriting()).toBe(false);
+  expect(readFileSync(join(holder.folder, 'drafts.bin')).includes('Rahasia')).toBe(false);
+  for (const chatId of [theirs!, null]) {
+    holder.chatId = chatId;
+    expect(next.keptDrafts()).toEqual({});
+  }
+  holder.chatId = ours!;
+  next.keepDrafts('one', { ...typed, drafts: {} });
+  expect([next.keptDrafts(), readdirSync(holder.folder)]).toEqual([{}, []]);
 });
 
-test('an empty list, a purge, and a slot or account that is gone forget them', () => {
-  const keep = createDraftKeep(() => ours!);
-  const typed = { accountId: ours!, drafts: { a: 'Halo' }, replies: {} };
-  const endings = [
-    () => keep.keepDrafts('one', { ...typed, drafts: {} }),
-    () => keep.purge(),
-    () => keep.retain(new Set(['two'])),
-    () => keep.noteAccount('one', theirs!),
-  ];
-  for (const end of endings) {
-    keep.keepDrafts('one', typed);
-    keep.noteAccount('one', ours!);
-    keep.retain(new Set(['one']));
-    expect(Object.keys(keep.keptDrafts())).toEqual(['one']);
-    end();
-    expect(keep.keptDrafts()).toEqual({});
-  }
+test('a damaged file means no drafts', () => {
+  const { holder, start, warnings } = setup();
+  writeFileSync(join(holder.folder, 'drafts.bin'), 'x');
+  expect([start().keptDrafts(), warnings.length]).toEqual([{}, 1]);
 });

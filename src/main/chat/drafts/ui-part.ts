@@ -5,7 +5,7 @@ import type { ChatDrafts } from './contract';
 
 /** `isHidden`: nobody may read now what was typed. */
 export const chatDraftsUiPart = (
-  chatDrafts: ChatDrafts,
+  chatDrafts: Pick<ChatDrafts, 'keepDrafts' | 'keptDrafts'>,
   isHidden: () => boolean,
   log: Pick<Logger, 'debug'>,
 ): UiPartsOf<'chatDrafts'> => ({

@@ -9,7 +9,7 @@ import type { Core } from '../wiring/create-core';
 export type QuietSourcesDeps = {
   host: Pick<Host, 'power'>;
   core: Pick<Core, 'registry' | 'runtime' | 'views' | 'downloads'>;
-  features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen' | 'chat'>;
+  features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen' | 'chat' | 'chatDrafts'>;
   gate: Pick<QuitGate, 'isDecided'>;
 };
 
@@ -34,6 +34,6 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
     isDownloading: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
     isAutomated: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
     isPrivacyActive: () => features.privacyScreen.isActive(),
-    pagesHoldUnload: () => views.anyPageHoldsUnload(),
+    pagesHoldUnload: async () => features.chatDrafts.isWriting() || views.anyPageHoldsUnload(),
   });
 }

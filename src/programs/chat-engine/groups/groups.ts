@@ -61,6 +61,16 @@ export function createGroups(store: Store, directory: Pick<Directory, 'get'>) {
     return group;
   }
 
+  function requireActive(id: string) {
+    const group = require(id);
+    const { state } = conditionOf(group);
+    if (state === 'active') return group;
+    if (group.end) throw new EngineError('left');
+    throw new EngineError(state === 'broken' ? 'conversation_broken' : 'conversation_blocked', {
+      detail: group.problem ?? state,
+    });
+  }
+
   return Object.freeze({
     get: groups.get,
     require,
@@ -68,14 +78,11 @@ export function createGroups(store: Store, directory: Pick<Directory, 'get'>) {
     /** Those that the relay has taken, and that this device is still in. */
     live: () => groups.all().filter(({ cursor, end }) => cursor > 0 && !end),
     /** Throws unless something may be sent there now. */
-    requireActive(id: string) {
+    requireActive,
+    /** Throws where nothing may be said. While devices come and go, what is said waits in the outbox. */
+    requireWritable(id: string) {
       const group = require(id);
-      const { state } = conditionOf(group);
-      if (state === 'active') return group;
-      if (group.end) throw new EngineError('left');
-      throw new EngineError(state === 'broken' ? 'conversation_broken' : 'conversation_blocked', {
-        detail: group.problem ?? state,
-      });
+      return conditionOf(group).state === 'blocked_roster' ? group : requireActive(id);
     },
     stateOf(id: string) {
       if (!states.has(id))

@@ -161,8 +161,11 @@ export function createMembership(deps: MembershipDeps) {
     async leave(id: string) {
       requireGroup(id);
       // Last words first.
-      await upkeep.persist(id, async (group) => {
-        if (!outbox.waitingConversations().includes(id) || groups.conditionOf(group).state !== 'active') return true;
+      await upkeep.persist(id, async () => {
+        if (!outbox.waitingConversations().includes(id)) return true;
+        await upkeep.settle(id, true);
+        const group = groups.require(id);
+        if (groups.conditionOf(group).state !== 'active') return true;
         await poster.sendBatch(group);
         return false;
       });

@@ -31,7 +31,7 @@ export function conversationMethods(parts: Parts) {
       online(() => membership.removeAccount(id, account_id)),
     'conversations.leave': ({ conversation_id: id }) => online(() => membership.leave(id)),
     'conversations.setTitle'({ conversation_id: id, title }) {
-      if (groups.requireActive(id).charter.kind === 'direct') throw forbidden('direct_conversation');
+      if (groups.requireWritable(id).charter.kind === 'direct') throw forbidden('direct_conversation');
       outbox.add(id, { type: 'title', title });
     },
     'conversations.setLocal'({ conversation_id: id, ...flags }) {

@@ -16,7 +16,7 @@ export function messageMethods({ store, own, groups, outbox, conversations, mess
   }
 
   function amend(conversationId: string, amendment: Extract<Amendment, { target: string }>) {
-    groups.requireActive(conversationId);
+    groups.requireWritable(conversationId);
     const message = messages.find(conversationId, amendment.target);
     if (amendment.type === 'delete' && message?.kind === 'deleted') return;
     if (message?.kind !== 'text') throw invalidArgument('target');
@@ -39,7 +39,7 @@ export function messageMethods({ store, own, groups, outbox, conversations, mess
     'messages.search': (params) => ({ results: views.search(params) }),
     'messages.send'({ conversation_id, client_msg_id, text, reply_to = null, mentions = [] }) {
       if (messages.has(conversation_id, client_msg_id)) return { client_msg_id };
-      groups.requireActive(conversation_id);
+      groups.requireWritable(conversation_id);
       checkLength(text);
       const { accountId, deviceId, identityKey } = own.require().certificate;
       const sender = {
@@ -66,7 +66,7 @@ export function messageMethods({ store, own, groups, outbox, conversations, mess
       return { client_msg_id };
     },
     'messages.retry'({ conversation_id: id, client_msg_id }) {
-      groups.requireActive(id);
+      groups.requireWritable(id);
       const message = messages.find(id, client_msg_id);
       if (!message?.outgoing || message.kind !== 'text') throw invalidArgument('client_msg_id');
       if (message.status !== 'failed') return;

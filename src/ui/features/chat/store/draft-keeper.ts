@@ -1,10 +1,11 @@
-// Keeps a copy of the drafts in the core's memory, so that they outlive a reload of this page. Nothing goes to the disk.
+// Has the core keep a copy of the drafts, so that they outlive this page, a lock and a restart.
 import type { KeptDrafts } from '../../../../shared/bridge/requests/chat';
 import { HVCHAT_HEX_ID_PATTERN } from '../../../../shared/chat/chat-forms';
 import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import { getBridge } from '../../../state/bridge/bridge';
 import { chatState, type HvChatClientState, useHvChatClientStore } from './chat-store';
 import { applyKeptDrafts, unsentDrafts } from './drafts';
+import { currentToken, isStillCurrent } from './generation';
 
 /** What the core accepts. */
 export const HVCHAT_DRAFT_KEEP_LIMITS = Object.freeze({ conversationsMax: 200, targetIdMax: 128 });
@@ -39,6 +40,10 @@ function keep(state: HvChatClientState) {
     .catch(() => {}); // then an older copy stays
 }
 
+/** Whoever they belong to is known, and may see them. The core raises the epoch after a lock, too. */
+const readerOf = ({ slot, status }: HvChatClientState) =>
+  slot === null || status.accountId === null ? null : `${slot} ${status.accountId} ${status.epoch}`;
+
 let isStarted = false;
 
 export const DraftKeeper = Object.freeze({
@@ -47,35 +52,35 @@ export const DraftKeeper = Object.freeze({
     if (isStarted) return;
     isStarted = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let toRestore: Array<[slot: string, kept: KeptDrafts]> = [];
+    let reader: string | null = null;
+    let token = currentToken();
 
-    function restore() {
-      const waiting = toRestore;
-      toRestore = []; // what is restored changes the store, which calls this again
-      const left = waiting.filter(([slot, kept]) => applyKeptDrafts(slot, kept) === 'wait');
-      toRestore = [...left, ...toRestore];
+    function restore(state: HvChatClientState) {
+      if (readerOf(state) === reader) return;
+      reader = readerOf(state);
+      if (reader === null) return;
+      const asked = reader;
+      getBridge()
+        .invoke('hvchat:keptDrafts')
+        .then((kept) => {
+          if (asked !== reader) return;
+          for (const [slot, drafts] of Object.entries(kept)) applyKeptDrafts(slot, drafts);
+        })
+        .catch(() => {}); // then nothing comes back
     }
 
-    getBridge()
-      .invoke('hvchat:keptDrafts')
-      .then((kept) => {
-        toRestore = Object.entries(kept);
-        restore();
-      })
-      .catch(() => {}); // then nothing comes back
-
+    restore(chatState());
     useHvChatClientStore.subscribe((state, previous) => {
-      if (toRestore.length > 0) restore();
-      if (state.slot !== previous.slot) {
+      const isReset = !isStillCurrent(token);
+      token = currentToken();
+      restore(state);
+      if (isReset || state.status.accountId !== previous.status.accountId) {
+        // Nobody has deleted what is gone now; what was typed last may not be kept yet.
         clearTimeout(timer);
-        keep(previous);
+        if (unsentDrafts(previous).length > 0) keep(previous);
         return;
       }
-      const isSame =
-        state.drafts === previous.drafts &&
-        state.composer === previous.composer &&
-        state.status.accountId === previous.status.accountId;
-      if (isSame) return;
+      if (state.drafts === previous.drafts && state.composer === previous.composer) return;
       clearTimeout(timer);
       const wasSent = Object.keys(previous.drafts).some((id) => previous.drafts[id] && !state.drafts[id]);
       if (wasSent) keep(state);

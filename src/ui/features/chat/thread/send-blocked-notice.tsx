@@ -1,7 +1,10 @@
-// Stands in the composer's place and says why nothing can be sent.
+// Says why nothing can be sent. It stands in the composer's place, or above it where messages only have to wait.
 import { ServerCrash, ShieldAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { type HvChatConversationView, hvChatServerProblem } from '../../../../shared/chat/chat-records';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+
+const LONG_WAIT_MS = 5_000;
 
 const STATE_TEXTS = {
   active: 'composer.blockedUnavailable', // nobody is there any more to read it
@@ -14,7 +17,23 @@ const STATE_TEXTS = {
 
 export function isSendingBlocked({ state, kind, members, peer_account_id }: HvChatConversationView): boolean {
   const isGone = members.some(({ account_id, unavailable }) => unavailable && account_id === peer_account_id);
-  return state !== 'active' || (kind === 'direct' && isGone);
+  const canWrite = state === 'active' || state === 'blocked_roster'; // see below
+  return !canWrite || (kind === 'direct' && isGone);
+}
+
+/** When a member or a device comes or goes, what is written waits for a moment. Only a long wait is worth a word. */
+export function useLongWait({ state }: HvChatConversationView): boolean {
+  const isWaiting = state === 'blocked_roster';
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(() => setIsLong(true), LONG_WAIT_MS);
+    return () => {
+      clearTimeout(timer);
+      setIsLong(false);
+    };
+  }, [isWaiting]);
+  return isLong;
 }
 
 function reasonOf(conversation: HvChatConversationView) {

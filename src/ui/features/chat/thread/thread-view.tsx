@@ -10,7 +10,7 @@ import { type ChatThread, useHvChatClientStore } from '../store/chat-store';
 import { loadLatestPage } from '../store/message-pages';
 import { requestUsers } from '../store/people';
 import { MessageList, type MessageListHandle } from './message-list';
-import { isSendingBlocked, SendBlockedNotice } from './send-blocked-notice';
+import { isSendingBlocked, SendBlockedNotice, useLongWait } from './send-blocked-notice';
 import { ThreadBanners } from './thread-banners';
 import { ThreadHeader } from './thread-header';
 import { buildTimeline } from './timeline';
@@ -94,6 +94,7 @@ function OpenThread({
   const rows = useRows(conversation, thread, unreadLine.firstUnreadSeq);
   const list = useRef<MessageListHandle>(null);
   const isBlocked = isSendingBlocked(conversation);
+  const isLongWait = useLongWait(conversation);
   useEffect(() => requestUsers(members.map(({ account_id }) => account_id)), [members]);
 
   function renderMessages() {
@@ -145,11 +146,8 @@ function OpenThread({
       />
       <ThreadBanners conversation={conversation} title={title} />
       {renderMessages()}
-      {isBlocked ? (
-        <SendBlockedNotice conversation={conversation} />
-      ) : (
-        <MessageComposer conversationId={id} onSent={() => list.current?.toEnd()} />
-      )}
+      {(isBlocked || isLongWait) && <SendBlockedNotice conversation={conversation} />}
+      {!isBlocked && <MessageComposer conversationId={id} onSent={() => list.current?.toEnd()} />}
     </section>
   );
 }
