@@ -28,7 +28,7 @@ const MAY_IMPORT = {
   'shared/bridge': ['shared'],
   'page-scripts': ['shared'],
   programs: ['shared'],
-  'local-server': ['shared'],
+  'local-server': ['shared', 'host/loopback-user'],
   'local-server/web': ['shared', 'local-server', 'ui/kit'],
   ...floors('main', ['shared', 'host/api'], ['base', 'services', 'desktop', 'online', FEATURE_GROUPS, 'core']),
   ...floors('ui', ['shared'], UI_FLOORS),

@@ -1,6 +1,7 @@
 // How a desktop gets its tokens, renews them and gives them back.
 import * as v from 'valibot';
 import { createAttemptLimit } from '../frame/attempt-limit';
+import { userOf } from '../frame/caller';
 import { type Clock, MINUTE_MS } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { readBody } from '../frame/request-body';
@@ -49,7 +50,7 @@ export function serveSignIn(routes: Routes, { clock, origin, logins, deviceCodes
 
   routes.post('/v1/device-auth', async (call) => {
     const { install_id: installId, client } = await readBody(call, Start);
-    starts.count();
+    starts.count(await userOf(call));
     const { name, platform, app_version: appVersion } = client;
     const code = deviceCodes.begin({ installId, name, platform, appVersion });
     owner.consider(code.userCode, installId);

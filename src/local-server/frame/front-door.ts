@@ -9,6 +9,7 @@ import { HOUR_MS } from './clock';
 import { createMischief } from './mischief';
 import { notFound, Refusal } from './refusal';
 import type { NodeRequest } from './request-body';
+import { endSilentConnections } from './silent-connections';
 import { StartError } from './start-error';
 import { checkVisitor } from './visitor-rules';
 
@@ -24,6 +25,7 @@ const HEADERS = { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosnif
 export async function openFrontDoor(wantedPort: number, onError: (error: unknown) => void) {
   // Node would otherwise wake twice a minute to look for stalled requests.
   const server = createServer({ connectionsCheckingInterval: HOUR_MS });
+  endSilentConnections(server);
   try {
     await once(server.listen(wantedPort, LOOPBACK), 'listening');
   } catch (error) {

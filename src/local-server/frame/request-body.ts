@@ -5,7 +5,7 @@ import * as v from 'valibot';
 import { Refusal } from './refusal';
 
 export type NodeRequest = { Bindings: HttpBindings };
-type Call = { env: HttpBindings };
+export type Call = { env: HttpBindings };
 
 const MAX_BODY_BYTES = 65_536;
 

@@ -7,6 +7,7 @@ import { CODE_ALPHABET, CODE_LEN } from '../../shared/online/hub-contract';
 import type { Accounts } from '../account/accounts';
 import type { Logins } from '../account/logins';
 import { createAttemptLimit } from '../frame/attempt-limit';
+import { userOf } from '../frame/caller';
 import { isoTime, MINUTE_MS } from '../frame/clock';
 import type { Frame } from '../frame/frame';
 import type { Routes } from '../frame/front-door';
@@ -90,7 +91,7 @@ export function createPairing({ database, clock }: Frame, { accounts, logins, de
       routes.post('/v1/device/pair', async (call) => {
         const { code } = await readBody(call, v.object({ code: text(1, 64) }));
         const nonce = call.req.header('X-HV-Pair-Nonce') ?? '';
-        const wasRight = guesses.count();
+        const wasRight = guesses.count(await userOf(call));
         const paired = claim(code, NONCE.test(nonce) ? nonce : newSecret());
         if (!paired) throw new Refusal(400, 'invalid_code', 'This code is wrong, used or expired.');
         wasRight();

@@ -1,6 +1,6 @@
 // The sealed chunks of open transfers: a folder for each transfer, a file for each chunk that has arrived whole.
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -8,7 +8,16 @@ export type ChunkFiles = ReturnType<typeof createChunkFiles>;
 
 export function createChunkFiles(folder: string) {
   const fileOf = (id: string, index: number) => join(folder, id, `${index}.bin`);
-  const remove = (id: string) => rmSync(join(folder, id), { recursive: true, force: true, maxRetries: 3 });
+  /** How many bytes of each transfer have arrived. */
+  const sizes = new Map<string, number>();
+
+  function remove(id: string) {
+    sizes.delete(id);
+    rmSync(join(folder, id), { recursive: true, force: true, maxRetries: 3 });
+  }
+
+  const measure = (id: string) =>
+    readdirSync(join(folder, id)).reduce((sum, file) => sum + statSync(join(folder, id, file)).size, 0);
 
   return Object.freeze({
     fileOf,
@@ -17,13 +26,19 @@ export function createChunkFiles(folder: string) {
     async write(id: string, index: number, bytes: Buffer) {
       const partial = join(folder, id, randomUUID());
       await writeFile(partial, bytes, { mode: 0o600, flush: true });
+      const isNew = !existsSync(fileOf(id, index));
       await rename(partial, fileOf(id, index));
+      if (isNew) sizes.set(id, (sizes.get(id) ?? 0) + bytes.length);
     },
     read: (id: string, index: number) => readFile(fileOf(id, index)),
     missing: (id: string, count: number) => [...Array(count).keys()].filter((index) => !existsSync(fileOf(id, index))),
     remove,
+    arrivedBytes: (ids: readonly string[]) => ids.reduce((sum, id) => sum + (sizes.get(id) ?? 0), 0),
     keepOnly(ids: readonly string[]) {
-      for (const id of existsSync(folder) ? readdirSync(folder) : []) if (!ids.includes(id)) remove(id);
+      for (const id of existsSync(folder) ? readdirSync(folder) : []) {
+        if (ids.includes(id)) sizes.set(id, measure(id));
+        else remove(id);
+      }
     },
   });
 }

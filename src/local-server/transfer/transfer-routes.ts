@@ -164,6 +164,7 @@ export function serveTransfers(routes: Routes, { logins, keys, transfers, chunks
     if (bytes.length !== size || digests.some((digest) => digest !== sha256)) {
       throw new Refusal(422, 'chunk_mismatch', 'This is not the chunk that was announced.');
     }
+    transfers.checkRoom(bytes.length);
     await chunks.write(id, index, bytes).finally(needUploading);
     return call.body(null, 204);
   });

@@ -80,14 +80,21 @@ export function createTransfers(frame: Frame, chunks: ChunkFiles) {
 
   const expireInTime = ({ id, expiresAt }: Transfer) => clock.at(expiresAt, () => get(id) && move(id, 'expired'));
 
-  function checkRoom(accountId: string, totalBytes: number) {
-    const all = open();
-    if (all.filter((other) => other.accountId === accountId).length >= MAX_OPEN_PER_ACCOUNT) {
-      throw new Refusal(403, 'quota_exceeded', 'This account has too many open transfers.');
-    }
-    if (all.reduce((sum, other) => sum + other.totalBytes, totalBytes) > MAX_STORED_BYTES) {
+  function checkRoom(bytes: number) {
+    if (bytes > MAX_STORED_BYTES) {
       throw new Refusal(507, 'transfer_storage_full', 'There is no room for this package now.');
     }
+  }
+
+  /** What an account only announces takes no room from the others. */
+  function checkOffer(accountId: string, totalBytes: number) {
+    const own = open().filter((other) => other.accountId === accountId);
+    if (own.length >= MAX_OPEN_PER_ACCOUNT) {
+      throw new Refusal(403, 'quota_exceeded', 'This account has too many open transfers.');
+    }
+    const others = open().filter((other) => other.accountId !== accountId);
+    const announced = own.reduce((sum, other) => sum + other.totalBytes, totalBytes);
+    checkRoom(announced + chunks.arrivedBytes(others.map(({ id }) => id)));
   }
 
   return Object.freeze({
@@ -111,7 +118,7 @@ export function createTransfers(frame: Frame, chunks: ChunkFiles) {
         idempotencyKey,
       ),
     create(sender: Login, target: Login, { envelope, ...offer }: Offer) {
-      checkRoom(sender.accountId, offer.totalBytes);
+      checkOffer(sender.accountId, offer.totalBytes);
       const [id, createdAt] = [randomUUID(), clock.now()];
       chunks.begin(id);
       database.insert('transfers', {
@@ -135,6 +142,8 @@ export function createTransfers(frame: Frame, chunks: ChunkFiles) {
       return transfer;
     },
     move,
+    /** So many bytes more are about to be stored. */
+    checkRoom: (bytes: number) => checkRoom(bytes + chunks.arrivedBytes(open().map(({ id }) => id))),
     forgetAccount(accountId: string) {
       for (const transfer of open()) if (transfer.accountId === accountId) chunks.remove(transfer.id);
       database.run('DELETE FROM transfers WHERE accountId = ?', accountId);

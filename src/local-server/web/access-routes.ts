@@ -3,10 +3,11 @@ import * as v from 'valibot';
 import type { AccountService } from '../account/account-service';
 import type { AssistantTokens } from '../assistant/assistant-tokens';
 import { createAttemptLimit } from '../frame/attempt-limit';
+import { userOf } from '../frame/caller';
 import { type Clock, MINUTE_MS } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { notFound, Refusal } from '../frame/refusal';
-import { readBody } from '../frame/request-body';
+import { type Call, readBody } from '../frame/request-body';
 import { label } from '../frame/rules';
 import type { Hub } from '../hub/hub';
 import { listComputers } from './computers';
@@ -25,22 +26,22 @@ const unknownCode = () => new Refusal(404, 'unknown_code', 'This code is wrong, 
 
 export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
   const { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens } = deps;
-  // For all visitors together: a guesser could make an account for each try.
+  // For each user of this computer, not for each account: a guesser could make one for each try.
   const guesses = createAttemptLimit(clock, { max: 10, spanMs: MINUTE_MS });
 
-  function findCode(userCode: string) {
-    const wasRight = guesses.count();
+  async function findCode(call: Call, userCode: string) {
+    const wasRight = guesses.count(await userOf(call));
     const code = deviceCodes.find(userCode);
     if (!code) throw unknownCode();
     wasRight();
     return code;
   }
 
-  routes.get('/web/device-codes/:code', (call) => {
+  routes.get('/web/device-codes/:code', async (call) => {
     // The application opens this page after the one click too, for an owner who cannot sign in here yet.
     if (owner.wasApprovedUnasked(call.req.param('code'))) return call.json<CodeView>({ state: 'approved' });
     sessions.accountOf(call);
-    const { state, name, platform, appVersion, parentId } = findCode(call.req.param('code'));
+    const { state, name, platform, appVersion, parentId } = await findCode(call, call.req.param('code'));
     const isForChat = parentId !== null;
     if (state === 'pending') return call.json<CodeView>({ state, name, platform, appVersion, isForChat });
     return call.json<CodeView>({ state: state === 'denied' ? 'denied' : 'approved' });
@@ -49,7 +50,7 @@ export function serveAccess(routes: Routes, deps: AccessRoutesDeps) {
   routes.post('/web/device-codes/:code', async (call) => {
     const { id } = sessions.accountOf(call);
     const { isAllowed } = await readBody(call, v.object({ isAllowed: v.boolean() }));
-    const { userCode } = findCode(call.req.param('code'));
+    const { userCode } = await findCode(call, call.req.param('code'));
     if (!(isAllowed ? deviceCodes.approve(userCode, id) : deviceCodes.deny(userCode))) throw unknownCode();
     return call.json<CodeView>({ state: isAllowed ? 'approved' : 'denied' });
   });

@@ -3,10 +3,11 @@ import * as v from 'valibot';
 import type { AccountService } from '../account/account-service';
 import { hashPassword, isPasswordRight } from '../account/passwords';
 import { createAttemptLimit } from '../frame/attempt-limit';
+import { userOf } from '../frame/caller';
 import { type Clock, MINUTE_MS } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { Refusal } from '../frame/refusal';
-import { readBody } from '../frame/request-body';
+import { type Call, readBody } from '../frame/request-body';
 import { Locale, label, matching, text } from '../frame/rules';
 import type { SignedIn, Visitor } from './contract';
 import type { Sessions } from './sessions';
@@ -23,13 +24,15 @@ const NewPassword = text(10, 256);
 const GivenPassword = v.optional(text(0, 256), '');
 
 export function serveVisitors(routes: Routes, { clock, sessions, accounts, handoffs }: VisitorRoutesDeps) {
+  // For each user of this computer, so that none shuts the others out.
   const guesses = createAttemptLimit(clock, { max: 5, spanMs: 5 * MINUTE_MS });
-  /** Each takes much memory and time, whoever asks. */
+  /** Each takes much memory and time. */
   const hashings = createAttemptLimit(clock, { max: 30, spanMs: MINUTE_MS });
 
-  async function checkPassword(email: string, password: string) {
-    hashings.count();
-    const wasRight = guesses.count(email);
+  async function checkPassword(call: Call, email: string, password: string) {
+    const user = await userOf(call);
+    hashings.count(user);
+    const wasRight = guesses.count(`${user} ${email}`);
     const account = accounts.findByEmail(email);
     const isRight = await isPasswordRight(password, account && accounts.passwordHashOf(account.id));
     if (!account || !isRight) throw new Refusal(403, 'wrong_password', 'The address or the password is wrong.');
@@ -38,8 +41,8 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   }
 
   /** The local owner begins without a password. */
-  async function confirm({ id, email }: Visitor['account'], password: string) {
-    if (accounts.passwordHashOf(id)) await checkPassword(email, password);
+  async function confirm(call: Call, { id, email }: Visitor['account'], password: string) {
+    if (accounts.passwordHashOf(id)) await checkPassword(call, email, password);
   }
 
   routes.get('/web/visitor', (call) => {
@@ -50,14 +53,14 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
 
   routes.post('/web/sign-up', async (call) => {
     const { password, ...profile } = await readBody(call, v.object({ ...Profile.entries, password: NewPassword }));
-    hashings.count();
+    hashings.count(await userOf(call));
     const { id } = accounts.create({ ...profile, passwordHash: await hashPassword(password) });
     return call.json<SignedIn>({ key: sessions.begin(call, id) });
   });
 
   routes.post('/web/sign-in', async (call) => {
     const { email, password } = await readBody(call, v.object({ email: Email, password: GivenPassword }));
-    return call.json<SignedIn>({ key: sessions.begin(call, (await checkPassword(email, password)).id) });
+    return call.json<SignedIn>({ key: sessions.begin(call, (await checkPassword(call, email, password)).id) });
   });
 
   routes.post('/web/handoff', async (call) => {
@@ -79,8 +82,8 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   routes.post('/web/account/password', async (call) => {
     const account = sessions.accountOf(call);
     const { current, password } = await readBody(call, v.object({ current: GivenPassword, password: NewPassword }));
-    await confirm(account, current);
-    hashings.count();
+    await confirm(call, account, current);
+    hashings.count(await userOf(call));
     accounts.setPasswordHash(account.id, await hashPassword(password));
     sessions.endOthers(call, account.id);
     handoffs.dropAll(account.id);
@@ -89,7 +92,7 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
 
   routes.post('/web/account/delete', async (call) => {
     const account = sessions.accountOf(call);
-    await confirm(account, (await readBody(call, v.object({ current: GivenPassword }))).current);
+    await confirm(call, account, (await readBody(call, v.object({ current: GivenPassword }))).current);
     sessions.end(call);
     accounts.remove(account.id);
     return call.json({});

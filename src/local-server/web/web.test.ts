@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { beginSignIn, bringDesktop, call, serviceEntry } from '../../testing/fixtures/scripted-desktop';
+import { canBeSecondUser, runAsSecondUser } from '../../testing/fixtures/second-user';
 import { startTestServer, type TestServer } from '../../testing/fixtures/test-server';
 import { MINUTE_MS } from '../frame/clock';
 
@@ -51,8 +52,21 @@ test('guesses at a password are few, also when they come at once', async () => {
   const guesses = await Promise.all([...'1234567'].map((password) => enter('sign-in', { email, password })));
   expect(guesses.filter(({ code }) => code === 'wrong_password')).toHaveLength(5);
   expect((await enter('sign-in', { email, password: PASSWORD })).code).toBe('rate_limited');
+  expect((await enterAs(rig.server.accounts.findByEmail(email)!.id)).code).toBeUndefined(); // from the application
   rig.server.clock.shift(5 * MINUTE_MS);
   expect((await enter('sign-in', { email: 'Sari@example.org', password: PASSWORD })).code).toBeUndefined();
+});
+
+test.skipIf(!canBeSecondUser)('the guesses of another user of the computer shut nobody out', async () => {
+  const email = 'sari@example.org';
+  await enter('sign-up', { email, name: 'Sari', locale: 'id', password: PASSWORD });
+  const guess = `const statuses = [];
+    const body = JSON.stringify({ email: '${email}', password: 'x' });
+    for (let guess = 0; guess < 6; guess++)
+      statuses.push((await fetch('${rig.origin}/web/sign-in', { method: 'POST', body })).status);
+    console.log(statuses.join());`;
+  expect(await runAsSecondUser(guess)).toBe('403,403,403,403,403,429');
+  expect((await enter('sign-in', { email, password: PASSWORD })).code).toBeUndefined();
 });
 
 test('no password opens an account that has none; a new one ends the other sessions, and guards the next', async () => {
