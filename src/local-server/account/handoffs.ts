@@ -20,6 +20,13 @@ export function createHandoffs({ database, clock }: Frame, origin: string) {
       // In the fragment, the secret stays out of request lines and referrers.
       return { url: `${origin}/auth/handoff#c=${secret}`, expiresAt };
     },
+    /** Whom the link signs in; it still works afterwards. */
+    accountOf: (secret: string) =>
+      database.get<{ accountId: string }>(
+        'SELECT accountId FROM handoffs WHERE digest = ? AND expiresAt > ?',
+        digestOf(secret),
+        clock.now(),
+      )?.accountId ?? null,
     redeem: (secret: string) =>
       database.get<{ accountId: string; path: string }>(
         'DELETE FROM handoffs WHERE digest = ? AND expiresAt > ? RETURNING accountId, path',

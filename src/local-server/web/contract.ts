@@ -12,6 +12,7 @@ import type { Share } from '../team/shares';
 import type { SharedComputer } from '../team/team-access';
 import type { Invitation, Member } from '../team/teams';
 
+export type { Account } from '../account/accounts';
 export type { AssistantToken } from '../assistant/assistant-tokens';
 export type { InventoryService } from '../hub/inventories';
 export type { Wish } from '../live-view/live-view-service';

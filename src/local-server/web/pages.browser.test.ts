@@ -40,7 +40,10 @@ afterEach(async () => {
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const fill = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 const sees = (text: string) => page.getByText(text).first().waitFor();
-const open = (path: string, accountId = rig.account().id) => page.goto(rig.server.handoffs.make(accountId, path).url);
+async function open(path: string, accountId = rig.account().id) {
+  if (page.url().startsWith(rig.origin)) await page.evaluate('localStorage.clear()'); // signed out
+  await page.goto(rig.server.handoffs.make(accountId, path).url);
+}
 
 /** Readable in both themes. `HV_PICTURES` names a folder that gets a picture of each. */
 async function check(name: string) {
@@ -112,6 +115,27 @@ test('the owner is asked nothing for the first sign-in, sets a password by a lin
   expect(rig.server.accounts.list()).toEqual([]);
   await page.goto(url);
   await sees('used already');
+});
+
+test('a link asks before it changes the account, and a sign-in leads to no other site', async () => {
+  const stranger = rig.server.accounts.create({ email: 'stranger@example.org', name: 'Stranger' });
+  await open('/akun');
+  await sees(rig.account().email);
+  const { url } = rig.server.handoffs.make(stranger.id, '/akun');
+  await page.goto(url);
+  await sees('signs you in as stranger@example.org');
+  await check('other-account');
+  await press('Stay');
+  await page.getByRole('banner').getByText(rig.account().email).waitFor();
+  await page.goto(url);
+  await press('Change account');
+  await page.getByRole('banner').getByText(stranger.email).waitFor();
+
+  for (const next of ['/.//evil.example/x', '//evil.example/x', '/\\evil.example']) {
+    await page.goto(`${rig.origin}/login?${new URLSearchParams({ next })}`);
+    await page.waitForURL((address) => address.pathname !== '/login');
+    expect(new URL(page.url()).origin).toBe(rig.origin);
+  }
 });
 
 test('a token and a pairing code are made and work; the token is revoked and a computer removed', async () => {

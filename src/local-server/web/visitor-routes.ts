@@ -1,6 +1,7 @@
 // The portal's routes for a person and their account: getting in, getting out, the password, and the end.
 import * as v from 'valibot';
 import type { AccountService } from '../account/account-service';
+import type { Account } from '../account/accounts';
 import { hashPassword, isPasswordRight } from '../account/passwords';
 import { createAttemptLimit } from '../frame/attempt-limit';
 import { userOf } from '../frame/caller';
@@ -21,6 +22,7 @@ const Profile = v.object({
   locale: Locale,
 });
 const NewPassword = text(10, 256);
+const HandoffSecret = v.object({ secret: text(0, 128) });
 const GivenPassword = v.optional(text(0, 256), '');
 
 export function serveVisitors(routes: Routes, { clock, sessions, accounts, handoffs }: VisitorRoutesDeps) {
@@ -63,9 +65,17 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
     return call.json<SignedIn>({ key: sessions.begin(call, (await checkPassword(call, email, password)).id) });
   });
 
+  const linkUsed = () => new Refusal(400, 'link_used', 'This link was used or has expired.');
+
+  routes.post('/web/handoff/account', async (call) => {
+    const account = accounts.get(handoffs.accountOf((await readBody(call, HandoffSecret)).secret) ?? '');
+    if (!account) throw linkUsed();
+    return call.json<Account>(account);
+  });
+
   routes.post('/web/handoff', async (call) => {
-    const handoff = handoffs.redeem((await readBody(call, v.object({ secret: text(0, 128) }))).secret);
-    if (!handoff) throw new Refusal(400, 'link_used', 'This link was used or has expired.');
+    const handoff = handoffs.redeem((await readBody(call, HandoffSecret)).secret);
+    if (!handoff) throw linkUsed();
     return call.json<SignedIn>({ key: sessions.begin(call, handoff.accountId), path: handoff.path });
   });
 

@@ -1,12 +1,12 @@
 // The ways in: a password, a new account, or a link that works once.
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { Button } from '../../../../ui/kit/controls/button';
 import { Spinner } from '../../../../ui/kit/controls/spinner';
-import type { Visitor } from '../../contract';
+import type { Account, Visitor } from '../../contract';
 import { Field, Form, NewPasswordField } from '../parts/form';
 import { LoneCard } from '../parts/page';
 import { RefusalNote } from '../parts/refusal-note';
-import { enter } from '../server';
+import { ask, enter } from '../server';
 import { lang, texts } from '../texts/texts';
 import { useAction } from '../use-action';
 
@@ -20,14 +20,15 @@ const EmailField = () => <Field label={texts.common.email} name="email" type="em
 const SIGN_IN_PATH = '/login';
 
 /** The page that was asked for before the sign-in. An address of another site is none. */
-function nextPath() {
+function nextAddress() {
   const url = URL.parse(new URLSearchParams(location.search).get('next') ?? '/', location.origin);
-  return url?.origin === location.origin ? url.pathname + url.search : '/';
+  // Whole, as it was checked: a path alone may lead elsewhere when it begins with two slashes.
+  return url?.origin === location.origin ? url.href : '/';
 }
 
 /** Takes the place of the page that was asked for. The address says so too: the application's panel goes by it. */
 function moveToSignIn() {
-  if (location.pathname === SIGN_IN_PATH) return nextPath();
+  if (location.pathname === SIGN_IN_PATH) return nextAddress();
   const next = location.pathname + location.search;
   history.replaceState(null, '', `${SIGN_IN_PATH}?${new URLSearchParams({ next })}`);
   return next;
@@ -53,13 +54,13 @@ export function SignIn() {
 /** The sign-in's own address. */
 export function Login({ visitor }: { visitor: Visitor | null }) {
   useEffect(() => {
-    if (visitor) location.replace(nextPath());
+    if (visitor) location.replace(nextAddress());
   }, [visitor]);
   return visitor ? null : <SignIn />;
 }
 
 export function SignUp() {
-  const next = nextPath();
+  const next = nextAddress();
   return (
     <LoneCard title={texts.signUp.title}>
       <Form
@@ -75,18 +76,36 @@ export function SignUp() {
   );
 }
 
-export function Handoff() {
-  const { run, refused } = useAction();
+export function Handoff({ visitor }: { visitor: Visitor | null }) {
+  const [secret] = useState(() => location.hash.slice('#c='.length));
+  /** Whom the link would sign in instead of the visitor. */
+  const [other, setOther] = useState<Account | null>(null);
+  const { run, isBusy, refused } = useAction();
+  const open = useCallback(() => enter('handoff', { secret }), [secret]);
   useEffect(() => {
-    const secret = location.hash.slice('#c='.length);
     history.replaceState(null, '', location.pathname);
-    void run(() => enter('handoff', { secret }));
-  }, [run]);
+    void run(async () => {
+      const account = visitor && (await ask<Account>('handoff/account', { secret }));
+      if (account && account.id !== visitor.account.id) setOther(account);
+      else await open();
+    });
+  }, [run, open, secret, visitor]);
 
   return (
     <LoneCard title={texts.handoff.title}>
-      {refused ? <RefusalNote refused={refused} /> : <Spinner />}
+      {refused ? <RefusalNote refused={refused} /> : !other && <Spinner />}
       {refused && <Link to="/">{texts.signIn.title}</Link>}
+      {other && !refused && (
+        <>
+          <p className="break-words text-body">{texts.handoff.question(other.email, visitor?.account.email ?? '')}</p>
+          <div className="grid grid-cols-2 gap-2">
+            <Button onClick={() => location.replace('/')}>{texts.handoff.stay}</Button>
+            <Button variant="primary" aria-disabled={isBusy} onClick={() => isBusy || run(open)}>
+              {texts.handoff.change}
+            </Button>
+          </div>
+        </>
+      )}
     </LoneCard>
   );
 }

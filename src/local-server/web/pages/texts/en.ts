@@ -40,6 +40,10 @@ export const en = {
   },
   handoff: {
     title: 'Opening your account',
+    question: (link: string, here: string) =>
+      `This link signs you in as ${link}, but this browser is signed in as ${here}. Change the account?`,
+    stay: 'Stay',
+    change: 'Change account',
   },
   code: {
     title: 'Sign in a computer',

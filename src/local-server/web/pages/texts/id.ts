@@ -41,6 +41,10 @@ export const id: typeof en = {
   },
   handoff: {
     title: 'Membuka akun Anda',
+    question: (link: string, here: string) =>
+      `Tautan ini masuk sebagai ${link}, padahal peramban ini masuk sebagai ${here}. Ganti akun?`,
+    stay: 'Tetap di sini',
+    change: 'Ganti akun',
   },
   code: {
     title: 'Masukkan komputer',
