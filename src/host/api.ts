@@ -182,6 +182,11 @@ export type App = {
   focusedWindow(): Window | null;
   pages(): readonly Page[];
   focusedPage(): Page | null;
+  /**
+   * What the person types from now on waits until the answer is called, and then comes in its order to whoever has the
+   * focus. It never waits for long. Where the desktop cannot do that, the keys come at once.
+   */
+  holdKeys(): () => void;
   /** A process that belongs to no page, such as "GPU". */
   onProcessGone: ListenInOrder<{ type: string; reason: GoneReason; exitCode: number }>;
   onPageProcessGone: ListenInOrder<{ page: Page; reason: GoneReason; exitCode: number }>;
@@ -436,6 +441,8 @@ export type Page = {
   /** `onProcessGone` follows; the page object stays usable. */
   endProcess(options?: { withFrames?: boolean }): void;
   focus(): void;
+  /** Settles once the person's keys really arrive in the page, or at the latest after a moment. */
+  whenFocused(): Promise<void>;
   setMuted(on: boolean): void;
   setUserAgent(text: string): void;
   /** This page only. */

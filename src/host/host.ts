@@ -15,10 +15,12 @@ import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
+import { createKeyHold } from './browser/key-hold';
 import { createKeyboardLoans } from './browser/keyboard-loans';
 import { createMinimizedPainting } from './browser/minimized-painting';
 import { createOsWindow } from './browser/os-window';
 import { makePrivateFolder } from './browser/own-files';
+import type { ShellKey } from './browser/page';
 import { createProcessIds } from './browser/process-ids';
 import { createProcessList } from './browser/process-list';
 import { createScreens } from './browser/screens';
@@ -49,7 +51,6 @@ import { createTooltips } from './desktop/tooltips';
 import { createTrayFactory } from './desktop/tray';
 import { X11KeyGrabs } from './desktop/x11-key-grabs';
 import type { ReportError } from './events';
-import type { PressedKey } from './in-page/key-rules';
 import { createKnownServers } from './known-servers';
 import { createPartitions } from './partition/partitions';
 
@@ -160,7 +161,9 @@ export function createHost(options: HostOptions): Host {
   const { shell } = engine;
   const processIds = createProcessIds();
   const hangWatch = createHangWatch({ pages: () => views.watched() });
-  const os = createOsWindow({ engine, x11, report });
+  const ownDisplay = hasX11 ? new X11({ environment }) : null;
+  const keyHold = createKeyHold({ display: ownDisplay, report });
+  const os = createOsWindow({ engine, x11, keyHold, report });
   // A minimized window only believes that it has the focus: see minimized-painting.ts.
   os.onChanged(({ now }) => focus.setShellFocused(now.isFocused && now.state !== 'minimized'));
   const windows = createWindows({
@@ -232,6 +235,7 @@ export function createHost(options: HostOptions): Host {
     await engine.close(END_LIMIT_MS);
     await partitions.stop();
     x11?.close();
+    ownDisplay?.close();
   }
 
   const application = createApp({
@@ -248,6 +252,7 @@ export function createHost(options: HostOptions): Host {
     focusedWindow: windows.focused,
     pages: () => [...pages.values()],
     focusedPage: () => focus.page,
+    holdKeys: keyHold.hold,
     start,
     stop,
     endProcess: options.endProcess ?? ((status) => process.exit(status)),
@@ -323,6 +328,7 @@ export function createHost(options: HostOptions): Host {
       });
       events.pageCreated.emit(page);
     },
+    onCommandTold: keyHold.commandTold,
     onPageRemoved(page) {
       pages.delete(page.id);
       focus.leave(page);
@@ -338,9 +344,13 @@ export function createHost(options: HostOptions): Host {
   });
   const windowOf = (page: Page): Window | undefined =>
     windows.list().find((window) => window.page === page || window.views.some((view) => view.page === page));
-  shell.on('key', (pressed: PressedKey) => {
+  shell.on('key', (pressed: ShellKey) => {
     const page = windows.list().find(({ kind }) => kind === 'main')?.page;
     if (page) views.noteShellKey(page, pressed);
+  });
+  shell.on('keyDone', async ({ isLayerOpen }: { isLayerOpen: boolean }) => {
+    if (!isLayerOpen) await focus.lastPage?.whenFocused(); // it has closed a menu or a box
+    keyHold.commandTold();
   });
   partitions = createPartitions({
     userDataFolder,

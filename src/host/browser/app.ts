@@ -25,6 +25,7 @@ export type AppDeps = {
   focusedWindow: () => Window | null;
   pages: () => readonly Page[];
   focusedPage: () => Page | null;
+  holdKeys: () => () => void;
   /** Starts the browser and everything that needs it. */
   start: () => Promise<void>;
   /** Ends what `start` began, in order. */
@@ -195,6 +196,7 @@ export function createApp(deps: AppDeps) {
     focusedWindow: deps.focusedWindow,
     pages: deps.pages,
     focusedPage: deps.focusedPage,
+    holdKeys: deps.holdKeys,
     onProcessGone: events.processGone.listen,
     onPageProcessGone: events.pageProcessGone.listen,
     processMetrics: deps.processes.read,

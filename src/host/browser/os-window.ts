@@ -4,10 +4,11 @@ import type { Rectangle, Size } from '../api';
 import { createEventSource, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
 import type { Engine } from './engine';
+import type { KeyHold } from './key-hold';
 import { createSerialQueue } from './serial-queue';
 import type { ScreenPicture, X11, XWindow } from './x11';
 
-export type OsWindowDeps = { engine: Engine; x11: X11 | null; report: ReportError };
+export type OsWindowDeps = { engine: Engine; x11: X11 | null; keyHold: Pick<KeyHold, 'watch'>; report: ReportError };
 export type OsWindow = ReturnType<typeof createOsWindow>;
 
 const FIRST_STATE: WindowState = {
@@ -25,7 +26,7 @@ const FIRST_STATE: WindowState = {
 const HIDE_DELAY_MS = 20;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
-export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
+export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
   const { shell } = engine;
   const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
   const closeAsked = createEventSource(report);
@@ -86,8 +87,9 @@ export function createOsWindow({ engine, x11, report }: OsWindowDeps) {
       windowId = found.windowId;
       xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
-      if (xWindow !== null) await x11?.onMoved(xWindow, reportSoon);
-      else await shell.call('watchWindowPlace');
+      if (xWindow === null) return shell.call('watchWindowPlace');
+      await x11?.onMoved(xWindow, reportSoon);
+      await keyHold.watch(xWindow);
     });
   });
 

@@ -79,9 +79,12 @@ export type PageDeps = {
   setCallsOffUdp: (on: boolean) => boolean;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
+  /** The page got a key that may command something, and the core has heard of it. */
+  onCommandTold: () => void;
   onInput: (page: Page, place: { x: number; y: number } | null) => void;
   report: ReportError;
 };
+export type ShellKey = PressedKey & { isRepeat: boolean };
 export type HostPage = ReturnType<typeof createPage>;
 
 /** Long after a service worker has heard from its partition whom it speaks for. */
@@ -101,6 +104,9 @@ const GONE_REASONS: Record<string, GoneReason> = {
 const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
 const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
 const FIND_WORLD = 'find';
+const FOCUS_LIMIT_MS = 1_000;
+const FOCUS_PAUSE_MS = 4;
+const MODIFIER_NAMES: ReadonlySet<string> = new Set(['Control', 'Shift', 'Alt', 'Meta', 'AltGraph', 'CapsLock']);
 const gone = () => new Error('the page is gone');
 /** The second frame begins when the first has been drawn. */
 const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
@@ -351,11 +357,13 @@ export function createPage(deps: PageDeps) {
       case 'input':
         return takeInput(seen.facts);
       case 'key':
-        return events.keyPressed.emit({
+        events.keyPressed.emit({
           ...seen.facts,
           modifiers: seen.facts.modifiers as Modifier[],
           isInjected: isLastInputInjected,
         });
+        if (seen.facts.type === 'down' && !MODIFIER_NAMES.has(seen.facts.key)) deps.onCommandTold();
+        return;
       case 'focus':
         return seen.facts.isOn ? takeFocus() : deps.focusTracker.leave(page);
       case 'title':
@@ -646,6 +654,15 @@ export function createPage(deps: PageDeps) {
       endLoanPretences();
       takeFocus();
     },
+    async whenFocused() {
+      const end = performance.now() + FOCUS_LIMIT_MS;
+      const arrived = async () => {
+        while (!isDestroyed && performance.now() < end && (await hasFocus()) === false) {
+          await new Promise((resolve) => setTimeout(resolve, FOCUS_PAUSE_MS));
+        }
+      };
+      await waitAtMost(FOCUS_LIMIT_MS, arrived());
+    },
     setMuted(on: boolean) {
       isMuted = on;
       runOnElement('setAudioMuted', on);
@@ -837,11 +854,11 @@ export function createPage(deps: PageDeps) {
       isAudible = on;
       events.audibleChanged.emit({ isAudible });
     },
-    noteShellKey(pressed: PressedKey) {
+    noteShellKey({ isRepeat, ...pressed }: ShellKey) {
       const { isKept, ruleId, modifiers } = resolveKey(pressed, toWireRules(keyRules));
       if (!isKept) return;
       const facts = { key: pressed.key, code: pressed.code, modifiers: modifiers as Modifier[], isKept, ruleId };
-      events.keyPressed.emit({ ...facts, type: 'down', isRepeat: false, isInjected: false, isBesidePages: true });
+      events.keyPressed.emit({ ...facts, type: 'down', isRepeat, isInjected: false, isBesidePages: true });
     },
     noteToolsClosed() {
       if (!hasTools) return;

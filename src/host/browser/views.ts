@@ -12,7 +12,6 @@ import type {
   WindowOptions,
 } from '../api';
 import type { ReportError } from '../events';
-import type { PressedKey } from '../in-page/key-rules';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
 import type { CallRule } from './call-rule';
 import { createCasts } from './casts';
@@ -22,7 +21,7 @@ import type { FirstScripts } from './first-scripts';
 import type { WatchedPage } from './hang-watch';
 import { createMediaRights } from './media-rights';
 import type { MinimizedPainting } from './minimized-painting';
-import { createPage, type HostPage, type PageDeps } from './page';
+import { createPage, type HostPage, type PageDeps, type ShellKey } from './page';
 import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
 import type { Screens } from './screens';
@@ -51,6 +50,7 @@ export type ViewsDeps = {
   openPopup: (options: WindowOptions, createPage: (settings: PageSettings) => HostView) => Window;
   onPageCreated: (page: Page) => void;
   onPageRemoved: (page: Page) => void;
+  onCommandTold: () => void;
   onPageProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: PageDeps['onDragRegions'];
   onInput: PageDeps['onInput'];
@@ -444,7 +444,7 @@ export function createViews(deps: ViewsDeps) {
     create: (settings: PageSettings) => createView(settings),
     find: (view: View) => views.get(view.id) ?? null,
     targetIdOf,
-    noteShellKey: (page: Page, pressed: PressedKey) => views.get(page.id)?.host.noteShellKey(pressed),
+    noteShellKey: (page: Page, pressed: ShellKey) => views.get(page.id)?.host.noteShellKey(pressed),
     pretendFocus: (page: Page) => views.get(page.id)?.host.pretendFocus() ?? null,
     hasFocus: async (page: Page) => (await views.get(page.id)?.host.hasFocus()) ?? null,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),

@@ -7,6 +7,9 @@ import { connectToDisplay, padded } from '../x11-connection';
 
 export type X11Deps = { environment: Readonly<Record<string, string | undefined>> };
 export type XWindow = number;
+/** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
+export type KeyGrab = { key: number; modifiers: number };
+export type GrabbedKey = KeyGrab;
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
 
 const INTERN_ATOM = 16;
@@ -21,6 +24,10 @@ const UNMAP_WINDOW = 10;
 const SEND_EVENT = 25;
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
+const GRAB_KEY = 33;
+const UNGRAB_KEY = 34;
+const ALLOW_EVENTS = 35;
+const KEY_PRESS = 2;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
@@ -50,6 +57,7 @@ export class X11 {
   readonly #moved = new Map<XWindow, () => void>();
   readonly #pings = new Map<number, () => void>();
   #lastPing = 0;
+  #keyPressed: (key: GrabbedKey) => void = () => {};
   #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -165,6 +173,33 @@ export class X11 {
     return () => void this.#send(request(UNGRAB_KEYBOARD, 0, [now])).catch(() => {}); // a closed connection holds nothing
   }
 
+  /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey`. */
+  async watchKeys(listener: (key: GrabbedKey) => void): Promise<void> {
+    await this.#open();
+    this.#keyPressed = listener;
+  }
+
+  /** In the place of all that were grabbed before. */
+  async grabKeys(window: XWindow, keys: readonly KeyGrab[]): Promise<void> {
+    const [anyKey, anyModifiers, pointerGoesOn, keyboardWaits] = [0, 0x8000, 1, 0];
+    const requests = keys.map(({ key, modifiers }) => {
+      const grab = request(GRAB_KEY, 0, [window, 0, 0]);
+      grab.writeUInt16LE(modifiers, 8);
+      grab.set([key, pointerGoesOn, keyboardWaits], 10);
+      return grab;
+    });
+    // In one go: no key may slip through between them.
+    await Promise.all(
+      [request(UNGRAB_KEY, anyKey, [window, anyModifiers]), ...requests].map((bytes) => this.#send(bytes)),
+    );
+  }
+
+  /** The key that the keyboard waits at goes its usual way, and the next ones follow it. */
+  async replayKey(): Promise<void> {
+    const [replayKeyboard, now] = [5, 0];
+    await this.#send(request(ALLOW_EVENTS, replayKeyboard, [now]));
+  }
+
   async takePicture(window: XWindow): Promise<ScreenPicture> {
     const geometry = await this.#ask(request(GET_GEOMETRY, 0, [window]));
     const width = geometry.readUInt16LE(16);
@@ -241,6 +276,9 @@ export class X11 {
       this.#received = this.#received.subarray(size);
       if (kind !== REPLY && kind !== ERROR) {
         const event = kind & 0x7f; // the rest says that the window manager has sent it
+        if (event === KEY_PRESS) {
+          this.#keyPressed({ key: message.readUInt8(1), modifiers: message.readUInt16LE(28) });
+        }
         if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
         if (event === CLIENT_MESSAGE) this.#pings.get(message.readUInt32LE(16))?.();
         continue;

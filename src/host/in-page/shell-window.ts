@@ -54,8 +54,10 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     if (resolveKey(event, []).isBrowserCommand) event.preventDefault();
   });
   const tellKey = (event: KeyboardEvent) => {
-    const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event;
-    if (!repeat && resolveKey(event, []).isTold) tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey });
+    const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat: isRepeat } = event;
+    if (!resolveKey(event, []).isTold) return;
+    tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey, isRepeat });
+    setTimeout(() => tell('keyDone', { isLayerOpen: document.querySelector('[data-layer]') !== null }));
   };
   addEventListener('keydown', tellKey, true); // before menus and boxes, which stop it
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());

@@ -2,6 +2,7 @@
 // before a handler runs, and the handler gets the checked values: trimmed, and with defaults filled in.
 import * as v from 'valibot';
 import { wholeNumber } from '../base/schema-rules';
+import { InstanceIdSchema } from '../services/service';
 import { accountArguments } from './requests/account';
 import { applicationArguments } from './requests/application';
 import type { ArgumentsSchema } from './requests/argument-rules';
@@ -59,6 +60,10 @@ export const SEND_ARG_SCHEMAS = {
   'view:prefetchSnapshot': v.strictTuple([]),
   /** Null takes it away. */
   'window:tooltip': v.strictTuple([v.nullable(tooltip)]),
+  /** Whether a dialog or menu of the window's page is open, and whether a field of it has the cursor. */
+  'view:cursor': v.strictTuple([v.boolean(), v.boolean()]),
+  /** The service that an animated switch leads to. */
+  'view:coming': v.strictTuple([InstanceIdSchema]),
   /** The user can read that reports are sent. */
   'diagnostics:noticeShown': v.strictTuple([]),
   'ui:logError': v.strictTuple([uiErrorReport]),

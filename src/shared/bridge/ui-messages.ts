@@ -258,8 +258,8 @@ export const INVOKE_CHANNELS: readonly InvokeChannel[] = /* @__PURE__ */ Object.
 
 /** One-way notices of the page to the core. */
 export const NOTICES = {
-  always: ['view:bounds', 'window:tooltip', 'badge:overlay', 'diagnostics:noticeShown', 'ui:logError'],
-  unlocked: ['view:prefetchSnapshot'],
+  always: ['view:bounds', 'view:cursor', 'window:tooltip', 'badge:overlay', 'diagnostics:noticeShown', 'ui:logError'],
+  unlocked: ['view:prefetchSnapshot', 'view:coming'],
 } as const satisfies Record<When, readonly string[]>;
 export const SEND_CHANNELS = /* @__PURE__ */ Object.values(NOTICES).flat();
 export type SendChannel = (typeof SEND_CHANNELS)[number];
@@ -283,6 +283,7 @@ export const EVENT_CHANNELS = [
   'workspaces:activeChanged',
   'lock:changed',
   'find:result',
+  'view:cursorLeft',
   'downloads:changed',
   'network:changed',
   'network:statusChanged',

@@ -333,6 +333,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     focusedWindow: () => focusedWindow,
     pages: () => [...pages.values()],
     focusedPage: () => focusedPage,
+    holdKeys: () => () => {},
     onProcessGone: events.processGone.listen,
     onPageProcessGone: events.pageProcessGone.listen,
     processMetrics: () => [],

@@ -359,6 +359,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       deps.takeFocus(page);
       events.focused.emit();
     },
+    whenFocused: async () => {},
     setMuted: (isMuted) => change({ isMuted }),
     setUserAgent: (userAgent) => change({ userAgent }),
     setZoom: (zoom) => change({ zoom }),

@@ -140,8 +140,11 @@ test('the page hears of a key before the lock closes, and of none behind the pri
         lock: { isLocked: () => false, lockNow: () => void done.push('lock') },
         privacyScreen: { isActive: () => isPrivacyActive, toggle: () => done.push('privacy') },
       }) as never,
-    views: { active: () => 'chat', zoom: (id, action) => done.push(`zoom ${id} ${action}`) },
-    uiPage: () => ({ focus: () => done.push('focus') }) as never,
+    views: {
+      active: () => 'chat',
+      zoom: (id, action) => done.push(`zoom ${id} ${action}`),
+      waitForCommand: () => void done.push('wait'),
+    },
     push: (channel) => void done.push(channel),
     notify: () => assert.fail(),
     log: nullLogger,
@@ -152,5 +155,5 @@ test('the page hears of a key before the lock closes, and of none behind the pri
   isPrivacyActive = true;
   run({ kind: 'palette' }, null);
   run({ kind: 'privacy-screen' }, null);
-  assert.deepEqual(done, ['focus', 'shortcut', 'shortcut', 'lock', 'zoom chat in', 'privacy']);
+  assert.deepEqual(done, ['wait', 'shortcut', 'wait', 'shortcut', 'lock', 'zoom chat in', 'privacy']);
 });

@@ -1,5 +1,4 @@
 // Carries out what the keyboard asks of the application, wherever the focus is.
-import type { Page } from '../../../host/api';
 import type { ShortcutCommand, ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
@@ -7,28 +6,15 @@ import { togglePrivacyFromMain } from '../../privacy/privacy-screen/toggle-from-
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import type { Features } from '../features/feature-list';
 
-/**
- * They open something in the page, which then needs the keyboard. The downloads panel gets it when it covers the
- * service: only so is it known whose it was before.
- */
-const OPENS_PANEL: ReadonlySet<ShortcutCommand['kind']> = new Set([
-  'find',
-  'task-manager',
-  'shortcuts-help',
-  'palette',
-  'settings',
-]);
-
 export type KeyboardCommandsDeps = {
   features: () => Pick<Features, 'lock' | 'privacyScreen'>;
-  views: Pick<ViewManager, 'active' | 'zoom'>;
-  uiPage: () => Page | null;
+  views: Pick<ViewManager, 'active' | 'zoom' | 'waitForCommand'>;
   push: Push;
   notify: (notice: ToastMessage) => void;
   log: Pick<Logger, 'warn'>;
 };
 
-export function createKeyboardCommands({ features, views, uiPage, push, notify, log }: KeyboardCommandsDeps) {
+export function createKeyboardCommands({ features, views, push, notify, log }: KeyboardCommandsDeps) {
   /** `serviceId`: whose page had the focus. */
   return (command: ShortcutCommand, serviceId: string | null): void => {
     const { lock, privacyScreen } = features();
@@ -42,7 +28,7 @@ export function createKeyboardCommands({ features, views, uiPage, push, notify, 
       if (target !== null) views.zoom(target, command.action);
       return;
     }
-    if (serviceId !== null && OPENS_PANEL.has(command.kind)) uiPage()?.focus();
+    views.waitForCommand();
     push('shortcut', command);
     if (command.kind === 'lock') lock.lockNow('shortcut'); // the page has closed its panels by then
   };

@@ -70,6 +70,7 @@ export function createCore(deps: CoreDeps) {
     onPersistentFailure: notices.storeFailed,
   });
   const window = () => deps.mainWindow()?.window() ?? null;
+  const windowLeft = createEvent<null>((err) => log.error('kursor jendela gagal dilepas', { err }));
   const findResult = createEvent<FindResult>((err) => log.error('hasil pencarian gagal diteruskan', { err }));
 
   const registry = createServiceRegistry({
@@ -159,6 +160,7 @@ export function createCore(deps: CoreDeps) {
     openExternal,
     notifyUser: notices.notify,
     onUserInput: () => features().lock.noteActivity(),
+    onWindowLeft: () => windowLeft.emit(null),
     keys: {
       rules: (place) => desktop().keyboard.rules(place),
       onPressed: (press, id) => desktop().keyboard.press(press, id),
@@ -223,6 +225,7 @@ export function createCore(deps: CoreDeps) {
     notices,
     lang,
     onFindResult: findResult.on,
+    onWindowLeft: windowLeft.on,
     metrics: {
       sample: async () =>
         buildSystemMetrics(

@@ -41,6 +41,9 @@ export type DesktopParts = {
   equipUiPage(page: Page, window: Window): void;
 };
 
+/** The window's own page closes or opens something with them, and tells when it has. */
+const ENDS_SOMETHING: ReadonlySet<string> = new Set(['Enter', 'Escape']);
+
 export type DesktopPartsDeps = {
   host: Host;
   core: Core;
@@ -64,7 +67,6 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const runCommand = createKeyboardCommands({
     features,
     views,
-    uiPage,
     push,
     notify: notices.notify,
     log,
@@ -184,7 +186,10 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       const applyRules = () => page.setKeyRules(keyboard.rules('ui'));
       applyRules();
       keyboard.onRulesChanged(applyRules);
-      page.onKeyPressed((press) => keyboard.press(press, null));
+      page.onKeyPressed((press) => {
+        if (press.type === 'down' && ENDS_SOMETHING.has(press.key) && !press.isBesidePages) views.waitForCommand();
+        keyboard.press(press, null);
+      });
       followUiPageMenu(page, pageWindow, { host, lang });
     },
   });

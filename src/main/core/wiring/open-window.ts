@@ -115,6 +115,7 @@ export function openWindow(deps: OpenWindowDeps) {
   function closeWhatItOpened() {
     host.setTooltip(null);
     if (views.isOverlayOpen()) void views.setOverlay(false);
+    views.forgetCursor();
   }
 
   return mainWindow;

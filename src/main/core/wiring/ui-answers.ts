@@ -90,7 +90,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       isPackaged: info.isPackaged,
     }),
     ...workspacesUiPart(workspaces),
-    ...viewsUiPart({ views, onFindResult: core.onFindResult }),
+    ...viewsUiPart({ views, onFindResult: core.onFindResult, onWindowLeft: core.onWindowLeft }),
     ...downloadsUiPart(core.downloads),
     ...mediaUiPart(core.media),
     ...windowUiPart(mainWindow, deps.host),

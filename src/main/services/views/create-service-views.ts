@@ -58,7 +58,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const notices = createRateGate(NOTICE_INTERVAL_MS);
 
   // Pieces that need each other meet through these; nothing calls them before all exist.
-  const layoutLater = { update: () => layout.update(), wantFocusCheck: () => layout.wantFocusCheck() };
+  const layoutLater = { update: () => layout.update() };
   const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close'> = {
     getOrCreate: (id, options) => life.getOrCreate(id, options),
     close: (view, reason) => life.close(view, reason),
@@ -67,7 +67,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const userAgentOf = (service: ServiceInstance) =>
     all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
   const addresses = createServiceAddresses({ registry, getDefinition, overrides, stage });
-  const focus = createKeyboardFocus({ ...common, host, runtime, stage });
+  const focus = createKeyboardFocus({ timers, host, runtime, stage, onWindowLeft: all.onWindowLeft });
   const teamPanel = createTeamPanel({ log, stage, focus, update: layoutLater.update });
   const pageVisibility = createPageVisibilitySync({
     ...common,
@@ -93,12 +93,12 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const layout: Layout = createLayout({
     timers,
     stage,
-    focus,
     teamPanel,
     afterPass() {
       throttling.update();
       for (const view of stage.views.values()) if (!view.isClosing && view.popups.size > 0) duties.applyGates(view);
       dialogs.recheck();
+      focus.update();
     },
   });
   const switchHold = createSwitchHold({ ...common, runtime, stage, layout });
@@ -188,6 +188,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     contextMenu,
     quietLog,
     notices,
+    focus,
     applyGates: duties.applyGates,
     isRemotelyActivated: navigations.isRemotelyActivated,
   });

@@ -35,8 +35,6 @@ export type ServiceView = {
   hasFailed: boolean;
   /** There is something to see. */
   isRevealed: boolean;
-  /** The page gets the keyboard when it is next shown in a focused window. */
-  isFocusPending: boolean;
   /** Automation drives the page, which is hidden meanwhile. */
   automation: { readonly type: string; readonly since: string } | null;
   /** A picture of the page, dropped when its size or address changes. */

@@ -14,9 +14,8 @@ function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = 
 
 test('opens a service in its own storage, shows it and gives it the keyboard', async () => {
   const { views, runtime, open } = setup();
-  const opening = views.life.getOrCreate('a');
+  views.life.getOrCreate('a');
   expect(runtime.get('a')?.status).toBe('loading');
-  opening!.isFocusPending = true;
   const { page, view } = await open();
   expect(page.url).toBe('https://chat.example/');
   expect(page.session.partition).toBe('persist:svc-a');

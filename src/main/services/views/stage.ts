@@ -21,6 +21,8 @@ export type Stage = {
   teamPanel: View | null;
   /** The service that an animated switch leads to; hidden until the animation is over. */
   heldId: string | null;
+  /** The service that will be active once the old one has been pictured. */
+  comingId: string | null;
   /** The page that fills the whole window. */
   fullscreenPage: Page | null;
 };
@@ -37,6 +39,7 @@ export const createStage = (): Stage => ({
   serviceArea: null,
   teamPanel: null,
   heldId: null,
+  comingId: null,
   fullscreenPage: null,
 });
 
@@ -57,18 +60,21 @@ export function livingView({ views }: Pick<Stage, 'views'>, id: string | null): 
 export const isCurrent = (stage: Stage, view: ServiceView) =>
   !stage.isDisposed && !view.isClosing && stage.views.get(view.id) === view;
 
-/** Whether the view shows once no overlay covers it. */
-export const wantsToShow = (stage: Stage, view: ServiceView) =>
+/** Whether the view shows once no overlay covers it and no animation leads to it. */
+export const comesOnScreen = (stage: Stage, view: ServiceView) =>
   !stage.isAppLocked &&
   stage.teamPanel === null &&
   view.isAttached &&
-  stage.activeId === view.id &&
+  (stage.comingId ?? stage.activeId) === view.id &&
   stage.serviceArea !== null &&
   view.isRevealed &&
   !view.hasFailed &&
   view.automation === null &&
-  !stage.hasUiFailed &&
-  stage.heldId !== view.id;
+  !stage.hasUiFailed;
+
+/** Whether the view shows once no overlay covers it. */
+export const wantsToShow = (stage: Stage, view: ServiceView) =>
+  comesOnScreen({ ...stage, comingId: null }, view) && stage.heldId !== view.id;
 
 export const isShown = (stage: Stage, view: ServiceView) =>
   stage.activeId === view.id && !view.isClosing && !view.page.isDestroyed && view.view.isVisible;

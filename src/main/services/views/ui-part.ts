@@ -8,6 +8,8 @@ export type ViewsUiPartDeps = {
     ViewManager,
     | 'setOverlay'
     | 'prefetchSnapshot'
+    | 'noteCursor'
+    | 'noteComing'
     | 'switchSnapshot'
     | 'switchTargetSnapshot'
     | 'switchDone'
@@ -16,12 +18,13 @@ export type ViewsUiPartDeps = {
     | 'stopFind'
   >;
   onFindResult: EventSource<'find:result'>;
+  onWindowLeft: EventSource<'view:cursorLeft'>;
 };
 
 /** Null: there is nothing to show, or nothing that may be shown. */
 const inRecord = async (taken: Promise<string | null>) => ({ snapshot: await taken });
 
-export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
+export const viewsUiPart = ({ views, onFindResult, onWindowLeft }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
   view: {
     requests: {
       'view:setOverlay': (isOpen, mode) => inRecord(views.setOverlay(isOpen, mode)),
@@ -32,7 +35,10 @@ export const viewsUiPart = ({ views, onFindResult }: ViewsUiPartDeps): UiPartsOf
     notices: {
       'view:bounds': views.setBounds,
       'view:prefetchSnapshot': views.prefetchSnapshot,
+      'view:cursor': views.noteCursor,
+      'view:coming': views.noteComing,
     },
+    events: { 'view:cursorLeft': onWindowLeft },
   },
   find: {
     requests: { 'find:start': views.find, 'find:stop': views.stopFind },

@@ -48,6 +48,8 @@ export type ViewsDeps = {
   notifyUser: (toast: ToastMessage) => void;
   /** The person at the computer did something. */
   onUserInput: () => void;
+  /** A field of the window's own page had the cursor, and the person went on elsewhere. */
+  onWindowLeft: () => void;
   keys: {
     /** Keys that belong to the application also while a service has the keyboard. */
     rules: (place: 'service' | 'popup') => readonly KeyRule[];

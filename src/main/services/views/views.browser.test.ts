@@ -295,7 +295,7 @@ test('pictures, search, zoom and history work in the page on screen', async () =
     manager.activate('b');
     manager.activate('a', { transition: true });
     const picture = await manager.switchTargetSnapshot();
-    manager.switchDone(true);
+    manager.switchDone();
     return isPicture(picture);
   }, 'a picture of the service that comes');
   await open('b');

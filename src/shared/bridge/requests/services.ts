@@ -67,7 +67,7 @@ export const serviceArguments = {
   'view:switchSnapshot': noArguments,
   'view:switchTargetSnapshot': noArguments,
   /** "cap": the switch was ended because it took too long. */
-  'view:switchDone': v.strictTuple([v.boolean(), v.optional(v.literal('cap'))]),
+  'view:switchDone': v.strictTuple([v.optional(v.literal('cap'))]),
 
   'find:start': v.strictTuple([
     text(1, 1_000),
@@ -139,5 +139,7 @@ export type ServiceEvents = {
   'workspaces:changed': readonly Workspace[];
   'workspaces:activeChanged': string | null;
   'find:result': FindResult;
+  /** The person went on in another page: the window's own has the cursor no more. */
+  'view:cursorLeft': null;
   'downloads:changed': readonly DownloadItem[];
 };

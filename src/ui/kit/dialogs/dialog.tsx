@@ -75,21 +75,35 @@ export function focusBox(event: Event) {
   (event.currentTarget as HTMLElement).focus();
 }
 
+/** The box still fades away then, but the next key is meant for what had the cursor before. */
+function whenClosing(box: HTMLElement, run: () => void) {
+  const watcher = new MutationObserver(() => {
+    if (box.dataset['state'] !== 'closed') return;
+    watcher.disconnect();
+    const focused = document.activeElement;
+    if (focused === document.body || box.contains(focused)) run(); // what was chosen in it may have given it away
+  });
+  watcher.observe(box, { attributeFilter: ['data-state'] });
+}
+
 /** Gives the focus back to what had it when this dialog opened. */
 export function useFocusReturn({
   onOpenAutoFocus,
   onCloseAutoFocus,
 }: Pick<DialogContentProps, 'onOpenAutoFocus' | 'onCloseAutoFocus'>) {
-  const opener = useRef<Element | null>(null);
+  const hasReturned = useRef(false);
   return {
     onOpenAutoFocus(event: Event) {
-      opener.current = beforeMenu(document.activeElement);
+      const opener = beforeMenu(document.activeElement);
+      hasReturned.current = false;
+      whenClosing(event.currentTarget as HTMLElement, () => {
+        hasReturned.current = returnDialogFocus(opener);
+      });
       onOpenAutoFocus?.(event);
     },
     onCloseAutoFocus(event: Event) {
       onCloseAutoFocus?.(event);
-      if (!event.defaultPrevented && returnDialogFocus(opener.current)) event.preventDefault();
-      opener.current = null;
+      if (hasReturned.current) event.preventDefault();
     },
   };
 }

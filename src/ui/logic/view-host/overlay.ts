@@ -1,6 +1,7 @@
 // The page's one overlay: who may draw over the active service, and the pictures shown in its place.
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
+import { noteLayer } from './cursor-notice';
 import {
   CLOSED_OVERLAY,
   createOverlayCoordinator,
@@ -107,7 +108,9 @@ export function useOverlayLease(isActive: boolean, mode: OverlayMode, releaseDel
   useEffect(() => {
     if (!isActive) return;
     const release = getOverlayCoordinator().acquire(mode);
+    const endLayer = noteLayer();
     return () => {
+      endLayer();
       if (releaseDelayMs > 0) setTimeout(release, releaseDelayMs);
       else release();
     };

@@ -80,7 +80,7 @@ function setup(world: World = {}) {
       await world.activate?.(id);
       setActive(id); // the core tells the page, which may be somewhere else by then
     },
-    done: (focusView, reason) => void log.push(['done', focusView && 'focus', reason].filter(Boolean).join(' ')),
+    done: (reason) => void log.push(['done', reason].filter(Boolean).join(' ')),
     async instant(id) {
       log.push(`instant ${id}`);
       setActive(id);
@@ -90,7 +90,6 @@ function setup(world: World = {}) {
     failed: () => log.push('failed'),
     reveal: () => {},
     dropPlain: () => {},
-    focusView: () => true,
     now: Date.now,
     setTimer: setTimeout,
     clearTimer: clearTimeout,
@@ -112,7 +111,7 @@ test('fades from the picture of the old page to a fresh one of the new page', as
   assert.equal(view().toSrc, 'fresh b');
   await wait(SWITCH_TIMING.enterMs + SWITCH_TIMING.settleMs);
   assert.deepEqual(phases, ['prepare', 'leave', 'enter', 'settle', 'idle']);
-  assert.equal(log.at(-1), 'done focus');
+  assert.equal(log.at(-1), 'done');
 });
 
 test('a page that loads gets a card, then a notice, and comes in as soon as it has painted', async () => {
@@ -131,7 +130,7 @@ test('a page that loads gets a card, then a notice, and comes in as soon as it h
   await wait(SWITCH_TIMING.spinnerOutMs);
   assert.deepEqual([view().phase, view().toSrc], ['enter', 'b at last']);
   await wait(1_000);
-  assert.deepEqual([view().phase, log.at(-1)], ['idle', 'done focus']);
+  assert.deepEqual([view().phase, log.at(-1)], ['idle', 'done']);
 });
 
 test('a page that says it has loaded is shown by a fresh picture', async () => {
@@ -152,7 +151,7 @@ test('a page that never paints is shown after half a minute; reloading it starts
   await wait(SWITCH_TIMING.hardCapMs - 1);
   assert.equal(view().phase, 'wait');
   await wait(1);
-  assert.equal(log.at(-1), 'done focus cap');
+  assert.equal(log.at(-1), 'done cap');
 });
 
 test('without a picture of the old page the new one opens at once', async () => {
@@ -181,7 +180,7 @@ test('a second choice takes the running switch along, and late pictures of the f
   assert.deepEqual([view().phase, view().toSrc, view().to], ['enter', 'fresh c', 'c']);
   await wait(1_000);
   assert.deepEqual(phases, ['prepare', 'leave', 'enter', 'settle', 'idle']);
-  assert.deepEqual(log, ['activate b', 'target picture', 'activate c', 'target picture', 'done focus']);
+  assert.deepEqual(log, ['activate b', 'target picture', 'activate c', 'target picture', 'done']);
 });
 
 test('a choice made while the last picture is waited for does not get stuck', async () => {
@@ -208,7 +207,7 @@ test('a service it has passed by can be opened elsewhere while it still waits fo
   await wait(500);
   setActive('b'); // by a click on its notification
   await wait(0);
-  assert.deepEqual([state.activeId, view().phase, log.at(-1)], ['b', 'idle', 'done focus']);
+  assert.deepEqual([state.activeId, view().phase, log.at(-1)], ['b', 'idle', 'done']);
 });
 
 test('going back before anything has happened asks nothing of the core but to release its page', async () => {
@@ -217,17 +216,17 @@ test('going back before anything has happened asks nothing of the core but to re
   void engine.go('a');
   await wait(0);
   await going;
-  assert.deepEqual(log, ['done focus']);
+  assert.deepEqual(log, ['done']);
 });
 
 test('ends when something else happens', async () => {
   type Setup = ReturnType<typeof setup>;
   const cases: Array<[name: string, act: (world: Setup) => void, rest: string[]]> = [
-    ['the app is locked', ({ change, state }) => change(() => (state.locked = true)), ['done focus']],
-    ['the target fails', ({ setStatus }) => setStatus('b', 'error'), ['done focus']],
-    ['another service was opened elsewhere', ({ setActive }) => setActive('d'), ['done focus']],
+    ['the app is locked', ({ change, state }) => change(() => (state.locked = true)), ['done']],
+    ['the target fails', ({ setStatus }) => setStatus('b', 'error'), ['done']],
+    ['another service was opened elsewhere', ({ setActive }) => setActive('d'), ['done']],
     ['another activation takes over', ({ engine }) => engine.cancel('replaced'), []],
-    ['the account has changed', ({ engine }) => engine.cancel('abort'), ['done focus']],
+    ['the account has changed', ({ engine }) => engine.cancel('abort'), ['done']],
   ];
   for (const [name, act, rest] of cases) {
     const world = setup();
@@ -244,7 +243,7 @@ test('a service that the core cannot open gives the old page back', async () => 
   const { engine, log, wait, view } = setup({ activate: () => Promise.reject(new Error('no')) });
   void engine.go('b');
   await wait(0);
-  assert.deepEqual([view().phase, log.slice(-2)], ['idle', ['done focus', 'failed']]);
+  assert.deepEqual([view().phase, log.slice(-2)], ['idle', ['done', 'failed']]);
 });
 
 test('whoever types or clicks sees the new page at once, if there is one', async () => {

@@ -37,16 +37,15 @@ export type SwitchHost = {
   painted: () => Promise<void>;
   /** Opens the service in the core, which holds its page back until `done`. */
   activate: (id: string) => Promise<unknown>;
-  done: (focusView: boolean, reason?: 'cap') => void;
+  done: (reason?: 'cap') => void;
   /** Opens the service at once. */
   instant: (id: string) => Promise<void>;
+  /** The person goes there, though its page is still to come. */
   setActive: (id: string) => void;
   revert: () => void;
   failed: (error: unknown) => void;
   reveal: () => void;
   dropPlain: () => void;
-  /** Whether the page of the service should get the keyboard focus. */
-  focusView: () => boolean;
   now: () => number;
   setTimer: (run: () => void, ms: number) => Timer;
   clearTimer: (timer: Timer) => void;
@@ -152,7 +151,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
 
   async function fallBack({ view: { from, to } }: Run) {
     clear();
-    if (to === from) host.done(host.focusView());
+    if (to === from) host.done();
     else await host.instant(to);
   }
 
@@ -161,7 +160,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     clear();
     if (!hasSwitched && reason === 'state' && to !== from) return void host.instant(to);
     if (!hasSwitched) host.revert();
-    host.done(host.focusView());
+    host.done();
   }
 
   // The phases
@@ -308,7 +307,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     if (run !== current || current.view.phase === 'settle') return;
     stopTimers(current);
     show(current, { phase: 'settle', card: 'hidden', slow: false });
-    host.done(host.focusView(), reason);
+    host.done(reason);
     startTimer(current, 'main', timing.settleMs, () => {
       if (host.facts().overlay.open) awaitOverlay(current);
       else clear();
@@ -385,7 +384,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     } catch (error) {
       if (!isWanted()) return;
       clear();
-      host.done(true);
+      host.done();
       host.failed(error);
       return;
     } finally {
@@ -459,7 +458,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
         [...current.opening].some(({ id }) => id === activeId) || (activeId === from && !current.hasSwitched);
       if (isOwnEcho) return host.setActive(to);
       clear(); // somebody else has opened another service
-      if (current.hasSwitched) host.done(host.focusView());
+      if (current.hasSwitched) host.done();
       return;
     }
 
@@ -494,7 +493,7 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
       if (current.view.fromSrc === null && !(await prepare(current))) return;
       if (current.view.to !== current.view.from) return leave(current);
       clear(); // the user went back to where the switch began
-      host.done(host.focusView());
+      host.done();
     },
 
     cancel(reason: 'abort' | 'replaced') {

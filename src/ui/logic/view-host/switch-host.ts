@@ -13,7 +13,7 @@ import type { SwitchHost } from './switch-engine';
 import { SWITCH_TIMING } from './switch-view';
 
 export type SwitchHostDeps = {
-  api: Pick<UiBridge, 'invoke'>;
+  api: Pick<UiBridge, 'invoke' | 'send'>;
   /** Opens a service without an animation. */
   instant: (id: string) => Promise<void>;
   /** Shows the workspace of the active service. */
@@ -21,15 +21,6 @@ export type SwitchHostDeps = {
   /** Whoever starts the privacy screen also has a running switch cancelled. */
   isPrivacyScreenActive?: () => boolean;
 };
-
-const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
-
-const isTextField = (element: Element | null): boolean =>
-  element instanceof HTMLInputElement
-    ? !NOT_FOR_TEXT.includes(element.type)
-    : element instanceof HTMLTextAreaElement ||
-      element instanceof HTMLSelectElement ||
-      (element instanceof HTMLElement && element.isContentEditable);
 
 const nextFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() => resolve()));
 
@@ -80,10 +71,12 @@ export function createSwitchHost({
       await nextFrame();
     },
     activate: (id) => api.invoke('services:activate', id, { transition: true }),
-    done: (focusView, reason) =>
-      void api.invoke('view:switchDone', focusView, ...(reason ? [reason] : [])).catch(() => {}),
+    done: (reason) => void api.invoke('view:switchDone', ...(reason ? [reason] : [])).catch(() => {}),
     instant,
-    setActive: setActiveOptimistic,
+    setActive(id) {
+      api.send('view:coming', id); // it has the keyboard from now on
+      setActiveOptimistic(id);
+    },
     revert,
     failed(error) {
       revert();
@@ -91,7 +84,6 @@ export function createSwitchHost({
     },
     reveal,
     dropPlain: () => getOverlayCoordinator().dropPlain(),
-    focusView: () => !isTextField(document.activeElement),
     now: () => performance.now(),
     setTimer: (run, ms) => setTimeout(run, ms),
     clearTimer: (timer) => clearTimeout(timer),

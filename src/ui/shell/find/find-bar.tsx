@@ -85,7 +85,10 @@ export function FindBar({ service }: { service: ServiceInstance }) {
   const hasNone = query !== '' && result?.finalUpdate === true && matches === 0;
   const count = matches > 0 ? t('find.count', { current: result!.activeMatchOrdinal, total: matches }) : '';
   return (
-    <search className="flex h-[30px] w-[min(400px,46vw)] shrink-0 animate-fade-in items-center gap-0.5 rounded-md border border-line-strong bg-surface pr-0.5 pl-2 shadow-low focus-within:border-ring focus-within:shadow-focus">
+    <search
+      onMouseDown={(event) => event.target !== input.current && event.preventDefault()} // the cursor stays in the field
+      className="flex h-[30px] w-[min(400px,46vw)] shrink-0 animate-fade-in items-center gap-0.5 rounded-md border border-line-strong bg-surface pr-0.5 pl-2 shadow-low focus-within:border-ring focus-within:shadow-focus"
+    >
       <Search aria-hidden className="size-3.5 shrink-0 text-subtle" />
       <input
         ref={input}

@@ -32,7 +32,7 @@ export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks
   sessions: Pick<ServiceSessions, 'hookContext'>;
   zoom: PageZoom;
   layout: Pick<Layout, 'reveal'>;
-  focus: Pick<KeyboardFocus, 'viewFocused'>;
+  focus: Pick<KeyboardFocus, 'follow'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'entered' | 'left'>;
   dialogs: Pick<PageDialogs, 'holdsProcess'>;
@@ -87,6 +87,7 @@ export function createPageEvents(deps: PageEventsDeps) {
       const { id, page } = view;
       followInput(view, deps);
       followKeys(view);
+      deps.focus.follow(page);
       navigations.follow(view);
       loading.follow(view);
       deps.processEnd.follow(view);
@@ -103,7 +104,6 @@ export function createPageEvents(deps: PageEventsDeps) {
         }),
       );
       page.onTitleChanged(whileOpen(view, ({ title }) => deps.titles.titleChanged(view, title)));
-      page.onFocused(whileOpen(view, () => deps.focus.viewFocused(view)));
       page.onAudibleChanged(() => deps.throttling.update());
       page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.step(id, direction)));
       page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));

@@ -20,7 +20,7 @@ const VIOLATION_WINDOW_MS = 10_000;
 export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
-  layout: Pick<Layout, 'conceal' | 'update' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'conceal' | 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   waiters: Pick<ViewWaiters, 'reject'>;
   recovery: Pick<PageRecovery, 'giveUp'>;
@@ -58,7 +58,6 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     if (view.isClosing) return;
     const { id, page, forcedCrashBy } = view;
     deps.sleep.processGone(view);
-    if (stage.activeId === id) layout.wantFocusCheck();
     deps.watchdog.reset(id);
     view.forcedCrashBy = null;
     if (forcedCrashBy && runtime.get(id)?.error?.kind === 'unresponsive') runtime.patch(id, { error: null });

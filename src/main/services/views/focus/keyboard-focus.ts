@@ -1,147 +1,129 @@
-// Keeps the keyboard with the page that the person sees. Hidden service pages go on running and may try to take it.
-import type { Page } from '../../../../host/api';
-import { createQuietLog } from '../../../base/limits/quiet-log';
+// Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
+import type { Page, View } from '../../../../host/api';
 import type { ServiceView } from '../service-view';
-import { isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
+import { comesOnScreen, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
-export type KeyboardOwner = 'ui' | 'panel' | 'view';
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
-export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'log' | 'now' | 'timers'> & { stage: Stage };
+export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'onWindowLeft'> & { stage: Stage };
+/** What the window's own page tells about itself. */
+export type WindowCursor = {
+  /** A dialog or menu of it is open, or about to open. */
+  hasLayer: boolean;
+  hasCursor: boolean;
+};
 
-export function createKeyboardFocus({ host, runtime, log, now, timers, stage }: KeyboardFocusDeps) {
-  const quietLog = createQuietLog(log, now);
-  /** The last page that the person could see when it got the keyboard. */
-  let rightful: Page | null = null;
-  /** The keyboard was due to somebody while the window did not have the focus. */
-  let isOwed = false;
-  /** A page that cannot use the keyboard, and when the person had last used the UI page, which has it instead. */
-  let lent: { by: ServiceView; uiInputAt: number | null } | null = null;
+const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false });
+/** A click tells of itself a little after the focus that it moves. */
+const CLICK_MS = 50;
 
-  const uiPage = () => alive(liveWindow(stage)?.page);
-  const activeView = () => livingView(stage, stage.activeId);
-  const panelPage = () => (stage.teamPanel?.isVisible ? alive(stage.teamPanel.page) : null);
-
-  function give(page: Page | null) {
-    if (!page || page.isDestroyed) return;
-    if (isInFront(stage.window)) page.focus();
-    else isOwed = true;
-  }
+export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft }: KeyboardFocusDeps) {
+  /** Which page the person last chose. */
+  let chosen: Page | 'window' | null = null;
+  let cursor = NO_CURSOR;
+  /** A key was pressed whose command the window's own page has yet to carry out. */
+  let isCommandUnderWay = false;
+  let letKeysGo: (() => void) | null = null;
+  /** Only a page that paints can have the focus. */
+  let painting: { view: View; end: () => void } | null = null;
+  let latestTurn = 0;
 
   const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
-  const mayHold = (view: ServiceView) => isShown(stage, view) && !isHung(view);
 
-  function lend(by: ServiceView) {
-    const ui = uiPage();
-    lent = { by, uiInputAt: ui?.lastLocalInputAt ?? null };
-    give(ui);
-  }
-
-  /** A page that hangs would swallow the application's own keys too. */
-  function giveTo(view: ServiceView) {
-    if (isHung(view)) lend(view);
-    else give(view.page);
-  }
-
-  function isStillRightful(page: Page): boolean {
-    if (page.isDestroyed) return false;
-    if (page === uiPage() || page === panelPage()) return true;
-    return [...stage.views.values()].some((view) => view.page === page && mayHold(view));
-  }
-
-  /** Whose the keyboard is. */
-  function target(): Page | null {
-    if (!liveWindow(stage)) return null;
-    if (stage.isOverlayOpen || stage.isAppLocked || stage.hasUiFailed) return uiPage();
-    if (rightful && isStillRightful(rightful)) return rightful;
-    const active = activeView();
-    return panelPage() ?? (active && mayHold(active) ? active.page : uiPage());
-  }
-
-  function restore() {
-    const page = target();
-    if (page && !page.isFocused) give(page);
-  }
-
-  /** An unreadable answer counts as somebody having the keyboard. */
-  function focusedPage(): Page | null | 'unknown' {
-    try {
-      return alive(host.app.focusedPage());
-    } catch {
-      return 'unknown';
+  /** The pages on screen beside the window's own, the top one first. */
+  function pagesOnScreen(): KeyboardFacts<Page>['pages'] {
+    const { teamPanel } = stage;
+    if (teamPanel) {
+      const isComing = stage.serviceArea !== null && !teamPanel.page.isDestroyed && !stage.gates.privacyActive();
+      return isComing ? [{ page: teamPanel.page, isHung: false }] : [];
     }
+    const view = livingView(stage, stage.comingId ?? stage.activeId);
+    if (!view) return [];
+    const popups = [...view.popups].filter(({ window, page }) => window.isVisible && !page.isDestroyed).reverse();
+    const pages = popups.map(({ page }) => ({ page, isHung: false }));
+    return comesOnScreen(stage, view) ? [...pages, { page: view.page, isHung: isHung(view) }] : pages;
   }
 
-  function ensureOwner(hadHiddenFocus: boolean) {
-    if (hadHiddenFocus || focusedPage() === null) restore();
+  function findOwner(): Page | null {
+    const isCovered = stage.isAppLocked || stage.hasUiFailed || cursor.hasLayer;
+    const facts = { isCovered, pages: pagesOnScreen(), chosen, hasWindowCursor: cursor.hasCursor };
+    const owner = decideKeyboardOwner(facts);
+    return owner === 'window' ? (liveWindow(stage)?.page ?? null) : owner;
   }
 
-  const hiddenHolder = () =>
-    [...stage.views.values()].find(
-      (view) => !view.isClosing && !view.page.isDestroyed && view.page.isFocused && !isShown(stage, view),
+  /** Popups lie in the same window of the desktop, but count as windows of their own. */
+  const isAppInFront = () =>
+    isInFront(stage.window) ||
+    [...stage.views.values()].some(({ popups }) => [...popups].some(({ window }) => isInFront(window)));
+
+  function keepPainting(page: Page) {
+    const view = [stage.teamPanel, ...[...stage.views.values()].map((service) => service.view)].find(
+      (candidate) => candidate?.page === page && !candidate.isVisible,
     );
+    if (view === painting?.view) return;
+    const before = painting;
+    painting = view ? { view, end: view.holdRealSize({ restsWhenMinimized: true }) } : null;
+    before?.end();
+  }
+
+  async function letGoOnceFocused(page: Page) {
+    const turn = ++latestTurn;
+    await page.whenFocused();
+    const isWaitingForCursor = page === stage.window?.page && cursor.hasLayer && !cursor.hasCursor;
+    if (turn !== latestTurn || isCommandUnderWay || isWaitingForCursor) return;
+    letKeysGo?.();
+    letKeysGo = null;
+  }
+
+  function holdKeys() {
+    letKeysGo?.(); // the new hold lasts for its full time
+    letKeysGo = host.app.holdKeys();
+  }
+
+  function update() {
+    const owner = stage.isDisposed ? null : findOwner();
+    if (!owner || owner.isDestroyed || !isAppInFront()) return;
+    keepPainting(owner);
+    if (!owner.isFocused) {
+      if (!letKeysGo) holdKeys();
+      owner.focus();
+    }
+    if (letKeysGo) void letGoOnceFocused(owner);
+  }
+
+  /** The person goes on in that page; null: in whatever lies on top. */
+  function choose(page: Page | null) {
+    const wasInWindow = chosen === 'window';
+    chosen = page;
+    if (wasInWindow) onWindowLeft();
+    update();
+  }
 
   return Object.freeze({
-    give,
-    giveTo,
-    restore,
-    target,
-    ensureOwner,
-    noteRightful(page: Page) {
-      rightful = page;
+    update,
+    choose,
+    /** Notices when the person turns to the page, and when its scripts take the focus. */
+    follow(page: Page) {
+      page.onFocused(() => void (page !== findOwner() && timers.after(CLICK_MS, update)));
+      page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
     },
-
-    /** Who has the keyboard now; null: nobody of ours, or a popup. */
-    currentOwner(): KeyboardOwner | null {
-      const page = focusedPage();
-      if (page === null || page === 'unknown' || !liveWindow(stage)) return null;
-      if (page === uiPage()) return 'ui';
-      if (page === stage.teamPanel?.page) return 'panel';
-      return page === activeView()?.page ? 'view' : null;
+    /** The window's own page tells where its cursor is. It does so after each command that it has carried out. */
+    noteCursor(hasLayer: boolean, hasCursor: boolean) {
+      cursor = { hasLayer, hasCursor };
+      isCommandUnderWay = false;
+      if (!hasLayer && hasCursor) chosen = 'window';
+      update();
     },
-
-    viewFocused(view: ServiceView) {
-      if (isShown(stage, view)) {
-        rightful = view.page;
-        return;
-      }
-      if (!isInFront(stage.window)) return;
-      const takeBack = () => {
-        quietLog.debug(view.id, 'fokus keyboard direbut view latar; dikembalikan', { id: view.id });
-        restore();
-      };
-      takeBack();
-      // The browser may still be moving the focus; look again when it is done.
-      timers.after(0, () => {
-        const isStillHidden = !view.isClosing && !view.page.isDestroyed && !isShown(stage, view);
-        if (isStillHidden && view.page.isFocused) takeBack();
-      });
+    /** Its document is gone. */
+    forgetCursor() {
+      cursor = NO_CURSOR;
+      update();
     },
-
-    /** The page hangs, or has failed. */
-    viewFailed(view: ServiceView) {
-      if (view.page.isFocused) lend(view);
-    },
-    /** It gets the keyboard back, unless the person works in the UI page by now. */
-    viewRecovered(view: ServiceView) {
-      if (lent?.by !== view) return;
-      const { uiInputAt } = lent;
-      lent = null;
-      const ui = uiPage();
-      if (ui?.isFocused && ui.lastLocalInputAt === uiInputAt && isShown(stage, view)) give(view.page);
-    },
-
-    /** The pages' own focus events follow, so the check comes one turn later. */
-    windowFocused() {
-      timers.after(0, () => {
-        if (stage.isDisposed || !isInFront(stage.window)) return;
-        const wasOwed = isOwed;
-        isOwed = false;
-        if (wasOwed || hiddenHolder()) restore();
-        else ensureOwner(false);
-      });
+    /** The window's own page gets a command, and the keys that follow are meant for what it opens. */
+    waitForCommand() {
+      isCommandUnderWay = true;
+      holdKeys();
     },
   });
 }
-
-const alive = (page: Page | null | undefined) => (page && !page.isDestroyed ? page : null);

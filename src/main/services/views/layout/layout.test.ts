@@ -48,28 +48,24 @@ test('a switch to a service that never becomes ready ends too', async () => {
 });
 
 test('a hidden page that takes the keyboard loses it again', async () => {
-  const { views, open, window } = setup();
+  const { views, open, timers } = setup();
   const hidden = await open('b');
   const shown = await open('a');
   views.layout.update();
-  views.focus.give(shown.page);
-  hidden.page.focus();
   expect(shown.page.isFocused).toBe(true);
-  views.stage.isOverlayOpen = true;
-  views.layout.update();
-  expect(window.page?.isFocused).toBe(true);
+  hidden.page.focus();
+  timers.advance(50);
+  expect(shown.page.isFocused).toBe(true);
 });
 
 test('the keyboard that nobody could have while the window was in the back is handed over later', async () => {
-  const { views, open, window, timers } = setup();
-  const view = await open('a');
+  const { views, open, window } = setup();
   window.minimize();
-  views.focus.give(view.page);
+  const view = await open('a');
   expect(view.page.isFocused).toBe(false);
   window.restore();
   window.focus();
-  views.focus.windowFocused();
-  timers.advance(0);
+  views.layout.update();
   expect(view.page.isFocused).toBe(true);
 });
 

@@ -1,9 +1,8 @@
 // Gives the views their places in the main window and shows the one that belongs on screen.
 import type { Rectangle } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
-import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { ServiceView } from '../service-view';
-import { isInFront, liveWindow, type Stage, wantsToShow } from '../stage';
+import { liveWindow, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { sameRectangle } from './same-rectangle';
 import type { TeamPanel } from './team-panel';
@@ -15,16 +14,14 @@ const HIDDEN_BOUNDS_DELAY_MS = 250;
 export type Layout = ReturnType<typeof createLayout>;
 export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
   stage: Stage;
-  focus: KeyboardFocus;
   teamPanel: Pick<TeamPanel, 'sync'>;
   /** What depends on who is shown: told after each pass. */
   afterPass: () => void;
 };
 
-export function createLayout({ stage, focus, teamPanel, timers, afterPass }: LayoutDeps) {
+export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps) {
   let uiRectangle: Rectangle | null = null;
   let cancelHiddenBounds: CancelTimer = () => {};
-  let isFocusCheckWanted = false;
 
   function measure() {
     const window = liveWindow(stage);
@@ -46,30 +43,15 @@ export function createLayout({ stage, focus, teamPanel, timers, afterPass }: Lay
     view.view.setBounds(bounds);
   }
 
-  /** Whether a page lost its place on screen while it had the keyboard. */
-  function showOrHide(view: ServiceView, isWindowFocused: boolean): boolean {
-    const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
-    if (isWanted) applyBounds(view);
-    const losesKeyboard = !isWanted && view.view.isVisible && view.page.isFocused;
-    if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
-    if (isWanted && view.isFocusPending && isWindowFocused) {
-      view.isFocusPending = false;
-      focus.giveTo(view);
-    }
-    return losesKeyboard;
-  }
-
   function update() {
     if (stage.isDisposed) return;
-    const isWindowFocused = isInFront(stage.window);
-    let hasHiddenFocus = false;
     for (const view of stage.views.values()) {
       if (view.isClosing) continue;
-      if (showOrHide(view, isWindowFocused)) hasHiddenFocus = true;
+      const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
+      if (isWanted) applyBounds(view);
+      if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
     }
-    teamPanel.sync(isWindowFocused);
-    if (isWindowFocused && (isFocusCheckWanted || hasHiddenFocus)) focus.ensureOwner(hasHiddenFocus);
-    isFocusCheckWanted = false;
+    teamPanel.sync();
     afterPass();
   }
 
@@ -97,18 +79,12 @@ export function createLayout({ stage, focus, teamPanel, timers, afterPass }: Lay
     applyBounds,
     /** Shows and hides the views as everything stands now. */
     update,
-    /** The next pass makes sure that the keyboard is in the right hands. */
-    wantFocusCheck() {
-      isFocusCheckWanted = true;
-    },
     reveal(view: ServiceView) {
       if (view.isClosing || view.isRevealed) return;
       view.isRevealed = true;
       update();
-      focus.viewRecovered(view);
     },
     conceal(view: ServiceView) {
-      focus.viewFailed(view);
       view.isRevealed = false;
       update();
     },

@@ -11,7 +11,7 @@ const READY_GRACE_MS = 4_000;
 export type SwitchHold = ReturnType<typeof createSwitchHold>;
 export type SwitchHoldDeps = Pick<ViewsDeps, 'timers' | 'log' | 'runtime'> & {
   stage: Stage;
-  layout: { update(): void; wantFocusCheck(): void };
+  layout: { update(): void };
 };
 
 export function createSwitchHold({ stage, layout, timers, log, runtime }: SwitchHoldDeps) {
@@ -26,13 +26,9 @@ export function createSwitchHold({ stage, layout, timers, log, runtime }: Switch
     stage.heldId = null;
   }
 
-  function release(isFocusWanted = true) {
-    const view = livingView(stage, stage.heldId);
+  function release() {
     clear();
-    if (stage.isDisposed) return;
-    if (view && !isFocusWanted) view.isFocusPending = false; // the person is typing in the UI page
-    layout.wantFocusCheck();
-    layout.update();
+    if (!stage.isDisposed) layout.update();
   }
 
   function isReady(view: ServiceView): boolean {

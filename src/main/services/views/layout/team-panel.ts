@@ -10,7 +10,7 @@ export type PanelEnd = 'gone' | 'window_closed' | 'activate' | 'owner';
 export type TeamPanel = ReturnType<typeof createTeamPanel>;
 export type TeamPanelDeps = Pick<ViewsDeps, 'log'> & {
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'give' | 'noteRightful'>;
+  focus: Pick<KeyboardFocus, 'choose' | 'follow'>;
   /** Runs a visibility pass. */
   update: () => void;
 };
@@ -18,14 +18,11 @@ export type TeamPanelDeps = Pick<ViewsDeps, 'log'> & {
 export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
   const detached = createEvent<PanelEnd>((error) => log.warn('pendengar lepas panel tim gagal', { err: error }));
   const followed = new WeakSet<View>();
-  let keepsUiFocus = false;
 
   function leaveWindow(panel: View) {
     const window = liveWindow(stage);
-    const hadKeyboard = !panel.page.isDestroyed && panel.page.isFocused;
     if (!panel.page.isDestroyed) panel.setVisible(false);
     if (window?.views.includes(panel)) window.removeView(panel);
-    if (hadKeyboard) focus.give(window?.page ?? null);
   }
 
   function detach(why: PanelEnd, isUpdateWanted = true) {
@@ -35,10 +32,7 @@ export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
     leaveWindow(panel);
     log.debug('panel tim dilepas', { why });
     if (why !== 'owner') detached.emit(why);
-    if (stage.isDisposed || !isUpdateWanted) return;
-    const active = stage.activeId === null ? undefined : stage.views.get(stage.activeId);
-    if (active) active.isFocusPending = true;
-    update();
+    if (!stage.isDisposed && isUpdateWanted) update();
   }
 
   return Object.freeze({
@@ -46,26 +40,15 @@ export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
     install(panel: View) {
       stage.teamPanel = panel;
       panel.setVisible(false);
+      focus.choose(panel.page);
       if (followed.has(panel)) return;
       followed.add(panel);
-      panel.page.onFocused(() => {
-        if (stage.teamPanel === panel && panel.isVisible) focus.noteRightful(panel.page);
-      });
+      focus.follow(panel.page);
     },
     detach,
     /** Not told when the panel's owner took it away itself. */
     onDetached: detached.on,
-    /** While `run` closes an overlay that had the keyboard, the panel does not take it. */
-    keepUiFocusWhile(run: () => void) {
-      keepsUiFocus = true;
-      try {
-        run();
-      } finally {
-        keepsUiFocus = false;
-      }
-    },
-
-    sync(isWindowFocused: boolean) {
+    sync() {
       const panel = stage.teamPanel;
       if (!panel) return;
       const window = liveWindow(stage);
@@ -81,9 +64,7 @@ export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
       const { serviceArea } = stage;
       const isWanted = !stage.isAppLocked && !stage.isOverlayOpen && !stage.hasUiFailed && serviceArea !== null;
       if (isWanted && !sameRectangle(panel.bounds, serviceArea)) panel.setBounds(serviceArea);
-      if (panel.isVisible === isWanted) return;
-      panel.setVisible(isWanted);
-      if (isWanted && isWindowFocused && !keepsUiFocus) focus.give(panel.page);
+      if (panel.isVisible !== isWanted) panel.setVisible(isWanted);
     },
   });
 }

@@ -60,7 +60,7 @@ export type ViewLifeDeps = Pick<
   sessions: ServiceSessions;
   spellCheck: Pick<SpellCheck, 'start'>;
   events: Pick<PageEvents, 'follow'>;
-  layout: Pick<Layout, 'applyBounds' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'applyBounds' | 'update'>;
   switchHold: Pick<SwitchHold, 'set'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   pageVisibility: Pick<PageVisibilitySync, 'forget'>;
@@ -125,7 +125,6 @@ export function createViewLife(deps: ViewLifeDeps) {
       hasLoaded: false,
       hasFailed: false,
       isRevealed: false,
-      isFocusPending: false,
       automation: null,
       snapshot: null,
       prewarmedUntil: null,
@@ -245,7 +244,7 @@ export function createViewLife(deps: ViewLifeDeps) {
       stage.views.delete(id);
       deps.watchdog.reset(id);
       deps.pageVisibility.forget(id);
-      if (stage.activeId === id) layout.wantFocusCheck();
+      if (stage.activeId === id) layout.update();
     }
     if (view.dialogPages.size > 0) deps.recheckDialogs();
   }

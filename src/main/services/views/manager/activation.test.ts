@@ -49,7 +49,7 @@ test('an animated switch shows the new service only when the animation is over, 
   await open('a');
   manager.activate('b', { transition: true });
   expect([isShown('a'), isShown('b')]).toEqual([false, false]);
-  manager.switchDone(true);
+  manager.switchDone();
   expect(isShown('b')).toBe(true);
   manager.activate('b', { transition: true });
   expect(isShown('b')).toBe(true);

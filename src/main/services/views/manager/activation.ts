@@ -23,15 +23,13 @@ export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings'
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;
   layout: Layout;
-  focus: KeyboardFocus;
+  focus: Omit<KeyboardFocus, 'follow'>;
   teamPanel: Pick<TeamPanel, 'detach'>;
   switchHold: Pick<SwitchHold, 'set'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
   recovery: Pick<PageRecovery, 'retryOnActivation'>;
   remote: Pick<RemoteDuties, 'isControlled'>;
   find: Pick<FindInPage, 'endOutside'>;
-  /** A switch that was being prepared is over. */
-  forgetSwitch: () => void;
   /** Pages may be seen by others than before. */
   sightChanged: () => void;
 };
@@ -52,7 +50,6 @@ export function createActivation(deps: ActivationDeps) {
   function bringUp(view: ServiceView) {
     view.lastActivityAt = now();
     view.prewarmedUntil = null;
-    view.isFocusPending = true;
     layout.applyBounds(view);
     if (view.isAttached) liveWindow(stage)?.addView(view.view); // above the others
     deps.recovery.retryOnActivation(view);
@@ -61,14 +58,7 @@ export function createActivation(deps: ActivationDeps) {
   function followWindow(window: Window) {
     window.onResized(layout.layOut);
     window.onClosed(() => deps.teamPanel.detach('window_closed'));
-    window.onFocused(() => {
-      layout.wantFocusCheck();
-      layout.update();
-      focus.windowFocused();
-    });
-    window.page?.onFocused(() => {
-      if (window.page) focus.noteRightful(window.page);
-    });
+    window.onFocused(layout.update);
     for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
       listen(deps.sightChanged);
     }
@@ -79,8 +69,7 @@ export function createActivation(deps: ActivationDeps) {
     attach(window: Window) {
       stage.window = window;
       followWindow(window);
-      const view = viewOfActive();
-      if (view) view.isFocusPending = true;
+      viewOfActive();
       layout.layOut();
     },
 
@@ -94,7 +83,7 @@ export function createActivation(deps: ActivationDeps) {
       const previous = previousId === id ? null : livingView(stage, previousId);
       if (previous) previous.lastActivityAt = now(); // it is unused from now on, not since its last message
       deps.switchHold.set(transition && id !== previousId ? id : null);
-      deps.forgetSwitch();
+      stage.comingId = null;
       deps.find.endOutside(id);
       const inFullscreen = deps.fullscreen.current();
       if (inFullscreen !== null && inFullscreen !== id) deps.fullscreen.exit(inFullscreen, 'switch');
@@ -103,7 +92,7 @@ export function createActivation(deps: ActivationDeps) {
       stage.activeId = id;
       const view = viewOfActive();
       if (view) bringUp(view);
-      layout.wantFocusCheck();
+      focus.choose(null);
       layout.update();
       if (previousId !== id) changed.emit(id);
     },
@@ -117,7 +106,10 @@ export function createActivation(deps: ActivationDeps) {
     onActiveChange: changed.on,
     /** Where the UI page has room for the active service, in the page's own pixels. */
     setBounds: layout.setUiRectangle,
-    restoreFocus: focus.restore,
+    restoreFocus: focus.update,
+    noteCursor: focus.noteCursor,
+    forgetCursor: focus.forgetCursor,
+    waitForCommand: focus.waitForCommand,
     isOverlayOpen: () => stage.isOverlayOpen,
 
     /** The person at the computer looks at the service. */

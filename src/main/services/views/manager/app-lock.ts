@@ -1,9 +1,8 @@
 // Hides everything of the services while the application is locked or its UI page has failed. The pages go on running.
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { Layout } from '../layout/layout';
 import type { SwitchHold } from '../layout/switch-hold';
-import { livingView, type Stage } from '../stage';
+import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { FindInPage } from './find-in-page';
 import type { Gates } from './gates';
@@ -12,24 +11,17 @@ import type { Pictures } from './pictures';
 
 export type AppLockDeps = Pick<ViewsDeps, 'log'> & {
   stage: Stage;
-  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
-  focus: Pick<KeyboardFocus, 'restore'>;
+  layout: Pick<Layout, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
   switchHold: Pick<SwitchHold, 'set'>;
   find: Pick<FindInPage, 'end'>;
   gates: Pick<Gates, 'announceSoon'>;
   pageGates: Pick<PageGates, 'applyAllPopups'>;
   pictures: Pick<Pictures, 'forgetAll'>;
-  forgetSwitch: () => void;
 };
 
 export function createAppLock(deps: AppLockDeps) {
   const { stage, layout, fullscreen, switchHold, pageGates, log } = deps;
-
-  function giveActiveTheKeyboard() {
-    const view = livingView(stage, stage.activeId);
-    if (view) view.isFocusPending = true;
-  }
 
   return Object.freeze({
     setLocked(isLocked: boolean) {
@@ -39,15 +31,12 @@ export function createAppLock(deps: AppLockDeps) {
       if (isLocked) {
         deps.pictures.forgetAll();
         switchHold.set(null);
-        deps.forgetSwitch();
+        stage.comingId = null;
         fullscreen.exitAll('locked');
         deps.find.end();
-      } else {
-        giveActiveTheKeyboard();
       }
       pageGates.applyAllPopups();
       layout.update();
-      if (isLocked) deps.focus.restore();
     },
     isLocked: () => stage.isAppLocked,
 
@@ -61,9 +50,7 @@ export function createAppLock(deps: AppLockDeps) {
         switchHold.set(null);
       } else {
         log.warn('antarmuka pulih: view layanan boleh tampil lagi');
-        giveActiveTheKeyboard();
       }
-      layout.wantFocusCheck();
       layout.update();
     },
   });

@@ -5,7 +5,6 @@ import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { createBlockOf } from '../gates/gate-sources';
 import type { Layout } from '../layout/layout';
 import { decideAutomationWait, pollPause } from '../leases/automation-wait';
@@ -36,7 +35,6 @@ export type AutomationDeps = Pick<
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;
   layout: Pick<Layout, 'applyBounds' | 'update'>;
-  focus: Pick<KeyboardFocus, 'restore'>;
   fullscreen: Pick<HtmlFullscreen, 'exit'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   recovery: Pick<PageRecovery, 'reloadFailed' | 'reloadCrashed'>;
@@ -174,16 +172,13 @@ export function createAutomation(deps: AutomationDeps) {
     holders.set(view, count);
     if (count > 1) return;
     deps.fullscreen.exit(view.id, 'ai_busy');
-    const hadKeyboard = view.page.isFocused;
     setAutomation(view, { type, since: new Date(now()).toISOString() });
-    if (hadKeyboard) deps.focus.restore();
   }
 
   function giveBack(view: ServiceView) {
     const count = Math.max(0, (holders.get(view) ?? 0) - 1);
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;
-    if (stage.activeId === view.id) view.isFocusPending = true;
     setAutomation(view, null);
     deps.onReleased(view);
   }

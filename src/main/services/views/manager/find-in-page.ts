@@ -13,7 +13,7 @@ type Search = { view: ServiceView; text: string; matchCase: boolean };
 export type FindInPage = ReturnType<typeof createFindInPage>;
 export type FindInPageDeps = Pick<ViewManagerDeps, 'lang' | 'onFindResult'> & {
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'give'>;
+  focus: Pick<KeyboardFocus, 'choose'>;
 };
 
 export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPageDeps) {
@@ -40,7 +40,7 @@ export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPag
     stopFind(action: FindAction) {
       stop(action);
       const view = livingView(stage, stage.activeId);
-      if (action !== 'clearSelection' && view && isShown(stage, view) && !stage.isAppLocked) focus.give(view.page);
+      if (action !== 'clearSelection' && view && isShown(stage, view) && !stage.isAppLocked) focus.choose(view.page);
     },
     end: () => stop('clearSelection'),
     /** Unless the search runs in that service. */

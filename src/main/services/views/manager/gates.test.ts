@@ -25,7 +25,7 @@ test('the privacy screen takes all pages away, silences them and ends what they 
 
   gate((gates) => (gates.privacy = false));
   expect([isShown('a'), window.views.at(-1)?.page, popup.isVisible]).toEqual([true, pages[0], true]);
-  expect([pages[0]!.isMuted, pages[1]!.isMuted, pages[0]!.isFocused]).toEqual([false, true, true]);
+  expect([pages[0]!.isMuted, pages[1]!.isMuted, popup.page?.isFocused]).toEqual([false, true, true]);
   expect([pageOf('a'), pageOf('b')]).toEqual(pages);
 });
 

@@ -5,7 +5,6 @@ import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/service
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { WITHOUT_PAGE } from '../../registry/runtime';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from '../gates/gate-sources';
 import type { Layout } from '../layout/layout';
 import type { LeaseTable } from '../leases/lease-table';
@@ -26,8 +25,7 @@ export type GatesDeps = Pick<
 > & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  layout: Pick<Layout, 'update' | 'applyBounds' | 'wantFocusCheck'>;
-  focus: Pick<KeyboardFocus, 'give'>;
+  layout: Pick<Layout, 'update' | 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   leases: Pick<LeaseTable, 'clear'>;
@@ -85,19 +83,14 @@ export function createGates(deps: GatesDeps) {
     view.isAttached = true;
     liveWindow(stage)?.addView(view.view);
     layout.applyBounds(view);
-    if (stage.activeId === view.id) view.isFocusPending = true;
   }
 
   function detach(view: ServiceView) {
-    const window = liveWindow(stage);
-    const hadKeyboard = view.page.isFocused;
     view.isAttached = false;
     view.snapshot = null;
     view.view.setVisible(false);
-    window?.removeView(view.view);
+    liveWindow(stage)?.removeView(view.view);
     deps.find.endIn(view);
-    if (hadKeyboard) deps.focus.give(window?.page ?? null);
-    if (stage.activeId === view.id) layout.wantFocusCheck();
   }
 
   /** The active view comes last, so that it lies on top. */

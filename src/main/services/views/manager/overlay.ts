@@ -1,8 +1,6 @@
 // Gives way to what the UI page opens above the services, such as menus and dialogs: a picture takes their place.
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { KeyboardFocus, KeyboardOwner } from '../focus/keyboard-focus';
 import type { Layout } from '../layout/layout';
-import type { TeamPanel } from '../layout/team-panel';
 import type { SnapshotMode } from '../snapshots/snapshot-encoding';
 import { isShown, livingView, type Stage } from '../stage';
 import type { Pictures } from './pictures';
@@ -13,18 +11,14 @@ const PREFETCH_FRESH_MS = 500;
 export type Overlay = ReturnType<typeof createOverlay>;
 export type OverlayDeps = {
   stage: Stage;
-  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
-  focus: Pick<KeyboardFocus, 'currentOwner' | 'restore'>;
+  layout: Pick<Layout, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
-  teamPanel: Pick<TeamPanel, 'keepUiFocusWhile'>;
   pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
 };
 
 export function createOverlay(deps: OverlayDeps) {
-  const { stage, layout, focus, fullscreen, pictures } = deps;
+  const { stage, layout, fullscreen, pictures } = deps;
   let mode: SnapshotMode | null = null;
-  /** Who had the keyboard when a menu opened. */
-  let keyboardBefore: KeyboardOwner | null = null;
 
   const shownView = () => {
     const view = livingView(stage, stage.activeId);
@@ -40,8 +34,6 @@ export function createOverlay(deps: OverlayDeps) {
   }
 
   async function open(wanted: SnapshotMode | null): Promise<string | null> {
-    if (!stage.isOverlayOpen) keyboardBefore = wanted === 'plain' ? focus.currentOwner() : null;
-    else if (wanted !== 'plain') keyboardBefore = null;
     mode = wanted;
     const inFullscreen = fullscreen.current();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'overlay');
@@ -49,20 +41,13 @@ export function createOverlay(deps: OverlayDeps) {
     stage.isOverlayOpen = true;
     const taken = await taking; // until then the page stays on screen, so that nothing flickers
     layout.update();
-    if (stage.isOverlayOpen) focus.restore();
     return taken;
   }
 
   function close() {
-    const hadUi = keyboardBefore === 'ui';
     stage.isOverlayOpen = false;
-    keyboardBefore = null;
     mode = null;
-    const view = livingView(stage, stage.activeId);
-    if (view && !hadUi) view.isFocusPending = true;
-    layout.wantFocusCheck();
-    if (hadUi) deps.teamPanel.keepUiFocusWhile(layout.update);
-    else layout.update();
+    layout.update();
   }
 
   return Object.freeze({

@@ -32,12 +32,12 @@ test('an overlay gets a picture of the page, which stays on screen until it is t
   const opening = manager.setOverlay(true, 'plain');
   expect(isShown('a')).toBe(true);
   expect(await opening).toEqual(isPicture);
-  expect([isShown('a'), window.page?.isFocused]).toEqual([false, true]);
+  expect(isShown('a')).toBe(false);
   expect(manager.downloadOrigin(pageOf('a')).visible).toBe(true); // only a menu covers it
   expect(await manager.setOverlay(true, 'blur')).toBeNull();
   expect(manager.downloadOrigin(pageOf('a')).visible).toBe(false);
   await manager.setOverlay(false);
-  expect([isShown('a'), pageOf('a').isFocused]).toEqual([true, true]);
+  expect(isShown('a')).toBe(true);
 
   expect(await manager.setOverlay(true, 'plain')).toEqual(isPicture);
   expect(taken.a).toBe(1);
@@ -48,12 +48,18 @@ test('an overlay gets a picture of the page, which stays on screen until it is t
   expect(taken.a).toBe(2);
 });
 
-test('somebody who types in the UI page keeps the keyboard when a menu closes', async () => {
-  const { manager, window } = await setup();
-  window.page?.focus();
-  await manager.setOverlay(true, 'plain');
+test('a dialog has the keyboard until it closes, not until its picture has faded', async () => {
+  const { manager, pageOf, window, isShown } = await setup();
+  const holder = () => (window.page?.isFocused ? 'window' : pageOf('a').isFocused ? 'service' : null);
+  expect(holder()).toBe('service');
+  manager.noteCursor(true, false); // its code has yet to load
+  expect(holder()).toBe('window');
+  await manager.setOverlay(true, 'blur');
+  manager.noteCursor(false, false);
+  expect([holder(), isShown('a')]).toEqual(['service', false]);
+  manager.noteCursor(false, true); // it had a field of the window opened
   await manager.setOverlay(false);
-  expect(window.page?.isFocused).toBe(true);
+  expect(holder()).toBe('window');
 });
 
 test('an overlay opens without a picture when the page does not paint, and never with one from behind a lock', async () => {
@@ -74,18 +80,18 @@ test('an overlay opens without a picture when the page does not paint, and never
 });
 
 test('an animated switch gets pictures of both services, and the new one shows when it is over', async () => {
-  const { manager, isShown, pageOf, window } = await setup();
+  const { manager, isShown, pageOf } = await setup();
+  manager.noteComing('b');
   expect(await manager.switchSnapshot()).toEqual(isPicture);
-  expect([isShown('a'), window.page?.isFocused]).toEqual([true, true]);
+  expect([isShown('a'), pageOf('b').isFocused]).toEqual([true, true]);
   manager.activate('b', { transition: true });
   expect(await manager.switchTargetSnapshot()).toEqual(isPicture);
   expect(isShown('b')).toBe(false);
-  manager.switchDone(false);
-  expect([isShown('b'), window.page?.isFocused]).toEqual([true, true]);
+  manager.switchDone();
+  expect([isShown('b'), pageOf('b').isFocused]).toEqual([true, true]);
 
-  pageOf('b').focus();
-  await manager.switchSnapshot();
-  manager.switchDone(true); // given up before it began
+  manager.noteComing('a');
+  manager.switchDone(); // given up before it began
   expect(pageOf('b').isFocused).toBe(true);
 });
 

@@ -19,7 +19,7 @@ export type ServiceChangesDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 
   stage: Stage;
   hooks: Pick<HookRunner, 'instanceRemoved'>;
   life: Pick<ViewLife, 'close'>;
-  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'update'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   instanceChanges: InstanceChanges;
   zoom: Pick<PageZoom, 'apply'>;
@@ -44,10 +44,7 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
     if (view) deps.life.close(view, isRemoved ? 'remove' : 'disable');
     deps.pages.drop(id);
     if (isRemoved) deps.forget(id);
-    if (stage.activeId === id) {
-      layout.wantFocusCheck();
-      if (isRemoved) deps.clearActive();
-    }
+    if (stage.activeId === id && isRemoved) deps.clearActive();
     layout.update();
   }
 

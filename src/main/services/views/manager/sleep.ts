@@ -18,7 +18,7 @@ export type Sleep = ReturnType<typeof createSleep>;
 export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  layout: Pick<Layout, 'update' | 'wantFocusCheck'>;
+  layout: Pick<Layout, 'update'>;
   waiters: SleepAttemptsDeps['waiters'];
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
   leases: LeaseDuties;
@@ -42,17 +42,12 @@ export function createSleep(deps: SleepDeps) {
     runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
     log.info('layanan dihibernasi', { id, why });
     deps.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
-    if (stage.activeId !== id) return;
-    layout.wantFocusCheck();
-    layout.update();
+    if (stage.activeId === id) layout.update();
   }
 
   function wake(id: string) {
     if (stage.views.has(id)) return;
-    const view = life.getOrCreate(id);
-    if (!view || stage.activeId !== id) return;
-    view.isFocusPending = true;
-    layout.update();
+    if (life.getOrCreate(id) && stage.activeId === id) layout.update();
   }
 
   const attempts = createSleepAttempts({

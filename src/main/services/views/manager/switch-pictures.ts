@@ -4,25 +4,23 @@ import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { SwitchHold } from '../layout/switch-hold';
 import { pollPause } from '../leases/automation-wait';
 import type { ServiceView } from '../service-view';
-import { isCurrent, isDrawn, isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
+import { isCurrent, isDrawn, isShown, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { Pictures, TargetPicture } from './pictures';
 
 const MAX_CAPTURES = 5;
 const CAPTURE_PAUSE_MS = 200;
 
-export type SwitchPicturesDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
+export type SwitchPicturesDeps = Pick<ViewsDeps, 'registry' | 'timers' | 'log'> & {
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'give'>;
+  focus: Pick<KeyboardFocus, 'choose' | 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'current'>;
   switchHold: Pick<SwitchHold, 'release' | 'isTargetReady'>;
   pictures: Pick<Pictures, 'ofView' | 'ofHidden'>;
 };
 
 export function createSwitchPictures(deps: SwitchPicturesDeps) {
-  const { stage, focus, switchHold, pictures, timers, log } = deps;
-  /** The service that lost the keyboard to the UI page when its picture was taken. */
-  let keyboardFrom: string | null = null;
+  const { stage, focus, switchHold, pictures, registry, timers, log } = deps;
 
   const mayPicture = () =>
     !stage.isDisposed &&
@@ -66,14 +64,17 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
   }
 
   return Object.freeze({
-    /** Of the service that is left. What the person types meanwhile goes to the UI page. */
+    /** A switch to the service has begun. It gets the keyboard at once, not when the animation is over. */
+    noteComing(id: string) {
+      if (stage.isAppLocked || !registry.get(id)) return;
+      stage.comingId = id;
+      focus.choose(null);
+    },
+
+    /** Of the service that is left. */
     async switchSnapshot(): Promise<string | null> {
       const view = livingView(stage, stage.activeId);
       if (!view || !mayPicture() || stage.isOverlayOpen || !isShown(stage, view)) return null;
-      if (isInFront(stage.window) && view.page.isFocused) {
-        keyboardFrom = view.id;
-        focus.give(liveWindow(stage)?.page ?? null);
-      }
       return pictures.ofView(view, 'plain');
     },
 
@@ -89,25 +90,17 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
       }
     },
 
-    /** `isFocusWanted` is false when the person has begun to type in the UI page. */
-    switchDone(isFocusWanted: boolean, reason: 'cap' | null = null) {
-      const from = keyboardFrom;
-      keyboardFrom = null;
-      if (stage.heldId !== null) {
-        if (reason === 'cap') {
-          const message = 'transisi pindah layanan: batas keras renderer tercapai, view dipasang apa adanya';
-          log.warn(message, { id: stage.heldId });
-        }
-        switchHold.release(isFocusWanted);
+    switchDone(reason: 'cap' | null = null) {
+      stage.comingId = null;
+      if (stage.heldId === null) {
+        focus.update(); // the switch was given up before it began
         return;
       }
-      // The switch was given up before it began.
-      const view = from === stage.activeId ? livingView(stage, from) : null;
-      const isCovered = stage.isAppLocked || stage.isOverlayOpen || stage.hasUiFailed;
-      if (view && isFocusWanted && !isCovered && isShown(stage, view)) focus.give(view.page);
-    },
-    forget() {
-      keyboardFrom = null;
+      if (reason === 'cap') {
+        const message = 'transisi pindah layanan: batas keras renderer tercapai, view dipasang apa adanya';
+        log.warn(message, { id: stage.heldId });
+      }
+      switchHold.release();
     },
   });
 }

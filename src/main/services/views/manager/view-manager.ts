@@ -107,6 +107,7 @@ export function createViewManager(all: ViewManagerDeps) {
     openExternal,
     notifyUser,
     onUserInput,
+    onWindowLeft: all.onWindowLeft,
     keys,
     buildContextMenu,
     permissions,
@@ -192,7 +193,6 @@ export function createViewManager(all: ViewManagerDeps) {
     stage,
     life,
     layout,
-    focus,
     fullscreen,
     hookRecovery,
     leases: leaseTable,
@@ -202,21 +202,18 @@ export function createViewManager(all: ViewManagerDeps) {
     openLater: wakes.openLater,
   });
   const pictures = createPictures({ ...common, stage });
-  const overlay = createOverlay({ stage, layout, focus, fullscreen, teamPanel, pictures });
-  const switchPictures = createSwitchPictures({ ...common, stage, focus, fullscreen, switchHold, pictures });
-  const { forget: forgetSwitch, ...switches } = switchPictures;
+  const overlay = createOverlay({ stage, layout, fullscreen, pictures });
+  const switches = createSwitchPictures({ ...common, registry, stage, focus, fullscreen, switchHold, pictures });
   const appLock = createAppLock({
     log,
     stage,
     layout,
-    focus,
     fullscreen,
     switchHold,
     find,
     gates,
     pageGates,
     pictures,
-    forgetSwitch,
   });
 
   const { clearActive, ...activation } = createActivation({
@@ -234,7 +231,6 @@ export function createViewManager(all: ViewManagerDeps) {
     recovery,
     remote,
     find,
-    forgetSwitch,
     sightChanged() {
       throttling.update();
       dialogs.recheck();
@@ -249,7 +245,6 @@ export function createViewManager(all: ViewManagerDeps) {
     stage,
     life,
     layout,
-    focus,
     fullscreen,
     throttling,
     recovery,

@@ -10,6 +10,7 @@ import { unwrapRedirect } from '../../catalog/redirect-links';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import { gestureOf, isRecent } from '../events/activation';
 import { isGesture } from '../events/input-tracking';
+import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { ManagerDuties } from '../manager-duties';
 import type { ServiceAddresses } from '../service-addresses';
 import { serviceNameOf } from '../service-name';
@@ -56,6 +57,7 @@ export type PopupsDeps = Pick<
   isRemotelyActivated: (view: ServiceView) => boolean;
   remote: Pick<ManagerDuties['remote'], 'offerUrl'>;
   applyGates: ManagerDuties['applyGates'];
+  focus: Pick<KeyboardFocus, 'follow' | 'choose' | 'update'>;
   quietLog: QuietLog;
   notices: RateGate;
 };
@@ -256,6 +258,7 @@ export function createPopups(deps: PopupsDeps) {
     window.onClosed(() => {
       view.popups.delete(popup);
       deps.fullscreen.popupLeft(popup);
+      deps.focus.update();
     });
     window.setMenuBarVisible(false);
     followTitle(popup, displayHost(openerPage.url) ?? hostOf(deps.registry.get(view.id)?.url ?? ''));
@@ -274,6 +277,8 @@ export function createPopups(deps: PopupsDeps) {
     deps.contextMenu.followPopup(page, window, view.id);
     runHooks(view, page);
     deps.applyGates(view);
+    deps.focus.follow(page);
+    deps.focus.choose(page);
   }
 
   return Object.freeze({

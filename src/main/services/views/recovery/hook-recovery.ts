@@ -30,8 +30,7 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
   function retry(id: string, failureCode: string) {
     if (stage.isDisposed || stage.views.has(id) || !registry.get(id)?.enabled) return;
     if (runtime.get(id)?.error?.code !== failureCode) return; // something newer happened
-    const view = life.getOrCreate(id, { isHookRetry: true });
-    if (view && stage.activeId === id) view.isFocusPending = true;
+    life.getOrCreate(id, { isHookRetry: true });
   }
 
   function errorOf(failure: HookFailure, retryAt: string) {

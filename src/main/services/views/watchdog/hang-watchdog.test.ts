@@ -67,13 +67,12 @@ test('the keyboard leaves a page that hangs, and comes back unless the person we
   view.page.focus();
   site.unresponsive();
   expect(holder()).toBe('application');
-  view.isFocusPending = true; // a menu was closed
   views.layout.update();
   expect(holder()).toBe('application');
   site.responsive();
   expect(holder()).toBe('service');
   site.unresponsive();
-  host.drive.page(window.page!).input('keyDown');
+  views.focus.noteCursor(false, true); // the person turned to a field of the application
   site.responsive();
   expect(holder()).toBe('application');
 });

@@ -23,7 +23,7 @@ export type HangWatchdog = ReturnType<typeof createHangWatchdog>;
 export type HangWatchdogDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
   timers: Pick<Timers, 'after'>;
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'viewFailed' | 'viewRecovered'>;
+  focus: Pick<KeyboardFocus, 'update'>;
   leases: Pick<ManagerDuties['leases'], 'isLeased'>;
   remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
 };
@@ -92,14 +92,14 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     const since = (known?.kind === 'unresponsive' && known.since) || isoTime(now());
     const message = t(lang(), 'load.unresponsive');
     runtime.patch(id, { error: { code: 'unresponsive', kind: 'unresponsive', message, retryAt: null, since } });
-    focus.viewFailed(view);
+    focus.update();
   }
 
   function markResponsive(view: ServiceView) {
     const { id } = view;
     if (runtime.get(id)?.error?.kind !== 'unresponsive') return;
     runtime.patch(id, { error: null });
-    focus.viewRecovered(view);
+    focus.update();
   }
 
   /** False when there was nothing to end. The page's end then brings it back. */

@@ -1,0 +1,77 @@
+// Keeps back what the person types while the focus is on its way. A key that may command something is seen at the
+// display before the browser gets it, so not even the next letter can come too early; and none is lost or overtaken.
+import type { ReportError } from '../events';
+import type { GrabbedKey, KeyGrab, X11, XWindow } from './x11';
+
+export type KeyHold = ReturnType<typeof createKeyHold>;
+/** `display` is a connection that nobody else uses: the display counts grabs by connection. Null: it cannot do this. */
+export type KeyHoldDeps = { display: Pick<X11, 'watchKeys' | 'grabKeys' | 'replayKey'> | null; report: ReportError };
+
+/** A keyboard must never stay dead, whoever forgets it. */
+const HOLD_LIMIT_MS = 4_000;
+/** For the page to say that it has a command: the browser itself may have taken it. */
+const TOLD_LIMIT_MS = 1_000;
+
+const [SHIFT, CAPS_LOCK, CONTROL, ALT, NUM_LOCK] = [1, 2, 4, 8, 16];
+const ANY = { key: 0, modifiers: 0x8000 } as const;
+// By their place, which is the same on every keyboard.
+const ESCAPE = 9;
+const ENTERS = [36, 104];
+const F1 = 67;
+const MODIFIER_KEYS: ReadonlySet<number> = new Set([37, 50, 62, 64, 66, 77, 92, 105, 108, 133, 134, 203]);
+
+const WITH_CONTROL: readonly KeyGrab[] = [0, SHIFT, ALT, SHIFT | ALT].flatMap((modifiers) =>
+  [0, CAPS_LOCK, NUM_LOCK, CAPS_LOCK | NUM_LOCK].map((locks) => ({ key: 0, modifiers: CONTROL | modifiers | locks })),
+);
+const COMMANDS: readonly KeyGrab[] = [
+  ...WITH_CONTROL,
+  ...[ESCAPE, F1, ...ENTERS].map((key) => ({ key, modifiers: ANY.modifiers })),
+];
+const mayCommand = ({ key, modifiers }: GrabbedKey) =>
+  !MODIFIER_KEYS.has(key) && ((modifiers & CONTROL) !== 0 || key === ESCAPE || key === F1 || ENTERS.includes(key));
+
+export function createKeyHold({ display, report }: KeyHoldDeps) {
+  const holds = new Set<() => void>();
+  let window: XWindow | null = null;
+  let hasKeyWaiting = false;
+  /** The page has yet to tell of the last command. */
+  let endCommand = () => {};
+
+  function grab(keys: readonly KeyGrab[]) {
+    if (window !== null) display?.grabKeys(window, keys).catch(report);
+  }
+
+  function passOn() {
+    hasKeyWaiting = false;
+    display?.replayKey().catch(report);
+  }
+
+  function hold(limitMs = HOLD_LIMIT_MS): () => void {
+    const end = () => {
+      clearTimeout(timer);
+      if (!holds.delete(end) || holds.size > 0) return;
+      grab(COMMANDS);
+      if (hasKeyWaiting) passOn();
+    };
+    const timer = setTimeout(end, limitMs).unref();
+    if (holds.size === 0) grab([ANY]);
+    holds.add(end);
+    return end;
+  }
+
+  return Object.freeze({
+    hold: () => hold(),
+    /** The page has got its command, and whoever wanted to hold the keys for it does so by now. */
+    commandTold: () => endCommand(),
+    async watch(next: XWindow) {
+      window = next;
+      await display?.watchKeys((pressed) => {
+        hasKeyWaiting = true;
+        if (holds.size > 0) return;
+        if (mayCommand(pressed)) endCommand = hold(TOLD_LIMIT_MS);
+        passOn();
+      });
+      grab(COMMANDS);
+    },
+  });
+}

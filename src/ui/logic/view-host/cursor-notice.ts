@@ -1,0 +1,89 @@
+// Tells the core whether this page has the cursor. It only tells: the core decides whose the keyboard is.
+import { createEndings } from '../../../shared/base/endings';
+import type { UiBridge } from '../../../shared/bridge/ui-bridge';
+import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
+import { isFocusedQuietly } from './quiet-focus';
+
+const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
+const LAYERS = '[role=dialog],[role=alertdialog],[role=menu]';
+
+const isTextField = (element: Element): boolean =>
+  element instanceof HTMLInputElement
+    ? !NOT_FOR_TEXT.includes(element.type)
+    : element instanceof HTMLTextAreaElement ||
+      element instanceof HTMLSelectElement ||
+      (element instanceof HTMLElement && element.isContentEditable);
+
+let openLayers = 0;
+/** The control that the person reached with the keyboard: a ring shows it. */
+let ringed: Element | null = null;
+let isPressed = false;
+let isTold = true;
+let send: (hasLayer: boolean, hasCursor: boolean) => void = () => {};
+
+const hasLayer = () => openLayers > 0 || anyDialogOpen(useDialogStore.getState());
+
+function hasCursor(): boolean {
+  const focused = document.activeElement;
+  if (!focused || focused === document.body) return false;
+  const layer = focused.closest<HTMLElement>(LAYERS);
+  if (layer) return layer.dataset['state'] !== 'closed'; // it fades away
+  // A dialog may still be loading its code.
+  return !anyDialogOpen(useDialogStore.getState()) && (isTextField(focused) || focused === ringed);
+}
+
+function tell() {
+  isTold = true;
+  send(hasLayer(), hasCursor());
+}
+
+/** Once the page has dealt with what is happening just now. */
+export function tellCursorSoon() {
+  if (isPressed || !isTold) return;
+  isTold = false;
+  setTimeout(tell);
+}
+
+/** For a dialog or menu that needs the keyboard; the answer tells that it has closed. */
+export function noteLayer(): () => void {
+  openLayers++;
+  queueMicrotask(tell);
+  return () => {
+    openLayers--;
+    queueMicrotask(tell); // another one may open in its place
+  };
+}
+
+/** Called once while the page starts. */
+export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
+  send = (...facts) => bridge.send('view:cursor', ...facts);
+  const listening = new AbortController();
+  const listen = (type: string, listener: (event: Event) => void) =>
+    window.addEventListener(type, listener, { capture: true, signal: listening.signal });
+
+  listen('focusin', ({ target }) => {
+    if (target instanceof Element && !isFocusedQuietly(target))
+      ringed = target.matches(':focus-visible') ? target : null;
+    tellCursorSoon();
+  });
+  listen('focusout', tellCursorSoon);
+  listen('focus', ({ target }) => target === window && tellCursorSoon());
+  listen('keydown', (event) => (event as KeyboardEvent).key.length > 1 && tellCursorSoon()); // no text
+  listen('pointerdown', () => {
+    isPressed = true; // whatever this begins must not lose the keyboard
+  });
+  for (const end of ['pointerup', 'pointercancel', 'dragend', 'blur']) {
+    listen(end, ({ target }) => {
+      if (end === 'blur' && target !== window) return;
+      isPressed = false;
+      if (end !== 'blur') tellCursorSoon();
+    });
+  }
+  return createEndings([
+    () => listening.abort(),
+    useDialogStore.subscribe((now, before) => anyDialogOpen(now) !== anyDialogOpen(before) && tell()),
+    bridge.on('view:cursorLeft', () => {
+      if (!hasLayer() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    }),
+  ]).endAll;
+}
