@@ -30,7 +30,7 @@ const ADD_WORKSPACE = { x: 40, y: 110 };
 const IN_TOOLTIP = { x: 90, y: 188 };
 const IN_TILE_MENU = { x: 200, y: 300 };
 const POPUP_CLOSE = { x: 1_135, y: 63 };
-const CLOSE_ANYWAY = { x: 695, y: 445 };
+const CLOSE_ANYWAY = { x: 801, y: 445 };
 const PRINT_SAVE = { x: 1_058, y: 619 };
 /** Less red than this has a white page only behind a question. */
 const DIMMED = 200;
