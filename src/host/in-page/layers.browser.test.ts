@@ -52,6 +52,14 @@ async function chooseFromMenu(act: () => Promise<unknown>, at = { x: 20, y: 20 }
   return choice;
 }
 async function answerBox(act: () => Promise<unknown>, more: Partial<MessageBoxRequest> = {}) {
+  const answer = askBox(more);
+  await takesPresses();
+  await act();
+  return answer;
+}
+const takesPresses = () => page.locator('.buttons:not(.early)').last().waitFor();
+
+function askBox(more: Partial<MessageBoxRequest> = {}) {
   const request: MessageBoxRequest = {
     id: 7,
     type: 'warning',
@@ -66,10 +74,7 @@ async function answerBox(act: () => Promise<unknown>, more: Partial<MessageBoxRe
     aloneWidth: null,
     ...more,
   };
-  const answer = page.evaluate((asked) => layers.showMessageBox(asked), request);
-  await page.getByRole('alertdialog').waitFor();
-  await act();
-  return answer;
+  return page.evaluate((asked) => layers.showMessageBox(asked), request);
 }
 const press =
   (...keys: string[]) =>
@@ -136,6 +141,35 @@ test('a tooltip is read, and neither the pointer nor the keyboard notices it', a
   expect(await page.inputValue('#chat')).toBe('a');
   await page.evaluate(() => layers.hideTooltip());
   expect(await page.getByRole('tooltip').count()).toBe(0);
+});
+
+test('what was typed or clicked before the box was seen does not answer it', async () => {
+  const answers: unknown[] = [];
+  const note = (answer: unknown) => answers.push(answer);
+  const first = askBox({ id: 1, checkbox: null }).then(note);
+  const allow = page.getByRole('button', { name: 'Quit' });
+  const pressAtOnce = async () => {
+    const { x, y } = (await allow.last().boundingBox())!;
+    await page.mouse.move(x + 5, y + 5);
+    await page.mouse.down();
+    for (const key of ['Space', 'Enter']) await page.keyboard.press(key);
+    await page.keyboard.down('Enter'); // and holds it
+    await takesPresses();
+    await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    await page.mouse.up();
+    expect(answers).toEqual([]);
+  };
+  await pressAtOnce();
+
+  const second = askBox({ id: 2, checkbox: null }).then(note);
+  await allow.last().click();
+  await second;
+  answers.length = 0;
+  await pressAtOnce(); // the first one, which the second had covered
+  await allow.click();
+  await first;
+  expect(answers).toEqual([{ button: 0, isChecked: false }]);
 });
 
 test('menus and boxes are readable for everybody, in both themes', async () => {

@@ -22,6 +22,9 @@ const ICONS = {
   warning: ['m21.7 18-8-14a2 2 0 0 0-3.5 0l-8 14A2 2 0 0 0 4 21h16a2 2 0 0 0 1.7-3', 'M12 9v4', 'M12 17h.01'],
 } as const;
 
+/** A press within this time was meant for what stood there before. */
+const STILL_MS = 500;
+
 const STYLE = `
 .scrim { position: absolute; inset: 0; display: grid; place-items: center; padding: 24px; background: light-dark(rgb(28 28 44 / .32), rgb(4 4 8 / .58)); animation: fade .16s; }
 .box { display: flex; flex-direction: column; width: min(440px, 100%); max-height: 100%; border-radius: 14px; background: var(--raised); outline: none;
@@ -47,6 +50,7 @@ input { width: 16px; height: 16px; margin: 0; accent-color: var(--accent); }
 .buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 20px; }
 button { min-width: 76px; min-height: 34px; padding: 6px 14px; border: 1px solid var(--line-strong); border-radius: 8px; background: transparent;
   color: inherit; font: inherit; font-weight: 500; cursor: default; overflow-wrap: anywhere; }
+.early { pointer-events: none; }
 button:hover { background: var(--hover); }
 button.default { border-color: transparent; background: var(--accent); color: #fff; }
 button.default:hover { background: color-mix(in oklab, var(--accent), white 8%); }
@@ -54,7 +58,7 @@ button:focus-visible, input:focus-visible { outline: 2px solid var(--accent-text
 `;
 
 export function createMessageBoxLayer() {
-  const open = new Map<number, (answer: MessageBoxAnswer) => void>();
+  const open = new Map<number, { finish: (answer: MessageBoxAnswer) => void; holdPresses: () => void }>();
 
   function showMessageBox(request: MessageBoxRequest): Promise<MessageBoxAnswer> {
     const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme, aloneWidth } =
@@ -66,10 +70,13 @@ export function createMessageBoxLayer() {
 
       const finish = (answer: MessageBoxAnswer) => {
         if (!open.delete(id)) return;
+        clearTimeout(holdTimer);
+        removeEventListener('resize', holdPresses);
         removeEventListener('beforeunload', cancel);
         removeEventListener('resize', fitWindow);
         removeEventListener('blur', keepKeyboard);
         layer.close();
+        for (const below of open.values()) below.holdPresses();
         resolve(answer);
       };
       const press = (button: number) => finish({ button, isChecked: check.checked });
@@ -79,6 +86,16 @@ export function createMessageBoxLayer() {
       // A click or a focus that was on its way to a view when the box came. That page may be waiting for this answer.
       const keepKeyboard = () =>
         setTimeout(() => open.has(id) && document.activeElement?.localName === 'controlledframe' && takeKeyboard());
+
+      let holdTimer = 0;
+      function holdPresses() {
+        row.classList.add('early');
+        // Nobody sees it before its first frame.
+        requestAnimationFrame(() => {
+          clearTimeout(holdTimer);
+          holdTimer = window.setTimeout(() => row.classList.remove('early'), STILL_MS);
+        });
+      }
 
       let tries = 0; // some desktops insist on a size of their own
       function fitWindow() {
@@ -101,6 +118,7 @@ export function createMessageBoxLayer() {
         button.addEventListener('click', () => press(index));
         return button;
       });
+      const row = make('div', { class: 'buttons' }, ...controls);
       const box = make(
         'div',
         {
@@ -114,7 +132,7 @@ export function createMessageBoxLayer() {
         ...(isAlone ? [make('div', { class: 'bar' }, title)] : []), // beside the window's own buttons
         content,
         ...(checkbox ? [make('label', { class: type === 'none' ? null : 'icon-beside' }, check, checkbox.label)] : []),
-        make('div', { class: 'buttons' }, ...controls),
+        row,
       );
       const scrim = make('div', { class: isAlone ? 'scrim alone' : 'scrim' }, box);
       scrim.addEventListener('contextmenu', (event) => event.preventDefault());
@@ -123,6 +141,8 @@ export function createMessageBoxLayer() {
         const event = raw as KeyboardEvent;
         event.stopPropagation();
         if (event.key === 'Escape') cancel();
+        const isEarly = event.repeat || row.classList.contains('early');
+        if (isEarly && (event.key === 'Enter' || event.key === ' ')) return event.preventDefault();
         if (event.key === 'Enter' && layer.root.activeElement?.tagName !== 'BUTTON') press(defaultButton);
         if (event.key === 'Tab') {
           event.preventDefault(); // the views below must not be reached
@@ -132,8 +152,10 @@ export function createMessageBoxLayer() {
         }
       });
 
-      open.set(id, finish);
+      open.set(id, { finish, holdPresses });
       layer.root.append(scrim);
+      holdPresses();
+      addEventListener('resize', holdPresses);
       takeKeyboard();
       addEventListener('blur', keepKeyboard);
       if (isAlone) {
@@ -147,6 +169,6 @@ export function createMessageBoxLayer() {
   return {
     showMessageBox,
     /** The question no longer matters: its answer is null. */
-    closeMessageBox: (id: number) => open.get(id)?.(null),
+    closeMessageBox: (id: number) => open.get(id)?.finish(null),
   };
 }

@@ -97,7 +97,7 @@ test('a person sets a PIN, locks the application and a service, changes to a pas
   await runCommand(desk, 'Privacy & security');
   await button(desk, 'Turn off lock').click();
   await field('Current password').fill(PASSWORD);
-  await field('Current password').press('Enter');
+  await app.ui.getByTestId('app-lock-dialog').getByRole('button', { name: 'Turn off' }).click();
   await button(desk, 'Set up lock').waitFor();
   expect(app.readJson('lock.json')).toMatchObject({ method: null, hash: null });
   const kept = app.log() + (await app.ui.evaluate('JSON.stringify([localStorage, sessionStorage])'));

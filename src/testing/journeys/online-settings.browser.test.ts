@@ -23,7 +23,7 @@ const soon = (read: () => unknown) => expect.poll(read, { timeout: 30_000 });
 const sees = (text: string | RegExp) => app.ui.getByText(text).first().waitFor();
 const use = (role: 'button' | 'tab' | 'switch', name: string) =>
   app.ui.getByRole(role, { name, exact: true }).last().press('Enter');
-const confirm = (name: string) => app.ui.getByRole('alertdialog').getByRole('button', { name }).press('Enter');
+const confirm = (name: string) => app.ui.getByRole('alertdialog').getByRole('button', { name }).click();
 const storedService = () => app.readJson('services.json').services[0];
 
 async function check(screen: string) {

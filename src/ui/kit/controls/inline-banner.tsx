@@ -3,6 +3,7 @@ import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from './button';
 import { cn } from './class-names';
+import { holdEarlyPresses } from './early-presses';
 import { TONE_BOX, TONE_TEXT } from './tone';
 
 export type InlineBannerProps = {
@@ -41,7 +42,11 @@ export function InlineBanner({
     >
       {icon && <span className={cn('shrink-0 [&_svg]:size-4', TONE_TEXT[tone])}>{icon}</span>}
       <div className="min-w-0 flex-1">{children}</div>
-      {actions && <div className="flex shrink-0 items-center gap-1.5">{actions}</div>}
+      {actions && (
+        <div ref={holdEarlyPresses} className="flex shrink-0 items-center gap-1.5">
+          {actions}
+        </div>
+      )}
       {onDismiss && (
         <Button variant="ghost" size="icon-xs" aria-label={dismissLabel} onClick={onDismiss}>
           <X aria-hidden />

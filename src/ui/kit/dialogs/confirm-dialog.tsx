@@ -5,6 +5,7 @@ import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overla
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
+import { holdEarlyPresses } from '../controls/early-presses';
 import { Spinner } from '../controls/spinner';
 import { useBoxEntry } from './box-ready';
 import { DIALOG_BOX_CLASS, DIALOG_SCRIM_CLASS, useFocusReturn } from './dialog';
@@ -86,7 +87,10 @@ function Box({
         )}
         {children && <div className="mt-4">{children}</div>}
       </div>
-      <div className="flex shrink-0 justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5">
+      <div
+        ref={holdEarlyPresses}
+        className="flex shrink-0 justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5"
+      >
         <AlertDialog.Cancel asChild>
           <Button disabled={isBusy}>{t('common.cancel')}</Button>
         </AlertDialog.Cancel>

@@ -9,6 +9,7 @@ import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overla
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
+import { holdEarlyPresses } from '../controls/early-presses';
 import { useBoxEntry } from './box-ready';
 import { beforeMenu, returnDialogFocus } from './focus-return';
 
@@ -188,6 +189,7 @@ export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
 
 export const DialogFooter = ({ className, ...rest }: ComponentProps<'footer'>) => (
   <footer
+    ref={holdEarlyPresses}
     className={cn('flex shrink-0 items-center justify-end gap-2 border-line border-t bg-sunken px-6 py-3.5', className)}
     {...rest}
   />

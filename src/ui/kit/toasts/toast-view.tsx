@@ -7,6 +7,7 @@ import { retranslateToast } from '../../texts/retranslate';
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
+import { holdEarlyPresses } from '../controls/early-presses';
 import { Spinner } from '../controls/spinner';
 import { Tooltip } from '../controls/tooltip';
 import type { ToastMode, ToastPlacement } from './toast-place';
@@ -126,9 +127,11 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
         </div>
       </Tooltip>
       {item.action && (
-        <Button variant="ghost" size="xs" tabIndex={tabIndex} onClick={act} className="h-6 px-1.5 text-accent-text">
-          {actionLabel}
-        </Button>
+        <div ref={holdEarlyPresses} className="flex shrink-0">
+          <Button variant="ghost" size="xs" tabIndex={tabIndex} onClick={act} className="h-6 px-1.5 text-accent-text">
+            {actionLabel}
+          </Button>
+        </div>
       )}
       {mode === 'full' && more > 0 && (
         <span role="img" aria-label={tp('toastLane.more', more)} className="shrink-0 text-micro text-muted">
