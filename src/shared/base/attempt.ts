@@ -9,6 +9,13 @@ export function attempt<Result, Instead>(work: () => Result, recover: (error: un
   }
 }
 
+/** Takes every step, whatever becomes of the others, and then throws the first failure. */
+export async function attemptAll(steps: ReadonlyArray<() => unknown>): Promise<void> {
+  const failures: unknown[] = [];
+  for (const step of steps) await attemptAsync(step, (error) => failures.push(error));
+  if (failures.length > 0) throw failures[0];
+}
+
 /** For work that may fail at once or later. */
 export const attemptAsync = <Result, Instead>(
   work: () => Result | Promise<Result>,

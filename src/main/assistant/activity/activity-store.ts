@@ -79,6 +79,11 @@ export function createActivityStore({ path, timers, log }: ActivityStoreDeps) {
       if (entry) add({ ...entry, ...patch });
     },
     clear: () => save([]),
+    /** Before somebody else uses this computer. Throws when something of it stays on the disk. */
+    erase() {
+      entries = [];
+      file.erase();
+    },
     onEntry: changed.on,
     /** What an earlier run left under way may have been sent, so it counts as interrupted and never as rejected. */
     sweepStale(nowIso: string, keep: ReadonlySet<string>): number {

@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
@@ -49,6 +49,21 @@ function setup(entries: unknown[]) {
 test('a bad entry of the file costs only itself, and a bad origin only the origin', () => {
   const open = setup([entry('1', { status: 'lost' }), entry('2', { origin: 'mars', text: 'secret' }), 7, entry('3')]);
   expect(open().list()).toEqual([entry('2'), entry('3')]);
+});
+
+test('a wipe leaves nothing on the disk, or fails', () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'hv-activity-')), 'activity.json');
+  onTestFinished(() => rmSync(dirname(path), { recursive: true }));
+  const open = () => createActivityStore({ path, timers: createManualTimers(), log: nullLogger });
+  writeFileSync(path, '{"v":1,"entries":[{"summary":"to Sari"');
+  const store = open(); // sets the damaged file aside
+  store.add(entry('1', { status: 'running' }));
+  expect(readdirSync(dirname(path))).toHaveLength(2);
+  store.erase();
+  expect([store.list(), readdirSync(dirname(path))]).toEqual([[], []]);
+
+  mkdirSync(path); // no file can be deleted in its place
+  expect(store.erase).toThrow(/activity\.json/);
 });
 
 test('the oldest entry gives way and does not come back; what is under way is on the disk at once', () => {

@@ -6,6 +6,7 @@ import { basename, dirname, join } from 'node:path';
 import * as v from 'valibot';
 import { type CancelTimer, systemTimers, type Timers } from '../timing/timers';
 import { temporaryPath } from './atomic-write';
+import { eraseStateFile } from './erase-state-file';
 import { type LoadProblem, loadStateFile, type StateFileRules } from './load-state-file';
 import { type StoreFiles, storeFiles } from './store-files';
 
@@ -42,7 +43,7 @@ export class JsonStore<T> {
   readonly #delayMs: number;
   readonly #writesInBackground: boolean;
   readonly #backgroundPath: string;
-  readonly #problem: LoadProblem | null;
+  #problem: LoadProblem | null;
 
   #value: T;
   #isDirty = false;
@@ -117,6 +118,19 @@ export class JsonStore<T> {
       this.#recordWriteFailure(error);
       this.#retryLater();
     }
+  }
+
+  /**
+   * Deletes the file and every copy that was set aside, now: somebody else will use this computer. Throws when one of
+   * them stays. The record is empty from then on.
+   */
+  erase(): void {
+    this.#stopTimer();
+    this.#isDirty = false;
+    this.#versionOnDisk = ++this.#newestVersion; // a write that is under way no longer counts
+    this.#value = v.parse(this.#options.schema, this.#options.defaults());
+    eraseStateFile(this.#options.path, this.#files);
+    this.#problem = null;
   }
 
   /** Settles once no background write runs. Changes still waiting for their delay are not written for it. */

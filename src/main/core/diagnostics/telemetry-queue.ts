@@ -1,6 +1,5 @@
 // Anonymous events that wait for their upload, in memory and in a file. Limits on their number, age and daily count keep
 // both small, whatever goes wrong how often.
-import { rmSync } from 'node:fs';
 import * as v from 'valibot';
 import {
   type DesktopTelemetryEvent,
@@ -57,13 +56,11 @@ export type TelemetryQueueOptions = { path: string } & Pick<
 >;
 
 export class TelemetryQueue {
-  readonly #path: string;
   readonly #store: JsonStore<QueueFile>;
   // Kept beside the store, which copies what it is given: an event is removed as the very object that was handed out.
   #state: QueueFile;
 
   constructor(options: TelemetryQueueOptions) {
-    this.#path = options.path;
     this.#store = new JsonStore<QueueFile>({
       ...options,
       schema: QueueFileSchema,
@@ -126,9 +123,8 @@ export class TelemetryQueue {
 
   /** Nothing is left, on the disk neither. */
   reset(): void {
-    this.#change(EMPTY);
-    this.#store.flush(); // a write that is still under way must not bring the file back
-    rmSync(this.#path, { force: true });
+    this.#state = EMPTY;
+    this.#store.erase();
   }
 
   flush(): void {

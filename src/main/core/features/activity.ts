@@ -6,5 +6,5 @@ import type { Feature, FeatureDeps } from './feature';
 
 export function wireActivity({ userData, timers, log }: FeatureDeps): Feature<ActivityStore, 'activity'> {
   const activity = createActivityStore({ path: join(userData, 'activity.json'), timers, log: log.child('activity') });
-  return { service: activity, ui: activityUiPart(activity), stop: activity.flush, clearLocalData: activity.clear };
+  return { service: activity, ui: activityUiPart(activity), stop: activity.flush, clearLocalData: activity.erase };
 }

@@ -205,7 +205,7 @@ test('an image starts again when the old process has ended, and not before', asy
   rmSync(folder, { recursive: true });
 });
 
-test('a wipe goes through every store and then tells the first failure', async () => {
+test('a wipe goes through every store and then tells what is left', async () => {
   const wiped: string[] = [];
   const step = (name: string) => async () => void wiped.push(name);
   const fail = async () => {
@@ -217,7 +217,7 @@ test('a wipe goes through every store and then tells the first failure', async (
       remove: async (id: string) => (id === 'a' ? fail() : void wiped.push(id)),
     },
     workspaces: { list: () => [{ id: 'ws' }], remove: (id: string) => void wiped.push(id) },
-    downloads: { clear: step('downloads') },
+    downloads: { erase: step('downloads') },
     signIns: { info: { clearLocalData: step('sign-ins') } },
   };
   const features = {
@@ -226,6 +226,7 @@ test('a wipe goes through every store and then tells the first failure', async (
     sync: { stopSharing: step('sync') },
     chat: { clearLocalData: step('chat') },
   };
-  await assert.rejects(wipeLocalData({ core: core as never, features, log: nullLogger }), /first/);
+  const wiping = wipeLocalData({ core: core as never, features, lang: () => 'en', log: nullLogger });
+  await assert.rejects(wiping, /could not be removed: services, technical reports\. /);
   assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
 });

@@ -1,19 +1,23 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
-// others do; the first failure is then the answer, since a wipe that left something behind must not look complete.
+// others do; then the person reads what is left, since a wipe that left something behind must not look complete.
 
 import { attemptAsync } from '../../../shared/base/attempt';
+import { CoreError } from '../../../shared/base/core-error';
+import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import type { FeatureLife } from '../features/feature';
 import type { Core } from '../wiring/create-core';
+import { incompleteWipeText } from './wipe-texts';
 
 export type WipeDeps = {
   core: {
     registry: Pick<Core['registry'], 'list' | 'remove'>;
     workspaces: Pick<Core['workspaces'], 'list' | 'remove'>;
-    downloads: Pick<Core['downloads'], 'clear'>;
+    downloads: Pick<Core['downloads'], 'erase'>;
     signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
   };
   features: Readonly<Record<string, Pick<FeatureLife, 'stopSharing' | 'clearLocalData'>>>;
+  lang: () => Lang;
   log: Pick<Logger, 'error'>;
 };
 
@@ -29,14 +33,15 @@ const AFTER_SERVICES = [
   'team',
 ];
 
-export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<void> {
+/** Fails with a `CoreError` that names what is left. */
+export async function wipeLocalData({ core, features, lang, log }: WipeDeps): Promise<void> {
   const { registry, workspaces, downloads, signIns } = core;
-  const failures: unknown[] = [];
+  const left: string[] = [];
 
   const wipe = (what: string, step: () => unknown) =>
     attemptAsync(step, (err) => {
       log.error('data lokal gagal dihapus', { what, err });
-      failures.push(err);
+      left.push(what);
     });
 
   const clear = (name: string) => wipe(name, () => features[name]?.clearLocalData?.());
@@ -44,11 +49,12 @@ export async function wipeLocalData({ core, features, log }: WipeDeps): Promise<
   const all = Object.entries(features);
   for (const [name, feature] of all) await wipe(name, () => feature.stopSharing?.());
   await clear('chat');
-  for (const { id } of registry.list()) await wipe(id, () => registry.remove(id, { clearData: true }));
-  await wipe('sessions', signIns.info.clearLocalData);
-  for (const { id } of workspaces.list()) await wipe(id, () => workspaces.remove(id, { moveServicesTo: null }));
-  await wipe('downloads', downloads.clear); // the list; the files are the person's own
+  for (const { id } of registry.list()) await wipe('services', () => registry.remove(id, { clearData: true }));
+  await wipe('signIns', signIns.info.clearLocalData);
+  for (const { id } of workspaces.list())
+    await wipe('workspaces', () => workspaces.remove(id, { moveServicesTo: null }));
+  await wipe('downloads', downloads.erase); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
   for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);
-  if (failures.length > 0) throw failures[0];
+  if (left.length > 0) throw new CoreError('storage_failed', incompleteWipeText(lang(), left));
 }

@@ -100,15 +100,12 @@ export function createOwnerGate(deps: OwnerGateDeps) {
     }
     isWiping = true;
     try {
-      let hasFailed = false;
-      for (const step of [wipeLocalData, unpairHub]) {
-        await step().catch(() => {
-          hasFailed = true;
-        });
-      }
-      if (hasFailed || yesInDoubt(hasData)) {
+      const failures: unknown[] = [];
+      for (const step of [wipeLocalData, unpairHub]) await step().catch((error) => failures.push(error));
+      if (failures.length > 0 || yesInDoubt(hasData)) {
         log.warn('hapus data untuk pemilik baru belum tuntas');
-        throw new CoreError('storage_failed', ownerText(lang(), 'wipeIncomplete'));
+        const named = failures.find((error) => error instanceof CoreError); // says what is left
+        throw named ?? new CoreError('storage_failed', ownerText(lang(), 'wipeIncomplete'));
       }
       if (account().signedInAs()?.id === target.id) set(target.id, adopt(ownerOf(target), 'wipe'));
     } finally {

@@ -1,5 +1,6 @@
 // The transfers in both directions, and the user's other computers. Loaded once there is a transfer, or somebody wants one.
 import { join } from 'node:path';
+import { attemptAll } from '../../../shared/base/attempt';
 import type { TransferAcceptInput, TransferSendInput } from '../../../shared/bridge/requests/transfer';
 import { apiErrorMeta } from './api/api-error';
 import { createTransferApi } from './api/transfer-api';
@@ -99,13 +100,14 @@ export function createTransfers(deps: TransferDeps, own: OwnComputer) {
 
     forgetIncoming,
     /** What runs winds down at its next step, and takes its folder with it. */
-    async clearLocalData() {
-      journal.clear();
-      pins.clear();
-      await incoming.stop(); // an import would bring the former owner's services back
-      importJournal.clear();
-      await tmp.removeAllBut(outgoing.runningKeys());
-    },
+    clearLocalData: () =>
+      attemptAll([
+        journal.clear,
+        pins.clear,
+        incoming.stop, // an import would bring the former owner's services back
+        importJournal.clear,
+        () => tmp.removeAllBut(outgoing.runningKeys()),
+      ]),
     async stop() {
       await Promise.all([outgoing.stop(), incoming.stop()]);
       journal.flush();

@@ -64,6 +64,10 @@ export function createDownloadHistory({ path, log, ...storeOptions }: DownloadHi
       store.set({ version: 1, items });
     },
 
+    erase() {
+      written = '[]';
+      store.erase();
+    },
     flush: () => store.flush(),
   });
 }

@@ -298,6 +298,11 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
 
     /** The files themselves stay. */
     clear: list.clearFinished,
+    /** The same before somebody else uses this computer. Throws when something of it stays on the disk. */
+    erase() {
+      list.clearFinished();
+      history.erase();
+    },
 
     flush: history.flush,
     dispose(): void {

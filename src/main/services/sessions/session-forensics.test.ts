@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
@@ -160,7 +160,7 @@ test('holds neither names nor values, and forgets the link to old names when cle
   const hash = removeAndRead();
   assert.match(hash, /^[0-9a-f]{8}$/);
   forensics.clear();
-  assert.deepEqual(JSON.parse(readFileSync(path, 'utf8')).events, []);
+  assert.equal(existsSync(path), false);
   assert.notEqual(removeAndRead(), hash);
 });
 

@@ -1,4 +1,6 @@
 // What the rest of the application asks about staying signed in.
+
+import { attemptAll } from '../../../shared/base/attempt';
 import type { ServiceDefinition } from '../../../shared/services/catalog';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { resolveKeepSignedIn, resolvePageVisibilityMode } from '../../../shared/services/service-options';
@@ -56,9 +58,6 @@ export function createSessionKeepService(deps: SessionKeepServiceDeps) {
 
     summaryByType: () => forensics.summaryByType((id) => services.get(id)?.type ?? null),
 
-    clearLocalData(): void {
-      forensics.clear();
-      snapshots.clear();
-    },
+    clearLocalData: () => attemptAll([forensics.clear, snapshots.clear]),
   });
 }

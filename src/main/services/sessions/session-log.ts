@@ -23,7 +23,7 @@ const SHOWN_EVENTS_MAX = 60;
 const COMMIT_DELAY_MS = 1_000;
 const WRITE_DELAY_MS = 15_000;
 
-export type ForensicsStore = Pick<JsonStore<ForensicsFile>, 'get' | 'set' | 'flush'>;
+export type ForensicsStore = Pick<JsonStore<ForensicsFile>, 'get' | 'set' | 'flush' | 'erase'>;
 
 export function openForensicsStore({ path, log, timers }: { path: string; log: Logger; timers?: Timers }) {
   return new JsonStore<ForensicsFile>({
@@ -126,8 +126,9 @@ export function createSessionLog({ store, log, timers, now }: SessionLogDeps) {
       salt = newSalt();
       events = [];
       counters.clear();
-      commit();
-      store.flush();
+      cancelCommit?.();
+      cancelCommit = null;
+      store.erase();
     },
 
     flush(): void {

@@ -80,6 +80,7 @@ export function createHistoryStore({ path, log, onPersistentFailure }: HistorySt
       file.set({ v: 1, entries: [] });
       file.flush();
     },
+    erase: () => file.erase(),
     flush: () => file.flush(),
   });
 }

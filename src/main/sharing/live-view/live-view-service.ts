@@ -229,7 +229,7 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
     endAll: async (reason) => engine?.sessions.endAll(reason),
     history: history.list,
     clearHistory: async () => history.clear(),
-    clearLocalData: async () => history.clear(),
+    clearLocalData: async () => history.erase(),
 
     start() {
       if (phase !== 'new') return;

@@ -1,11 +1,12 @@
 // Holds the ledger in memory and writes it to its file. It is no JsonStore: a send must know that its record is on
 // the disk, and a damaged file must stop sending instead of starting afresh.
-import { chmodSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { chmodSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
 import { SEND_GUARD_LIMITS } from '../../../../shared/assistant/automation-policy';
 import { attempt } from '../../../../shared/base/attempt';
 import { writeAtomic } from '../../../base/storage/atomic-write';
+import { eraseStateFile } from '../../../base/storage/erase-state-file';
 import { newLedgerKey } from './digests';
 import { emptyLedger, LedgerSchema, pruneLedger, type SendGuardLedger, salvagePauses } from './ledger';
 
@@ -89,9 +90,10 @@ export function openLedgerStore({ dir, now, onError, write = writeAtomic }: Ledg
     loadProblem: (): LedgerProblem => problem,
     /** False means not recorded. */
     save,
-    clear() {
-      succeeds('hapus sendguard.json', () => rmSync(path, { force: true }));
+    /** Throws when something of it stays on the disk. */
+    erase() {
       ledger = emptyLedger(newLedgerKey());
+      eraseStateFile(path);
       problem = null;
     },
   });

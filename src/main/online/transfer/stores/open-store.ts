@@ -1,6 +1,4 @@
 // A state file of the transfer. Every change is on the disk at once: the next start goes on from there.
-import { rmSync } from 'node:fs';
-import { attempt } from '../../../../shared/base/attempt';
 import type { Logger } from '../../../base/logging/log';
 import { JsonStore } from '../../../base/storage/json-store';
 import type { StateFileRules } from '../../../base/storage/load-state-file';
@@ -13,12 +11,5 @@ export function openStore<T>(rules: Omit<StateFileRules<T>, 'defaults'>, empty: 
     onError: (err, context) => log.warn(context, { err }),
   });
 
-  function clear() {
-    store.set(empty);
-    attempt(
-      () => rmSync(rules.path, { force: true }),
-      (err) => log.warn('berkas transfer gagal dihapus', { err }),
-    );
-  }
-  return { store, clear };
+  return { store, clear: () => store.erase() };
 }

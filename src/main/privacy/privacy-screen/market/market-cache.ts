@@ -70,10 +70,7 @@ export function createMarketCache({ path, timers, log }: MarketCacheDeps) {
       const tickers = { ...before.tickers, [quote]: { fetchedAt, snapshot: { ...snapshot, klines: null } } };
       store.set({ version: 1, tickers, klines });
     },
-    clear() {
-      store.set(empty());
-      store.flush();
-    },
+    clear: () => store.erase(),
     flush: () => store.flush(),
   });
 }

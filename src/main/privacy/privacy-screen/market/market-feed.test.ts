@@ -1,6 +1,6 @@
 // The feed with its real cache, against the local server.
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { onTestFinished, test } from 'vitest';
@@ -144,9 +144,5 @@ test('it refreshes until it is stopped; its cache outlives it, ages, and can be 
   assert.equal(asked.length, askedSoFar);
 
   feed.clearCache();
-  assert.deepEqual(JSON.parse(readFileSync(path, 'utf8')), {
-    version: 1,
-    tickers: { IDR: null, USDT: null },
-    klines: [],
-  });
+  assert.equal(existsSync(path), false);
 });

@@ -112,8 +112,9 @@ export function createSentJournal({ folder, secrets, now, timers, log }: SentJou
     /** With the key, so that nothing recorded before can be matched again. */
     clear() {
       entries.clear();
-      write();
-      key.remove();
+      writing.cancel();
+      key.remove(); // without it nobody can tell what an entry means
+      file.erase();
     },
     flush() {
       if (writing.isSet()) write();
