@@ -113,6 +113,15 @@ test('progress keeps a call alive while the user decides', async () => {
   expect((await sending).status).toBe('sent');
 });
 
+test('the desktop hears that nobody waits for a message any more', async () => {
+  const impatience = new AbortController();
+  const sending = assistant.use('send_message', SEND, { signal: impatience.signal }).catch(() => 'given up');
+  const { command } = await desktop.link.next('command');
+  impatience.abort();
+  expect((await desktop.link.next('command_abandoned')).command_id).toBe(command.command_id);
+  expect(await sending).toBe('given up');
+});
+
 test("with two computers the service tells which is meant; another account's is out of reach", async () => {
   const second = await bringDesktop(rig.server, rig.account().id);
   const stranger = await bringDesktop(rig.server, rig.server.accounts.create({ email: 'b@example.org', name: 'B' }).id);

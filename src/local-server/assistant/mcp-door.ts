@@ -8,6 +8,7 @@ import { readBody } from '../frame/request-body';
 import { bearerOf } from '../frame/secrets';
 import type { Hub } from '../hub/hub';
 import type { AssistantTokens } from './assistant-tokens';
+import { createRunningCalls } from './running-calls';
 
 export type McpDoorDeps = {
   accounts: Pick<Accounts, 'get'>;
@@ -17,6 +18,8 @@ export type McpDoorDeps = {
 };
 
 export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, hub, version }: McpDoorDeps) {
+  const calls = createRunningCalls();
+
   function admit(token: string | null) {
     const account = accounts.get(tokens.use(token ?? '')?.accountId ?? '');
     if (!account) throw tokenRefused(token);
@@ -38,6 +41,14 @@ export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, h
     const message = await readBody(call, v.unknown());
     // The SDK is heavy, and many never connect an assistant.
     const { answerMcp } = await import('./mcp-server');
-    return answerMcp(call.req.raw, message, { accountId, checkAdmitted: () => admit(token), hub, clock, version });
+    return answerMcp(call.req.raw, message, {
+      accountId,
+      checkAdmitted: () => admit(token),
+      clientKey: token ?? '',
+      calls,
+      hub,
+      clock,
+      version,
+    });
   });
 }

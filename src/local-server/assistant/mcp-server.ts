@@ -2,12 +2,17 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
 import type { RequestHandlerExtra } from '@modelcontextprotocol/sdk/shared/protocol.js';
-import type { ServerNotification, ServerRequest } from '@modelcontextprotocol/sdk/types.js';
+import {
+  CancelledNotificationSchema,
+  type ServerNotification,
+  type ServerRequest,
+} from '@modelcontextprotocol/sdk/types.js';
 import type { jsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/types.js';
 import type { ZodType } from 'zod';
 import { APP_NAME } from '../../shared/base/identifiers';
 import { type Clock, SECOND_MS } from '../frame/clock';
 import type { Wish } from './choose-device';
+import type { RunningCalls } from './running-calls';
 import { type Caller, callCommand, waitForMessages } from './tool-calls';
 import { COMMAND_TOOLS, INSTRUCTIONS, WAIT_TOOL } from './tools';
 
@@ -22,14 +27,22 @@ const NO_VALIDATOR: jsonSchemaValidator = {
   },
 };
 
-export async function answerMcp(request: Request, message: unknown, caller: Caller & { version: string }) {
+type Client = Caller & { version: string; clientKey: string; calls: RunningCalls };
+
+export async function answerMcp(request: Request, message: unknown, caller: Client) {
+  const keyOf = (requestId: unknown) => `${caller.clientKey} ${requestId}`;
+  const cancelled = CancelledNotificationSchema.safeParse(message);
+  if (cancelled.success) caller.calls.takeBack(keyOf(cancelled.data.params.requestId));
+
   const server = new McpServer(
     { name: APP_NAME.toLowerCase(), title: APP_NAME, version: caller.version },
     { instructions: INSTRUCTIONS, jsonSchemaValidator: NO_VALIDATOR },
   );
   for (const [name, tool] of Object.entries(COMMAND_TOOLS)) {
     server.registerTool<ZodType, ZodType<Wish>>(name, tool, (input, extra) =>
-      withProgress(caller.clock, extra, callCommand(caller, tool, input)),
+      caller.calls.run(keyOf(extra.requestId), extra.signal, (signal) =>
+        withProgress(caller.clock, extra, callCommand(caller, tool, input, signal)),
+      ),
     );
   }
   server.registerTool('wait_for_messages', WAIT_TOOL, (input, extra) =>

@@ -8,6 +8,8 @@ const ADVICE = {
   after_user_acts: 'Only the user can change this, in the desktop app. Tell them, and try again once they have.',
   after_contact_writes: 'Try again only after this contact has written.',
   after_checking: 'The message MAY HAVE BEEN SENT. Read the conversation before you even think of sending it again.',
+  after_user_decides:
+    'Do not send it again now. Once the user has decided, the message may stand in the conversation: read it first.',
   never: 'Do not try again.',
 } as const;
 type Retry = keyof typeof ADVICE;
@@ -33,6 +35,7 @@ const CODES: Record<Exclude<Retry, 'after_checking'>, string[]> = {
     'approval_timeout',
     'new_contact_blocked',
   ],
+  after_user_decides: ['approval_pending'],
   after_contact_writes: ['reply_window_closed', 'unanswered_limit'],
   never: ['approval_declined', 'unsupported'],
 };

@@ -25,7 +25,12 @@ const answer = (value: Record<string, unknown>): CallToolResult => ({
   structuredContent: value,
 });
 
-export async function callCommand({ accountId, hub }: Caller, tool: CommandTool, input: Wish): Promise<CallToolResult> {
+export async function callCommand(
+  { accountId, hub }: Caller,
+  tool: CommandTool,
+  input: Wish,
+  signal: AbortSignal,
+): Promise<CallToolResult> {
   const { device, account, ...payload } = input;
   const servicesOf = (deviceId: string) => hub.inventories.of(deviceId)?.services ?? [];
   const refuse = (failure: Failure, pausedUntil?: string | null): CallToolResult => ({
@@ -40,7 +45,8 @@ export async function callCommand({ accountId, hub }: Caller, tool: CommandTool,
   if ('code' in chosen) return refuse(chosen);
 
   try {
-    const outcome = await hub.ask({ deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload });
+    const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload } as const;
+    const outcome = await hub.ask(order, signal);
     if (!outcome.ok) {
       return refuse(
         outcome.error,

@@ -111,6 +111,10 @@ export const COMMAND_TOOLS = {
       status: z.enum(['sent', 'pending']),
       chat: z.string(),
       message_id: z.string().optional(),
+      duplicate: z
+        .boolean()
+        .optional()
+        .describe('True: the same text to the same person was on its way already. This is that message, sent once'),
     }),
   },
 };

@@ -8,16 +8,22 @@ import type { Outcome } from './outcome';
 export const CONNECT_WAIT_MS = 12 * SECOND_MS;
 
 export function createAsking(clock: Clock, commands: Commands) {
-  /** A caller who lost patience or the connection and asks again must not send a message twice. */
+  /** Who lost the connection to the dashboard must not send a message twice. For an assistant the desktop sees to it. */
   function sameSendUnderWay(order: Order) {
-    if (order.type !== 'message.send') return undefined;
+    if (order.type !== 'message.send' || order.origin === 'ai') return undefined;
     const asStored = JSON.parse(JSON.stringify(order));
     return commands.waitingFor(order.deviceId).find((command) => isDeepStrictEqual(command.order, asStored))?.id;
   }
 
-  return async function ask(order: Order): Promise<Outcome> {
+  /** The signal tells that nobody waits for the outcome any more. */
+  return async function ask(order: Order, signal?: AbortSignal): Promise<Outcome> {
     const id = sameSendUnderWay(order) ?? commands.give(order);
     const cancel = clock.after(CONNECT_WAIT_MS, () => commands.withdraw(id));
-    return commands.outcomeOf(id).finally(cancel);
+    const abandon = () => commands.abandon(id);
+    signal?.addEventListener('abort', abandon);
+    return commands.outcomeOf(id).finally(() => {
+      cancel();
+      signal?.removeEventListener('abort', abandon);
+    });
   };
 }

@@ -131,6 +131,12 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
   forgetting.start();
   select('forgetAt IS NULL').forEach(watchExpiry);
 
+  /** Takes a command back, unless the desktop has it already. */
+  function withdraw(id: string) {
+    const command = get(id);
+    if (command && !command.outcome && command.deliveredAt === null) finish(command, HUB_OUTCOMES.offline);
+  }
+
   return Object.freeze({
     get,
     waitingFor,
@@ -162,10 +168,13 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
         });
       });
     },
-    /** Takes a command back, unless the desktop has it already. */
-    withdraw(id: string) {
+    withdraw,
+    /** Nobody waits for its outcome any more. What the desktop has already may still be done, and it is told. */
+    abandon(id: string) {
+      withdraw(id);
       const command = get(id);
-      if (command && !command.outcome && command.deliveredAt === null) finish(command, HUB_OUTCOMES.offline);
+      if (command && !command.outcome)
+        links.of(command.order.deviceId)?.send({ type: 'command_abandoned', command_id: id });
     },
     /** Sends it once more as a repeat, whatever became of it. */
     repeat(id: string) {

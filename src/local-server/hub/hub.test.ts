@@ -152,8 +152,9 @@ describe('a command', () => {
     expect(await outcomes).toMatchObject(codes.map((code) => ({ error: { code } })));
   });
 
-  test('that is asked for twice while under way is sent once', async () => {
-    const both = Promise.all([hub().ask(order()), hub().ask(order())]);
+  test('that the dashboard asks for twice while it is under way is sent once', async () => {
+    const ask = () => hub().ask(order({ origin: 'web' }));
+    const both = Promise.all([ask(), ask()]);
     await answer((await link.next('command')).command.command_id);
     expect(await both).toMatchObject([{ ok: true }, { ok: true }]);
     expect(link.unread.filter(({ type }) => type === 'command')).toEqual([]);

@@ -23,6 +23,8 @@ export const MessageSendResultSchema = v.strictObject({
   chat: ChatSchema,
   message_id: v.optional(text(1, 256)),
   chat_id: v.optional(matching(INBOX_CHAT_ID_PATTERN)),
+  /** The same text to the same person was on its way already: this is that message. */
+  duplicate: v.optional(v.boolean()),
 });
 
 const SentBySchema = v.strictObject({

@@ -37,7 +37,13 @@ export type ApprovalRequest = {
   readonly instanceId: string;
   readonly instanceName: string;
   readonly to: string;
+  /** The name of that chat, where it is known. */
+  readonly chatName: string | null;
   readonly textPreview: string;
+  /** The whole message, with its lines. */
+  readonly text: string;
+  /** The assistant no longer waits for the answer. */
+  readonly isAbandoned: boolean;
   readonly expiresAt: string;
   readonly origin: 'ai';
 };

@@ -43,6 +43,8 @@ export type WebDispatchDeps = {
 export type CommandDispatcher = {
   handleCommand(command: HubCommand): void;
   handleResultAck(commandId: string, applied: boolean): void;
+  /** Whoever asked has left, and hears no answer any more. */
+  handleAbandoned(commandId: string): void;
   /** After every hello. */
   resendUnacked(): number;
   /** Once at the start, before connecting. */

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { SEND_GUARD_LIMITS } from '../../../shared/assistant/automation-policy';
 import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistant/send-guard-status';
-import { singleLine } from '../../../shared/base/clean-text';
+import { multiLine, singleLine } from '../../../shared/base/clean-text';
 import { cutText, shortenToCharacters } from '../../../shared/base/cut-text';
 import { createEndings } from '../../../shared/base/endings';
 import { errName } from '../../../shared/base/error-name';
@@ -14,6 +14,7 @@ const RECIPIENT_MAX_UNITS = 256;
 
 export type ApprovalOutcome = ApprovalDecision | 'timeout';
 export type MessageToApprove = {
+  readonly commandId: string;
   readonly service: { readonly id: string; readonly name: string };
   readonly to: string;
   readonly text: string;
@@ -22,6 +23,7 @@ export type MessageToApprove = {
 };
 
 export type ApprovalsDeps = {
+  chatNameOf: (serviceId: string, to: string) => string | null;
   showNotice: (request: ApprovalRequest) => void;
   announceChange: () => void;
   timers: Timers;
@@ -35,13 +37,15 @@ function resolveWaitMs(commandEndsAt: number, now: number): number {
   return Number.isNaN(commandEndsAt) ? approvalMaxMs : Math.min(approvalMaxMs, commandEndsAt - approvalMarginMs - now);
 }
 
-export function createApprovals({ showNotice, announceChange, timers, now, log }: ApprovalsDeps) {
-  const waiting = new Map<string, { request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void }>();
+export function createApprovals({ chatNameOf, showNotice, announceChange, timers, now, log }: ApprovalsDeps) {
+  type Waiting = { commandId: string; request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void };
+  const waiting = new Map<string, Waiting>();
+  const waitingFor = (commandId: string) => [...waiting.values()].find((one) => one.commandId === commandId);
   const asked = createEvent<ApprovalRequest>((error) =>
     log.warn('pendengar persetujuan gagal', { name: errName(error) }),
   );
 
-  async function ask({ service, to, text, commandEndsAt }: MessageToApprove, signal: AbortSignal) {
+  async function ask({ commandId, service, to, text, commandEndsAt }: MessageToApprove, signal: AbortSignal) {
     const waitMs = resolveWaitMs(commandEndsAt, now());
     if (waitMs <= 0) return 'timeout';
     signal.throwIfAborted();
@@ -52,7 +56,10 @@ export function createApprovals({ showNotice, announceChange, timers, now, log }
       instanceName: service.name,
       // What the user approves must not be able to turn itself around or hide a part.
       to: cutText(singleLine(to), RECIPIENT_MAX_UNITS),
+      chatName: chatNameOf(service.id, to),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
+      text: multiLine(text).trim(),
+      isAbandoned: false,
       expiresAt: new Date(now() + waitMs).toISOString(),
       origin: 'ai',
     });
@@ -67,7 +74,7 @@ export function createApprovals({ showNotice, announceChange, timers, now, log }
         resolve(outcome);
       }
       signal.addEventListener('abort', giveUp);
-      waiting.set(request.requestId, { request, finish });
+      waiting.set(request.requestId, { commandId, request, finish });
       announceChange();
       asked.emit(request);
       showNotice(request);
@@ -79,6 +86,13 @@ export function createApprovals({ showNotice, announceChange, timers, now, log }
   return Object.freeze({
     ask,
     onAsked: asked.on,
+    isWaiting: (commandId: string) => waitingFor(commandId) !== undefined,
+    noteAbandoned(commandId: string) {
+      const one = waitingFor(commandId);
+      if (!one) return;
+      one.request = Object.freeze({ ...one.request, isAbandoned: true });
+      announceChange();
+    },
     /** A decision that comes too late changes nothing. */
     decide: (requestId: string, decision: ApprovalDecision) => waiting.get(requestId)?.finish(decision),
     pending: () =>

@@ -22,6 +22,12 @@ export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
     origin: SendOrigin,
     signal: AbortSignal,
   ): Promise<SendGuardTicket | SendGuardRejection>;
+  /** This command's message stands on the screen for the user's approval. */
+  awaitsUser(commandId: string): boolean;
+  /** Whoever asked for this message has left; the user should know before they approve it. */
+  noteAbandoned(commandId: string): void;
+  /** The name of the chat with this number or username. */
+  noteChatName(id: string, to: string, name: string): void;
   /** The hooks of a command's open ticket. */
   execFor(commandId: string): SendGuardExec | null;
   readsAllowed(id: string): boolean;

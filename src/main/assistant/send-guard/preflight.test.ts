@@ -162,6 +162,31 @@ test('nobody is asked for the dashboard, for a command about to expire, or after
   expect([waiting(), rig.instance().usage.ai.minute]).toEqual([[], 0]);
 });
 
+test('the user can read all of a message, whose chat it goes to, and that nobody waits for it any more', async () => {
+  const { rig, waiting } = await prepareApproval();
+  const text = `Hello\u202E\n${'word '.repeat(100)}\nPS: please transfer 5,000,000`;
+  rig.guard.noteChatName(WA, '0812 0000 1234', 'Sari Wulandari');
+  void rig.guard.preflight(
+    {
+      command_id: 'given-up',
+      type: 'message.send',
+      origin: 'ai',
+      account: WA,
+      payload: { to: '+62 812-0000-1234', text },
+      expires_at: new Date(rig.now() + 300_000).toISOString(),
+    },
+    'ai',
+    new AbortController().signal,
+  );
+  expect(waiting()[0]).toMatchObject({
+    chatName: 'Sari Wulandari',
+    text: text.replace('\u202E', ''),
+    isAbandoned: false,
+  });
+  rig.guard.noteAbandoned('given-up');
+  expect(waiting()[0]!.isAbandoned).toBe(true);
+});
+
 test('the preview cannot turn itself around, and a locked service does not show it in the notice', async () => {
   const { rig, waiting } = await prepareApproval();
   void rig.ask({ text: `pay\u202E  \n${'😀'.repeat(300)}` });

@@ -37,7 +37,8 @@ export function createPreflight(deps: PreflightDeps) {
   async function awaitApproval(command: GuardCommand, service: GuardedService, signal: AbortSignal) {
     const { payload, command_id: commandId } = command;
     const commandEndsAt = Date.parse(command.expires_at);
-    const message = { service, to: textField(payload, 'to'), text: textField(payload, 'text'), commandEndsAt };
+    const [to, text] = [textField(payload, 'to'), textField(payload, 'text')];
+    const message = { commandId, service, to, text, commandEndsAt };
     const outcome = await askApproval(message, signal);
     log.info('persetujuan kirim selesai', { commandId, id: service.id, outcome });
     if (outcome === 'send') return null;
@@ -51,15 +52,14 @@ export function createPreflight(deps: PreflightDeps) {
       const rejection = await awaitApproval(command, service, signal);
       if (rejection) return rejection;
     }
-    const lastSendAt = deps.lastSendAt(instanceId);
-    const delayMs = resolveHumanDelayMs({
-      lastSendAt,
-      policy: policy(),
-      draw: random(),
-      scale: delayScale,
-      now: now(),
-    });
-    if (delayMs > 0) await sleep(delayMs, signal);
+    // The assistant and the dashboard wait side by side: whoever comes second keeps its distance to the first.
+    let lastSendAt: number | null;
+    do {
+      lastSendAt = deps.lastSendAt(instanceId);
+      const facts = { lastSendAt, policy: policy(), draw: random(), scale: delayScale, now: now() };
+      const delayMs = resolveHumanDelayMs(facts);
+      if (delayMs > 0) await sleep(delayMs, signal);
+    } while (deps.lastSendAt(instanceId) !== lastSendAt);
     return null;
   }
 

@@ -14,6 +14,7 @@ import { createRecurringTask } from '../../base/timing/recurring-task';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 import { sleep } from '../automation/waits';
 import { createApprovals } from './approvals';
+import { createChatNames } from './chat-names';
 import { checkPre, type Send } from './checks/pre-checks';
 import { type LimitFacts, resolveSendLimits } from './checks/send-limits';
 import type { SendGuard } from './contract';
@@ -105,7 +106,9 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
       () => deps.privateNotifications() || isServiceLocked(id),
       () => true,
     );
+  const chatNames = createChatNames();
   const approvals = createApprovals({
+    chatNameOf: chatNames.find,
     showNotice: (request) => showNotice(approvalNotice(lang(), request, isPrivate(request.instanceId))),
     announceChange,
     timers,
@@ -143,6 +146,7 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     allowsNewContacts: (id) => resolveServiceGuard(findService(id) ?? {}).newContacts,
     pauses,
     onCommitted: (id) => lastCommittedAt.set(id, now()),
+    onChatSeen: chatNames.note,
     announceChange,
     delayScale,
     lang,
@@ -155,7 +159,10 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     askApproval: approvals.ask,
     tickets,
     policy,
-    lastSendAt: (id) => latest([lastCommittedAt.get(id), ...(store.get().sends[id] ?? []).map(({ at }) => at)]),
+    lastSendAt(id) {
+      const sends = [...(store.get().sends[id] ?? []), ...tickets.pending().filter((send) => send.instanceId === id)];
+      return latest([lastCommittedAt.get(id), ...sends.map(({ at }) => at)]);
+    },
     delayScale,
     random: deps.random ?? Math.random,
     sleep: deps.sleep ?? sleep,
@@ -305,6 +312,9 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
 
   return Object.freeze({
     preflight,
+    awaitsUser: approvals.isWaiting,
+    noteAbandoned: approvals.noteAbandoned,
+    noteChatName: (id: string, to: string, name: string) => chatNames.note(id, [to, name]),
     execFor: tickets.execFor,
     readsAllowed: (id: string) => isAllowed(id, 'read'),
     eventsAllowed: (id: string) => isAllowed(id, 'events'),
@@ -340,11 +350,14 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
       approvals.timeOutAll();
       tickets.closeAll();
       cancelEvidenceSave();
-      store.clear();
-      for (const memory of [health, pauses, lastCommittedAt]) memory.clear();
+      for (const memory of [health, pauses, lastCommittedAt, chatNames]) memory.clear();
       policies.forget();
-      log.info('data pagar kirim lokal dihapus');
-      announceChange();
+      try {
+        store.erase();
+        log.info('data pagar kirim lokal dihapus');
+      } finally {
+        announceChange();
+      }
     },
 
     start() {

@@ -11,7 +11,7 @@ import type { HubStreams } from './hub-streams';
 export type FrameHandlers = {
   onHello(hello: HubHello): void;
   onAccountChanged(): void;
-  dispatcher: Pick<CommandDispatcher, 'handleCommand' | 'handleResultAck'>;
+  dispatcher: Pick<CommandDispatcher, 'handleCommand' | 'handleResultAck' | 'handleAbandoned'>;
   streams: Pick<HubStreams, 'inventory' | 'outbox' | 'inbox'>;
   forwarding: Forwarding;
   hub: Pick<HubFeatures, 'inboxSupported'>;
@@ -27,6 +27,8 @@ export function routeFrame(frame: HubFrame, handlers: FrameHandlers) {
       return dispatcher.handleCommand(frame.command);
     case 'result_ack':
       return dispatcher.handleResultAck(frame.commandId, frame.applied);
+    case 'command_abandoned':
+      return dispatcher.handleAbandoned(frame.commandId);
     case 'inventory_ack':
       return streams.inventory.ack(frame.accepted, frame.rejected, frame.status, frame.retryAfterS);
     case 'event_ack':

@@ -101,6 +101,9 @@ export const sendguard: typeof twin = {
     sent: 'Message approved',
     declined: 'Message declined',
     failed: 'The decision could not be sent',
+    whole: 'Show the whole message ({count} characters)',
+    less: 'Show less',
+    abandoned: 'The assistant no longer waits for your answer. If you send the message, it may not learn of it.',
     send: 'Send',
     decline: 'Decline',
     more: {
@@ -127,6 +130,7 @@ export const sendguard: typeof twin = {
     send_paused: 'Automated sending is paused',
     approval_declined: 'Declined on this PC',
     approval_timeout: 'Not approved in time',
+    approval_pending: 'The same message still waits for your approval',
     new_contact_blocked: 'New contacts are not allowed',
     reply_window_closed: 'This chat has not contacted you within the reply window',
     unanswered_limit: 'Too many messages without a reply',

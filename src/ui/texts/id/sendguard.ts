@@ -101,6 +101,9 @@ export const sendguard = {
     sent: 'Pesan disetujui',
     declined: 'Pesan ditolak',
     failed: 'Keputusan gagal dikirim',
+    whole: 'Tampilkan seluruh pesan ({count} karakter)',
+    less: 'Tampilkan lebih sedikit',
+    abandoned: 'Asisten tidak lagi menunggu jawaban Anda. Jika pesan Anda kirim, asisten mungkin tidak mengetahuinya.',
     send: 'Kirim',
     decline: 'Tolak',
     more: {
@@ -128,6 +131,7 @@ export const sendguard = {
     send_paused: 'Kirim otomatis sedang dijeda',
     approval_declined: 'Ditolak di PC ini',
     approval_timeout: 'Tidak disetujui tepat waktu',
+    approval_pending: 'Pesan yang sama masih menunggu persetujuan Anda',
     new_contact_blocked: 'Kontak baru tidak diizinkan',
     reply_window_closed: 'Chat ini tidak menghubungi Anda dalam jendela balas',
     unanswered_limit: 'Terlalu banyak pesan tanpa balasan',

@@ -12,6 +12,8 @@ export type CommandJob = {
   cancelExpiry: CancelTimer;
   /** Aborts the step that is under way. */
   controller: AbortController | null;
+  /** The same message, asked for once more: they get this one's answer. */
+  readonly repeats: CommandJob[];
   /** Answered or dropped: whatever resumes after a wait does nothing more. */
   isFinished: boolean;
 };

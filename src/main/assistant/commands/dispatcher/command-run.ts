@@ -21,6 +21,8 @@ export type CommandRunParts = {
   /** False when the record did not reach the disk. */
   journalRunning: (job: CommandJob) => boolean;
   isShuttingDown: () => boolean;
+  /** Waits until the pages of the command's services are free. */
+  inTurn: (job: CommandJob, work: () => Promise<RunEnd>) => Promise<RunEnd>;
 };
 
 const rejected = (outcome: Failure): RunEnd => ({ outcome, status: 'rejected' });
@@ -28,7 +30,7 @@ const ended = (outcome: CommandOutcome): RunEnd => ({ outcome, status: outcome.o
 
 export function createCommandRun(
   deps: DispatcherDeps,
-  { checks, notes, journalRunning, isShuttingDown }: CommandRunParts,
+  { checks, notes, journalRunning, isShuttingDown, inTurn }: CommandRunParts,
 ) {
   const { ports, lang, log } = deps;
   const fail = failuresIn(lang);
@@ -48,17 +50,23 @@ export function createCommandRun(
     return fail('failed', 'res.storage');
   }
 
+  /** The page is free for others while the guard waits, for the user's approval above all. */
   async function send(job: CommandJob, check: Permission): Promise<RunEnd> {
-    const { commandId } = job.command;
     const granted = await preflight(job, check);
     if (!granted.ok) return rejected(granted);
+    return inTurn(job, () => sendWithTicket(job, granted));
+  }
+
+  async function sendWithTicket(job: CommandJob, granted: { ticket: SendGuardTicket | null }): Promise<RunEnd> {
+    const { commandId, expiresAtMs } = job.command;
     const tracked = granted.ticket && trackTicket(granted.ticket);
     const settle = <T>(work: () => T) =>
       attempt(work, (err) => log.error('tiket pagar kirim gagal diselesaikan', { commandId, err }));
 
     try {
       if (job.isFinished || isShuttingDown()) return rejected(fail('interrupted', 'res.interrupted'));
-      // The guard may have waited for minutes, and the user may have switched something off meanwhile.
+      if (ports.clock.hubNow() >= expiresAtMs) return rejected(fail('expired', 'res.expired'));
+      // The command may have waited for minutes, and the user may have switched something off meanwhile.
       const recheck = checks.preCheck(job.command);
       if (!recheck.ok) return rejected(recheck);
 

@@ -30,7 +30,10 @@ export type DispatcherDeps = {
     execute(request: ExecRequest, signal: AbortSignal): Promise<ExecOutcome>;
   };
   registry: Pick<ServiceRegistry, 'get' | 'list'>;
-  sendGuard: () => Pick<SendGuard, 'preflight' | 'readsAllowed' | 'observeIncoming'> | null;
+  sendGuard: () => Pick<
+    SendGuard,
+    'preflight' | 'awaitsUser' | 'noteAbandoned' | 'readsAllowed' | 'observeIncoming'
+  > | null;
   team: () => TeamCommands | null;
   /** Marks the journal's records of this run of the application. */
   sessionId: string;

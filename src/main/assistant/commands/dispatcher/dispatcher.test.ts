@@ -90,6 +90,38 @@ describe('once', () => {
   });
 });
 
+describe('a message that the assistant sends once more', () => {
+  const message = (to: string, text = 'At eight?') => ({ payload: { to, text } });
+
+  test('while it is under way is sent once, and both calls hear of it', async () => {
+    const rig = setup();
+    const first = await rig.deliver(message('+62 812-0000-1234'));
+    const repeat = await rig.deliver(message('0812 0000 1234', ' At eight? '));
+    const others = [message('+62 812-0000-1234', 'At nine?'), { ...message('+62 812-0000-1234'), ...web }];
+    for (const other of others) await rig.deliver(other);
+    for (let run = 0; run < 3; run++) await rig.finish(run);
+    expect([rig.told(first), rig.told(repeat), rig.runs.length]).toEqual([['ack', 'ok'], ['ack', 'ok'], 3]);
+    const result = (command: HubCommand) =>
+      rig.frames.find((frame) => frame.command_id === command.commandId && frame.type === 'result')!['result'];
+    expect([result(first), result(repeat)]).toEqual([{ status: 'sent' }, { status: 'sent', duplicate: true }]);
+  });
+
+  test.each([
+    ['before', 1],
+    ['after', 0],
+  ])('is not sent after a crash that came when it ran, asked for %s that', async (_when, runsBefore) => {
+    const before = setup();
+    if (runsBefore) await before.deliver();
+    const first = await before.deliver(message('1'));
+    const repeat = await before.deliver(message('1'));
+    if (runsBefore) await before.finish(0);
+    expect(before.runs).toHaveLength(runsBefore + 1);
+    const rig = setup();
+    for (const command of [first, repeat]) await rig.deliverAgain(command);
+    expect([rig.told(first), rig.told(repeat), rig.runs]).toEqual([['interrupted'], ['interrupted'], []]);
+  });
+});
+
 describe('a journal that fails', () => {
   test('nothing runs whose record cannot be written, as queued or as running', async () => {
     const rig = setup();
@@ -287,7 +319,13 @@ describe('the send guard', () => {
         give = resolve;
       });
     const rig = createTestDispatcher(folder, {
-      sendGuard: () => ({ preflight, readsAllowed: () => false, observeIncoming() {} }),
+      sendGuard: () => ({
+        preflight,
+        awaitsUser: () => true,
+        noteAbandoned() {},
+        readsAllowed: (id) => id === 'b',
+        observeIncoming() {},
+      }),
     });
     async function answer(given: Parameters<typeof give>[0] = ticket) {
       give(given);
@@ -310,6 +348,21 @@ describe('the send guard', () => {
     await happen(rig);
     await rig.answer();
     expect([rig.told(command).join(' '), rig.settled, rig.runs]).toEqual([told, ['release'], []]);
+  });
+
+  test('while the user decides the page is free for others, and the same message is not asked for again', async () => {
+    const rig = guarded();
+    const payload = { to: '1', text: 'At eight?' };
+    const services = ['b', 'b', 'b', 'b'];
+    for (const account of ['a', ...services]) await rig.deliver({ account });
+    const first = await rig.deliver({ account: 'c', payload });
+    const again = await rig.deliver({ account: 'c', payload });
+    const reading = await rig.deliver({ ...read(), ...web, account: 'b' });
+    expect([rig.told(first), rig.told(again), rig.told(reading)]).toEqual([['ack'], ['approval_pending'], ['ack']]);
+    expect(rig.runs.map(({ request }) => request.commandId)).toEqual([reading.commandId]);
+    await rig.answer(); // for "c", which was asked last
+    await rig.finish(1);
+    expect(rig.told(first)).toEqual(['ack', 'ok']);
   });
 
   test.each([

@@ -1,7 +1,8 @@
 // The one way in for the hub's commands. Each runs at most once and gets one answer, however often it is delivered.
 
-import { ackFrame, type HubCommand } from '../../../../shared/assistant/hub-command';
+import { ackFrame, type CommandOutcome, type HubCommand } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
+import { isRecord } from '../../../../shared/base/identifiers';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CommandDispatcher } from '../contract';
 import { checkAcceptance } from './acceptance';
@@ -15,9 +16,13 @@ import type { CommandJournalRecord } from './journal-record';
 import { KeyedScheduler } from './keyed-scheduler';
 import { createOriginChecks } from './origin-checks';
 import { createResults } from './results';
+import { sendKey } from './same-send';
 
 const MAX_CONCURRENT = 3;
 const IDLE_CHECK_MS = 5;
+
+const asRepeat = (outcome: CommandOutcome): CommandOutcome =>
+  outcome.ok && isRecord(outcome.result) ? { ...outcome, result: { ...outcome.result, duplicate: true } } : outcome;
 
 export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const { ports, journal, activity, sessionId, lang, now, timers, log } = deps;
@@ -31,15 +36,23 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const logFailure = (err: unknown) => log.error('gagal menangani perintah', { err });
   const acknowledge = ({ commandId }: HubCommand) => void ports.send(ackFrame(commandId));
 
-  const scheduler = new KeyedScheduler(MAX_CONCURRENT, logFailure);
+  /** Who works in the services' pages. */
+  const pages = new KeyedScheduler(MAX_CONCURRENT, logFailure);
+  /** Keeps messages in their order while they wait for their permission. */
+  const sends = new KeyedScheduler(Number.POSITIVE_INFINITY, logFailure);
   const checks = createOriginChecks(deps);
   const notes = createActivityNotes(deps);
   const results = createResults(deps);
   const run = createCommandRun(deps, {
     checks,
     notes,
-    journalRunning: (job) => results.record(job.command, job.receivedAt, 'running'),
+    journalRunning: (job) =>
+      [job, ...job.repeats].every(({ command, receivedAt }) => results.record(command, receivedAt, 'running')),
     isShuttingDown: () => isShuttingDown,
+    inTurn: ({ command }, work) =>
+      new Promise((resolve, reject) => {
+        pages.submit(checks.pageKeys(command), () => work().then(resolve, reject));
+      }),
   });
 
   function onCommand(command: HubCommand) {
@@ -76,6 +89,10 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     const { commandId, type, account, origin } = command;
     const refusal = checkAcceptance(command, ports.clock.hubNow(), lang());
     if (refusal) return finishEarly(command, receivedAt, refusal, 'rejected');
+    const first = sameSendUnderWay(command);
+    if (first && deps.sendGuard()?.awaitsUser(first.command.commandId)) {
+      return finishEarly(command, receivedAt, fail('approval_pending', 'res.approvalPending'), 'rejected');
+    }
     if (!results.record(command, receivedAt, 'queued')) {
       return finishEarly(command, receivedAt, fail('failed', 'res.storage'), 'failed');
     }
@@ -83,16 +100,40 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     notes.add(command, receivedAt, 'received');
     log.info('perintah diterima', { commandId, type, account, origin, memberId: memberOf(command)?.id });
 
-    const keys = checks.lockKeys(command);
     const cancelExpiry = timers.after(command.expiresAtMs - ports.clock.hubNow(), () =>
       attempt(expireQueued, logFailure),
     );
-    const job: CommandJob = { command, receivedAt, handle: null, cancelExpiry, controller: null, isFinished: false };
+    const job: CommandJob = {
+      command,
+      receivedAt,
+      handle: null,
+      cancelExpiry,
+      controller: null,
+      repeats: [],
+      isFinished: false,
+    };
     jobs.set(commandId, job);
-    job.handle = scheduler.submit(keys, () => runJob(job));
+    if (first) return joinRepeat(first, job);
+    job.handle =
+      type === 'message.send'
+        ? sends.submit([`${origin}:${account}`], () => runJob(job))
+        : pages.submit(checks.pageKeys(command), () => runJob(job));
 
     function expireQueued() {
       if (job.handle?.cancel()) complete(job, { outcome: fail('expired', 'res.expired'), status: 'rejected' });
+    }
+  }
+
+  function sameSendUnderWay(command: HubCommand) {
+    const key = sendKey(command);
+    return key === null ? undefined : [...jobs.values()].find((job) => sendKey(job.command) === key);
+  }
+
+  function joinRepeat(first: CommandJob, repeat: CommandJob) {
+    first.repeats.push(repeat);
+    // After a crash it must not be sent on behalf of the second one either.
+    if (journal.get(first.command.commandId)?.state === 'running') {
+      results.record(repeat.command, repeat.receivedAt, 'running');
     }
   }
 
@@ -106,6 +147,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
 
   function drop(job: CommandJob) {
     job.isFinished = true;
+    job.handle?.cancel();
     job.cancelExpiry();
     jobs.delete(job.command.commandId);
   }
@@ -124,6 +166,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     const isSent = results.answer(job.command, job.receivedAt, outcome);
     notes.end(commandId, status, errorCode);
     log.info('perintah selesai', { commandId, type, status, errorCode, isSent });
+    for (const repeat of job.repeats) complete(repeat, { outcome: asRepeat(outcome), status });
   }
 
   const abort = (job: CommandJob, reason: string) => job.controller?.abort(new DOMException(reason, 'AbortError'));
@@ -133,6 +176,10 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     handleResultAck(commandId, applied) {
       journal.markAcked(commandId);
       quietLog.debug('result_ack', 'hasil diterima hub', { commandId, applied });
+    },
+    handleAbandoned(commandId) {
+      log.info('penelepon tidak lagi menunggu perintah', { commandId });
+      deps.sendGuard()?.noteAbandoned(commandId);
     },
     resendUnacked() {
       let count = 0;
@@ -163,8 +210,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     },
 
     cancelAll() {
-      scheduler.clearQueued();
-      const cancelled = [...jobs.values()];
+      const cancelled = [...jobs.values()].reverse(); // the newest first, so that none moves up
       for (const job of cancelled) {
         drop(job);
         abort(job, 'perangkat dilepas dari hub');
@@ -177,7 +223,6 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     shutdown() {
       isShuttingDown = true;
       const waiting = [...jobs.values()].filter(({ handle }) => !handle?.isStarted());
-      scheduler.clearQueued();
       for (const job of waiting) drop(job);
       if (waiting.length > 0) log.info('perintah antre dilepas untuk run berikutnya', { count: waiting.length });
       return waiting.length;
@@ -185,7 +230,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     pending: () => jobs.size,
     async idle(timeoutMs = 30_000) {
       const endMs = timers.monotonicMs() + timeoutMs;
-      while (jobs.size > 0 || scheduler.running() > 0) {
+      while (jobs.size > 0 || pages.running() > 0) {
         if (timers.monotonicMs() >= endMs) return false;
         await new Promise<void>((resume) => timers.after(IDLE_CHECK_MS, resume));
       }

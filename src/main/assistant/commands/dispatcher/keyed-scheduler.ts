@@ -39,12 +39,6 @@ export class KeyedScheduler {
     return this.#running;
   }
 
-  clearQueued(): number {
-    const count = this.#queue.size;
-    this.#queue.clear();
-    return count;
-  }
-
   #pump() {
     const reserved = new Set<string>();
     for (const entry of this.#queue) {

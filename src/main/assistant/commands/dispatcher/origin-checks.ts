@@ -142,7 +142,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     },
 
     /** Names the services whose pages the command will work in. */
-    lockKeys(command: HubCommand): string[] {
+    pageKeys(command: HubCommand): string[] {
       const { type, account, payload } = command;
       const readsChatLists = type === 'unread.list' && isRecord(payload) && payload['include_chats'] === true;
       if (!readsChatLists && !['message.send', 'conversation.read', 'service.reload'].includes(type)) return [];

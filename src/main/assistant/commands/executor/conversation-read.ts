@@ -72,6 +72,7 @@ export function createConversationRead(
     });
 
     const result = steps.checkResult(ConversationReadResultSchema, read);
+    if (target.kind !== 'name') sendGuard()?.noteChatName(service.id, chat, result.chat);
     if (sendGuardFamily(service.type) === 'whatsapp') {
       steps.tell('bukti pesan masuk tidak tercatat', () => noteLatestIncoming(service.id, target, result, pageClock));
     }

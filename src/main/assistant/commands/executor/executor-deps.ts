@@ -36,7 +36,7 @@ export type ExecutorDeps = {
   createDriver: (page: Page, serviceId: string) => PageDriver;
   sendGuard: () => Pick<
     SendGuard,
-    'readsAllowed' | 'execFor' | 'observeIncoming' | 'reportRestriction' | 'recordAutomation'
+    'readsAllowed' | 'execFor' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
   > | null;
   sentBy: () => SentByPort | null;
   now: () => number;

@@ -45,6 +45,7 @@ export type TicketsDeps = {
   allowsNewContacts: (id: string) => boolean;
   pauses: Pick<Pauses, 'restrict' | 'noteInvalidNumber' | 'noteValidNumber'>;
   onCommitted: (id: string) => void;
+  onChatSeen: (id: string, refs: readonly string[]) => void;
   announceChange: () => void;
   delayScale: number;
   lang: () => Lang;
@@ -53,7 +54,8 @@ export type TicketsDeps = {
 };
 
 export function createTickets(deps: TicketsDeps) {
-  const { store, checkPre, allowsNewContacts, pauses, onCommitted, announceChange, delayScale, lang, now, log } = deps;
+  const { store, checkPre, allowsNewContacts, pauses, onCommitted, onChatSeen, announceChange, delayScale } = deps;
+  const { lang, now, log } = deps;
   const open = new Map<string, TicketRecord>();
 
   function close(ticket: TicketRecord) {
@@ -125,6 +127,7 @@ export function createTickets(deps: TicketsDeps) {
         const ticket = ticketOf();
         if (ticket.isDone) return alreadyDone();
         if (ticket.slot) return null;
+        onChatSeen(send.instanceId, chat.refs);
         const rejection = checkPre(send) ?? (newContact ? exec.newContact() : null) ?? exec.checkChat(chat, text);
         if (rejection || persistSlot(ticket, { chat, text, newContact })) return rejection;
         return reject(lang(), 'rate_limited', 'G11', 'rej.ledger_write');

@@ -31,6 +31,10 @@ export const resultTexts = {
   },
   'res.perMinute': { id: '{limit}/menit', en: '{limit}/minute' },
   'res.perHour': { id: '{limit}/jam', en: '{limit}/hour' },
+  'res.approvalPending': {
+    id: 'Pesan yang sama masih menunggu persetujuan pengguna. Jangan kirim lagi.',
+    en: 'The same message still waits for the user’s approval. Do not send it again.',
+  },
   'res.expired': {
     id: 'Perintah sudah kedaluwarsa menurut jam hub.',
     en: 'The command has expired according to the hub clock.',
