@@ -13,6 +13,8 @@ export const MAX_SERVICE_URL_CHARS = 2_048;
 export const MAX_NAME_CHARS = 128; // code points, after normalisation
 export const MAX_CUSTOM_CODE_CHARS = 65_536;
 export const MAX_ICON_BYTES = 65_536; // of the decoded image
+/** A longer one stays on its computer. */
+export const MAX_SYNCED_ICON_CHARS = 16_384;
 export const MIN_ZOOM = 0.5;
 export const MAX_ZOOM = 2;
 

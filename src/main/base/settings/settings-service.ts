@@ -53,6 +53,8 @@ export function createSettingsService({ path, log, asyncWrites = true, ...storeO
     onChange: (listener: SettingsListener): Unsubscribe => changed.on((previous) => listener(current, previous)),
 
     flush: () => store.flush(),
+    /** After `flush`: whether the file holds all of it. */
+    isSaved: () => store.lastError === null,
     whenIdle: () => store.whenIdle(),
 
     /** Do not act on defaults as if the user had chosen them when this is not null. */

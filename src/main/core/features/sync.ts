@@ -9,8 +9,13 @@ import type { Feature, FeatureDeps } from './feature';
 export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
   const { host, environment, userData, core, features, lang, now, timers, log } = deps;
   const { app, power } = host;
+  const stores = [core.settings, core.registry, core.workspaces];
   const sync = createSyncService({
     userData,
+    saveStores() {
+      for (const store of stores) store.flush();
+      return stores.every((store) => store.isSaved());
+    },
     settings: core.settings,
     registry: core.registry,
     workspaces: core.workspaces,

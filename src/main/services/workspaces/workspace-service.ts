@@ -250,6 +250,8 @@ export function createWorkspaceService(deps: WorkspaceServiceDeps) {
     loadedCleanly: () => store.loadProblem() === null,
     loadProblem: () => store.loadProblem(),
     flush: () => store.flush(),
+    /** After `flush`: whether the file holds all of it. */
+    isSaved: () => store.lastError === null,
     dispose() {
       stopFollowingSettings();
       changed.clear();

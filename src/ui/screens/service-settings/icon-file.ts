@@ -1,23 +1,21 @@
 // Turns a picked image into the icon that a service's record can hold: an SVG as it is, anything else as a square PNG.
 import { is } from 'valibot';
-import { IconDataUrlSchema, MAX_ICON_BYTES } from '../../../shared/services/service';
+import { IconDataUrlSchema, MAX_SYNCED_ICON_CHARS } from '../../../shared/services/service';
 
 /** The list of the file picker. Some systems report no type for icon files, so their ending is named as well. */
 export const ICON_FILE_ACCEPT =
   'image/png,image/jpeg,image/webp,image/gif,image/bmp,image/svg+xml,image/x-icon,image/vnd.microsoft.icon,.ico';
 
 const MAX_FILE_BYTES = 8 * 1_024 * 1_024;
-const SIZES_PX = [128, 96, 64];
+const SIZES_PX = [128, 96, 64, 48];
 
 export type IconResult = { ok: true; dataUrl: string } | { ok: false; reason: 'invalid' | 'tooLarge' };
 
 const isSvg = ({ type, name }: File) => type === 'image/svg+xml' || /\.svg$/i.test(name);
 const isImage = (file: File) => file.type.startsWith('image/') || isSvg(file) || /\.ico$/i.test(file.name);
 
-function canBeStored(dataUrl: string): boolean {
-  const bytes = ((dataUrl.length - dataUrl.indexOf(',') - 1) * 3) / 4;
-  return bytes <= MAX_ICON_BYTES && is(IconDataUrlSchema, dataUrl);
-}
+/** Also on the person's other computers. */
+const canBeStored = (dataUrl: string) => dataUrl.length <= MAX_SYNCED_ICON_CHARS && is(IconDataUrlSchema, dataUrl);
 
 function readAsDataUrl(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

@@ -190,6 +190,28 @@ describe('a service with a network profile', () => {
   });
 });
 
+test('an icon that is too large to travel outlives edits elsewhere, until another one is chosen there', async () => {
+  const large = `data:image/png;base64,${'A'.repeat(20_000)}`;
+  one.registry.update(one.addService('Mail').id, { iconDataUrl: large });
+  await groupWith();
+  two.registry.update(named(two, 'Mail').id, { muted: true });
+  await syncInTurn(two, one);
+  expect(named(one, 'Mail')).toMatchObject({ muted: true, iconDataUrl: large });
+  const small = large.slice(0, 102);
+  two.registry.update(named(two, 'Mail').id, { iconDataUrl: small });
+  await syncInTurn(two, one);
+  expect(named(one, 'Mail').iconDataUrl).toBe(small);
+});
+
+test('what is edited or removed before sync looks for the first time after a restart is sent', async () => {
+  await groupWith('A', 'B', 'C');
+  await two.restart();
+  two.registry.update(named(two, 'A').id, { muted: true });
+  await remove(two, 'B');
+  await syncInTurn(two, one);
+  expect([named(one, 'A').muted, one.names(), two.names()]).toEqual([true, ['A', 'C'], ['A', 'C']]);
+});
+
 test('what the user edits while a pass waits is neither overwritten nor forgotten', async () => {
   await groupWith('A', 'B', 'C');
   await one.network.create(PROXY);

@@ -116,6 +116,14 @@ export class SyncEngine {
     );
   }
 
+  /** What this run has written is on the disk. The next one takes a difference for an edit, not for a lost write. */
+  noteSaved(): void {
+    const { settings, order } = this.#state;
+    for (const entry of [...this.#entries(), ...settings.values(), order.services, order.workspaces]) {
+      if (entry?.c === this.#context.session) entry.c = undefined;
+    }
+  }
+
   status() {
     const { hold, recover } = this.#state;
     const unapplied = this.#entries().filter(({ u }) => u).length;

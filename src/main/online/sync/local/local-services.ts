@@ -1,6 +1,11 @@
 // Reads and writes services for sync and backup. What belongs to this computer stays as it is.
 import * as v from 'valibot';
-import { InstanceIdSchema, type ServiceInstance, type ServicePatch } from '../../../../shared/services/service';
+import {
+  InstanceIdSchema,
+  MAX_SYNCED_ICON_CHARS,
+  type ServiceInstance,
+  type ServicePatch,
+} from '../../../../shared/services/service';
 import { applyServicePatch } from '../../../../shared/services/service-options';
 import { checkRegex } from '../../../../shared/services/unread-pattern';
 import type { Logger } from '../../../base/logging/log';
@@ -11,7 +16,6 @@ import { ServiceFieldSchemas, type ServiceFields, sanitize, servicePatchOf } fro
 import type { EntityData } from '../document/sync-doc';
 import type { LocalEntity, LocalStore } from './local-store';
 
-export const MAX_SYNCED_ICON_CHARS = 16_384;
 const MAX_REJECTED_REGEX_LOGS = 20;
 
 export type LocalServicesDeps = {
@@ -27,15 +31,18 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
   const { registry, log, now, localOnlyCustomJs, localOnlyLargeIcons } = deps;
   let rejectedPatterns = 0;
 
+  const keepsIcon = ({ iconDataUrl }: ServiceInstance) =>
+    localOnlyLargeIcons && iconDataUrl !== null && iconDataUrl.length > MAX_SYNCED_ICON_CHARS;
+
   function entityOf(service: ServiceInstance): LocalEntity {
     const data = serviceData(service);
     const { customJs: _, ...withoutScript } = service.appearance;
     if (localOnlyCustomJs) data.appearance = withoutScript;
-    if (localOnlyLargeIcons && (service.iconDataUrl?.length ?? 0) > MAX_SYNCED_ICON_CHARS) delete data.iconDataUrl;
+    if (keepsIcon(service)) delete data.iconDataUrl;
     return { localId: service.id, data };
   }
 
-  function checkFields(data: EntityData, ownScript: string): ServiceFields {
+  function checkFields(data: EntityData, current?: ServiceInstance): ServiceFields {
     const fields = sanitize(data, ServiceFieldSchemas);
     const pattern = data.customUnreadRegex;
     const isRejected = pattern !== undefined && fields.customUnreadRegex === undefined;
@@ -43,7 +50,10 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
       const problem = (typeof pattern === 'string' && checkRegex(pattern)?.code) || 'invalid';
       log.warn('pola unread masuk ditolak; field dilewati', { problem });
     }
-    if (localOnlyCustomJs && fields.appearance) fields.appearance = { ...fields.appearance, customJs: ownScript };
+    const customJs = current?.appearance.customJs ?? '';
+    if (localOnlyCustomJs && fields.appearance) fields.appearance = { ...fields.appearance, customJs };
+    // The others have never seen it, so they cannot mean to remove it.
+    if (current && keepsIcon(current) && fields.iconDataUrl === null) delete fields.iconDataUrl;
     return fields;
   }
 
@@ -82,7 +92,7 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
     },
 
     create(data, preferredId) {
-      const fields = checkFields(data, '');
+      const fields = checkFields(data);
       const { type } = fields;
       if (type === undefined) throw new ApplyError('invalid_service');
       if (v.is(InstanceIdSchema, preferredId) && !registry.get(preferredId)) {
@@ -102,7 +112,7 @@ export function createLocalServices(deps: LocalServicesDeps): LocalStore {
     update(id, data) {
       const current = registry.get(id);
       if (!current) throw new ApplyError('not_found');
-      const patch = servicePatchOf(checkFields(data, current.appearance.customJs), true);
+      const patch = servicePatchOf(checkFields(data, current), true);
       try {
         registry.upsert(applyServicePatch(current, patch));
       } catch {

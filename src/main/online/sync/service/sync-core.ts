@@ -83,9 +83,12 @@ export function createSyncCore(deps: SyncDeps): SyncCore {
       isStarted = false;
       rounds.stop();
       updateTriggers();
-      await withTimeLimit(timers, STOP_WAIT_MS, rounds.whenIdle(), () => {});
-      membership.active()?.engine.takeDirty();
-      membership.active()?.shadow.save();
+      const isIdle = rounds.whenIdle().then(() => true);
+      const isSettled = await withTimeLimit(timers, STOP_WAIT_MS, isIdle, () => false);
+      const group = membership.active();
+      group?.engine.takeDirty();
+      if (group && isSettled && deps.saveStores()) group.engine.noteSaved();
+      group?.shadow.save();
     },
   });
 }

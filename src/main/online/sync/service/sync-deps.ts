@@ -10,6 +10,8 @@ import type { LocalOwners } from '../local/local-adapter';
 
 export type SyncDeps = LocalOwners & {
   userData: string;
+  /** Brings settings, services and workspaces to the disk. False when that failed. */
+  saveStores: () => boolean;
   secrets: Pick<Secrets, 'isAvailable' | 'encrypt' | 'decrypt'>;
   /** Of the application's own session, never a service's. */
   fetch: Session['fetch'];
