@@ -13,7 +13,7 @@ export type RefreshingDeps = Pick<TransferDeps, 'ownId' | 'timers' | 'log'> &
     api: Pick<OwnComputerApi, 'me'>;
     registration: Pick<ReturnType<typeof createKeyRegistration>, 'ensure'>;
     /** Null as long as there was no need for them. */
-    transfers: () => Pick<Transfers, 'outgoing' | 'refresh'> | null;
+    transfers: () => Pick<Transfers, 'outgoing' | 'isImporting' | 'refresh'> | null;
     openTransfers: () => Promise<Pick<Transfers, 'refresh'>>;
   };
 
@@ -52,7 +52,9 @@ export function createRefreshing(deps: RefreshingDeps) {
 
   function schedulePoll() {
     if (!isActive || ownId() === null) return poll.cancel();
-    poll.set(transfers()?.outgoing().length ? timing.pollOutgoingMs : timing.pollIncomingMs, () => refreshNow());
+    const open = transfers();
+    const isUnderWay = open !== null && (open.outgoing().length > 0 || open.isImporting());
+    poll.set(isUnderWay ? timing.pollOutgoingMs : timing.pollIncomingMs, () => refreshNow());
   }
 
   async function runRefreshes(first?: () => Promise<void>) {

@@ -43,6 +43,7 @@ const API_CODES = new Map<string, TransferErrorCode>([
   ['missing_token', 'signed_out'],
   ['timeout', 'offline'],
   ['aborted', 'canceled'],
+  ['transfer_conflict', 'canceled'], // the other side has closed it
 ]);
 
 export function errorCodeOf(failure: unknown): TransferErrorCode {

@@ -169,6 +169,24 @@ test.each(endings)('a move %s leaves all as it was', async (_, end, entry) => {
   expectNothingImported(world);
 });
 
+test('a transfer that is called off is imported neither from what is here already, nor accepted any more', async () => {
+  const world = await setup();
+  const { first, second, send, offered, source } = world;
+  await send([source]);
+  const id = await offered();
+  second.facts.beforeCommit = () => first.transfer.cancel(id);
+  await second.transfer.accept(id, AS_NEW);
+  expect(await second.ending()).toMatchObject({ status: 'canceled', error: 'canceled' });
+  expectNothingImported(world);
+  expectSourceIntact(world);
+
+  await send([source]);
+  const next = await offered();
+  await first.transfer.cancel(next);
+  await expect(second.transfer.accept(next, AS_NEW)).rejects.toThrow('no longer available');
+  expect(second.transfer.status().incomingCount).toBe(0);
+});
+
 test('a changed key ends what was sealed to the old one, and blocks sending until it is compared', async () => {
   const { first, second, source, send, offered } = await setup();
   await send([source]);
@@ -346,6 +364,21 @@ describe('after an interruption', () => {
     await second.transfer.accept(id, AS_NEW);
     await world.first.ending();
     expect([world.first.names(), second.names()]).toEqual([[], ['Payroll']]);
+  });
+
+  test('one answer that fails does not keep the sender waiting', async () => {
+    const { first, second, rig, source, send, offered } = await setup();
+    await send([source]);
+    const id = await offered();
+    second.facts.beforeCommit = async () => {
+      const mend = rig.server.mischief.answer(/ack$/, { status: 503 });
+      void until(() => second.asked.filter((address) => address.endsWith('/ack')).length > 1, 'the answer').then(mend);
+    };
+    await second.transfer.accept(id, AS_NEW);
+    await until(() => second.transfer.status().incomingCount === 0 && second.names().length === 1, 'the import');
+    await until(async () => (await rig.server.transfer.transfers.open()).length === 0, 'the proof');
+    await first.transfer.refreshNow();
+    expect(first.names()).toEqual([]);
   });
 
   test('a proof that could not be sent follows later, and a deletion that failed is repeated', async () => {

@@ -111,7 +111,11 @@ export function createTransferService(deps: TransferDeps) {
       await withTimeLimit(timers, INCOMING_WAIT_MS, news, () => {});
       return transfers?.incoming() ?? [];
     },
-    accept: async (id: string, input: TransferAcceptInput) => (await open()).accept(id, input),
+    async accept(id: string, input: TransferAcceptInput) {
+      const transfer = await (await open()).accept(id, input);
+      refreshing.schedulePoll();
+      return transfer;
+    },
     reject: async (id: string) => (await open()).reject(id),
 
     async clearLocalData() {

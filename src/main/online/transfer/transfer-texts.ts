@@ -102,6 +102,10 @@ const TRANSFER_DICT = {
     id: 'Transfer ini tidak sedang menunggu keputusan.',
     en: 'This transfer isn’t waiting for a decision.',
   },
+  'err.withdrawn': {
+    id: 'Transfer ini sudah tidak tersedia. Minta dikirim ulang bila masih diperlukan.',
+    en: 'This transfer is no longer available. Ask for it to be sent again if you still need it.',
+  },
   'err.manifestMissing': {
     id: 'Paket ini tidak bisa dibuka, jadi tidak bisa diterima.',
     en: 'This package can’t be opened, so it can’t be accepted.',

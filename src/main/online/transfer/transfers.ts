@@ -66,6 +66,7 @@ export function createTransfers(deps: TransferDeps, own: OwnComputer) {
     outgoing: outgoing.list,
     history: journal.history,
     attention: () => incoming.attention() ?? null,
+    isImporting: incoming.isImporting,
     /** Until a list was read, those that the server has counted. */
     incomingCount: (counted: number) => Math.max(incoming.pendingCount(), listedAtMs === NEVER ? counted : 0),
 

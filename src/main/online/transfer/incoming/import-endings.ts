@@ -3,10 +3,13 @@ import { rm } from 'node:fs/promises';
 import { attemptAsync } from '../../../../shared/base/attempt';
 import { isAwaitingImport } from '../../../../shared/online/transfer-status';
 import { apiErrorMeta, hasStatus } from '../api/api-error';
+import { retry } from '../retry';
 import type { ImportRecord } from '../stores/import-journal';
 import type { TransferContext } from '../transfer-context';
 import { importProofOf } from './envelope';
 
+/** Until the sender has the proof, a moved service sleeps on both computers. */
+const ACK_TRIES = 4;
 const isRefusedForGood = (error: unknown) => hasStatus(error, 400, 404, 409, 410, 422);
 
 /** Answers whether the lists that an import has changed are on the disk. */
@@ -52,12 +55,17 @@ async function workOutProof(context: TransferContext, transferId: string) {
 }
 
 /** Fails, and keeps the journal, while the server cannot be told. Answers its record where it has taken the word. */
-export async function acknowledgeImport(context: TransferContext, { transferId, importProof }: ImportRecord) {
+export async function acknowledgeImport(
+  context: TransferContext,
+  { transferId, importProof }: ImportRecord,
+  signal: AbortSignal,
+) {
   const { api, importJournal, log } = context;
   try {
     const proof = importProof ?? (await workOutProof(context, transferId));
     if (!proof) log.warn('ack imported dilewati: bukti impor tidak bisa disusun lagi', { transferId });
-    const answer = proof ? await api.ack(transferId, { outcome: 'imported', import_proof: proof }) : null;
+    const tell = () => api.ack(transferId, { outcome: 'imported', import_proof: proof! });
+    const answer = proof ? await retry(context, { tries: ACK_TRIES, signal }, tell) : null;
     importJournal.clear();
     return answer;
   } catch (error) {

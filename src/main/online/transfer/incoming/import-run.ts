@@ -3,13 +3,15 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { attempt } from '../../../../shared/base/attempt';
-import type { TransferPhase } from '../../../../shared/online/transfer-status';
+import { isAwaitingImport, type TransferPhase } from '../../../../shared/online/transfer-status';
 import { newInstanceId } from '../../../services/registry/new-instance-id';
+import { ApiError } from '../api/api-error';
 import type { Transfer } from '../api/wire-formats';
 import { throwIfAborted } from '../cancellation';
 import { type NetworkPart, parseConfigJson, profileInputOf, type ServiceConfig } from '../package/config-json';
 import { cookieSetDetails, parseCookiesJson, type TravellingCookie } from '../package/cookies-json';
 import type { Manifest } from '../package/manifest';
+import { retry } from '../retry';
 import type { ImportRecord } from '../stores/import-journal';
 import { memoryKey } from '../stream/walk-stream';
 import type { TransferContext } from '../transfer-context';
@@ -150,6 +152,12 @@ async function forEach(arrivals: readonly Arrival[], work: (arrival: Arrival) =>
   if (failure) throw failure.reason;
 }
 
+/** With all chunks here, nothing else would tell that the sender has called it off, and keeps its sign-in. */
+async function checkStillOffered(context: TransferContext, id: string, signal: AbortSignal) {
+  const { status } = await retry(context, { tries: 6, signal }, () => context.api.get(id));
+  if (!isAwaitingImport(status)) throw new ApiError(409, 'transfer_conflict', 'transfer sudah ditutup');
+}
+
 /** When it answers, the import is committed; when it fails, nothing of it is left but the chunks. */
 export async function runImport(context: TransferContext, job: ImportJob): Promise<void> {
   const { transfer, manifest, plan, signal, onProgress } = job;
@@ -178,6 +186,7 @@ export async function runImport(context: TransferContext, job: ImportJob): Promi
   context.importJournal.write(record);
   try {
     await install(context, job, arrivals, record);
+    await checkStillOffered(context, transfer.id, signal);
     throwIfAborted(signal);
     context.importJournal.write({ ...record, committed: true });
   } catch (error) {

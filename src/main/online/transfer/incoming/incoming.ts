@@ -40,7 +40,7 @@ export function createIncoming(context: TransferContext) {
   }
 
   /** Ends whatever import the journal still names. Fails while the sender cannot be told of it. */
-  async function settleJournal() {
+  async function settleJournal(signal: AbortSignal) {
     const record = importJournal.read();
     if (!record) return;
     const { transferId, instanceIds } = record;
@@ -49,7 +49,7 @@ export function createIncoming(context: TransferContext) {
       return rollBack(context, record);
     }
     await removeReplaced(context, record);
-    const transfer = await acknowledgeImport(context, record);
+    const transfer = await acknowledgeImport(context, record, signal);
     await inbox.forget(transferId, { isDecided: true });
     if (!transfer || journal.history().some(({ id, status }) => id === transferId && status === 'imported')) return;
     log.info('menyelesaikan impor transfer yang sudah di-commit sebelum aplikasi tertutup', { transferId });
@@ -83,7 +83,7 @@ export function createIncoming(context: TransferContext) {
     const { transfer } = item;
     try {
       throwIfAborted(signal);
-      await settleJournal(); // it holds one import only
+      await settleJournal(signal); // it holds one import only
       const { runImport } = await import('./import-run');
       await runImport(context, {
         transfer,
@@ -96,7 +96,7 @@ export function createIncoming(context: TransferContext) {
       return fail(item, error, signal);
     }
     inbox.record(item, 'imported');
-    await settleJournal().catch(() => {}); // each refresh tries again
+    await settleJournal(signal).catch(() => {}); // each refresh tries again
     log.info('transfer masuk diimpor', { id: transfer.id, services: plan.length });
     tell(item, 'done');
     await inbox.forget(transfer.id, { isDecided: true });
@@ -110,13 +110,14 @@ export function createIncoming(context: TransferContext) {
     attention: inbox.attention,
     refresh: inbox.refresh,
     clear: inbox.clear,
-    runningIds: turns.keys,
+    /** Also while the sender has not heard of the end. */
+    isImporting: () => turns.keys().length > 0 || importJournal.read() !== null,
     stop: turns.abortAll,
 
     /** At the start, and again for as long as a sender waits for its proof. */
     async recoverImport() {
       if (turns.keys().length === 0 && importJournal.read())
-        await turns.start(JOURNAL_TURN, () => settleJournal().catch(() => {}));
+        await turns.start(JOURNAL_TURN, (signal) => settleJournal(signal).catch(() => {}));
     },
 
     async accept(id: string, input: TransferAcceptInput) {
@@ -130,9 +131,12 @@ export function createIncoming(context: TransferContext) {
       const plan = planTargets(context, manifest, input);
 
       if (item.transfer.status === 'ready') {
-        const { status } = await api
-          .ack(id, { outcome: 'accepted' })
-          .catch((error) => Promise.reject(requestError(context, error)));
+        const { status } = await api.ack(id, { outcome: 'accepted' }).catch(async (error) => {
+          if (!isClosedAtServer(error)) throw requestError(context, error);
+          await inbox.recordFinal(item);
+          await inbox.forget(id);
+          throw coreError(context, 'not_found', 'err.withdrawn');
+        });
         item.transfer = { ...item.transfer, status };
       }
       if (need(id) === item && !turns.has(id)) {
