@@ -75,7 +75,20 @@ test('only its own login gets in', async () => {
   }
 });
 
-test('a channel carries both ways, also after a refresh and a stray byte; closing frees the port', async () => {
+test('what only looks like a message does no harm', async () => {
+  const { port, client, ask } = await setup();
+  const cut = ['00', '4000', '400000', '400000ff', '0003000021', `00030004${'2112a442'}${'00'.repeat(12)}0006ffff`];
+  for (const bytes of cut) client.send(hex(bytes), port, HERE);
+  expect((await ask(ALLOCATE, [UDP])).isOk).toBe(true);
+  for (const field of [
+    [FIELD.channel, hex('40')],
+    [FIELD.peer, hex('0001')],
+  ] as Field[]) {
+    expect((await ask(CHANNEL_BIND, [field])).isOk).toBe(false);
+  }
+});
+
+test('a channel carries both ways, also after a refresh; closing frees the port', async () => {
   const { relay, port, client, ask } = await setup();
   const peer = await openSocket();
   const relayedPort = (await ask(ALLOCATE, [UDP])).found.get(FIELD.relayed)!.readUInt16BE(2) ^ 0x2112;
@@ -89,8 +102,12 @@ test('a channel carries both ways, also after a refresh and a stray byte; closin
 
   client.send(encode([0x4000, Buffer.from('there')]), port, HERE);
   expect(String((await once(peer, 'message'))[0])).toBe('there');
-  for (const text of ['!', '-back']) peer.send(text, relayedPort, HERE);
-  expect((await once(client, 'message'))[0]).toEqual(encode([0x4000, Buffer.from('-back')]));
+  for (const text of ['!', '-back']) {
+    peer.send(text, relayedPort, HERE);
+    expect((await once(client, 'message'))[0]).toEqual(
+      Buffer.concat([hex('4000'), word(text.length), Buffer.from(text)]),
+    );
+  }
 
   relay.close();
   const successor = createSocket('udp4').bind(relayedPort, HERE);
