@@ -33,7 +33,8 @@ const mayCommand = ({ key, modifiers }: GrabbedKey) =>
 export function createKeyHold({ display, report }: KeyHoldDeps) {
   const holds = new Set<() => void>();
   let window: XWindow | null = null;
-  let hasKeyWaiting = false;
+  /** The display stands still at this key. */
+  let waiting: GrabbedKey | null = null;
   /** The page has yet to tell of the last command. */
   let endCommand = () => {};
 
@@ -41,8 +42,10 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     if (window !== null) display?.grabKeys(window, keys).catch(report);
   }
 
-  function passOn() {
-    hasKeyWaiting = false;
+  function take(key: GrabbedKey) {
+    waiting = holds.size > 0 ? key : null;
+    if (waiting) return;
+    if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS);
     display?.replayKey().catch(report);
   }
 
@@ -51,7 +54,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
       clearTimeout(timer);
       if (!holds.delete(end) || holds.size > 0) return;
       grab(COMMANDS);
-      if (hasKeyWaiting) passOn();
+      if (waiting) take(waiting); // it may be a command, too
     };
     const timer = setTimeout(end, limitMs).unref();
     if (holds.size === 0) grab([ANY]);
@@ -65,12 +68,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     commandTold: () => endCommand(),
     async watch(next: XWindow) {
       window = next;
-      await display?.watchKeys((pressed) => {
-        hasKeyWaiting = true;
-        if (holds.size > 0) return;
-        if (mayCommand(pressed)) endCommand = hold(TOLD_LIMIT_MS);
-        passOn();
-      });
+      await display?.watchKeys(take);
       grab(COMMANDS);
     },
   });

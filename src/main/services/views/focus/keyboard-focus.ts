@@ -77,8 +77,9 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
   }
 
   function holdKeys() {
-    letKeysGo?.(); // the new hold lasts for its full time
-    letKeysGo = host.app.holdKeys();
+    const endEarlier = letKeysGo;
+    letKeysGo = host.app.holdKeys(); // for its full time
+    endEarlier?.(); // only now, so that no key slips through in between
   }
 
   function update() {

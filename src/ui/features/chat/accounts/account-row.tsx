@@ -86,6 +86,7 @@ export function AccountRow({ account, isActive, isFocus }: AccountRowProps) {
   const { slot, role, label, username, emailHint, login, notify } = account;
   const row = useRef<HTMLLIElement>(null);
   const [isEditing, setIsEditing] = useState(false);
+  const [hasEdited, setHasEdited] = useState(false);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
   useEffect(() => {
     if (isFocus) row.current?.scrollIntoView({ block: 'nearest' });
@@ -127,7 +128,10 @@ export function AccountRow({ account, isActive, isFocus }: AccountRowProps) {
           account={account}
           onSave={(next) => change({ label: next })}
           onTyped={() => setFailure(null)}
-          onClose={() => setIsEditing(false)}
+          onClose={() => {
+            setIsEditing(false);
+            setHasEdited(true);
+          }}
         />
       )}
       <SwitchRow
@@ -139,7 +143,7 @@ export function AccountRow({ account, isActive, isFocus }: AccountRowProps) {
       <AccountErrorLine text={failure && accountErrorText(translator, failure, { max: 0, label })} />
       <div className="flex flex-wrap gap-2">
         {!isEditing && (
-          <Button size="sm" onClick={() => setIsEditing(true)}>
+          <Button size="sm" autoFocus={hasEdited} onClick={() => setIsEditing(true)}>
             {t('accounts.labelEdit')}
           </Button>
         )}

@@ -1,5 +1,5 @@
 // Deleting the chat history takes the secret of the app lock, where there is one.
-import { useId, useState } from 'react';
+import { type RefObject, useId, useRef, useState } from 'react';
 import { SecretInput } from '../../../kit/controls/secret-input';
 import { useAppStore } from '../../../state/store/app-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
@@ -8,10 +8,12 @@ import { Hint } from '../pieces/form-rows';
 const MAX_CHARS = 256;
 
 export function AppLockPinField({
+  field,
   value,
   onChange,
   invalid,
 }: {
+  field: RefObject<HTMLInputElement | null>;
   value: string;
   onChange: (value: string) => void;
   invalid: boolean;
@@ -25,6 +27,7 @@ export function AppLockPinField({
         {t(isPassword ? 'accounts.password' : 'accounts.pin')}
       </label>
       <SecretInput
+        ref={field}
         id={id}
         value={value}
         maxLength={MAX_CHARS}
@@ -42,6 +45,13 @@ export function AppLockPinField({
 export function useLockSecret(isWanted = true) {
   const isConfigured = useAppStore(({ lock }) => lock.configured);
   const [value, setValue] = useState('');
+  const field = useRef<HTMLInputElement>(null);
   const isNeeded = isConfigured && isWanted;
-  return { value, setValue, isNeeded, isMissing: isNeeded && value === '', given: isNeeded ? value : null };
+  /** It was wrong: the next one can be typed at once. */
+  function reject() {
+    setValue('');
+    field.current?.focus();
+  }
+  const given = isNeeded ? value : null;
+  return { field, value, setValue, reject, isNeeded, isMissing: isNeeded && value === '', given };
 }

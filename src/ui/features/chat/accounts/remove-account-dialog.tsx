@@ -54,7 +54,7 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
       return;
     }
     setFailure(answer);
-    if (isPinProblem(answer)) secret.setValue('');
+    if (isPinProblem(answer)) secret.reject();
     if (!isStillShown) toast.error(accountErrorText(translator, answer, { max: 0, label }));
   }
 
@@ -98,6 +98,7 @@ function OpenDialog({ account }: { account: HvChatAccountEntry }) {
           />
           {secret.isNeeded && (
             <AppLockPinField
+              field={secret.field}
               value={secret.value}
               onChange={secret.setValue}
               invalid={failure !== null && isPinProblem(failure)}

@@ -41,7 +41,7 @@ export function ResetLocalDialog({ open, texts, onClose }: ResetLocalDialogProps
       return;
     }
     setFailure(answer);
-    if (isPinProblem(answer)) secret.setValue('');
+    if (isPinProblem(answer)) secret.reject();
   }
 
   return (
@@ -61,6 +61,7 @@ export function ResetLocalDialog({ open, texts, onClose }: ResetLocalDialogProps
       <p className="text-body-sm text-muted">{t(`${texts}.body`)}</p>
       {secret.isNeeded && (
         <AppLockPinField
+          field={secret.field}
           value={secret.value}
           onChange={secret.setValue}
           invalid={failure !== null && isPinProblem(failure)}
