@@ -1,6 +1,6 @@
 // Holds back a partition's requests at the browser: for its proxy login, the application's own pages,
 // the rules of navigation, and the questions that the core wants to be asked.
-import { setImmediate } from 'node:timers/promises';
+import { setTimeout as pause, setImmediate } from 'node:timers/promises';
 import type { Protocol as Devtools } from 'devtools-protocol';
 import type { Headers, Login, LoginQuestion, Page, RequestFacts, SchemeRequest, SchemeResponse, Session } from '../api';
 import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
@@ -30,6 +30,8 @@ type BeforeRequest = { cancel?: boolean; redirectUrl?: string };
 type ChangedHeaders = { cancel?: boolean; headers?: Headers };
 
 const NO_CHANGE = Object.freeze({});
+/** Requests take another road than a page's answers: one that it made earlier can arrive later. */
+const REQUESTS_UNDER_WAY_MS = 2_000;
 /** A request that waits here crosses the pipe with its whole body. These have none. */
 const TYPES_WITHOUT_BODY = ['Stylesheet', 'Image', 'Media', 'Font', 'Script', 'Other'] as const;
 
@@ -48,8 +50,6 @@ export function createRequestGate(deps: RequestGateDeps) {
   const targets = new Set<Target>();
   /** A popup's first document asks for its parts before it has heard which languages it speaks. */
   const untold = new Set<Target>();
-  /** A little longer: what it asked for before may still be on its way here. */
-  const spokenFor = new Set<Target>();
   let lastSocket = 0;
   let areElementsAsking = false;
 
@@ -80,13 +80,13 @@ export function createRequestGate(deps: RequestGateDeps) {
 
   async function speakForPage(target: Target) {
     untold.add(target);
-    spokenFor.add(target);
     await setImmediate(); // by then it has been sent all that it must hear first
     // A question that outlasts the coming of the document, as an evaluation would not.
-    await target.send('Page.getFrameTree').catch(() => {});
+    const answer = await target.send('Page.getFrameTree').catch(() => null);
+    const wasBlank = answer?.frameTree.frame.url.startsWith('about:blank') === true; // as every page but a popup is
+    if (!wasBlank) await pause(REQUESTS_UNDER_WAY_MS, undefined, { ref: false });
     untold.delete(target);
     await enable(target).catch(() => {}); // it may have gone
-    spokenFor.delete(target);
   }
 
   async function answer(target: Target, owner: TargetOwner, paused: PausedRequest): Promise<unknown> {
@@ -97,7 +97,9 @@ export function createRequestGate(deps: RequestGateDeps) {
     if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
 
-    const needsLanguages = spokenFor.has(target) && paused.resourceType !== 'Document' && languages().length > 0;
+    // A page that has heard its languages names them in each request. The browser adds its own to any other.
+    const isUntold = findHeader(request.headers, 'accept-language') === undefined;
+    const needsLanguages = isUntold && paused.resourceType !== 'Document' && languages().length > 0;
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
       const url = toCoreAddress(request.url, schemes);
