@@ -1,4 +1,4 @@
-// Reads the addresses that candidates of a peer connection carry.
+// Reads the addresses of computers, and tells which of them are near.
 
 export function ipv4Parts(text: string): number[] | null {
   if (!/^\d{1,3}(?:\.\d{1,3}){3}$/.test(text)) return null;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { isLocalAddress, isPrivateAddress } from './ip-addresses';
+import { isLocalAddress, isPrivateAddress } from '../base/ip-addresses';
 import {
   filterDesktopCandidates,
   hubCandidates,

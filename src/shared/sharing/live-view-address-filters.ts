@@ -1,5 +1,5 @@
 // Keeps this PC's own addresses out of what the hub gets to see.
-import { isMdnsName, isPrivateAddress } from './ip-addresses';
+import { isMdnsName, isPrivateAddress } from '../base/ip-addresses';
 import type { IceCandidate } from './live-view-signalling';
 import type { LiveViewCandType } from './live-view-vocabulary';
 

@@ -1,4 +1,6 @@
 // Reads the address of a website as people type it, with or without its scheme.
+import { isLocalAddress } from '../../../shared/base/ip-addresses';
+
 export type AddressProblem = 'empty' | 'invalid' | 'protocol';
 export type AddressCheck = { ok: true; url: string } | { ok: false; reason: AddressProblem };
 
@@ -8,11 +10,18 @@ const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 /** A single word is more likely a slip than the name of a server, unless a scheme stands before it. */
 const isFullHost = (host: string) => host === 'localhost' || host.startsWith('[') || host.includes('.');
 
+/** Programs on one's own computer and network seldom have a certificate. */
+function schemeFor(text: string): 'http' | 'https' {
+  const url = URL.canParse(`http://${text}`) ? new URL(`http://${text}`) : null;
+  if (!url || url.port.endsWith('443')) return 'https';
+  return /(?:^|\.)localhost$/.test(url.hostname) || isLocalAddress(url.hostname) ? 'http' : 'https';
+}
+
 export function checkTypedAddress(typed: string): AddressCheck {
   const text = typed.trim();
   if (text === '') return { ok: false, reason: 'empty' };
   const hasScheme = SCHEME.test(text) && !HOST_AND_PORT.test(text);
-  const address = hasScheme ? text : `https://${text}`;
+  const address = hasScheme ? text : `${schemeFor(text)}://${text}`;
   if (/\s/.test(text) || !URL.canParse(address)) return { ok: false, reason: 'invalid' };
 
   const url = new URL(address);

@@ -14,7 +14,7 @@ import {
 import type { ServiceLoadError, ServiceLoadErrorKind } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
-import { serviceAction } from '../../logic/actions/services';
+import { serviceAction, updateService } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -36,6 +36,10 @@ const ICONS: Record<ServiceLoadErrorKind, LucideIcon> = {
   unresponsive: Clock,
   unknown_type: PackageX,
 };
+
+/** Nothing at the address speaks https; an address typed without its scheme is taken for https. */
+const hasNoHttps = ({ kind, code }: ServiceLoadError) =>
+  kind === 'refused' || kind === 'timeout' || code === 'ERR_SSL_PROTOCOL_ERROR';
 
 const NO_DETAILS: ServiceLoadError = { code: '', message: '', kind: 'generic', retryAt: null };
 
@@ -74,6 +78,14 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
           </Button>
           {hasOwnAddress && (
             <Button onClick={() => openServiceSettings(service.id, 'url')}>{t('content.changeUrl')}</Button>
+          )}
+          {hasOwnAddress && hasNoHttps(error) && service.url.startsWith('https:') && (
+            <Button
+              variant="ghost"
+              onClick={() => void updateService(service.id, { url: service.url.replace('https:', 'http:') })}
+            >
+              {t('content.usePlain')}
+            </Button>
           )}
         </>
       }

@@ -13,6 +13,7 @@ export const content: typeof twin = {
   retrying: 'Retrying…',
   retryNow: 'Try now',
   changeUrl: 'Change address',
+  usePlain: 'Use http:// (not encrypted)',
   details: 'Technical details',
   errorCode: 'Error code',
   aiBusy: 'The AI is {action} in {name}…',

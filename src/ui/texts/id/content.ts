@@ -12,6 +12,7 @@ export const content = {
   retrying: 'Mencoba lagi…',
   retryNow: 'Coba sekarang',
   changeUrl: 'Ubah alamat',
+  usePlain: 'Pakai http:// (tidak terenkripsi)',
   details: 'Detail teknis',
   errorCode: 'Kode kesalahan',
   aiBusy: 'AI sedang {action} di {name}…',

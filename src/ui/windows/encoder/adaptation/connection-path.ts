@@ -1,5 +1,5 @@
 // Which way the pictures take, from the candidate pair that the connection has chosen.
-import { ipv6Groups, isLocalAddress } from '../../../../shared/sharing/ip-addresses';
+import { ipv6Groups, isLocalAddress } from '../../../../shared/base/ip-addresses';
 import { LIVE_VIEW_CAND_TYPES, type LiveViewPairKind } from '../../../../shared/sharing/live-view-vocabulary';
 import { bounded, oneOf, recordsOf, type StatsRecord, type StatsReport } from './stats-records';
 
