@@ -1,9 +1,11 @@
 // One choice out of a list.
-import { Check, ChevronDown } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { Select } from 'radix-ui';
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type KeyboardEvent, type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { cn } from './class-names';
-import { MENU_ICON, MENU_ITEM, MENU_SEPARATOR } from './menu-look';
+import { MENU_ICON, MENU_SEPARATOR } from './menu-look';
+import { fromKit, SelectOptions, toKit } from './select-options';
 import { FIELD_CLASS } from './text-input';
 
 export type SelectOption<Value extends string = string> = {
@@ -40,9 +42,8 @@ export type SelectFieldProps<Value extends string = string> = {
   className?: string;
 };
 
-// The kit knows no empty value; an option may well have one ("the system's network").
-const toKit = (value: string) => `=${value}`;
-const fromKit = (value: string) => value.slice(1);
+/** By letters, and to either end, people get to options that are not drawn yet. */
+const leadsAnywhere = ({ key }: KeyboardEvent) => (key.length === 1 && key !== ' ') || key === 'Home' || key === 'End';
 
 export function SelectField<Value extends string = string>({
   value,
@@ -53,6 +54,10 @@ export function SelectField<Value extends string = string>({
   className,
   ...props
 }: SelectFieldProps<Value>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [isKeyed, setIsKeyed] = useState(false);
+  const drawn = isKeyed ? 'all' : (props.open ?? isOpen) ? 'seen' : 'chosen';
+  const drawForKey = (event: KeyboardEvent) => leadsAnywhere(event) && flushSync(() => setIsKeyed(true));
   const chosen = groups.flatMap((group) => group.options).find((option) => option.value === value);
   return (
     <Select.Root
@@ -60,7 +65,11 @@ export function SelectField<Value extends string = string>({
       onValueChange={(next) => next !== '' && onChange(fromKit(next) as Value)}
       disabled={props.disabled}
       open={props.open}
-      onOpenChange={props.onOpenChange}
+      onOpenChange={(next) => {
+        setIsOpen(next);
+        setIsKeyed(false);
+        props.onOpenChange?.(next);
+      }}
     >
       <Select.Trigger
         id={props.id}
@@ -70,6 +79,7 @@ export function SelectField<Value extends string = string>({
         aria-invalid={props.invalid || undefined}
         data-testid={props.testId}
         title={chosen?.label}
+        onKeyDownCapture={drawForKey}
         className={cn(
           FIELD_CLASS,
           'flex w-full items-center gap-2 pr-2.5 pl-3 text-left text-body-sm data-[state=open]:border-ring [&>svg]:size-4 [&>svg]:shrink-0',
@@ -88,6 +98,7 @@ export function SelectField<Value extends string = string>({
           position="popper"
           sideOffset={6}
           collisionPadding={10}
+          onKeyDownCapture={drawForKey}
           onCloseAutoFocus={(event) => {
             const next = props.focusAfterClosing?.();
             if (!next) return;
@@ -109,25 +120,7 @@ export function SelectField<Value extends string = string>({
                       {group.label}
                     </Select.Label>
                   )}
-                  {group.options.map((option) => (
-                    <Select.Item
-                      key={option.value}
-                      value={toKit(option.value)}
-                      disabled={option.disabled}
-                      className={cn(MENU_ITEM, 'data-[state=checked]:font-medium')}
-                    >
-                      {option.icon && <span className={MENU_ICON}>{option.icon}</span>}
-                      <span className="min-w-0 flex-1 truncate">
-                        <Select.ItemText>{option.label}</Select.ItemText>
-                      </span>
-                      {option.hint && <span className="shrink-0 text-micro text-subtle">{option.hint}</span>}
-                      <span className="size-4 shrink-0">
-                        <Select.ItemIndicator>
-                          <Check aria-hidden className="size-4 text-accent-text" />
-                        </Select.ItemIndicator>
-                      </span>
-                    </Select.Item>
-                  ))}
+                  <SelectOptions options={group.options} chosen={value} drawn={drawn} />
                 </Select.Group>
               </Fragment>
             ))}
