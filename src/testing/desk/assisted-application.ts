@@ -51,7 +51,7 @@ export async function startAssistedApplication({ environment, others = [], ...se
       await ui.locator(`[data-service-id="${id}"]`).click({ button: 'right' });
       await ui.getByRole('menuitem', { name: /settings/i }).click();
       const dialog = ui.getByTestId('service-settings');
-      await dialog.getByRole('tab', { name: 'AI & web' }).click();
+      await dialog.getByRole('tab', { name: 'AI', exact: true }).click();
       for (const name of ['Read', 'Send']) {
         const switches = dialog.getByRole('switch', { name: new RegExp(`^${name}`) });
         await switches.first().click();

@@ -89,7 +89,7 @@ afterAll(async () => {
 test('switching Send on asks for the consent, and cancelling switches it off again', async () => {
   await app.ui.locator(`[data-service-id="${WHATSAPP.id}"]`).click({ button: 'right' });
   await app.ui.getByRole('menuitem', { name: /settings/i }).click();
-  await app.ui.getByRole('tab', { name: 'AI & web' }).click();
+  await app.ui.getByRole('tab', { name: 'AI', exact: true }).click();
   const sendSwitch = app.ui.getByRole('switch', { name: /send/i }).first();
   await sendSwitch.click();
   await consentDialog().getByText('at most 10 messages per minute and 200 per day').waitFor();

@@ -8,18 +8,21 @@ export type SettingsHeadingProps = {
   /** Opens from a small "i" behind the title. */
   info?: ReactNode;
   action?: ReactNode;
+  /** It stands under another heading. */
+  isMinor?: boolean;
 };
 
 /** Also stands alone, above something that is no card of rows. */
-export function SettingsHeading({ title, description, info, action }: SettingsHeadingProps) {
+export function SettingsHeading({ title, description, info, action, isMinor }: SettingsHeadingProps) {
   const titleId = useId();
+  const Title = isMinor ? 'h4' : 'h3';
   return (
     <div className="mb-2 flex items-end gap-3">
       <div className="min-w-0 flex-1">
         <div className="flex min-h-5 items-center gap-1">
-          <h3 id={titleId} className="font-semibold text-body-sm">
+          <Title id={titleId} className={isMinor ? 'text-body-sm' : 'font-semibold text-body-sm'}>
             {title}
-          </h3>
+          </Title>
           {info && <InfoTip content={info} labelledBy={titleId} />}
         </div>
         {description && <p className="text-caption text-muted">{description}</p>}

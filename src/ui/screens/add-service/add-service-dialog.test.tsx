@@ -79,3 +79,15 @@ test('an address in the search is the address of the new service', async () => {
     { type: 'custom', name: 'Layanan kustom', url: 'https://chat.example.org/' },
   ]);
 });
+
+test('Enter after an address that no service has leads on to a service of one’s own', async () => {
+  await act(async () => openAddService());
+  const search = document.querySelector('input')!;
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(search, '127.0.0.1:60101');
+    search.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await act(async () => search.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })));
+  await submit();
+  assert.match(JSON.stringify(core.request('services:add').args), /"url":"http:\/\/127\.0\.0\.1:60101\/"/);
+});

@@ -9,6 +9,7 @@ import { TextInput } from '../../kit/controls/text-input';
 import { DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialogs/dialog';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { serviceTypeName } from '../../logic/model/names';
+import { checkTypedAddress } from '../../logic/model/service-address';
 import { useWindowBelow } from '../../logic/theme/window-size';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -48,6 +49,8 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   function onSearchKey(event: KeyboardEvent) {
     if (event.key === 'ArrowDown') cards()[0]?.focus();
     else if (event.key === 'Enter' && found.length === 1 && !isCustomSought) onPick(found[0]!);
+    else if (event.key === 'Enter' && found.length === 0 && custom && checkTypedAddress(query).ok)
+      onPick(custom, query);
     else return;
     event.preventDefault();
   }
@@ -106,7 +109,7 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
           <div
             ref={grid}
             onKeyDown={onGridKey}
-            className="grid grid-cols-[repeat(auto-fill,minmax(200px,1fr))] gap-2.5"
+            className="grid grid-cols-[repeat(auto-fill,minmax(236px,1fr))] gap-2.5"
           >
             {isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
             {found.map((entry) => (
@@ -146,7 +149,7 @@ function CatalogCard({ entry, onPick }: { entry: PublicCatalogEntry; onPick: Pic
           )}
         </span>
       </span>
-      <span className="mt-2.5 line-clamp-2 text-caption text-muted">{entryDescription(translator, entry)}</span>
+      <span className="mt-2.5 line-clamp-3 text-caption text-muted">{entryDescription(translator, entry)}</span>
     </button>
   );
 }

@@ -30,8 +30,13 @@ export function GeneralTab({ service }: { service: ServiceInstance }) {
           onChange={(enabled) => void updateService(service.id, { enabled })}
         />
       </SettingsSection>
-      <SleepSetting service={service} />
-      <LinksSetting service={service} />
+      <section>
+        <SettingsHeading title={t('serviceSettings.behavior')} />
+        <div className="flex flex-col gap-4">
+          <SleepSetting service={service} />
+          <LinksSetting service={service} />
+        </div>
+      </section>
       <SignInSession service={service} />
       <Actions service={service} />
     </div>
@@ -43,7 +48,7 @@ function LinksSetting({ service }: { service: ServiceInstance }) {
   const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
   return (
     <SettingAnchor id="service.openLinks">
-      <SettingsHeading title={t('serviceSettings.openLinks.title')} />
+      <SettingsHeading isMinor title={t('serviceSettings.openLinks.title')} />
       <RadioCards
         ariaLabel={t('serviceSettings.openLinks.title')}
         columns={2}

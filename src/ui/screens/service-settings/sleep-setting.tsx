@@ -31,7 +31,7 @@ export function SleepSetting({ service }: { service: ServiceInstance }) {
 
   return (
     <SettingAnchor id="service.sleep">
-      <SettingsHeading title={t('serviceSettings.sleep.title')} />
+      <SettingsHeading isMinor title={t('serviceSettings.sleep.title')} />
       <RadioCards
         ariaLabel={t('serviceSettings.sleep.title')}
         value={resolveSleepPolicy(service)}

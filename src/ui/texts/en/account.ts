@@ -162,7 +162,7 @@ export const account: typeof twin = {
     toggleOff: 'Off: every command from the web dashboard is rejected.',
     toggleInfo:
       'The web dashboard ({host}) can see your services, and read and send messages through this app. Permissions are always set here, never remotely.',
-    perService: 'Per-service permissions are in Service settings → AI & web.',
+    perService: 'Per-service permissions are in Service settings → AI.',
     hubPending: 'Waiting to connect to the hub as an account device…',
     hubUnsupported: "The hub doesn't support web control for this device yet.",
     memorySession: 'Not available while your sign-in isn’t saved on this computer. See Profile.',

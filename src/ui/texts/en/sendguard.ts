@@ -4,6 +4,7 @@ export const sendguard: typeof twin = {
   page: {
     title: 'Automated sending',
     description: 'Limits on AI Assistant and web dashboard messages keep your WhatsApp number safe.',
+    accountDescription: 'Limits on AI Assistant and web dashboard messages keep your account safe.',
   },
   unavailable: 'Automated sending settings are not available in this version of the app.',
   loadFailed: 'The automated sending status could not be loaded.',

@@ -10,7 +10,7 @@ export const serviceSettings: typeof twin = {
     network: 'Network',
     privacy: 'Privacy',
     appearance: 'Appearance',
-    ai: 'AI & web',
+    ai: 'AI',
     danger: 'Sign out & remove',
   },
 
@@ -49,6 +49,7 @@ export const serviceSettings: typeof twin = {
   iconInvalid: 'This file isn’t a supported image.',
   iconSaved: 'Icon updated',
 
+  behavior: 'Behavior',
   sleep: {
     title: 'Automatic sleep',
     default: 'Use the default',

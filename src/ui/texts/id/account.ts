@@ -160,7 +160,7 @@ export const account = {
     toggleOff: 'Mati: semua perintah dari dasbor web ditolak.',
     toggleInfo:
       'Dasbor web ({host}) bisa melihat layanan Anda, membaca, dan mengirim pesan lewat aplikasi ini. Izin selalu diatur di sini, tidak pernah dari jarak jauh.',
-    perService: 'Izin tiap layanan ada di Pengaturan layanan → AI & web.',
+    perService: 'Izin tiap layanan ada di Pengaturan layanan → AI.',
     hubPending: 'Menunggu tersambung ke hub sebagai perangkat akun…',
     hubUnsupported: 'Hub belum mendukung kendali web untuk perangkat ini.',
     memorySession: 'Belum bisa dipakai selama login tidak tersimpan di komputer ini. Lihat Profil.',

@@ -3,6 +3,7 @@ export const sendguard = {
   page: {
     title: 'Kirim otomatis',
     description: 'Pesan dari Asisten AI dan dasbor web dibatasi supaya nomor WhatsApp Anda aman.',
+    accountDescription: 'Pesan dari Asisten AI dan dasbor web dibatasi supaya akun Anda aman.',
   },
   unavailable: 'Pengaturan kirim otomatis belum tersedia di versi aplikasi ini.',
   loadFailed: 'Status kirim otomatis gagal dimuat.',

@@ -9,7 +9,7 @@ export const serviceSettings = {
     network: 'Jaringan',
     privacy: 'Privasi',
     appearance: 'Tampilan',
-    ai: 'AI & web',
+    ai: 'AI',
     danger: 'Keluar & hapus',
   },
 
@@ -48,6 +48,7 @@ export const serviceSettings = {
   iconInvalid: 'Berkas ini bukan gambar yang didukung.',
   iconSaved: 'Ikon diperbarui',
 
+  behavior: 'Perilaku',
   sleep: {
     title: 'Tidur otomatis',
     default: 'Ikuti bawaan',

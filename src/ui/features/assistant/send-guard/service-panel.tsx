@@ -16,7 +16,7 @@ export function SendGuardServicePanel({ service }: { service: Pick<ServiceInstan
     <section>
       <SettingsHeading
         title={t('page.title')}
-        description={t('page.description')}
+        description={t(instance.serviceType === 'whatsapp' ? 'page.description' : 'page.accountDescription')}
         action={
           <Button size="sm" variant="ghost" onClick={() => openSettingsAt('sendGuard')}>
             {t('banner.open')}

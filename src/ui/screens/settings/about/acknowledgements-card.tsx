@@ -6,7 +6,9 @@ import { FilterLists } from './filter-lists';
 
 /** The main ones. The build writes all of them into `dist/LICENSES.md`; the browser below brings its own list. */
 const LIBRARIES = [
-  'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, socks, pngjs, dbus-native (MIT)',
+  'React, Radix UI, Zustand, cmdk, dnd kit, clsx, Tailwind CSS, tailwind-merge, Valibot, tldts, ws, socks, pngjs, dbus-native, ts-mls, better-sqlite3-multiple-ciphers, wireguard-go (MIT)',
+  'gVisor (Apache-2.0)',
+  'SQLite (public domain)',
   'Lucide (ISC)',
   'Simple Icons (CC0-1.0)',
   'Inter (OFL-1.1)',
