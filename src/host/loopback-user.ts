@@ -13,13 +13,12 @@ function kernelName(address = '', port = 0) {
 
 /** Null when it cannot be told, also while no program has taken the connection yet. */
 export async function userBehind({ remoteAddress, remotePort, localAddress, localPort }: Socket) {
-  const [theirs, ours] = [kernelName(remoteAddress, remotePort), kernelName(localAddress, localPort)];
+  const connection = `${kernelName(remoteAddress, remotePort)} ${kernelName(localAddress, localPort)} `;
   const table = await readFile(CONNECTIONS, 'utf8').catch(() => '');
-  for (const line of table.split('\n')) {
-    const [, local, remote, state, , , , user, , inode] = line.trim().split(/\s+/);
-    if (local !== theirs || remote !== ours) continue;
-    // Without a program the kernel may name root.
-    return state === ESTABLISHED && inode !== '0' ? Number(user) : null;
-  }
-  return null;
+  const at = table.indexOf(connection);
+  if (at < 0) return null;
+  const facts = table.slice(at + connection.length, table.indexOf('\n', at));
+  const [state, , , , user, , inode] = facts.split(/\s+/);
+  // Without a program the kernel may name root.
+  return state === ESTABLISHED && inode !== '0' ? Number(user) : null;
 }

@@ -1,14 +1,17 @@
-// Tells the users of this computer apart, so that none uses up what the others may try.
+// Tells the users of this computer apart, so that none uses up what the others may try, or what they hold.
 import type { Socket } from 'node:net';
 import { userBehind } from '../../host/loopback-user';
 import type { Call } from './request-body';
 
-const users = new WeakMap<Socket, Promise<string>>();
+const users = new WeakMap<Socket, string>();
 
 /** The same text for each request of one user. */
-export function userOf({ env }: Call): Promise<string> {
+export async function userOf({ env }: Call): Promise<string> {
   const { socket } = env.incoming;
-  const known = users.get(socket) ?? userBehind(socket).then(String);
-  users.set(socket, known);
-  return known;
+  const user = users.get(socket) ?? String(await userBehind(socket));
+  users.set(socket, user);
+  return user;
 }
+
+/** The same at once, where `userOf` was asked before. */
+export const knownUserOf = ({ env }: Call) => users.get(env.incoming.socket) ?? '';

@@ -1,9 +1,11 @@
 // Who is signed in to the portal. A browser sends a cookie to every port of this machine, also to another user's
-// program; so a session takes two halves: the cookie, and a key that only our own origin's pages can read.
+// program; so a session takes two halves: the cookie, and a key that only our own origin's pages can read. Whoever takes
+// this port once the server has ended gets both from an open page; so they work for the user that they were made for.
 import type { Context } from 'hono';
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import { createEvent } from '../../shared/base/event';
 import type { Accounts } from '../account/accounts';
+import { knownUserOf } from '../frame/caller';
 import { DAY_MS, SECOND_MS } from '../frame/clock';
 import type { Frame } from '../frame/frame';
 import { Refusal } from '../frame/refusal';
@@ -18,6 +20,7 @@ export function createSessions({ database, clock, onError }: Frame, accounts: Pi
     `CREATE TABLE web_sessions (
       digest TEXT PRIMARY KEY, accountId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
       expiresAt INTEGER NOT NULL)`,
+    'ALTER TABLE web_sessions ADD COLUMN user TEXT',
   ]);
   const cookieName = `hv_session_${port}`;
   const digestIn = (call: Context) => digestOf(`${getCookie(call, cookieName)} ${call.req.header('X-HV-Session')}`);
@@ -25,8 +28,10 @@ export function createSessions({ database, clock, onError }: Frame, accounts: Pi
   const ended = createEvent<void>(onError);
 
   function find(call: Context) {
-    const sql = 'SELECT accountId FROM web_sessions WHERE digest = ? AND expiresAt > ?';
-    return accounts.get(database.get<{ accountId: string }>(sql, digestIn(call), clock.now())?.accountId ?? '');
+    const sql = `SELECT accountId FROM web_sessions
+      WHERE digest = ? AND expiresAt > ? AND (user IS NULL OR user = ?)`;
+    const session = database.get<{ accountId: string }>(sql, digestIn(call), clock.now(), knownUserOf(call));
+    return accounts.get(session?.accountId ?? '');
   }
 
   return Object.freeze({
@@ -47,6 +52,7 @@ export function createSessions({ database, clock, onError }: Frame, accounts: Pi
       database.insert('web_sessions', {
         digest: digestOf(`${cookie} ${key}`),
         accountId,
+        user: knownUserOf(call),
         expiresAt: clock.now() + LIFE_MS,
       });
       setCookie(call, cookieName, cookie, {

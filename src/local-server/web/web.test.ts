@@ -38,6 +38,14 @@ test('a session takes both the cookie and the key, and outlives a restart', asyn
   expect((await ask('assistant-tokens')).status).toBe(401);
 });
 
+test.skipIf(!canBeSecondUser)('a session works for no other user of the computer', async () => {
+  const { headers, ask } = await enterAs(rig.account().id);
+  const look = `const answer = await fetch('${rig.origin}/web/visitor', { headers: ${JSON.stringify(headers)} });
+    console.log(await answer.text());`;
+  expect(await runAsSecondUser(look)).toBe('null');
+  expect((await ask('visitor')).json.account).toEqual(rig.account());
+});
+
 test('a link works once, and not for long', async () => {
   const [used, late] = [secretFor(rig.account().id), secretFor(rig.account().id)];
   await enter('handoff', { secret: used });

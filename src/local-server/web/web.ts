@@ -2,6 +2,7 @@
 import type { AccountService } from '../account/account-service';
 import type { AssistantTokens } from '../assistant/assistant-tokens';
 import type { ChatService } from '../chat/chat-service';
+import { userOf } from '../frame/caller';
 import type { Frame } from '../frame/frame';
 import type { FrontDoor } from '../frame/front-door';
 import type { Hub } from '../hub/hub';
@@ -34,6 +35,10 @@ export function serveWeb(frame: Frame, deps: WebDeps) {
   const { accounts, handoffs, deviceCodes, logins, owner } = account;
   const sessions = createSessions(frame, accounts, door.port);
 
+  routes.use('/web/*', async (call, next) => {
+    await userOf(call);
+    await next();
+  });
   serveVisitors(routes, { clock, sessions, accounts, handoffs });
   serveAccess(routes, { clock, sessions, deviceCodes, logins, owner, hub, assistantTokens });
   serveDashboard(routes, { sessions, account, hub, team });
