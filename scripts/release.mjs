@@ -21,11 +21,12 @@ import { parseArgs } from 'node:util';
 import { build as bundle } from 'esbuild';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
+import { wantedPort } from './local-server.mjs';
 import { ensurePackages, root } from './setup.mjs';
 import { compileTunnelProgram } from './tunnel-program.mjs';
 import { version as ownVersion, productName, serverFolder } from './user-data.mjs';
 
-const LOCAL_SERVER = 'http://127.0.0.1:48620';
+const FILLER = { size: 1, sha512: Buffer.alloc(64).toString('base64') };
 const text = { type: 'string' };
 const { positionals, values } = parseArgs({
   allowPositionals: true,
@@ -98,28 +99,59 @@ function checkServer(address) {
 
 async function release() {
   const version = values.version ?? ownVersion;
-  const server = checkServer(values.server ?? LOCAL_SERVER);
+  const server = checkServer(values.server ?? `http://127.0.0.1:${wantedPort()}`);
   const target = resolve(values.to ?? join(serverFolder(), 'desktop'));
   const keys = readKeys();
+  const name = `${productName}-${version}.AppImage`;
+  const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: (values.revoke ?? []).map(idOfKey) };
+  const describe = (file) => signing.makeManifest({ version, files: [{ name, ...file }], at: new Date(), changes });
+  // The build takes minutes, so whatever can be wrong is looked at before.
+  const feeds = feedsToWrite(
+    target,
+    checkRequest(() => describe(FILLER)),
+  );
   const publicKeys = Object.entries(keys).map(([role, key]) => signing.publicKeyOf(key, role));
   const facts = { feedUrl: `${server}/desktop/`, keys: publicKeys };
 
   const stage = join(root, 'build', `release-${process.pid}`);
   try {
     await fill(stage, { version, server, facts });
-    const name = `${productName}-${version}.AppImage`;
+    const contents = packImage(stage, version);
+    const sha512 = createHash('sha512').update(contents).digest('base64');
+    // Only the backup key may revoke, so it signs just then.
+    const signers = values.revoke ? [keys.backup] : [keys.active];
+    const record = signing.signRelease(describe({ size: contents.length, sha512 }), signers);
     mkdirSync(target, { recursive: true });
     const image = join(target, name);
-    const file = { name, ...writeImage(stage, image, version) };
-    const changes = { rollout_max_pct: Number(values.rollout ?? 100), revoke_kids: (values.revoke ?? []).map(idOfKey) };
-    const manifest = signing.makeManifest({ version, files: [file], at: new Date(), changes });
-    // Only the backup key may revoke, so it signs just then.
-    const record = signing.signRelease(manifest, values.revoke ? [keys.backup] : [keys.active]);
-    for (const channel of manifest.channels) publish(join(target, `${channel}.json`), record);
-    console.log(`${image} (${Math.round(file.size / 1e6)} MB)`);
+    put(image, contents, 0o755);
+    for (const feed of feeds) put(feed, JSON.stringify(record));
+    console.log(`${image} (${Math.round(contents.length / 1e6)} MB)`);
   } finally {
     rmSync(stage, { recursive: true, force: true });
   }
+}
+
+function checkRequest(describe) {
+  try {
+    return describe();
+  } catch (error) {
+    const options = { version: '--version', rollout_max_pct: '--rollout', revoke_kids: '--revoke' };
+    const wrong = (error.issues ?? []).map(({ path }) => options[path?.[0]?.key]).find(Boolean);
+    return stop(wrong ? `This is no valid ${wrong}: ${values[wrong.slice(2)]}` : error.message);
+  }
+}
+
+/** A stable release goes to the testers too, unless they have a newer beta. */
+function feedsToWrite(target, { version, channels }) {
+  const offered = channels.map((channel) => {
+    const file = join(target, `${channel}.json`);
+    const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).version : null;
+    return { file, channel, known, isNewer: known !== null && signing.compareAppVersions(known, version) > 0 };
+  });
+  const newer = offered.filter(({ isNewer }) => isNewer);
+  if (newer.length === offered.length) stop(`${newer[0].known} is offered already, so nobody would get ${version}`);
+  for (const { channel, known } of newer) console.log(`"${channel}" goes on offering ${known}, which is newer`);
+  return offered.filter(({ isNewer }) => !isNewer).map(({ file }) => file);
 }
 
 /** Everything as it lies in the project, with a description that names a release. */
@@ -146,7 +178,7 @@ async function fill(stage, { version, server, facts }) {
   copyFileSync(process.execPath, join(stage, 'bin/node'));
 }
 
-function writeImage(stage, image, version) {
+function packImage(stage, version) {
   const packed = spawnSync('tar', ['-czf', '-', '-C', stage, '.'], { maxBuffer: 2 ** 31 - 1 });
   if (packed.status !== 0) stop(`tar failed: ${packed.stderr}`);
   const archive = packed.stdout;
@@ -157,17 +189,12 @@ function writeImage(stage, image, version) {
   const offsetPlace = '@OFFSET@';
   // As many digits as the place has letters, so that the header's length stays what it says.
   const offset = String(Buffer.byteLength(header) + 1).padStart(offsetPlace.length, '0');
-  const contents = Buffer.concat([Buffer.from(header.replace(offsetPlace, offset)), archive]);
-  writeFileSync(`${image}.new`, contents);
-  chmodSync(`${image}.new`, 0o755);
-  renameSync(`${image}.new`, image);
-  return { size: contents.length, sha512: createHash('sha512').update(contents).digest('base64') };
+  return Buffer.concat([Buffer.from(header.replace(offsetPlace, offset)), archive]);
 }
 
-/** A stable release goes to the testers too, unless they have a newer beta. */
-function publish(file, record) {
-  const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null;
-  if (known && signing.compareAppVersions(known.version, record.version) > 0) return;
-  writeFileSync(`${file}.new`, JSON.stringify(record));
+/** Whole or not at all: people may be downloading. */
+function put(file, contents, mode = 0o644) {
+  writeFileSync(`${file}.new`, contents);
+  chmodSync(`${file}.new`, mode);
   renameSync(`${file}.new`, file);
 }

@@ -98,6 +98,8 @@ export type TransferPeer = {
   appVersion: string;
   online: boolean | null;
   lastSeenAt: string;
+  /** When it got its key, which is right after its sign-in. */
+  signedInAt: string | null;
   /** Computed on this computer. Null, like `pin`, unless the peer is `supported`. */
   keyFingerprint: string | null;
   supported: boolean;

@@ -10,6 +10,10 @@ export const errorTexts = {
     id: 'Daftar layanan Anda rusak, jadi mungkin ada layanan yang hilang. Berkasnya disisihkan di folder data aplikasi (services.json.corrupt-…).',
     en: 'Your list of services was damaged, so services may be missing. It was set aside in the app’s data folder (services.json.corrupt-…).',
   },
+  'err.profilesSetAside': {
+    id: 'Daftar profil jaringan Anda rusak, jadi layanan yang memakainya tetap tertutup. Berkasnya disisihkan di folder data aplikasi (network.json.corrupt-…).',
+    en: 'Your list of network profiles was damaged, so the services that use them stay closed. It was set aside in the app’s data folder (network.json.corrupt-…).',
+  },
   'err.unknownType': { id: 'Tipe layanan "{type}" tidak dikenal.', en: 'Unknown service type "{type}".' },
   'err.urlRequired': { id: 'URL wajib diisi untuk layanan ini.', en: 'A URL is required for this service.' },
   'err.urlInvalid': {

@@ -15,6 +15,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
   installSessionGuard(deps.host.app, log); // at once and for good: no session of a service may be made without it
 
   const store = createProfileStore({ path: join(userData, 'network.json'), log, debounceMs: 0 });
+  core.notices.listLoaded('profiles', store.loadProblem());
   const network = createNetworkService({
     store,
     settings: core.settings,

@@ -46,9 +46,9 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
     notify,
 
     /** Without a word, a damaged list would look like a new installation. */
-    servicesLoaded(problem: LoadProblem | null): void {
+    listLoaded(list: 'services' | 'profiles', problem: LoadProblem | null): void {
       const isSetAside = problem === 'corrupt' || problem === 'repaired';
-      if (isSetAside) notify({ kind: 'error', message: t(lang(), 'err.servicesSetAside') });
+      if (isSetAside) notify({ kind: 'error', message: t(lang(), `err.${list}SetAside`) });
     },
 
     /** A state file cannot be read, or not be written again and again. */

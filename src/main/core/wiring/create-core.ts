@@ -84,7 +84,7 @@ export function createCore(deps: CoreDeps) {
           .some((profile) => profile.id === id),
     },
   });
-  notices.servicesLoaded(registry.loadProblem());
+  notices.listLoaded('services', registry.loadProblem());
   const isKnown = (id: string) => registry.get(id) !== undefined;
   const runtime = createServiceRuntime({ timers, log: log.child('runtime') });
   runtime.sync(registry.list().map(({ id }) => id));

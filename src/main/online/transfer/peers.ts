@@ -21,6 +21,7 @@ export function viewOfPeer({ pins }: TransferContext, peer: Peer): TransferPeer 
     appVersion: peer.app_version,
     online,
     lastSeenAt: peer.last_seen_at,
+    signedInAt: peer.key?.registered_at ?? null,
     keyFingerprint,
     supported: keyFingerprint !== null,
     pin: keyFingerprint === null ? null : pins.state(id, keyFingerprint),

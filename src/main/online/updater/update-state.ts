@@ -26,7 +26,8 @@ const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
 export function createUpdateState({ record, memory, lang, onRejected, now, log }: UpdateStateDeps) {
   const wordsFor = ({ errorCode, rejected }: UpdateStatus): string | null => {
     if (!errorCode) return null;
-    if (rejected) return rejectionMessage(rejected as RememberedRejection, lang(), DOWNLOAD_PAGE);
+    if (rejected && errorCode === 'signature')
+      return rejectionMessage(rejected as RememberedRejection, lang(), DOWNLOAD_PAGE);
     return updateErrorMessage(errorCode as ReturnType<typeof classifyUpdateError>, lang());
   };
   function setError(changes: Partial<UpdateStatus>) {
@@ -39,7 +40,7 @@ export function createUpdateState({ record, memory, lang, onRejected, now, log }
     fail(error: unknown) {
       const errorCode = classifyUpdateError(error);
       log.warn('pembaruan gagal', { errorCode, err: error });
-      setError({ errorCode, rejected: null });
+      setError({ errorCode }); // what was refused before still is
     },
     reject(rejected: Rejected) {
       log.warn('pembaruan ditolak verifikasi rilis', rejected);

@@ -25,14 +25,25 @@ const STATE_TONES = { idle: 'danger', starting: 'accent', ready: 'success', erro
 const useProfile = (service: ServiceInstance) =>
   useAppStore(({ settings, networkProfiles }) => effectiveNetworkProfile(service, settings, networkProfiles));
 
+/** The proxy or VPN wants a login that this computer does not have, for example after a transfer without it. */
+function useNeedsLogin(service: ServiceInstance): boolean {
+  const profile = useProfile(service);
+  const refusal = useAppStore(({ networkStatuses }) => profile && networkStatuses[profile.id]?.error?.code);
+  return refusal === 'auth' || (profile?.type === 'wireguard' && !profile.hasWireguardConfig);
+}
+
 export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; error: ServiceLoadError }) {
   const translator = useTranslator();
   const { t } = translator;
   const profile = useProfile(service);
   const countdown = useRetryCountdown(error);
-  const retryText = error.retrying
-    ? t('content.proxy.retrying', { name: profile?.name ?? t('content.proxy.profile') })
-    : countdown.text;
+  const needsLogin = useNeedsLogin(service);
+  const isRetrying = error.retrying && !needsLogin;
+  const retryText = needsLogin
+    ? t('content.proxy.needsLogin')
+    : isRetrying
+      ? t('content.proxy.retrying', { name: profile?.name ?? t('content.proxy.profile') })
+      : countdown.text;
   return (
     <StatePanel
       tone="danger"
@@ -47,7 +58,7 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
           </p>
           {retryText && (
             <p role="status" className="flex items-center gap-2 text-body-sm text-muted tabular-nums">
-              {error.retrying && <Spinner className="text-accent-text" />}
+              {isRetrying && <Spinner className="text-accent-text" />}
               {retryText}
             </p>
           )}
@@ -57,7 +68,7 @@ export function ProxyErrorPanel({ service, error }: { service: ServiceInstance; 
         <>
           <Button variant="primary" onClick={() => void serviceAction('services:reload', service.id)}>
             <RotateCw aria-hidden />
-            {t(countdown.isCounting ? 'content.retryNow' : 'common.retry')}
+            {t(countdown.isCounting && !needsLogin ? 'content.retryNow' : 'common.retry')}
           </Button>
           <Button onClick={() => openSettingsAt('network')}>{t('content.proxy.openNetwork')}</Button>
           <Button variant="ghost" onClick={() => openServiceSettings(service.id, 'network')}>

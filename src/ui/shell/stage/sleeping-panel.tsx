@@ -1,4 +1,4 @@
-// A service that sleeps to save memory, with the way to wake it.
+// A service that sleeps, with the way to wake it.
 import { Moon, Sun } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
@@ -32,6 +32,8 @@ export function SleepingPanel({ service }: { service: ServiceInstance }) {
   const isWaking = useRef(false);
   const [isBusy, setIsBusy] = useState(false);
   const isCovered = useOverlayState((overlay) => overlay.open);
+  const reason = useAppStore(({ states }) => states[service.id]?.sleepReason);
+  const isSavingMemory = reason === 'idle' || reason === 'memory';
 
   async function wake() {
     if (isWaking.current) return;
@@ -66,7 +68,7 @@ export function SleepingPanel({ service }: { service: ServiceInstance }) {
       <StatePanel
         visual={<ServiceVisual service={service} badge={<Moon />} badgeColor="#475569" glow="#6366f1" />}
         title={t('content.hibernatedTitle', { name: service.name })}
-        body={t('content.hibernatedBody')}
+        body={t(isSavingMemory ? 'content.hibernatedBody' : 'content.asleepBody')}
         action={
           <Button
             ref={button}

@@ -6,6 +6,8 @@ export const content: typeof twin = {
   hibernatedTitle: '{name} is sleeping',
   hibernatedBody:
     'This service was put to sleep to save memory. While it sleeps, new messages and notifications don’t reach the app; they stay safe on the service’s servers.',
+  asleepBody:
+    'While this service sleeps, new messages and notifications don’t reach the app; they stay safe on the service’s servers.',
   wake: 'Wake up',
   clickWakes: 'Clicking the icon wakes the service',
   clickWakesHint: 'Off by default, so a sleeping service doesn’t wake up by accident.',
@@ -73,6 +75,7 @@ export const content: typeof twin = {
     profile: 'Network profile',
     profileMissing: 'Profile not found',
     viaDefault: '{name} (default for all services)',
+    needsLogin: 'It opens once the profile has the right login. Enter it in the network settings.',
     safe: 'No traffic goes out over your regular connection while this profile is failing.',
     openNetwork: 'Network settings',
     changeProfile: 'Change this service’s profile',

@@ -42,6 +42,7 @@ export const transfer: typeof twin = {
     online: 'Online',
     unknown: 'Status unknown',
     lastSeen: 'Last seen {time}',
+    signedIn: 'signed in {date}',
     version: 'Version {version}',
     send: 'Send session',
     unsupported: 'Can’t receive yet — update its app to the latest version',

@@ -5,6 +5,8 @@ export const content = {
   hibernatedTitle: '{name} sedang tidur',
   hibernatedBody:
     'Layanan ini ditidurkan untuk menghemat memori. Selama tidur, pesan dan notifikasi baru tidak masuk ke aplikasi; semuanya tetap aman di server layanannya.',
+  asleepBody:
+    'Selama layanan ini tidur, pesan dan notifikasi baru tidak masuk ke aplikasi; semuanya tetap aman di server layanannya.',
   wake: 'Bangunkan',
   clickWakes: 'Klik ikon langsung membangunkan layanan',
   clickWakesHint: 'Bawaannya mati, supaya layanan yang ditidurkan tidak terbangun tanpa sengaja.',
@@ -74,6 +76,7 @@ export const content = {
     profile: 'Profil jaringan',
     profileMissing: 'Profil tidak ditemukan',
     viaDefault: '{name} (bawaan untuk semua layanan)',
+    needsLogin: 'Layanan terbuka setelah profilnya punya data masuk yang benar. Isi di pengaturan jaringan.',
     safe: 'Tidak ada lalu lintas yang dikirim lewat koneksi biasa selama profil ini gagal.',
     openNetwork: 'Pengaturan jaringan',
     changeProfile: 'Ganti profil layanan ini',

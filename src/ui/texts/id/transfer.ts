@@ -42,6 +42,7 @@ export const transfer = {
     online: 'Online',
     unknown: 'Status tidak diketahui',
     lastSeen: 'Terakhir terlihat {time}',
+    signedIn: 'masuk {date}',
     version: 'Versi {version}',
     send: 'Kirim sesi',
     unsupported: 'Belum bisa menerima — perbarui aplikasinya ke versi terbaru',

@@ -28,7 +28,7 @@ export function describeStatus(membership: Membership, { isRunning, failure, lan
     error: failure && describeFailure(lang, failure.code, 'status'),
     ...(items[0] && { hold: { ...items[0], items } }),
     ...(rollbackAt !== null && now - rollbackAt < ROLLBACK_WARNING_MS && { warning: 'rollback' }),
-    ...(unapplied > 0 && { unapplied }),
+    ...(unapplied > 0 && !hold && { unapplied }), // nothing is written here before the user has decided
     ...(failure?.sizeReport && { sizeReport: failure.sizeReport }),
     ...(recoveringEntities.length > 0 && { recovering: recoveringEntities }),
   };

@@ -35,9 +35,9 @@ async function setup(answer: (response: ServerResponse) => void = (response) => 
   const image = join(home, 'apps', 'Halvana-0.5.6.AppImage');
   mkdirSync(join(home, 'apps'));
   writeFileSync(image, 'old', { mode: 0o755 });
-  const feed = { version: '0.6.0' };
+  const feed = { version: '0.6.0', status: 200 };
   const server = createServer(({ url = '' }, response) =>
-    url.endsWith('.json') ? response.end(JSON.stringify(feed)) : answer(response),
+    url.endsWith('.json') ? response.writeHead(feed.status).end(JSON.stringify(feed)) : answer(response),
   );
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => {
@@ -77,6 +77,8 @@ test('a newer release is found, fetched, and put beside the image, whose name th
   assert.equal(statSync(installed).mode & 0o777, 0o755);
   assert.equal(engine.stagingId(), engine.stagingId());
   feed.version = '0.5.6';
+  assert.equal(await engine.check('latest'), null);
+  Object.assign(feed, { version: '0.6.0', status: 404 }); // taken back
   assert.equal(await engine.check('latest'), null);
 });
 

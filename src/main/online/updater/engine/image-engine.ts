@@ -45,7 +45,7 @@ export function createImageEngine(deps: ImageEngineDeps): UpdateEngine {
   return Object.freeze({
     async check(channel) {
       const record = await readFeed(fetch, feedUrl, channel);
-      const { version } = record;
+      const version = record?.['version'];
       return typeof version === 'string' && compareAppVersions(version, currentVersion) > 0 ? record : null;
     },
     download: (entry, onProgress) =>

@@ -20,10 +20,12 @@ export function serverError(code: string, statusCode?: number): Error {
   });
 }
 
-export async function readFeed(fetch: Fetch, feedUrl: string, channel: ReleaseChannel): Promise<FeedRecord> {
+/** Null: the vendor offers nothing, for example after a release was taken back. */
+export async function readFeed(fetch: Fetch, feedUrl: string, channel: ReleaseChannel): Promise<FeedRecord | null> {
   const signal = AbortSignal.timeout(FEED_LIMIT_MS);
   const options = { credentials: 'omit', cache: 'no-store', redirect: 'error', signal } as const;
   const response = await fetch(feedAddress(feedUrl, `${channel}.json`), options);
+  if (response.status === 404) return null;
   if (response.status !== 200) throw serverError('FEED', response.status);
   const text = await readLimitedText(response.body, MAX_FEED_BYTES);
   let record: unknown;

@@ -6,6 +6,7 @@ import { Button } from '../../../kit/controls/button';
 import { TextInput } from '../../../kit/controls/text-input';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
+import { closeDialog } from '../dialogs/use-chat-action';
 import { defaultDeviceLabel } from '../format/device-name';
 import { useDialogAccount } from '../pieces/account-marks';
 import { DialogFailure, Hint } from '../pieces/form-rows';
@@ -36,7 +37,12 @@ export function IdentityResetForm({ heading = false }: { heading?: boolean }) {
     setFailure(null);
     const answer = await invoke('identityReset', { label: defaultDeviceLabel(translator), code: code.trim() });
     setIsBusy(false);
-    if (!answer.ok) setFailure(answer); // otherwise the account's state moves on
+    if (!answer.ok) {
+      setFailure(answer);
+      return;
+    }
+    toast.success(t('reset.done'));
+    closeDialog(); // during the set-up there is none, and the next step comes by itself
   }
 
   async function cancel() {

@@ -29,6 +29,7 @@ const changedPeer = {
   appVersion: '1.0.0',
   online: true,
   lastSeenAt: '2030-01-01T00:00:00Z',
+  signedInAt: '2029-12-31T12:00:00Z',
   keyFingerprint: FINGERPRINT,
   supported: true,
   pin: 'changed',

@@ -66,7 +66,8 @@ function useStateText(status: UpdateStatus): string {
     return reason ? t(`settings.updates.disabledReason.${reason}`) : t('settings.updates.state.disabled');
   }
   if (state === 'error') {
-    if (rejected) return t('settings.updates.state.rejected', { version: rejected.version });
+    if (rejected && errorCode === 'signature')
+      return t('settings.updates.state.rejected', { version: rejected.version });
     const known = keyIn(ERROR_KEYS, errorCode);
     return known ? t(`settings.updates.errors.${known}`) : t('settings.updates.state.error', { error: error ?? '' });
   }

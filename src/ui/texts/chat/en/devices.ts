@@ -167,6 +167,7 @@ export const reset = {
   codeLabel: 'One-time code',
   warn: 'All old devices are removed and the people you talk to are told that your key changed.',
   submit: 'Start identity over',
+  done: 'Your chat identity was started over on this PC.',
   cancelRequest: 'Cancel reset request',
   cancelled: 'Reset request cancelled.',
   cancelElsewhere: 'Cancel the reset on the web or on the PC where this account is the main account.',

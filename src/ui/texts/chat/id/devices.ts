@@ -170,6 +170,7 @@ export const reset = {
   codeLabel: 'Kode sekali pakai',
   warn: 'Semua perangkat lama dihapus dan lawan bicara Anda diberi tahu bahwa kunci Anda berubah.',
   submit: 'Mulai ulang identitas',
+  done: 'Identitas obrolan Anda sudah dimulai ulang di PC ini.',
   cancelRequest: 'Batalkan permintaan',
   cancelled: 'Permintaan dibatalkan.',
   cancelElsewhere: 'Batalkan permintaan ini di web atau di PC tempat akun ini menjadi akun utama.',

@@ -7,7 +7,7 @@ import { cn } from '../../../../kit/controls/class-names';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
 import { StatusDot } from '../../../../kit/settings-widgets/status-dot';
 import { useNow } from '../../../../texts/clocks';
-import { formatRelative } from '../../../../texts/time-format';
+import { formatDate, formatRelative } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { errorText } from '../transfer-rules';
 import { loadTransferPeers, useTransferStore } from '../transfer-store';
@@ -31,17 +31,27 @@ export function PeerPinBadge({ pin }: { pin: PeerPin | null }) {
   );
 }
 
+/** Of two computers with one name, this is all that a person may remember. */
+function useSignInDay({ desktopClientId, name, signedInAt }: TransferPeer): string[] {
+  const { t, lang } = useTranslator();
+  const hasTwin = useTransferStore(({ peers }) =>
+    peers.data.some((other) => other.name === name && other.desktopClientId !== desktopClientId),
+  );
+  return hasTwin && signedInAt ? [t('transfer.peers.signedIn', { date: formatDate(signedInAt, lang) })] : [];
+}
+
 export function PeerStatusLine({ peer, details = [] }: { peer: TransferPeer; details?: readonly string[] }) {
   const { t, lang } = useTranslator();
   const { online, keyFingerprint, lastSeenAt } = peer;
   const time = formatRelative(lastSeenAt, useNow(), lang, t('time.justNow'));
+  const signInDay = useSignInDay(peer);
   const presence = t(`transfer.peers.${online === null ? 'unknown' : online ? 'online' : 'lastSeen'}`, { time });
   return (
     <span className="flex flex-col gap-1 text-caption text-muted">
       {(keyFingerprint || details.length > 0) && (
         <span className="flex items-center gap-1.5">
           <StatusDot tone={online === null ? 'warning' : online ? 'success' : 'muted'} />
-          {[presence, ...details].join(' · ')}
+          {[presence, ...signInDay, ...details].join(' · ')}
         </span>
       )}
       {keyFingerprint ? (
