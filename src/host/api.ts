@@ -453,7 +453,8 @@ export type Page = {
   onFindResult: Listen<FindResult>;
   edit(command: EditCommand): void;
   replaceMisspelling(word: string): void;
-  copyImageAt(point: Point): void;
+  /** A picture that the page shows, by its address. Fails when there is nothing to copy. */
+  copyImage(address: string): Promise<void>;
   download(address: string): void;
   openDeveloperTools(): void;
   toggleDeveloperTools(): void;
@@ -625,6 +626,7 @@ export type InjectedInput =
 
 export type RemoteAct = InjectedInput | { type: 'text'; text: string } | { type: 'edit'; command: EditCommand };
 
+/** The point is on the screen: where the menu belongs. */
 export type ContextMenuFacts = Point & {
   pageUrl: string;
   linkUrl: string;
@@ -946,7 +948,10 @@ export type MenuEntry =
       icon?: Image;
       run?: () => void;
     };
-export type Menu = { readonly entries: readonly MenuEntry[]; popup(window: Window, at?: Point): void };
+export type Menu = {
+  readonly entries: readonly MenuEntry[] /** `at` is on the screen. */;
+  popup(window: Window, at: Point): void;
+};
 export type Tray = {
   setImage(image: Image): void;
   setTooltip(text: string): void;

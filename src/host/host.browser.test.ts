@@ -26,7 +26,7 @@ const PAGES: Record<string, string> = {
   </script>`,
   '/frames': '<title>frames</title><iframe src="SECOND/inner"></iframe>',
   '/text':
-    '<title>text</title><p>One two</p><p>t<b>wo</b></p><input id="field" style="position:fixed;left:0;top:0" value="ab">',
+    '<title>text</title><p>One two</p><p>t<b>wo</b></p><input id="field" style="position:fixed;left:0;top:0" value="ab"><iframe src="SECOND/two"></iframe>',
   '/stay': `<title>stay</title><script>onbeforeunload = (event) => event.preventDefault()</script>`,
 };
 
@@ -135,13 +135,18 @@ test('typing, keys of the application and search work in a view', async () => {
 
   const found: unknown[] = [];
   page.onFindResult(({ matches, activeMatchOrdinal }) => found.push([matches, activeMatchOrdinal]));
-  page.find('two', { isForward: true, isNew: true, matchCase: false });
-  page.find('two', { isForward: true, isNew: false, matchCase: false });
-  await until(() => found.length === 2, 'both answers');
-  assert.deepEqual(found, [
-    [2, 1],
-    [2, 2],
-  ]);
+  const search = async (isNew: boolean) => {
+    const { length } = found;
+    page.find('two', { isForward: true, isNew, matchCase: false });
+    await until(() => found.length > length, 'the answer');
+    return found.at(-1);
+  };
+  await until(() => page.mainFrame?.framesBelow[0]?.url.endsWith('/two'), 'the frame of another site');
+  assert.deepEqual(await search(true), [3, 1]);
+  assert.deepEqual(await search(false), [3, 2]);
+  await evaluate(page, `document.body.prepend('two new'); 0`);
+  assert.deepEqual(await search(false), [4, 4]); // in the frame
+  assert.deepEqual(await search(false), [4, 1]);
 
   await evaluate(page, `document.open(); document.write('written anew'); document.close(); 0`);
   await page.sendInput({ type: 'keyDown', key: 'k', modifiers: ['control'] });

@@ -2,7 +2,7 @@
 import { accessSync, constants, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { PNG } from 'pngjs';
-import type { Host, Page, Point, Window } from './api';
+import type { Host, Page, Window } from './api';
 import { createApp } from './browser/app';
 import { type BrowserFacts, completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
 import { createCallRule } from './browser/call-rule';
@@ -129,7 +129,6 @@ export function createHost(options: HostOptions): Host {
   // The browser, its window, and the pages in it.
   const pages = new Map<number, Page>();
   const focus = createFocusTracker(report);
-  const inputPoints = new Map<number, Point>();
   let partitions: Partitions;
   let views: Views;
   const engine = createEngine({
@@ -269,7 +268,6 @@ export function createHost(options: HostOptions): Host {
     shells,
     theme: theme.theme,
     app,
-    lastInputPoint: (window) => inputPoints.get(window.id) ?? null,
     onError: report,
   });
   const tooltips = createTooltips({ shell, theme: theme.theme });
@@ -335,9 +333,8 @@ export function createHost(options: HostOptions): Host {
     },
     onPageProcessGone: events.pageProcessGone.emit,
     onDragRegions: ({ drag, noDrag }) => void shell.call('setDragRegions', drag, noDrag),
-    onInput(page, place) {
+    onInput(page) {
       const window = windowOf(page);
-      if (window && place) inputPoints.set(window.id, { x: place.x, y: place.y });
       if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
     },
     report,

@@ -15,7 +15,6 @@ import type {
   OpenWindowAnswer,
   Page,
   PageSettings,
-  Rectangle,
   Session,
   Window,
 } from '../api';
@@ -31,11 +30,13 @@ import { resolveTraceRemoval } from './host-traces';
 import type { KeyboardLoans, Pretence } from './keyboard-loans';
 import { freeLoggedObjects } from './logged-objects';
 import { createPageDebugger } from './page-debugger';
+import { createPageFind } from './page-find';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
 import { createPageNavigation, type LoadFailure, type PopupOpening } from './page-navigation';
 import { type PictureOptions, takePicture } from './page-picture';
+import { createPagePictures } from './page-pictures';
 import { createPageRemote } from './page-remote';
 import { leaveWorker, OWN_WORKER_TYPES, releaseWorker } from './page-workers';
 import type { ProcessIds } from './process-ids';
@@ -81,7 +82,7 @@ export type PageDeps = {
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
   /** The page got a key that may command something, and the core has heard of it. */
   onCommandTold: () => void;
-  onInput: (page: Page, place: { x: number; y: number } | null) => void;
+  onInput: (page: Page) => void;
   report: ReportError;
 };
 export type ShellKey = PressedKey & { isRepeat: boolean };
@@ -103,7 +104,7 @@ const GONE_REASONS: Record<string, GoneReason> = {
 };
 const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
 const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
-const FIND_WORLD = 'find';
+const HOST_WORLD = 'host';
 const FOCUS_LIMIT_MS = 1_000;
 const FOCUS_PAUSE_MS = 4;
 const MODIFIER_NAMES: ReadonlySet<string> = new Set(['Control', 'Shift', 'Alt', 'Meta', 'AltGraph', 'CapsLock']);
@@ -248,6 +249,13 @@ export function createPage(deps: PageDeps) {
   const windowVerdict = createWindowVerdict();
   messages.handleQuestion(WINDOW_QUESTION, windowVerdict.isRefused);
   const input = createPageInput({ target: () => main });
+  const search = createPageFind({
+    frames,
+    script: deps.findScript,
+    onResult: (result) => void (isDestroyed || events.findResult.emit(result)),
+    report,
+  });
+  const pictures = createPagePictures({ frames, protocol, shell });
   const debug = createPageDebugger({
     protocol,
     target: () => new Promise(whenAttached),
@@ -414,7 +422,7 @@ export function createPage(deps: PageDeps) {
   /** As the page knows it now. Null: it would only pretend. */
   async function hasFocus(): Promise<boolean | null> {
     if (pretences.size > 0) return null;
-    const answer = await frames.evaluate(frames.mainFrameId, 'document.hasFocus()', FIND_WORLD).catch(() => false);
+    const answer = await frames.evaluate(frames.mainFrameId, 'document.hasFocus()', HOST_WORLD).catch(() => false);
     return pretences.size > 0 ? null : answer === true;
   }
 
@@ -424,12 +432,12 @@ export function createPage(deps: PageDeps) {
     events.focused.emit();
   }
 
-  function takeInput({ kind, isRepeat, x, y }: { kind: string; isRepeat: boolean; x?: number; y?: number }) {
+  function takeInput({ kind, isRepeat }: { kind: string; isRepeat: boolean }) {
     const type = kind as InputType;
     isLastInputInjected = input.isInjected(type);
     if (!isLastInputInjected) lastLocalInputAt = Date.now();
     if (!isLastInputInjected && type === 'mouseDown' && !page.isFocused) endLoanPretences();
-    deps.onInput(page, x === undefined || y === undefined ? null : { x, y });
+    deps.onInput(page);
     const news = { isRepeat, isInjected: isLastInputInjected };
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
     events.input.emit({ type, ...news });
@@ -518,17 +526,11 @@ export function createPage(deps: PageDeps) {
     deps.removeElement();
   }
 
-  async function runFind(call: string): Promise<{ matches: number; active: number } | null> {
-    const frameId = frames.mainFrameId;
-    const code = `(globalThis.hostFind ??= (() => { ${deps.findScript()}; return __script })()).${call}`;
-    return (await frames.evaluate(frameId, code, FIND_WORLD)) as { matches: number; active: number } | null;
-  }
-
   /** What a hidden page has changed meanwhile, and its new size, are drawn only when it is asked for. */
   async function drawAgain() {
     const draw = async () => {
       await shell.call('waitForFrame');
-      await frames.evaluate(frames.mainFrameId, TWO_FRAMES, FIND_WORLD);
+      await frames.evaluate(frames.mainFrameId, TWO_FRAMES, HOST_WORLD);
     };
     const drawn = draw().catch(() => {}); // its document may go meanwhile
     await waitAtMost(DRAWING_LIMIT_MS, drawn);
@@ -678,20 +680,8 @@ export function createPage(deps: PageDeps) {
     fixPinchZoom() {
       whenAttached((target) => void target.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }));
     },
-    find(text, { isForward, isNew, matchCase }) {
-      const requestId = ++lastId;
-      runFind(`find(${JSON.stringify(text)},${isForward},${isNew},${matchCase})`)
-        .then((found) => {
-          if (isDestroyed || !found) return;
-          const { matches, active: activeMatchOrdinal } = found;
-          events.findResult.emit({ requestId, matches, activeMatchOrdinal, isFinal: true });
-        })
-        .catch(() => {}); // the document has just gone
-      return requestId;
-    },
-    stopFind(action) {
-      runFind(`stop(${JSON.stringify(action)})`).catch(() => {});
-    },
+    find: search.find,
+    stopFind: search.stop,
     onFindResult: events.findResult.listen,
     edit(command: EditCommand) {
       page.focus();
@@ -700,11 +690,9 @@ export function createPage(deps: PageDeps) {
     replaceMisspelling(word: string) {
       deps.loans.afterLoans(() => void input.insertText(word).catch(report));
     },
-    copyImageAt({ x, y }) {
-      copyImage(x, y).catch(report);
-    },
+    copyImage: pictures.copy,
     download(address: string) {
-      whenAttached((target) => void keepAnswer(target.id, address).catch(report));
+      whenAttached((target) => void pictures.save(target.id, address).catch(report));
     },
     openDeveloperTools() {
       if (!deps.developerTools || hasTools || isDestroyed || !settings.hasDeveloperTools) return;
@@ -724,13 +712,13 @@ export function createPage(deps: PageDeps) {
     async insertStyle(css: string) {
       const key = `style${++lastId}`;
       const call = `(${ADD_STYLE})(${JSON.stringify(key)}, ${JSON.stringify(css)})`;
-      await frames.evaluate(frames.mainFrameId, call, FIND_WORLD);
+      await frames.evaluate(frames.mainFrameId, call, HOST_WORLD);
       styles.add(key);
       return key;
     },
     async removeStyle(key: string) {
       if (!styles.delete(key)) return;
-      await frames.evaluate(frames.mainFrameId, `globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`, FIND_WORLD);
+      await frames.evaluate(frames.mainFrameId, `globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`, HOST_WORLD);
     },
     capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
     captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
@@ -786,33 +774,6 @@ export function createPage(deps: PageDeps) {
     sendInput: (event) => ('key' in event ? whileFocused(() => input.send(event)) : input.send(event).then(() => true)),
     remote: createPageRemote({ page: () => page, input, loans: deps.loans }),
   } satisfies Page);
-
-  /** Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. */
-  async function keepAnswer(targetId: string, address: string) {
-    const session = await protocol().attach(targetId, 'page');
-    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 200, responseHeaders = [] }) => {
-      const attachment = { name: 'Content-Disposition', value: 'attachment' };
-      const headers = [...responseHeaders.filter(({ name }) => !/^content-disposition$/i.test(name)), attachment];
-      session.send('Fetch.continueResponse', { requestId, responseCode: responseStatusCode, responseHeaders: headers });
-    });
-    await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
-    await session.send('Page.navigate', { url: address });
-    await protocol().root.send('Target.detachFromTarget', { sessionId: session.sessionId });
-  }
-
-  async function copyImage(x: number, y: number) {
-    const place = (await frames.evaluate(
-      frames.mainFrameId,
-      `(() => { const image = document.elementFromPoint(${x}, ${y})?.closest('img,canvas,video');
-        const { x: left, y: top, width, height } = image?.getBoundingClientRect() ?? {};
-        return image ? { x: left, y: top, width, height } : null })()`,
-      FIND_WORLD,
-    )) as Rectangle | null;
-    if (!place || !main) return;
-    const clip = { ...place, scale: 1 };
-    const { data } = await main.send('Page.captureScreenshot', { format: 'png', clip });
-    await shell.call('copyPicture', data);
-  }
 
   return {
     page,

@@ -27,11 +27,10 @@ function setup(choose: string | null) {
     shells: { of: () => ({ call, on: () => () => {} }) as never },
     theme: { prefersDark: true },
     app: { focusedPage: () => focusedPage, quit: () => heard.push('quit') },
-    lastInputPoint: () => ({ x: 5, y: 6 }),
     onError: (error) => heard.push(String(error)),
   });
   const open = async (entries: MenuEntry[]) => {
-    menus.createMenu(entries).popup(window);
+    menus.createMenu(entries).popup(window, { x: 5, y: 6 });
     await new Promise(setImmediate);
     return drawn!;
   };

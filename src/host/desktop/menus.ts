@@ -9,8 +9,6 @@ export type MenusDeps = {
   shells: Pick<ShellPages, 'of'>;
   theme: Pick<Theme, 'prefersDark'>;
   app: Pick<App, 'focusedPage' | 'quit'>;
-  /** Where the last click or key in that window happened, in its content; null: not known. */
-  lastInputPoint: (window: Window) => Point | null;
   onError: (error: unknown) => void;
 };
 
@@ -29,7 +27,7 @@ const ROLES: Partial<Record<MenuRole, Role>> = {
   close: { label: 'Close window', run: (window) => window.close() },
 };
 
-export function createMenus({ shells, theme, app, lastInputPoint, onError }: MenusDeps) {
+export function createMenus({ shells, theme, app, onError }: MenusDeps) {
   let applicationMenu: Menu | null = null;
 
   function runEntry(entry: MenuEntry, window: Window, page: Page | null) {
@@ -52,11 +50,8 @@ export function createMenus({ shells, theme, app, lastInputPoint, onError }: Men
     createMenu(entries: readonly MenuEntry[]): Menu {
       return Object.freeze({
         entries,
-        popup(window: Window, at?: Point) {
-          if (entries.length === 0 || window.isDestroyed) return;
-          const { width, height } = window.contentSize;
-          const middle = { x: Math.round(width / 2), y: Math.round(height / 3) };
-          open(entries, window, at ?? lastInputPoint(window) ?? middle).catch(onError);
+        popup(window: Window, at: Point) {
+          if (entries.length > 0 && !window.isDestroyed) open(entries, window, at).catch(onError);
         },
       });
     },

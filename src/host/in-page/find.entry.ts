@@ -1,6 +1,12 @@
 // Find in page, which the browser does not offer here: marks all matches and moves through them. Loaded into a
-// document at its first search, into the host's own world.
-type Found = { matches: number; active: number };
+// document at its first search, into the host's own world. Each frame of a page has its own; page-find.ts joins them.
+export type FoundInFrame = {
+  matches: number;
+  /** Where the match from before is now, counted from 0. -1: it was not in this frame, or the search is new. */
+  active: number;
+  /** Where a new search begins. */
+  firstVisible: number;
+};
 
 const ALL = 'host-find';
 const ACTIVE = 'host-find-active';
@@ -75,25 +81,29 @@ function show() {
   CSS.highlights.set(ACTIVE, range ? new Highlight(range) : new Highlight());
   const highlight = CSS.highlights.get(ACTIVE);
   if (highlight) highlight.priority = 1;
-  range?.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' });
 }
 
-export function find(text: string, isForward: boolean, isNew: boolean, matchCase: boolean): Found {
-  const isStale = ranges.some(({ startContainer }) => !startContainer.isConnected);
-  if (isNew || isStale) {
-    const before = active;
-    ranges = text ? collect(text, matchCase) : [];
-    active = ranges.length === 0 ? -1 : isNew ? firstVisible() : Math.min(Math.max(before, 0), ranges.length - 1);
+/** Looks anew each time: a chat goes on while somebody searches it. */
+export function search(text: string, matchCase: boolean, isNew: boolean): FoundInFrame {
+  const before = ranges[active];
+  ranges = text !== '' && innerWidth > 0 && innerHeight > 0 ? collect(text, matchCase) : [];
+  if (isNew || !before) active = -1;
+  else {
+    const isSame = ({ startContainer, startOffset }: Range) =>
+      startContainer === before.startContainer && startOffset === before.startOffset;
+    const index = ranges.findIndex(isSame);
+    active = index >= 0 ? index : Math.min(active, ranges.length - 1);
   }
-  if (!isNew && ranges.length > 0) active = (active + (isForward ? 1 : -1) + ranges.length) % ranges.length;
+  const firstVisible = ranges.findIndex((range) => range.getBoundingClientRect().bottom >= 0);
   show();
-  return { matches: ranges.length, active: active + 1 };
+  return { matches: ranges.length, active, firstVisible: Math.max(firstVisible, 0) };
 }
 
-/** A new search begins where the reader is. */
-function firstVisible(): number {
-  const index = ranges.findIndex((range) => range.getBoundingClientRect().bottom >= 0);
-  return Math.max(index, 0);
+/** -1: the active match is in another frame. */
+export function activate(index: number) {
+  active = index;
+  show();
+  ranges[index]?.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' });
 }
 
 export function stop(action: 'clearSelection' | 'keepSelection' | 'activateSelection') {

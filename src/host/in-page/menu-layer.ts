@@ -4,7 +4,7 @@ import { drawMenuRow, isUsable, MENU_STYLE, type MenuItem } from './menu-row';
 
 export type MenuRequest = {
   items: readonly MenuItem[];
-  /** Its upper left corner in the window; moved so that all of it can be seen. */
+  /** Its upper left corner on the screen; moved so that all of it can be seen in the window. */
   at: { x: number; y: number };
   theme: LayerTheme;
 };
@@ -55,7 +55,9 @@ class OpenMenu {
     root.addEventListener('keydown', (event) => this.#press(event as KeyboardEvent));
     addEventListener('blur', this.#leaveWithWindow);
     addEventListener('resize', this.#leave);
-    this.#open(items, (width, height) => [fit(at.x, width, innerWidth), fit(at.y, height, innerHeight)], null);
+    const edge = (outerWidth - innerWidth) / 2; // by which the window is resized
+    const [x, y] = [at.x - screenX - edge, at.y - screenY - edge];
+    this.#open(items, (width, height) => [fit(x, width, innerWidth), fit(y, height, innerHeight)], null);
     this.#levels[0]!.element.focus();
   }
 

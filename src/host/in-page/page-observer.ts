@@ -33,6 +33,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
   let keyRules: readonly WireKeyRule[] = [];
   const listen = createLastingListeners();
   observeInput(listen, tell);
+  observeZoom(listen, tell);
   observeKeys(listen, tell, () => keyRules);
   observeContextMenu(listen, tell);
   observeForeignAddresses(tell);
@@ -64,8 +65,7 @@ function observeInput(listen: Listen, tell: ObserverDeps['tell']) {
     if (!event.isTrusted || isEditCommand(event)) return;
     if (isSeldom && event.timeStamp - (lastTold.get(kind) ?? Number.NEGATIVE_INFINITY) < SELDOM_MS) return;
     lastTold.set(kind, event.timeStamp);
-    const place = event instanceof MouseEvent ? { x: event.clientX, y: event.clientY } : {};
-    tell({ type: 'input', facts: { kind, isRepeat: event instanceof KeyboardEvent && event.repeat, ...place } });
+    tell({ type: 'input', facts: { kind, isRepeat: event instanceof KeyboardEvent && event.repeat } });
   };
   const kinds: Array<[event: keyof Events, kind: string, isSeldom?: boolean]> = [
     ['mousedown', 'mouseDown'],
@@ -80,15 +80,20 @@ function observeInput(listen: Listen, tell: ObserverDeps['tell']) {
   for (const [event, kind, isSeldom = false] of kinds) {
     listen(event, report(kind, isSeldom), { capture: true, passive: true });
   }
-  listen(
-    'wheel',
-    (event) => {
-      if (event.isTrusted && event.ctrlKey && event.deltaY !== 0) {
-        tell({ type: 'zoom', facts: { direction: event.deltaY < 0 ? 'in' : 'out' } });
-      }
-    },
-    { capture: true, passive: true },
-  );
+}
+
+/**
+ * Boards and maps zoom by themselves, and say so. Else it is the service that is zoomed: the browser would zoom the
+ * window around it, which only a listener that is there before the wheel turns can prevent.
+ */
+function observeZoom(listen: Listen, tell: ObserverDeps['tell']) {
+  const zoom = (event: WheelEvent) => {
+    if (!event.isTrusted || !event.ctrlKey || event.defaultPrevented || event.deltaY === 0) return;
+    event.preventDefault();
+    tell({ type: 'zoom', facts: { direction: event.deltaY < 0 ? 'in' : 'out' } });
+  };
+  // Not before the document is there, whose browser would forget that it has to wait for the listener.
+  listen('mouseover', () => addEventListener('wheel', zoom, { passive: false }), { capture: true, passive: true });
 }
 
 function observeKeys(listen: Listen, tell: ObserverDeps['tell'], rules: () => readonly WireKeyRule[]) {
@@ -134,8 +139,8 @@ export function readContextMenu(event: MouseEvent): ContextMenuFact {
   const source = media as HTMLImageElement | HTMLMediaElement | undefined;
   const isTextField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   return {
-    x: event.clientX,
-    y: event.clientY,
+    x: event.screenX, // the one measure that is the same in popups, embedded frames and at any zoom
+    y: event.screenY,
     linkUrl: link?.href ?? '',
     sourceUrl: (mediaType === 'canvas' ? '' : source?.currentSrc || source?.src) ?? '',
     mediaType,

@@ -45,7 +45,7 @@ export type ContextMenuFact = {
 };
 /** What happens in a page, told without being asked. */
 export type Observation =
-  | { type: 'input'; facts: { kind: string; isRepeat: boolean; x?: number; y?: number } }
+  | { type: 'input'; facts: { kind: string; isRepeat: boolean } }
   | { type: 'key'; facts: KeyFact }
   | { type: 'focus'; facts: { isOn: boolean } }
   | { type: 'title'; facts: { title: string; isExplicit: boolean } }

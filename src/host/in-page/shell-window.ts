@@ -50,6 +50,7 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   // The core decides what the close button does. The browser asks, and the host answers that question.
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('contextmenu', (event) => event.preventDefault());
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false }); // a zoom of all
   addEventListener('keydown', (event) => {
     if (resolveKey(event, []).isBrowserCommand) event.preventDefault();
   });

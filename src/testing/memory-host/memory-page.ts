@@ -369,7 +369,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     onFindResult: events.findResult.listen,
     edit() {},
     replaceMisspelling() {},
-    copyImageAt() {},
+    async copyImage() {},
     download() {},
     openDeveloperTools() {
       change({ hasTools: true });

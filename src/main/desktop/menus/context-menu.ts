@@ -55,7 +55,7 @@ export function buildContextMenu(
     if (!allowLinks || mediaType !== 'image' || !sourceUrl) return [];
     const entries: Array<MenuEntry | false> = [
       contextDownloadAllowed(sourceUrl, pageUrl) && item('ctx.saveImage', () => actions.downloadUrl(sourceUrl)),
-      hasImage && item('ctx.copyImage', () => actions.copyImageAt(x, y)),
+      hasImage && item('ctx.copyImage', () => actions.copyImage(sourceUrl)),
       isHttpUrl(sourceUrl) && item('ctx.copyImageAddress', () => actions.copyText(sourceUrl)),
     ];
     return entries.filter((entry) => entry !== false);

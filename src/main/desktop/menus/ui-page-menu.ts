@@ -22,7 +22,7 @@ export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiP
     replaceMisspelling: (word) => page.replaceMisspelling(word),
     addToDictionary: (word) => page.session.addWord(word),
     inspect: (x, y) => page.inspectAt({ x, y }),
-    copyImageAt: nothing,
+    copyImage: nothing,
     downloadUrl: nothing,
     copyText: nothing,
     copyLink: nothing,
@@ -31,6 +31,6 @@ export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiP
   page.onContextMenu((facts) => {
     const options = { lang: lang(), allowInspect: host.app.hasDeveloperTools, allowLinks: false };
     const entries = buildContextMenu(facts, actions, options);
-    if (entries.length > 0) host.createMenu(entries).popup(window, { x: facts.x, y: facts.y });
+    if (entries.length > 0) host.createMenu(entries).popup(window, facts);
   });
 }

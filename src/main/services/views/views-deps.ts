@@ -81,7 +81,7 @@ export type ScreenShare = {
 };
 
 export type ContextMenuActions = {
-  copyImageAt(x: number, y: number): void;
+  copyImage(address: string): void;
   downloadUrl(address: string): void;
   copyText(text: string): void;
   undo(): void;

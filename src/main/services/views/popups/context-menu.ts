@@ -1,5 +1,5 @@
 // The menu that a right click opens in a service's page or popup, and what its entries do.
-import type { ContextMenuFacts, Page, Point, Window } from '../../../../host/api';
+import type { ContextMenuFacts, Page, Window } from '../../../../host/api';
 import { safeOrigin } from '../../../base/addresses/address-policy';
 import { type TextKey, t } from '../../../base/texts/texts';
 import { contextDownloadAllowed } from '../../catalog/context-download';
@@ -10,7 +10,6 @@ import type { ContextMenuActions, ViewsDeps } from '../views-deps';
 
 /** A menu that opens so soon after a remote viewer's click is the viewer's; nobody here could use it. */
 const REMOTE_MENU_MS = 500;
-const TOP_LEFT: Point = { x: 0, y: 0 };
 
 export type ContextMenu = ReturnType<typeof createContextMenu>;
 export type ContextMenuDeps = Pick<
@@ -24,9 +23,12 @@ export function createContextMenu(deps: ContextMenuDeps) {
   function actionsOf(page: Page, serviceId: string): ContextMenuActions {
     const say = (key: TextKey) => deps.notifyUser({ kind: 'info', message: t(lang(), key) });
     const actions: ContextMenuActions = {
-      copyImageAt(x, y) {
-        page.copyImageAt({ x, y });
-        say('toast.copied');
+      copyImage(address) {
+        const fail = (error: unknown) => {
+          log.warn('gambar gagal disalin', { error });
+          say('toast.imageNotCopied');
+        };
+        page.copyImage(address).then(() => say('toast.copied'), fail);
       },
       downloadUrl(address) {
         if (!contextDownloadAllowed(address, page.url)) {
@@ -66,13 +68,10 @@ export function createContextMenu(deps: ContextMenuDeps) {
     return Object.fromEntries(guarded);
   }
 
-  /** `origin`: where the page begins in its window. */
-  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts, origin: Point = TOP_LEFT) {
+  function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts) {
     const options = { lang: lang(), allowInspect: host.app.hasDeveloperTools, allowLinks: true };
     const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
-    if (entries.length === 0) return;
-    const at = { x: origin.x + facts.x * page.zoom, y: origin.y + facts.y * page.zoom };
-    host.createMenu(entries).popup(window, at);
+    if (entries.length > 0) host.createMenu(entries).popup(window, facts);
   }
 
   const isRemoteMenu = ({ id, input }: ServiceView) =>
@@ -83,7 +82,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
       view.page.onContextMenu((facts) => {
         const window = mainWindow();
         if (isRemoteMenu(view)) remote.notice(view.id, 'context_menu_blocked');
-        else if (window) open(view.page, window, view.id, facts, view.view.bounds);
+        else if (window) open(view.page, window, view.id, facts);
       });
     },
     followPopup(page: Page, window: Window, serviceId: string) {
