@@ -37,6 +37,8 @@ export type Host = {
   mediaDevices(): Promise<readonly MediaDevice[]>;
   /** Above all programs, also while the main window is hidden. Null takes it away. Some desktops show none. */
   setFloatingBar(bar: FloatingBar | null): void;
+  /** For a few seconds above all pages of the main window, also above one that fills the screen. Null takes it away. */
+  showNotice(text: string | null): void;
   readonly dialogs: Dialogs;
   readonly shell: Shell;
   readonly clipboard: { writeText(text: string): void };

@@ -380,6 +380,7 @@ export function createHost(options: HostOptions): Host {
     power: power.power,
     displays: displays.displays,
     chooseScreen: screens.choose,
+    showNotice: (text: string | null) => void shell.call('showNotice', text),
     setFloatingBar: createFloatingBar({
       shell,
       theme: theme.theme,

@@ -2,6 +2,7 @@
 // Only the host calls it, and only through the browser's control connection.
 import { createDesktopFunctions, type Tell } from './desktop-functions';
 import { createShellFloatingBar } from './shell-floating-bar';
+import { createShellNotice } from './shell-notice';
 import { createShellPanels } from './shell-panels';
 import { createShellPosters } from './shell-posters';
 import { createShellScreens } from './shell-screens';
@@ -19,6 +20,7 @@ const tell: Tell = (event, payload = null) => send(JSON.stringify([event, payloa
 const functions = {
   ...createShellViews(tell),
   ...createShellFloatingBar(tell),
+  ...createShellNotice(),
   ...createShellPanels(tell),
   ...createShellPosters(),
   ...createShellScreens(tell),

@@ -7,9 +7,19 @@ export const toText = String;
 export const setTimer: (run: () => void, afterMs: number) => void = setTimeout.bind(window);
 const NativeCustomEvent = CustomEvent;
 const NativeProxy = Proxy;
+const NativeTypeError = TypeError;
 const { addEventListener, dispatchEvent } = EventTarget.prototype;
 const detailOf = getterOf(CustomEvent.prototype, 'detail');
 const meetingPoint = performance;
+
+const { captureStackTrace } = Error as unknown as { captureStackTrace(error: Error, above: unknown): void };
+const { exec } = RegExp.prototype;
+const { replace } = String.prototype;
+/** A function of the language itself stands in the trace of its errors; one of the document does not. */
+const OWN_FRAME = /^.*\n( +at .* \(<anonymous>\)\n)/;
+const originals = new WeakMap<object, object>();
+const originalOf = originals.get.bind(originals) as (value: unknown) => object | undefined;
+const noteOriginal = originals.set.bind(originals);
 
 type Call = (native: (...args: never[]) => unknown, receiver: unknown, args: readonly unknown[]) => unknown;
 
@@ -32,17 +42,45 @@ export function hearFirstScript(name: string, listener: (detail: unknown) => voi
   listen(meetingPoint, name, (event) => listener(detailOf(event)));
 }
 
-/** Passes for the browser's own: nobody reads its source. */
-export const disguise = <T extends object>(target: T, traps: ProxyHandler<T>): T =>
-  new NativeProxy(target, { __proto__: null, ...traps } as object);
+/** Passes for the browser's own. */
+export function disguise<T extends object>(target: T, traps: ProxyHandler<T>): T {
+  const disguised = new NativeProxy(target, { __proto__: null, ...traps } as object);
+  noteOriginal(disguised, target);
+  return disguised;
+}
+
+/** What is disguised would read "function () { [native code] }", without its name. */
+export function disguiseTexts() {
+  replaceMethod(Function.prototype, 'toString', (native, receiver) => {
+    let original = receiver;
+    for (let next = originalOf(original); next; next = originalOf(original)) original = next;
+    return apply(native, original, []);
+  });
+}
+
+/** An error of the browser's own function tells where the page called it, and nothing of what stands between. */
+function withoutTraces(call: Call): Call {
+  return function answer(native, receiver, args) {
+    try {
+      return call(native, receiver, args);
+    } catch (error) {
+      if (error instanceof NativeTypeError) {
+        const ownFrame = apply(exec, OWN_FRAME, [error.stack])?.[1] ?? '';
+        captureStackTrace(error, answer);
+        error.stack = apply(replace, error.stack, ['\n', `\n${ownFrame}`]);
+      }
+      throw error;
+    }
+  };
+}
 
 /** From now on `call` answers. Nothing happens where the browser has no such function. */
 export function replaceMethod(owner: object, name: string, call: Call) {
   const known = getOwnPropertyDescriptor(owner, name);
   if (typeof known?.value !== 'function') return;
-  defineProperty(owner, name, { ...known, value: disguise(known.value, { apply: call }) });
+  defineProperty(owner, name, { ...known, value: disguise(known.value, { apply: withoutTraces(call) }) });
 }
 export function replaceGetter(owner: object, name: string, call: Call) {
   const known = getOwnPropertyDescriptor(owner, name);
-  if (known?.get) defineProperty(owner, name, { ...known, get: disguise(known.get, { apply: call }) });
+  if (known?.get) defineProperty(owner, name, { ...known, get: disguise(known.get, { apply: withoutTraces(call) }) });
 }

@@ -1,6 +1,6 @@
 // Starts the guards: what must act in the page's own world, between the page's code and the browser.
 import { GUARDS_STARTED } from './guard-events';
-import { tellFirstScript } from './natives';
+import { disguiseTexts, tellFirstScript } from './natives';
 
 /** The secret begins the names of the events that a guard shares with the first script. */
 export type Guard = (secret: string) => void;
@@ -12,7 +12,7 @@ export const meetFirstScript: Guard = (secret) => void tellFirstScript(GUARDS_ST
 export function startGuards(guards: readonly Guard[]) {
   if (window !== window.top) return;
   const secret = crypto.getRandomValues(new Uint32Array(4)).join();
-  for (const guard of guards) {
+  for (const guard of [disguiseTexts, ...guards]) {
     try {
       guard(secret);
     } catch {

@@ -62,6 +62,7 @@ export type MemoryHost = Host & {
     readonly openedOutside: readonly string[];
     readonly clipboard: string;
     readonly floatingBar: FloatingBar | null;
+    readonly notice: string | null;
     readonly tray: { tooltip: string; entries: readonly MenuEntry[]; click(): void } | null;
     readonly appMenu: readonly MenuEntry[];
     readonly exitStatus: number | null;
@@ -132,6 +133,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   const relaunches: Array<{ executable?: string; arguments?: readonly string[] } | undefined> = [];
   let lastId = 0;
   let floatingBar: FloatingBar | null = null;
+  let notice: string | null = null;
   let focusedWindow: Window | null = null;
   let focusedPage: Page | null = null;
   let isReady = false;
@@ -421,6 +423,9 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       pointerPosition: () => ({ x: 0, y: 0 }),
       onChanged: events.displaysChanged.listen,
     },
+    showNotice(text) {
+      notice = text;
+    },
     setFloatingBar(bar) {
       floatingBar = bar;
     },
@@ -514,6 +519,9 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       relaunches,
       get clipboard() {
         return clipboard;
+      },
+      get notice() {
+        return notice;
       },
       get floatingBar() {
         return floatingBar;

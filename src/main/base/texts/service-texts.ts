@@ -77,6 +77,7 @@ export const serviceTexts = {
     id: 'Mulai ulang aplikasi untuk menerapkan perubahan akselerasi perangkat keras.',
     en: 'Restart the app to apply the hardware acceleration change.',
   },
+  'fullscreen.owner': { id: '{name} memenuhi seluruh layar', en: '{name} fills the whole screen' },
   'toast.noBrowser': {
     id: 'Browser tidak bisa dibuka. Salin alamatnya lalu buka sendiri.',
     en: "Your browser couldn't be opened. Copy the address and open it yourself.",

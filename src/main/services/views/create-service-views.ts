@@ -3,6 +3,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { resolvePageVisibilityMode } from '../../../shared/services/service-options';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import { createRateGate } from '../../base/limits/rate-gate';
+import { t } from '../../base/texts/texts';
 import { createCaptureFacts } from './capture/capture-facts';
 import { createCaptureRequests } from './capture/capture-requests';
 import { createHtmlFullscreen } from './capture/html-fullscreen';
@@ -31,6 +32,7 @@ import { createHookRecovery, type HookRecovery } from './recovery/hook-recovery'
 import { createPageRecovery } from './recovery/page-recovery';
 import { createPageReload } from './recovery/page-reload';
 import { createServiceAddresses } from './service-addresses';
+import { serviceNameOf } from './service-name';
 import { createServiceSessions } from './sessions/service-sessions';
 import { createSpellCheck } from './sessions/spell-check';
 import { createStage } from './stage';
@@ -112,7 +114,14 @@ export function createServiceViews(all: ServiceViewsDeps) {
     remote,
     captureContext: captureFacts.captureContext,
   });
-  const fullscreen = createHtmlFullscreen({ ...common, stage, remote, layout });
+  const fullscreen = createHtmlFullscreen({
+    ...common,
+    stage,
+    remote,
+    layout,
+    tellOwner: (id) =>
+      host.showNotice(id === null ? null : t(lang(), 'fullscreen.owner', { name: serviceNameOf(id, all) })),
+  });
   const permissions = createPermissionHandlers({
     ...common,
     registry,

@@ -25,7 +25,7 @@ import type { CaptureContext } from './capture/capture-facts';
 import type { HookRunner } from './hooks/hook-runner';
 
 export type ViewsDeps = {
-  host: Pick<Host, 'app' | 'createView' | 'session' | 'createMenu' | 'dialogs' | 'clipboard'>;
+  host: Pick<Host, 'app' | 'createView' | 'session' | 'createMenu' | 'showNotice' | 'dialogs' | 'clipboard'>;
   log: Logger;
   timers: Timers;
   /** The time of day in milliseconds. */

@@ -42,6 +42,8 @@ export type HtmlFullscreenDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
   stage: Stage;
   layout: Pick<Layout, 'applyBounds' | 'layOut' | 'update'>;
   remote: Pick<ManagerDuties['remote'], 'isControlled'>;
+  /** Says who fills the screen, so that no page can pose as something else. */
+  tellOwner: (serviceId: string | null) => void;
 };
 
 function askToLeave(page: Page) {
@@ -49,7 +51,7 @@ function askToLeave(page: Page) {
   page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
 }
 
-export function createHtmlFullscreen({ stage, layout, remote, timers, log }: HtmlFullscreenDeps) {
+export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers, log }: HtmlFullscreenDeps) {
   const windowBefore = new WeakMap<Page, boolean>();
   const popupExits = new Map<Popup, CancelTimer | null>();
   let current: ViewInFullscreen | null = null;
@@ -57,6 +59,7 @@ export function createHtmlFullscreen({ stage, layout, remote, timers, log }: Htm
   function clear() {
     current?.cancelExit?.();
     current = null;
+    tellOwner(null);
     stage.fullscreenPage = null;
   }
 
@@ -126,6 +129,7 @@ export function createHtmlFullscreen({ stage, layout, remote, timers, log }: Htm
         exit(id, 'gate');
         return;
       }
+      tellOwner(id);
       if (view.isAttached) liveWindow(stage)?.addView(view.view); // above all others
       layout.applyBounds(view);
       layout.update();
@@ -149,7 +153,10 @@ export function createHtmlFullscreen({ stage, layout, remote, timers, log }: Htm
       if (current?.page === page) force(current, reason);
     },
 
-    popupEntered: (popup: Popup) => void popupExits.set(popup, null),
+    popupEntered(popup: Popup, serviceId: string) {
+      popupExits.set(popup, null);
+      tellOwner(serviceId);
+    },
     popupLeft(popup: Popup) {
       popupExits.get(popup)?.();
       popupExits.delete(popup);

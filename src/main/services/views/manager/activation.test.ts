@@ -26,13 +26,14 @@ test('switching ends the search, the fullscreen and the panel of the service tha
   drive('a').findResult({ requestId: 1, matches: 2, isFinal: true });
   drive('a').setFullscreen(true);
   expect(manager.debugInfo('a')?.isFullscreen).toBe(true);
+  expect(host.drive.notice).not.toBeNull(); // it says whose page that is
 
   manager.activate('b');
   drive('a').findResult({ requestId: 1, matches: 3, isFinal: true });
   expect(findResults).toHaveLength(1);
   expect([isShown('a'), isShown('b')]).toEqual([false, true]);
   timers.advance(1_000); // the page does not leave by itself
-  expect(manager.debugInfo('a')?.isFullscreen).toBe(false);
+  expect([manager.debugInfo('a')?.isFullscreen, host.drive.notice]).toEqual([false, null]);
 
   const panel = host.createView({ partition: 'panel' });
   expect(manager.showPanel(panel)).toBe(true);

@@ -271,7 +271,7 @@ export function createPopups(deps: PopupsDeps) {
     page.onKeyPressed((press) => deps.keys.onPressed(press, view.id));
     followNavigation(view, popup);
     guardUnsavedWork(popup, { dialogs: deps.host.dialogs, timers: deps.timers, lang: deps.lang, log });
-    page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup));
+    page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup, view.id));
     page.onFullscreenLeft(() => deps.fullscreen.popupLeft(popup));
     followOpener({ view, page, popup });
     deps.contextMenu.followPopup(page, window, view.id);
