@@ -77,6 +77,7 @@ test('the panel gets icon, tooltip and menu; clicks come back', async () => {
   const [all] = await panel.bus.call({ ...place, member: 'GetAll', signature: 's', args: [ITEM] });
   const properties = Object.fromEntries(all as [string, unknown][]);
   expect(properties['ToolTip']).toEqual(['', [], 'Halvana — 3 unread', '']);
+  expect(properties['Title']).toBe('Halvana — 3 unread');
   expect(properties['IconPixmap']).toEqual([[1, 1, Buffer.from([4, 3, 2, 1])]]);
 
   const click = { ...place, interface: ITEM, member: 'Activate', signature: 'ii', args: [0, 0] };

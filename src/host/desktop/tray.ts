@@ -59,7 +59,7 @@ export function createTrayFactory({ bus, openBus, appName, onError }: TraysDeps)
       properties: {
         Category: text('Communications'),
         Id: text(appName),
-        Title: text(appName),
+        Title: { type: 's', read: () => tooltip }, // some panels show it instead
         Status: text('Active'),
         WindowId: { type: 'i', read: () => 0 },
         IconThemePath: text(''),
@@ -74,7 +74,7 @@ export function createTrayFactory({ bus, openBus, appName, onError }: TraysDeps)
         ItemIsMenu: { type: 'b', read: () => false },
         Menu: { type: 'o', read: () => MENU_PATH },
       },
-      signals: { NewIcon: '', NewToolTip: '' },
+      signals: { NewIcon: '', NewTitle: '', NewToolTip: '' },
       methods: {
         Activate: { ...atPoint, run: click },
         SecondaryActivate: { ...atPoint, run: () => {} },
@@ -99,6 +99,7 @@ export function createTrayFactory({ bus, openBus, appName, onError }: TraysDeps)
       setTooltip(value: string) {
         tooltip = value;
         ownBus.emit(ITEM_PATH, ITEM_INTERFACE, 'NewToolTip');
+        ownBus.emit(ITEM_PATH, ITEM_INTERFACE, 'NewTitle');
       },
       setMenu: ({ entries }: Menu) => menu.setEntries(entries),
       setText() {}, // only macOS has room beside the icon
