@@ -178,6 +178,16 @@ test('a public site cannot reach this computer from inside its page, but it can 
   await assert.rejects(session.fetch(`${local}/icon`), /ACCESS_DENIED/);
   assert.equal(reached.join(), '');
 
+  const whileAsked = new Promise((done) => {
+    const stop = page.mayNavigate(({ prevent }) => {
+      done(session.fetch(`${local}/while-asked`).then(String, String));
+      prevent();
+      stop();
+    });
+  });
+  await run(`void (location.href = '${local}/refused')`);
+  assert.match(String(await whileAsked), /ACCESS_DENIED/);
+
   await other.page.load('http://public.example/');
   await other.run(`void (location.href = '/redirect?${local}/login')`);
   await until(() => other.page.url === `${local}/login` && !other.page.isLoadingMainFrame, 'the private page', 20_000);

@@ -4,6 +4,7 @@ import { guardFullscreen } from '../page-world/fullscreen-guard';
 import { watchMedia } from '../page-world/media-guard';
 import { replaceNotifications } from '../page-world/notification-guard';
 import { guardPasskeys } from '../page-world/passkey-guard';
+import { refusePictureWindows } from '../page-world/picture-window-guard';
 import { meetFirstScript, startGuards } from '../page-world/start-guards';
 import { hideUserAgentData } from '../page-world/user-agent-data';
 import { followVisibility } from '../page-world/visibility-guard';
@@ -17,5 +18,6 @@ startGuards([
   guardDialogs,
   replaceNotifications,
   guardFullscreen,
+  refusePictureWindows,
   watchMedia,
 ]);

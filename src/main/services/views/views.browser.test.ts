@@ -15,7 +15,7 @@ import type { FeatureHook } from './hooks/feature-hook';
 // What a person clicks in the first site, from top to bottom.
 const BUTTONS = {
   popup: `void window.open('/popup')`,
-  outside: `location = document.body.dataset.other`,
+  outside: `Object.assign(document.createElement('a'), { href: document.body.dataset.other }).click()`,
   detour: `window.open('about:blank').location = document.body.dataset.other`,
   download: `Object.assign(document.createElement('a'), { href: '/file', download: '' }).click()`,
   fullscreen: `document.documentElement.requestFullscreen()`,
@@ -164,7 +164,7 @@ test('nothing that hides a page loads it again or stops it', async () => {
 test('only a click opens a popup, which shares the sign-in, or leads to another site', async () => {
   await run('a', `document.body.dataset.other = '${second.url}'`);
   await open('a');
-  await run('a', `${BUTTONS.popup}; ${BUTTONS.outside}`);
+  await run('a', BUTTONS.popup);
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.ok(!first.loads.includes('/popup'));
   const findPopup = () => application.host.app.windows().find(({ kind }) => kind === 'popup');
