@@ -61,7 +61,7 @@ export type WhatsAppOperations = CommonOperations & {
   /** `ok`: there was something to click. The reading is the one from before the click. */
   infoDrawer(fields: { action: 'open' | 'close' | 'read'; expectChat?: ChatIdentity }): DrawerReading & { ok: boolean };
   closeChat(): { ok: true; open: boolean };
-  findChat(fields: { name: string; click: boolean }): FoundChat;
+  findChat(fields: { name: string; click: boolean; inSearch: boolean }): FoundChat;
   searchRows(fields: { limit: number }): SearchReading;
   /** `index` counts as in `searchRows`. */
   clickRow(fields: { index: number; title: string }): { ok: boolean };

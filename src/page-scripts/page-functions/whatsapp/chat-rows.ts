@@ -13,16 +13,26 @@ const SEARCH_ROWS_MAX = 50;
 
 /** From the top down: a search lists the contact first, and below it the chats that only mention the number. */
 function titledRows(sel: WhatsAppSelectors) {
+  let section = 0;
   return visualOrder(all(sel.chatRow)).flatMap((row) => {
     // Today's rows react on an inner cell, which the title lies in.
     const element = one(sel.chatRowTitle, row);
     const title = titleOf(element);
-    return element && title ? [{ element, title }] : [];
+    if (element && title) return [{ element, title, section }];
+    section++; // the heading of search results
+    return [];
   });
 }
 
-export function findChat(sel: WhatsAppSelectors, name: string, isToClick: boolean): FoundChat {
-  const hits = titledRows(sel).filter(({ title }) => sameName(title, name));
+/** Of search results only the chats count: under the next heading a chat may come again, for a message in it. */
+export function findChat(
+  sel: WhatsAppSelectors,
+  { name, click: isToClick, inSearch }: { name: string; click: boolean; inSearch: boolean },
+): FoundChat {
+  const rows = titledRows(sel);
+  const hits = rows.filter(
+    ({ title, section }) => sameName(title, name) && (!inSearch || section === rows[0]!.section),
+  );
   if (isToClick && hits[0] && hits.length === 1) click(hits[0].element);
   return { status: hits.length > 0 ? 'found' : 'not_found', matches: hits.length };
 }

@@ -33,7 +33,7 @@ export default definePageFunction(
     infoDrawer: ({ action, expectChat }) => operateDrawer(sel, action, expectChat),
     closeChat: () => closeChat(sel),
     unreadChats: ({ limit }) => readUnreadChats(sel, limit),
-    findChat: ({ name, click }) => findChat(sel, name, click),
+    findChat: (request) => findChat(sel, request),
     search: ({ text }) => ({ ok: search(sel, text) }),
     clearSearch: () => ({ ok: clearSearch(sel) }),
     searchRows: ({ limit }) => readSearchRows(sel, limit),

@@ -102,14 +102,18 @@ function drawSearchBox(session: Session) {
     : h('.box', { ...common, contenteditable: 'true' });
 }
 
-/** A number is also found among a group's members and inside messages, however it is written there. */
+/**
+ * A number is also found among a group's members and inside messages, however it is written there. A chat that is found
+ * by its name comes again for its messages.
+ */
 function findChats(listed: Chat[], query: string): Results {
   const digits = /^[\d\s+()-]{4,}$/.test(query) ? query.replace(/\D/g, '') : null;
   const holds = (text: string) =>
     digits ? text.replace(/\D/g, '').includes(digits) : text.toLowerCase().includes(query.toLowerCase());
   const chats = listed.filter((chat) => holds(titleOf(chat)) || holds(chat.phone));
   const others = listed.filter(
-    (chat) => !chats.includes(chat) && (chat.members.some(holds) || chat.messages.some(({ text }) => holds(text))),
+    (chat) =>
+      !(digits && chats.includes(chat)) && (chat.members.some(holds) || chat.messages.some(({ text }) => holds(text))),
   );
   return { chats, others };
 }

@@ -6,13 +6,14 @@ import { type ChatTarget, isSameChat, type ServiceAdapter } from '../adapter';
 import { sendInOpenChat } from '../composer/send';
 import { conversationResult } from '../conversation-result';
 import { AutomationError } from '../errors';
+import type { Purpose } from '../open-by-name';
 import { readOpenChat, readRendered } from '../read-history';
 import { cleanString } from '../text-rules';
 import { cleanUnreadChats } from '../unread-chats';
 import { pollUntil, stepTimeout, unlessTimedOut } from '../waits';
 import { TELEGRAM_AGENT } from './agent';
 import { openTarget, showsTarget, uncertainChat } from './open-by-address';
-import { openByName, type Purpose, showsRow } from './open-by-name';
+import { openByName, showsRow } from './open-by-name';
 import { identityText, type TelegramPage, telegramPageOf } from './page';
 import { parseReadTarget, parseSendTarget } from './targets';
 

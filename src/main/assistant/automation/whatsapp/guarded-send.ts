@@ -44,7 +44,7 @@ export async function sendGuarded(
   const reached: Reached =
     target.kind === 'phone'
       ? await reachNumber(driver, target.digits, text, guard, ctx)
-      : { state: await openByName(driver, target.name, ctx), isNewContact: false };
+      : { state: await openByName(driver, target.name, ctx, 'send'), isNewContact: false };
   ctx.diag?.step('open_chat');
   await requireComposer(driver, reached.state, ctx);
 
@@ -67,7 +67,7 @@ export async function sendGuarded(
   if (progress) Object.assign(progress, { chat, newContact: isNewContact });
 
   const reopen = (own: AutomationContext) =>
-    target.kind === 'name' ? openByName(driver, target.name, own) : searchChat(driver, target.digits, own);
+    target.kind === 'name' ? openByName(driver, target.name, own, 'send') : searchChat(driver, target.digits, own);
   const onFire = progress && (() => (progress.fired = true));
   const onRisk = progress && (() => (progress.risky = true));
   const result = await sendInChat(driver, { state, text, reopen, pace: guard.typing(), onFire, onRisk }, ctx);

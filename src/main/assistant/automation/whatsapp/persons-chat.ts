@@ -23,7 +23,9 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
   if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
 
   const { title } = chat;
-  const matches = title ? (await call(driver, { op: 'findChat', name: title, click: true }, ctx)).matches : null;
+  const matches = title
+    ? (await call(driver, { op: 'findChat', name: title, click: true, inSearch: false }, ctx)).matches
+    : null;
   // A chat that is opened again has another pane. Then its title must do, unless others bear it too.
   const read = { op: 'state', expectChat: (matches ?? 0) > 1 ? chat : { ...chat, pane: undefined } } as const;
   const digits = phoneOfKey(chat.key);
@@ -34,7 +36,7 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
     await openByPhone(driver, digits, ctx, false);
   } else if (title && matches === 0) {
     // The list holds only the rows near the screen.
-    await openByName(driver, title, ctx);
+    await openByName(driver, title, ctx, 'read');
   }
 
   // The person must not go on writing to a namesake, whom the caller could not tell from their own chat.

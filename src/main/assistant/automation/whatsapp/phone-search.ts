@@ -7,13 +7,10 @@ import type { PageDriver } from '../page-driver';
 import { collapseWs, sameName } from '../text-rules';
 import { call, clearSearch, noteState, readState, tryWaitFor, waitState } from './page-calls';
 import { judgeOpenChat, namesNumber } from './phone-proof';
+import { searchResults } from './search-results';
 
-const SEARCH_SETTLE_PHONE_MS = 1_500;
-const SEARCH_STABLE_READS_PHONE = 3;
 const SEARCH_OPEN_ATTEMPTS = 3;
 const VERIFY_CANDIDATES_MAX = 2;
-const ROWS_MAX = 20;
-const RESULTS_MS = 6_000;
 const OPEN_MS = 10_000;
 const NAMESAKE_MS = 1_500;
 
@@ -40,6 +37,7 @@ export async function searchChat(driver: PageDriver, digits: string, ctx: Automa
 }
 
 async function pickSearchResult(driver: PageDriver, digits: string, ctx: AutomationContext): Promise<SearchOutcome> {
+  const holdsNumber = (query: string) => query.replace(/\D/g, '') === digits;
   const seen = new Set<string>();
   const tried = new Set<string>();
   let isInDoubt = false;
@@ -52,7 +50,8 @@ async function pickSearchResult(driver: PageDriver, digits: string, ctx: Automat
   }
 
   for (;;) {
-    const { rows, stable } = await searchResults(driver, digits, ctx);
+    const { rows: found, stable } = await searchResults(driver, holdsNumber, ctx);
+    const rows = withRowKeys(found);
     for (const { key } of rows) seen.add(key);
     const untried = rows.filter(({ key }) => !tried.has(key));
     const row: Row | undefined =
@@ -78,29 +77,6 @@ async function pickSearchResult(driver: PageDriver, digits: string, ctx: Automat
     // Opening a chat may have ended the search.
     await call(driver, { op: 'search', text: digits }, ctx);
   }
-}
-
-/** Results come in stages, and at first the list still shows what it showed before. */
-async function searchResults(driver: PageDriver, digits: string, ctx: AutomationContext) {
-  const request = { op: 'searchRows', limit: ROWS_MAX } as const;
-  const holdsQuery = ({ query }: SearchReading) => query.replace(/\D/g, '') === digits;
-  const countsFrom = ctx.now() + SEARCH_SETTLE_PHONE_MS;
-  let lastTitles = '';
-  let equalReads = 0;
-
-  function isStable(reading: SearchReading) {
-    if (!holdsQuery(reading) || ctx.now() < countsFrom) return false;
-    const titles = JSON.stringify(reading.rows);
-    equalReads = titles === lastTitles ? equalReads + 1 : 1;
-    lastTitles = titles;
-    return equalReads >= SEARCH_STABLE_READS_PHONE;
-  }
-
-  const stableReading = await tryWaitFor(driver, request, ctx, { until: isStable, maxMs: RESULTS_MS });
-  const reading = stableReading ?? (await call(driver, request, ctx));
-  if (!holdsQuery(reading)) throw new AutomationError('failed', 'kotak cari WhatsApp tidak menerima kueri');
-  ctx.diag?.match(reading.idx);
-  return { rows: withRowKeys(reading.rows), stable: stableReading !== null };
 }
 
 /** Rows of one title are told apart by their order. */

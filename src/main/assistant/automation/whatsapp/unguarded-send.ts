@@ -14,7 +14,9 @@ export async function sendUnguarded(
 ) {
   if (target.kind === 'username') throw new AutomationError('invalid_payload', 'WhatsApp butuh nomor telepon tujuan');
   const open = (own: AutomationContext) =>
-    target.kind === 'name' ? openByName(driver, target.name, own) : openTargetByPhone(driver, target.digits, own, true);
+    target.kind === 'name'
+      ? openByName(driver, target.name, own, 'send')
+      : openTargetByPhone(driver, target.digits, own, true);
   await ensureApp(driver, ctx);
   const onFire = progress && (() => (progress.fired = true));
   const onRisk = progress && (() => (progress.risky = true));

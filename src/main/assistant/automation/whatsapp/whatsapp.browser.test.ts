@@ -200,6 +200,17 @@ describe('what ends a send before anything is typed', () => {
     expect(page.sent()).toEqual([]);
   });
 
+  test('a second chat of that name that is not drawn, though not the same chat found again for its messages', async () => {
+    await page.reset({ delayMs: 60 });
+    await page.changeChat('saved', { title: CHATS.farDown.title });
+    await page.deliver('team', `${CHATS.team.title} has moved`);
+    expect([(await send(CHATS.farDown.title)).outcome, (await send(CHATS.team.title)).outcome]).toEqual([
+      expect.stringMatching(/^ambiguous_chat/),
+      'sent',
+    ]);
+    expect(page.sent().map(({ chat }) => chat)).toEqual(['team']);
+  });
+
   test('results that keep shifting', async () => {
     await page.reset({ delayMs: 60, shiftingResults: true });
     expect((await send(UNKNOWN.phone)).outcome).toMatch(/^failed: .*hasil cari/);
