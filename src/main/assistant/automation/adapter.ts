@@ -28,6 +28,8 @@ export type AutomationContext = {
   instanceId: string;
   log: Logger;
   diag?: DiagRecorder;
+  /** Throws when the user has taken the permission back meanwhile. Asked at every step until the message is out. */
+  requirePermission?: () => void;
   /** The user's chat is not worth a load of the whole page. */
   noReload?: boolean;
   /** The service shows a sign that the account is restricted. */

@@ -8,7 +8,7 @@ import type {
   OutgoingRequest,
 } from '../../../../shared/assistant/page-operations';
 import type { AutomationContext } from '../adapter';
-import { ChatChangedError } from '../errors';
+import { ChatChangedError, throwIfAborted } from '../errors';
 import { type PageAgent, pageCalls } from '../page-agent';
 import type { PageDriver } from '../page-driver';
 import { collapseWs } from '../text-rules';
@@ -53,6 +53,11 @@ export function createComposerPort({ driver, agent, identity }: ComposerPlace, c
     /** Before real input, which the page cannot refuse. */
     async check() {
       if (identity) await run('read');
+    },
+    /** Before each step that brings the message further. */
+    mayGoOn() {
+      throwIfAborted(signal);
+      context.requirePermission?.();
     },
   });
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ComposerRequest } from '../../../../shared/assistant/page-operations';
 import { nullLogger } from '../../../base/logging/logger';
+import { AutomationError } from '../errors';
 import type { PageDriver } from '../page-driver';
 import { sendInOpenChat } from './send';
 
@@ -10,7 +11,7 @@ afterEach(() => void vi.useRealTimers());
 
 type Page = { text: string; isGone: boolean; hasFrames: boolean; isOtherChat: boolean };
 
-async function sendWhile(onClick: (page: Page) => void) {
+async function sendWhile(onClick: (page: Page) => void, mayGoOn: (page: Page) => boolean = () => true) {
   const page: Page = { text: 'My draft', isGone: false, hasFrames: true, isOtherChat: false };
   const seen = { triggers: 0, fired: 0 };
   async function evaluate(_source: string, { op, action, text = '' }: ComposerRequest & { op: string }) {
@@ -28,7 +29,17 @@ async function sendWhile(onClick: (page: Page) => void) {
   const sending = sendInOpenChat({
     driver: { evaluate, insertText, isFocused: () => false } as unknown as PageDriver,
     agent: { fn: '', sel: {} },
-    context: { signal, deadline: Date.now() + 90_000, now: Date.now, homeUrl: '', instanceId: 'a', log: nullLogger },
+    context: {
+      signal,
+      deadline: Date.now() + 90_000,
+      now: Date.now,
+      homeUrl: '',
+      instanceId: 'a',
+      log: nullLogger,
+      requirePermission() {
+        if (!mayGoOn(page)) throw new AutomationError('permission_denied', 'no');
+      },
+    },
     text: 'Hello',
     chat: 'Sari',
     messageIdOf: () => null,
@@ -40,6 +51,17 @@ async function sendWhile(onClick: (page: Page) => void) {
 }
 
 const ONCE = { status: 'pending', triggers: 1, fired: 1 };
+
+test.each(['', 'Hello'])(
+  'nothing is sent once the user has taken the permission back, with "%s" typed',
+  async (typed) => {
+    const sent = await sendWhile(
+      () => {},
+      ({ text }) => text !== typed,
+    );
+    expect(sent).toEqual({ status: 'permission_denied', triggers: 0, fired: 0, text: 'My draft' });
+  },
+);
 
 test('a trigger whose call fails may have sent', async () => {
   expect(await sendWhile((page) => (page.isGone = true))).toMatchObject(ONCE);

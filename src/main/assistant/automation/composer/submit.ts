@@ -1,6 +1,6 @@
 // Makes the typed message leave the box, and never triggers it again while the page may still be sending it.
 import type { OutgoingReading } from '../../../../shared/assistant/page-operations';
-import { AutomationError, ChatChangedError, throwIfAborted } from '../errors';
+import { AutomationError, ChatChangedError } from '../errors';
 import { displayedMatches } from '../text-rules';
 import { stepTimeout } from '../waits';
 import { type ComposerPort, holds, isEmpty, type Snapshot } from './port';
@@ -39,7 +39,7 @@ async function pull(port: ComposerPort, trigger: Trigger, fire: () => void): Pro
     if (!driver.isFocused()) return false;
     await port.check();
   }
-  throwIfAborted(context.signal);
+  port.mayGoOn();
   try {
     const hasFired =
       trigger === 'enter'

@@ -1,7 +1,7 @@
 // Gets a text into the message box, exactly, by whichever way the page's editor takes.
 import type { ComposerReading, LineBreakMethod } from '../../../../shared/assistant/page-operations';
 import type { TypingPlan } from '../../send-guard/send-ticket';
-import { AutomationError, ChatChangedError, errorName, throwIfAborted } from '../errors';
+import { AutomationError, ChatChangedError, errorName } from '../errors';
 import { collapseWs } from '../text-rules';
 import { sleep } from '../waits';
 import { type ComposerPort, holds, isEmpty } from './port';
@@ -39,7 +39,7 @@ export async function clearComposer(port: ComposerPort) {
 
 /** Answers the text as the box now shows it. */
 export async function typeText(port: ComposerPort, text: string, options: TypingOptions): Promise<string> {
-  const { log, signal } = port.context;
+  const { log } = port.context;
   const methods: TypingMethod[] = options.isDraft ? ['paste', 'exec'] : ['keyboard', 'paste', 'exec'];
   for (const method of methods) {
     await clearComposer(port);
@@ -47,7 +47,7 @@ export async function typeText(port: ComposerPort, text: string, options: Typing
     try {
       await (method === 'paste' ? port.run('paste', { text }) : typeSteps(port, text, method, options));
     } catch (error) {
-      throwIfAborted(signal);
+      port.mayGoOn();
       if (error instanceof ChatChangedError || error instanceof SentByLineBreakError) throw error;
       log.debug('cara mengetik gagal, mencoba cara lain', { method, error: errorName(error) });
     }
@@ -73,6 +73,7 @@ async function typeSteps(port: ComposerPort, text: string, method: 'keyboard' | 
   const units = typingUnits(steps);
   const clock = new TypingClock(units, pace ? typingDurationMs(units, pace, Math.random) : 0);
   for (const step of steps) {
+    port.mayGoOn();
     if (step.kind === 'break') await lineBreak(port, method === 'keyboard', options);
     else await insert(port, step.text, method);
     clock.advance(typingUnits([step]));

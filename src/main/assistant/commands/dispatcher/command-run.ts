@@ -36,7 +36,7 @@ export function createCommandRun(
   const fail = failuresIn(lang);
   const runWebOnly = createDashboardCommands(deps);
   const preflight = createPreflight(deps);
-  const execute = createExecution(deps);
+  const execute = createExecution(deps, checks);
 
   function unexpected(err: unknown): Failure {
     log.error('perintah gagal tak terduga', { err });

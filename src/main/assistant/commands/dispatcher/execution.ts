@@ -10,13 +10,16 @@ import { beginStep, type CommandJob, memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { detailOf, failure, failuresIn } from './failures';
 import { toJsonSafe } from './json-safe';
-import type { Permission } from './origin-checks';
+import type { OriginChecks, Permission } from './origin-checks';
 import { dropUnreadAccounts, filterUnreadChats } from './unread-result';
 
 /** So long an aborted execution may still answer. */
 const ABORT_GRACE_MS = 5_000;
 
-export function createExecution({ ports, executor, sendGuard, team, lang, now, timers, log }: DispatcherDeps) {
+export function createExecution(
+  { ports, executor, sendGuard, team, lang, now, timers, log }: DispatcherDeps,
+  checks: Pick<OriginChecks, 'preCheck'>,
+) {
   const fail = failuresIn(lang);
   const tell = (what: string, work: () => void) => attempt(work, (err) => log.warn(`${what} tidak tercatat`, { err }));
 
@@ -32,7 +35,8 @@ export function createExecution({ ports, executor, sendGuard, team, lang, now, t
     if (type !== 'unread.list') return result;
     const list = result as UnreadListResult;
     tell('bukti pesan masuk', () => observeUnread(list));
-    return dropUnreadAccounts(filterUnreadChats(list, check.chatsAllowed ?? new Set()), check.excludeAccounts ?? []);
+    const { chatsAllowed = new Set(), chatsForbidden = new Set(), excludeAccounts = [] } = check;
+    return dropUnreadAccounts(filterUnreadChats(list, chatsAllowed, chatsForbidden), excludeAccounts);
   }
 
   function outcomeOf(answer: ExecOutcome, request: ExecRequest, check: Permission): CommandOutcome {
@@ -80,6 +84,10 @@ export function createExecution({ ports, executor, sendGuard, team, lang, now, t
       origin: originOf(command),
       ...(check.excludeAccounts && { excludeAccounts: check.excludeAccounts }),
       ...(ticket && { sendGuard: ticket }),
+      refusal() {
+        const recheck = checks.preCheck(command);
+        return recheck.ok ? null : recheck.error;
+      },
     };
     if (type === 'unread.list') return awaitExecutor(job, request, check);
 

@@ -26,6 +26,7 @@ export type Permission = {
   payload: Payload;
   /** For an unread list: whose chats may be shown, whether some were held back, and who must stay out altogether. */
   chatsAllowed?: ReadonlySet<string>;
+  chatsForbidden?: ReadonlySet<string>;
   chatsWithheld?: boolean;
   excludeAccounts?: readonly string[];
 };
@@ -106,11 +107,15 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
       (service) => permissionsOf(service, originOf(command)).read && supports(service, type) && readsAllowed(service),
     );
     const asksForChats = payload['include_chats'] === true;
+    const forbidden = targets.filter(
+      (service) => supports(service, type) && !permissionsOf(service, originOf(command)).read,
+    );
     return {
       ok: true,
       instance,
       payload: { ...payload, include_chats: asksForChats && readable.length > 0 },
       chatsAllowed: new Set(asksForChats ? readable.map(({ id }) => id) : []),
+      chatsForbidden: new Set(asksForChats ? forbidden.map(({ id }) => id) : []),
       chatsWithheld: asksForChats && readable.length < targets.length,
       ...(locked.length > 0 && { excludeAccounts: locked.map(({ id }) => id) }),
     };

@@ -19,7 +19,10 @@ type Timing = Pick<CommandRun, 'signal' | 'deadline'>;
 
 export type PageJob<T> = {
   service: ServiceInstance;
-  extras: Pick<AutomationContext, 'diag' | 'onRestricted' | 'noReload' | 'onSentVerified' | 'sentByOf' | 'onPageClock'>;
+  extras: Pick<
+    AutomationContext,
+    'diag' | 'onRestricted' | 'requirePermission' | 'noReload' | 'onSentVerified' | 'sentByOf' | 'onPageClock'
+  >;
   /** The command takes the page over, unless its fast path, which only looks, has an answer. */
   exclusive?: { type: string; adapter: ServiceAdapter; fastPath?: PageWork<T | null> };
   work: PageWork<T>;

@@ -76,6 +76,10 @@ export function createMessageSend(
         extras: {
           diag,
           onRestricted: steps.restrictionSink(service.id, hooks),
+          requirePermission() {
+            const refusal = request.refusal?.();
+            if (refusal) throw new AutomationError(refusal.code, refusal.message);
+          },
           ...(guard && { noReload: true }),
           onSentVerified(bubble) {
             verified = bubble;
