@@ -75,7 +75,7 @@ test('an assistant cannot pass as the dashboard', async () => {
 const PAUSED_UNTIL = '2030-01-01T00:00:00Z';
 const failure = (code: string) => ({ ok: false, error: { code, message: 'In words' } });
 const refusals: Array<[string, object, object]> = [
-  ['no permission', failure('permission_denied'), { message: 'In words', maybe_sent: false, retry: 'after_user_acts' }],
+  ['no permission', failure('permission_denied'), { details: 'In words', maybe_sent: false, retry: 'after_user_acts' }],
   ['a pause', failure('send_paused'), { code: 'send_paused', retry: 'later', retry_at: PAUSED_UNTIL }],
   ['a time-out', failure('timeout'), { maybe_sent: true, retry: 'after_checking' }],
   ['a code of tomorrow', failure('brand_new'), { maybe_sent: true }],

@@ -3,8 +3,8 @@ import { type Failure, mayHaveBeenSent } from '../hub/outcome';
 
 const ADVICE = {
   soon: 'Try again in a little while.',
-  later: 'Try again at the time that the message names, or else in some minutes.',
-  changed_request: 'The same call fails again. Change it as the message says.',
+  later: 'Try again at the time that the details name, or else in some minutes.',
+  changed_request: 'The same call fails again. Change it as the details say.',
   after_user_acts: 'Only the user can change this, in the desktop app. Tell them, and try again once they have.',
   after_contact_writes: 'Try again only after this contact has written.',
   after_checking: 'The message MAY HAVE BEEN SENT. Read the conversation before you even think of sending it again.',
@@ -40,6 +40,34 @@ const CODES: Record<Exclude<Retry, 'after_checking'>, string[]> = {
   never: ['approval_declined', 'unsupported'],
 };
 
+/** The desktop speaks the user's language, and some of its texts exist in Indonesian only. */
+const IN_ENGLISH: Readonly<Record<string, string>> = {
+  approval_declined: 'The user declined this message.',
+  approval_pending: 'The same message still waits for the user.',
+  approval_timeout: 'The user did not approve the message in time.',
+  ambiguous_chat: 'Several chats have this name. Use a phone number or a Telegram @username.',
+  automation_disabled: 'Halvana has switched off automation for this service for a while.',
+  chat_not_found: 'There is no chat with this name, number or username.',
+  consent_required: 'The user has not accepted the risk of automated sending in WhatsApp yet.',
+  duplicate_text_limit: 'The same text has gone to too many chats.',
+  expired: 'The command was not run in time.',
+  failed: 'The command failed in the service.',
+  interrupted: 'The desktop app was closed while it worked.',
+  invalid_payload: 'The desktop app does not accept these values.',
+  new_contact_blocked: 'This person has never written to the user, and writing to new contacts is not allowed.',
+  not_logged_in: 'The user is not signed in to this service.',
+  paused: 'The user has switched off control by assistants.',
+  permission_denied: 'The user has not allowed this in this service, or has locked it.',
+  rate_limited: 'Too many messages were sent.',
+  reply_window_closed: 'This contact has not written lately, and only recent writers may be answered.',
+  send_paused: 'Automated sending from this service is paused.',
+  service_not_found: 'There is no such service, or it is switched off.',
+  timeout: 'The service did not answer in time.',
+  unanswered_limit: 'This contact has not answered the last messages.',
+  unsupported: 'This service cannot do that.',
+  update_required: 'The desktop app must be updated first.',
+};
+
 /** `pausedUntil` is what the service's inventory says. The other times stand only in the desktop's text. */
 export function describeRefusal(type: string, failure: Failure, pausedUntil: string | null = null) {
   const known = (Object.keys(CODES) as Array<keyof typeof CODES>).find((when) => CODES[when].includes(failure.code));
@@ -48,7 +76,8 @@ export function describeRefusal(type: string, failure: Failure, pausedUntil: str
   const retry: Retry = maybeSent ? 'after_checking' : (known ?? 'later');
   return {
     code: failure.code,
-    message: failure.message,
+    message: IN_ENGLISH[failure.code] ?? failure.message,
+    details: failure.message,
     maybe_sent: maybeSent,
     retry,
     ...(failure.code === 'send_paused' && pausedUntil && { retry_at: pausedUntil }),

@@ -18,6 +18,9 @@ export type Caller = {
 };
 
 const MAX_MESSAGES = 100;
+const NOTHING_FORWARDED =
+  'No message has been forwarded in the last 24 hours. Perhaps the user has not switched forwarding on: in the ' +
+  'desktop app, Settings › AI, "Forward incoming messages to AI".';
 
 const asText = (value: object) => [{ type: 'text' as const, text: JSON.stringify(value) }];
 const answer = (value: Record<string, unknown>): CallToolResult => ({
@@ -77,5 +80,6 @@ export async function waitForMessages(caller: Caller, input: { cursor?: number; 
       return { service, account, device: deviceId, chat, preview, occurred_at: occurredAt };
     }),
     cursor: found.at(-1)?.position ?? cursor,
+    ...(hub.events.list(accountId, 0, 1).length === 0 && { note: NOTHING_FORWARDED }),
   });
 }

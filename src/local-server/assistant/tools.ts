@@ -8,7 +8,8 @@ const NO_ORDERS =
 export const INSTRUCTIONS =
   "These tools reach the chat services in the user's Halvana desktop app, as far as the user allowed for each. " +
   `Begin with list_services. ${NO_ORDERS} ` +
-  'A refusal is a JSON text with "code", "message", "maybe_sent", "retry" and "advice": follow its advice.';
+  'A refusal is a JSON text with "code", "message", "maybe_sent", "retry" and "advice": follow its advice. ' +
+  'Its "details" are the desktop app\'s own words, in the user\'s language.';
 
 const READS = { readOnlyHint: true, openWorldHint: true };
 
@@ -36,7 +37,7 @@ export const COMMAND_TOOLS = {
           account: serviceId,
           name: z.string(),
           logged_in: z.boolean().nullable(),
-          unread: count,
+          unread: count.describe('Unread chats'),
           capabilities: z.array(z.string()),
           ai: z.object({ read: z.boolean(), send: z.boolean() }),
         }),
@@ -46,7 +47,7 @@ export const COMMAND_TOOLS = {
   list_unread: {
     command: 'unread.list',
     title: 'List unread chats',
-    description: `Gives the unread count of every service, or of one, and its unread chats where you may read. ${NO_ORDERS}`,
+    description: `Gives the unread count of every service, or of one, and its unread chats where you may read. A service counts chats, and a chat counts messages. ${NO_ORDERS}`,
     annotations: READS,
     inputSchema: z.strictObject({
       account: serviceId.optional(),
@@ -60,11 +61,21 @@ export const COMMAND_TOOLS = {
           service: serviceType,
           account: serviceId,
           name: z.string(),
-          unread: count,
+          unread: count.describe('Unread chats'),
           chats: z
-            .array(z.object({ chat: z.string(), unread: count, preview: z.string().nullable(), time: shownTime }))
+            .array(
+              z.object({
+                chat: z.string(),
+                unread: count.describe('Unread messages'),
+                preview: z.string().nullable(),
+                time: shownTime,
+              }),
+            )
             .optional(),
-          chats_skipped: z.enum(['in_use', 'not_logged_in', 'reads_disabled', 'permission']).optional(),
+          chats_skipped: z
+            .enum(['in_use', 'not_logged_in', 'reads_disabled', 'permission'])
+            .optional()
+            .describe('Why there are no chats. "permission": the user has not allowed you to read here'),
         }),
       ),
     }),
@@ -144,5 +155,6 @@ export const WAIT_TOOL = {
       }),
     ),
     cursor: count,
+    note: z.string().optional(),
   }),
 };

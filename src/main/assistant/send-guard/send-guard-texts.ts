@@ -8,8 +8,8 @@ const TEXTS = {
     en: '{service} automation is temporarily turned off by Halvana ({reason}). The message was not sent.',
   },
   'rej.consent_required': {
-    id: 'Kirim otomatis WhatsApp butuh persetujuan risiko di aplikasi desktop (Pengaturan › Kontrol web / Asisten AI). Pesan tidak dikirim.',
-    en: 'Automatic WhatsApp sending needs the risk consent in the desktop app (Settings › Web control / AI assistant). The message was not sent.',
+    id: 'Kirim otomatis WhatsApp butuh persetujuan risiko di aplikasi desktop (Pengaturan › Kirim otomatis). Pesan tidak dikirim.',
+    en: 'Automatic WhatsApp sending needs the risk consent in the desktop app (Settings › Automated sending). The message was not sent.',
   },
   'rej.send_paused': {
     id: 'Kirim otomatis WhatsApp di layanan ini sedang dijeda sampai {until}. Pesan tidak dikirim.',
@@ -108,5 +108,9 @@ const TEXTS = {
 export type SendGuardTextKey = keyof typeof TEXTS;
 export const sgText = createLookup(TEXTS);
 
+/** The seconds are not written, so the next full minute counts: until then an earlier try would be refused. */
 export const formatUntil = (lang: Lang, at: number) =>
-  new Date(at).toLocaleString(lang === 'id' ? 'id-ID' : 'en-US', { dateStyle: 'medium', timeStyle: 'short' });
+  new Date(Math.ceil(at / 60_000) * 60_000).toLocaleString(lang === 'id' ? 'id-ID' : 'en-US', {
+    dateStyle: 'medium',
+    timeStyle: 'short',
+  });

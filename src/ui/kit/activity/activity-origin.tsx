@@ -1,7 +1,7 @@
 // Who gave a command: the assistant or the web dashboard, and there perhaps a member of the team.
 import { Globe, type LucideIcon, Sparkles, UserRound } from 'lucide-react';
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
-import { teamStatusResource } from '../../state/live-resources/team-status';
+import { teamMemberName, teamStatusResource } from '../../state/live-resources/team-status';
 import { useTranslator } from '../../texts/ui-translator';
 import { cn } from '../controls/class-names';
 
@@ -23,8 +23,8 @@ export function ActivityOriginBadge({ origin = 'ai' }: Pick<ActivityEntry, 'orig
 
 export function ActivityActorLabel({ memberId }: { memberId: string }) {
   const { t } = useTranslator();
-  const known = teamStatusResource.use(({ data }) => data?.pc.members.find(({ id }) => id === memberId)?.name.trim());
-  const name = known || t('activity.actor.memberFallback');
+  teamStatusResource.use(({ data }) => data);
+  const name = teamMemberName(memberId) ?? t('activity.actor.memberFallback');
   const [text, hint] = [t('activity.actor.by', { name }), t('activity.actor.byLabel', { name })];
   return <Mark Icon={UserRound} text={text} hint={hint} isAccented />;
 }

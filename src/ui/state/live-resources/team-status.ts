@@ -15,6 +15,13 @@ export const TEAM_PANEL_VIEW_ID = '\0team-panel';
 
 export const teamStatusResource = createAskedResource('team:status', 'team:changed', readTeamStatus);
 
+/** Null while the team is not known here, or for somebody who has left it. */
+export const teamMemberName = (memberId: string): string | null =>
+  teamStatusResource
+    .get()
+    .data?.pc.members.find(({ id }) => id === memberId)
+    ?.name.trim() || null;
+
 function readTeamStatus(raw: unknown): TeamStatus {
   return keepUnchanged(teamStatusResource.get().data, parseTeamStatus(raw));
 }

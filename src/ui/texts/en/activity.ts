@@ -24,7 +24,7 @@ export const activity: typeof activityTwin = {
   noService: 'All services',
   took: 'finished in {duration}',
   duration: { ms: '{value} ms', s: '{value} s', min: '{value} min' },
-  toastRunning: 'AI: {summary}',
+  toastRunning: '{who}: {summary}',
   summary: {
     send: 'Send {service} message to {target}',
     sendNoService: 'Send a message to {target}',
@@ -39,6 +39,8 @@ export const activity: typeof activityTwin = {
     serviceList: 'Check the service list',
   },
   origin: {
+    aiShort: 'AI',
+    webShort: 'Dashboard',
     ai: 'From AI',
     aiLabel: 'Command from the AI assistant',
     web: 'From web dashboard',
@@ -69,6 +71,11 @@ export const activity: typeof activityTwin = {
     rejected: 'Rejected',
   },
   errors: {
+    web_control_disabled: 'Control from the web is turned off',
+    team_disabled: 'Team access is turned off, or not for this person',
+    update_required: 'Halvana must be updated first',
+    lock_not_configured: 'No app lock is set up',
+    device_offline: 'This computer was not connected',
     paused: 'AI control is paused',
     permission_denied: 'AI permission not granted for this service',
     service_not_found: 'Service not found',

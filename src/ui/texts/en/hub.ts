@@ -5,7 +5,7 @@ export const hub: typeof twin = {
     unpaired: 'Not connected',
     disconnected: 'Disconnected',
     connecting: 'Connecting…',
-    connected: 'Connected',
+    connected: 'Server connected',
     replaced: 'In use elsewhere',
     revoked: 'Revoked',
     paused: 'Paused',
@@ -14,7 +14,7 @@ export const hub: typeof twin = {
     unpaired: 'Connect your AI server to read and reply to chats from one place.',
     disconnected: 'Lost connection to the Halvana server. The app will reconnect automatically.',
     connecting: 'Connecting to the Halvana server…',
-    connected: 'Your AI server can send commands to this app.',
+    connected: 'This app is linked to the Halvana server. An assistant that you connect there can send it commands.',
     replaced:
       'Halvana in another window or on another computer is using this AI connection. Choose “Take over here” to use it here.',
     revoked: 'This device was revoked by your AI server. Pair again to continue.',

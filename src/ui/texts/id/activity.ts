@@ -23,7 +23,7 @@ export const activity = {
   noService: 'Semua layanan',
   took: 'selesai dalam {duration}',
   duration: { ms: '{value} ms', s: '{value} dtk', min: '{value} mnt' },
-  toastRunning: 'AI: {summary}',
+  toastRunning: '{who}: {summary}',
   summary: {
     send: 'Kirim pesan {service} ke {target}',
     sendNoService: 'Kirim pesan ke {target}',
@@ -38,6 +38,8 @@ export const activity = {
     serviceList: 'Lihat daftar layanan',
   },
   origin: {
+    aiShort: 'AI',
+    webShort: 'Dasbor',
     ai: 'Dari AI',
     aiLabel: 'Perintah dari asisten AI',
     web: 'Dari dasbor web',
@@ -68,6 +70,11 @@ export const activity = {
     rejected: 'Ditolak',
   },
   errors: {
+    web_control_disabled: 'Kontrol dari web sedang dinonaktifkan',
+    team_disabled: 'Akses Tim dinonaktifkan, atau tidak berlaku untuk orang ini',
+    update_required: 'Halvana harus diperbarui dulu',
+    lock_not_configured: 'Kunci aplikasi belum diatur',
+    device_offline: 'Komputer ini tidak terhubung',
     paused: 'Kendali AI sedang dijeda',
     permission_denied: 'Izin AI untuk layanan ini tidak diberikan',
     service_not_found: 'Layanan tidak ditemukan',

@@ -4,7 +4,7 @@ export const hub = {
     unpaired: 'Belum terhubung',
     disconnected: 'Terputus',
     connecting: 'Menyambungkan…',
-    connected: 'Terhubung',
+    connected: 'Server terhubung',
     replaced: 'Dipakai di tempat lain',
     revoked: 'Dicabut',
     paused: 'Dijeda',
@@ -13,7 +13,8 @@ export const hub = {
     unpaired: 'Hubungkan server AI Anda untuk membaca dan membalas chat dari satu tempat.',
     disconnected: 'Koneksi ke server Halvana terputus. Aplikasi akan menyambung ulang otomatis.',
     connecting: 'Menyambungkan ke server Halvana…',
-    connected: 'Server AI Anda dapat mengirim perintah ke aplikasi ini.',
+    connected:
+      'Aplikasi ini terhubung ke server Halvana. Asisten yang Anda sambungkan di sana dapat mengirim perintah.',
     replaced:
       'Halvana di jendela atau komputer lain sedang memakai koneksi AI ini. Pilih “Ambil alih di sini” untuk memakainya di sini.',
     revoked: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',

@@ -12,6 +12,14 @@ import { useAction } from '../use-action';
 
 const TOKENS = 'assistant-tokens';
 
+/** What many assistants read from a file, in the form that most of them share. */
+const configurationWith = (token: string) =>
+  JSON.stringify({
+    mcpServers: {
+      halvana: { type: 'http', url: `${location.origin}/mcp`, headers: { Authorization: `Bearer ${token}` } },
+    },
+  });
+
 export function Assistant() {
   const [tokens, setTokens] = useState<AssistantToken[]>([]);
   const [made, setMade] = useState<{ id: string; token: string } | null>(null);
@@ -25,7 +33,10 @@ export function Assistant() {
       <Section title={texts.ai.connect}>
         <CopyField label={texts.ai.address} value={`${location.origin}/mcp`} />
         {made && tokens.some(({ id }) => id === made.id) ? (
-          <CopyField label={texts.ai.token} value={made.token} hint={texts.ai.shownOnce} />
+          <>
+            <CopyField label={texts.ai.token} value={made.token} hint={texts.ai.shownOnce} />
+            <CopyField label={texts.ai.configuration} value={configurationWith(made.token)} />
+          </>
         ) : (
           <Form
             submitLabel={texts.ai.make}

@@ -74,6 +74,7 @@ export const en = {
     defaultName: 'My assistant',
     make: 'Make a token',
     token: 'Bearer token',
+    configuration: 'Or both as a ready configuration',
     shownOnce: 'It is shown only now. Whoever has it can read and send in your name.',
     tokens: 'Tokens',
     used: (time: string) => `Last used ${time}`,

@@ -76,6 +76,7 @@ export const id: typeof en = {
     defaultName: 'Asisten saya',
     make: 'Buat token',
     token: 'Token bearer',
+    configuration: 'Atau keduanya sebagai konfigurasi siap pakai',
     shownOnce: 'Hanya ditampilkan sekarang. Siapa pun yang memilikinya bisa membaca dan mengirim atas nama Anda.',
     tokens: 'Token',
     used: (time) => `Terakhir dipakai ${time}`,

@@ -39,6 +39,16 @@ test("a command's end takes the place of its beginning", () => {
   ]);
 });
 
+test('names who gave the command, and why it was refused in words', () => {
+  setup();
+  addActivity(entry('web', 'received', { origin: 'web' }));
+  addActivity(entry('member', 'rejected', { origin: 'web', actorId: 'somebody', errorCode: 'team_disabled' }));
+  expect(said()).toEqual([
+    ['progress', 'Dashboard: Send a message to Ratna', 'Send message'],
+    ['error', 'Team member: Send a message to Ratna', 'Team access is turned off, or not for this person'],
+  ]);
+});
+
 test('says nothing of lists, of commands from before the start, or while the application is locked', () => {
   setup([entry('old', 'running')]);
   addActivity(entry('old', 'succeeded'));

@@ -8,12 +8,19 @@ import {
 } from '../../../logic/formatters/activity-summary';
 import { activityErrorText, activityTypeLabel } from '../../../logic/model/activity-labels';
 import { toast } from '../../../logic/toasts/toast-queue';
+import { teamMemberName } from '../../../state/live-resources/team-status';
 import { onActivityEntry } from '../../../state/store/activity';
 import { useAppStore } from '../../../state/store/app-store';
 import { getTranslator } from '../../../texts/ui-translator';
 
 const NOTIFIED_COMMAND_TYPES: readonly string[] = ['message.send', 'conversation.read'];
 const MAX_REMEMBERED = 200;
+
+function whoGave({ origin, actorId }: ActivityEntry): string {
+  const { t } = getTranslator();
+  if (actorId) return teamMemberName(actorId) ?? t('activity.actor.memberFallback');
+  return t(origin === 'web' ? 'activity.origin.webShort' : 'activity.origin.aiShort');
+}
 
 function showToast(entry: ActivityEntry) {
   const translator = getTranslator();
@@ -22,7 +29,7 @@ function showToast(entry: ActivityEntry) {
   const { commandId: id, type, status, errorCode } = entry;
   const service = serviceNameOfActivity(translator, entry, services, catalog);
   const summary = activitySummaryPlain(activitySummaryText(translator, entry, service));
-  const title = t('activity.toastRunning', { summary });
+  const title = t('activity.toastRunning', { who: whoGave(entry), summary });
   const description = [activityTypeLabel(translator, type), service].filter(Boolean).join(' · ');
 
   if (status === 'succeeded') {

@@ -9,6 +9,7 @@ import { SettingsSection } from '../../../kit/settings-widgets/settings-section'
 import { updateService } from '../../../logic/actions/services';
 import { serviceCanRead, serviceCanSend } from '../../../logic/formatters/capabilities';
 import { serviceTypeName } from '../../../logic/model/names';
+import { useSendGuardStatus } from '../../../state/live-resources/send-guard-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { useCatalogEntry } from '../use-catalog-entry';
@@ -30,11 +31,19 @@ export function AiPermissionsSection() {
   );
 }
 
+/** Some services hold the assistant to less than the user's own limit: then "4–10". */
+function usePerMinuteText(): string {
+  const own = useAppStore(({ settings }) => settings.ai.sendPerMinute);
+  const limits = useSendGuardStatus()?.instances.map(({ limits: { ai } }) => ai.minute ?? own) ?? [];
+  const [least, most] = [Math.min(own, ...limits), limits.length > 0 ? Math.max(...limits) : own];
+  return least === most ? String(least) : `${least}–${most}`;
+}
+
 /** The rows of a `SettingsSection`. */
 export function AiPermissionsTable() {
   const { t } = useTranslator();
   const services = useAppStore((state) => state.services);
-  const perMinute = useAppStore(({ settings }) => settings.ai.sendPerMinute);
+  const perMinute = usePerMinuteText();
   return (
     <>
       <div className={`${COLUMNS} text-caption text-muted`}>

@@ -18,7 +18,7 @@ export function SendUsageRow({
   const limit = limits.total.day;
   const facts = [
     isWhatsApp && t('instance.usageAi', { used: usage.ai.day ?? 0, limit: limits.ai.day ?? '∞' }),
-    t('instance.perMinute', { limit: (isWhatsApp ? limits.total : limits.ai).minute ?? '∞' }),
+    t('instance.perMinute', { limit: limits.ai.minute ?? '∞' }),
     limits.ai.hour !== null && t('instance.perHour', { limit: limits.ai.hour }),
   ];
 
