@@ -38,14 +38,19 @@ test('a body is bounded and checked', async () => {
   expect(rig.faults).toEqual([]);
 });
 
-test.each(['first', 'second'])('a connection ends whose %s request does not arrive whole', async (which) => {
+const begun = (path: string) => `POST ${path} HTTP/1.1\r\nHost: 127.0.0.1:${rig.server.port}\r\nContent-Length: 2`;
+const unfinished: Array<[string, () => string]> = [
+  ['headers', () => begun('/v1/device/pair')],
+  ['headers after another request', () => `${begun('/v1/nothing')}\r\n\r\n{}${begun('/v1/device/pair')}`],
+  ['body', () => `${begun('/v1/device/pair')}\r\n\r\n{`],
+];
+test.each(unfinished)('a connection ends whose request lacks the rest of its %s', async (_what, request) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const begun = `GET /v1/public/config HTTP/1.1\r\nHost: 127.0.0.1:${rig.server.port}`;
   const socket = connect(rig.server.port, '127.0.0.1').resume();
   socket.on('error', () => {}); // its end may come as one
   const ended = new Promise((done) => socket.once('close', () => done(true)));
-  socket.write(which === 'first' ? begun : `${begun}\r\n\r\n${begun}`);
+  socket.write(request());
   while (!(await Promise.race([ended, setImmediate(false)]))) vi.advanceTimersByTime(HEADERS_MS);
 });
 

@@ -1,23 +1,30 @@
-// Ends a connection whose next request does not arrive whole, down to the last header. A process may hold only so many,
-// and Node would look for such ones at all times, even while nobody calls.
+// Ends a connection whose next request does not arrive whole. A process may hold only so many, and Node would look for
+// such ones at all times, even while nobody calls.
 import type { Server } from 'node:http';
 import type { Socket } from 'node:net';
-import { SECOND_MS } from './clock';
+import { MINUTE_MS, SECOND_MS } from './clock';
 
+/** Down to the last header. */
 export const HEADERS_MS = 30 * SECOND_MS;
+const BODY_MS = 5 * MINUTE_MS;
 
 export function endSilentConnections(server: Server) {
   const limits = new WeakMap<Socket, NodeJS.Timeout>();
-  const begin = (socket: Socket) => limits.set(socket, setTimeout(() => socket.destroy(), HEADERS_MS).unref());
   const stop = (socket: Socket) => clearTimeout(limits.get(socket));
 
+  function expect(socket: Socket, limitMs: number, hasArrived = () => false) {
+    stop(socket);
+    limits.set(socket, setTimeout(() => hasArrived() || socket.destroy(), limitMs).unref());
+  }
+
   server.on('connection', (socket) => {
-    begin(socket);
+    expect(socket, HEADERS_MS);
     socket.once('close', () => stop(socket));
   });
-  server.on('request', ({ socket }, response) => {
-    stop(socket);
-    response.once('close', () => socket.destroyed || begin(socket));
+  server.on('request', (request, response) => {
+    const { socket } = request;
+    expect(socket, BODY_MS, () => request.complete);
+    response.once('close', () => socket.destroyed || expect(socket, HEADERS_MS));
   });
   server.on('upgrade', ({ socket }) => stop(socket));
 }
