@@ -1,5 +1,6 @@
 // A shortcut as a button that records another one, with the way back to the default.
 import { RotateCcw } from 'lucide-react';
+import { afterPress } from '../controls/after-press';
 import { Button } from '../controls/button';
 import { KeyCaps } from '../controls/key-caps';
 
@@ -33,7 +34,7 @@ export const ShortcutButtons = ({
       className="min-w-60 justify-between aria-pressed:border-ring aria-pressed:shadow-focus"
       disabled={disabled}
       onClick={onToggle}
-      onBlur={onLeave}
+      onBlur={() => afterPress(onLeave)}
     >
       {isRecording ? texts.recording : <KeyCaps keys={keys} />}
       <span className="font-normal text-caption text-subtle">{isRecording ? texts.recordingHint : texts.change}</span>

@@ -3,6 +3,7 @@ import { ArrowLeft, Layers, ShieldCheck, Sparkles } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import type { AddServiceInput } from '../../../shared/services/service';
+import { afterPress } from '../../kit/controls/after-press';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
 import { TextInput } from '../../kit/controls/text-input';
@@ -133,7 +134,7 @@ export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: Configu
                 placeholder={t('addService.urlPlaceholder')}
                 onChange={(event) => setAddress(event.target.value)}
                 // An empty field is only asked for on submit: its label says already that it is needed.
-                onBlur={() => address.trim() !== '' && setIsAddressLeft(true)}
+                onBlur={() => address.trim() !== '' && afterPress(() => setIsAddressLeft(true))}
               />
             )}
           </Field>

@@ -1,5 +1,6 @@
 // A setting that is a line of text. It is saved when the field is left, and with Enter.
 import { type ComponentProps, type ReactNode, useId, useState } from 'react';
+import { afterPress } from '../../kit/controls/after-press';
 import { cn } from '../../kit/controls/class-names';
 import { TextInput } from '../../kit/controls/text-input';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
@@ -24,7 +25,7 @@ export function TextSetting({ label, description, value, check, onSave, classNam
     if (typed === null) return;
     const verdict = check(typed);
     if (!verdict.ok) {
-      setProblem(verdict.problem);
+      afterPress(() => setProblem(verdict.problem));
       return;
     }
     setTyped(null);

@@ -1,6 +1,7 @@
 // The form of the workspace editor.
 import { type FormEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { MAX_WORKSPACE_NAME_CHARS, MAX_WORKSPACES, type Workspace } from '../../../shared/services/workspace';
+import { afterPress } from '../../kit/controls/after-press';
 import { Button } from '../../kit/controls/button';
 import { Callout } from '../../kit/controls/callout';
 import { Spinner } from '../../kit/controls/spinner';
@@ -96,7 +97,7 @@ export function WorkspaceForm({ edited, assigned, onSubmit }: WorkspaceFormProps
               aria-describedby={`${nameId}-problem`}
               onChange={(event) => setName(event.target.value)}
               // An empty name is only asked for on submit: whoever picks the icon first has done nothing wrong.
-              onBlur={() => name !== '' && setIsNameLeft(true)}
+              onBlur={() => name !== '' && afterPress(() => setIsNameLeft(true))}
             />
             <Problem id={`${nameId}-problem`}>{nameProblem && t(`workspaces.editor.${nameProblem}`)}</Problem>
           </div>

@@ -1,5 +1,6 @@
 // How many messages the assistant may send in a minute and in an hour.
 import { useEffect, useEffectEvent, useState } from 'react';
+import { afterPress } from '../../../kit/controls/after-press';
 import { Slider } from '../../../kit/controls/slider';
 import { TextInput } from '../../../kit/controls/text-input';
 import { SettingAnchor, SettingRow } from '../../../kit/settings-widgets/setting-row';
@@ -80,7 +81,7 @@ function PerHourRow({ stored, isTooLow }: { stored: number; isTooLow: boolean })
             className="w-20 text-right tabular-nums"
             value={typed ?? stored}
             onChange={({ target }) => setTyped(target.value.replace(/\D/g, '').slice(0, 4))}
-            onBlur={commit}
+            onBlur={() => afterPress(commit)}
             onKeyDown={({ key }) => key === 'Enter' && commit()}
           />
           <span className="text-body-sm text-muted">{t('settings.ai.perHourUnit')}</span>

@@ -1,5 +1,6 @@
 // A line of text without a row of its own. It is checked and saved when it is left, and with Enter.
 import { useId, useState } from 'react';
+import { afterPress } from '../../../kit/controls/after-press';
 import { TextInput } from '../../../kit/controls/text-input';
 
 export type InlineCommitFieldProps = {
@@ -20,7 +21,7 @@ export function InlineCommitField({ value, label, placeholder, validate, onCommi
   function commit() {
     const text = (typed ?? value).trim();
     const found = validate(text);
-    setProblem(found);
+    afterPress(() => setProblem(found));
     if (found !== null) return;
     setTyped(null);
     if (text !== value) onCommit(text);

@@ -1,6 +1,7 @@
 // The two ways into a group: make one, or enter its code.
 import { CirclePlus, KeyRound } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
+import { afterPress } from '../../../../kit/controls/after-press';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
@@ -58,7 +59,7 @@ function JoinForm({ setup: { running, joinText, typeCode, join } }: { setup: Gro
           className="min-w-0 font-mono"
           value={joinText}
           onChange={({ target }) => typeCode(target.value)}
-          onBlur={() => setIsTouched(true)}
+          onBlur={() => afterPress(() => setIsTouched(true))}
         />
         <Button type="submit" disabled={running !== null || joinText === ''}>
           {running === 'join' && <Spinner />}

@@ -1,6 +1,7 @@
 // The state of the editor: its draft, which errors show, and its test and save.
 import { useState } from 'react';
 import type { NetworkProfile } from '../../../../../shared/privacy/network-profile';
+import { afterPress } from '../../../../kit/controls/after-press';
 import { useRunning } from '../../../../kit/controls/use-running';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { createNetworkProfile, testNetworkDraft, testNetworkProfile, updateNetworkProfile } from '../network-actions';
@@ -36,7 +37,10 @@ export function useProfileForm(request: ProfileEditorRequest, onSaved: (profile:
     },
     field(name) {
       const problem = isSubmitted || leftFields.includes(name) ? errors[name] : undefined;
-      return { error: problem && textOf(problem), onLeave: () => setLeftFields((left) => [...left, name]) };
+      return {
+        error: problem && textOf(problem),
+        onLeave: () => afterPress(() => setLeftFields((left) => [...left, name])),
+      };
     },
   };
 
