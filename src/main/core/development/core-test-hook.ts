@@ -3,6 +3,7 @@
 import { publishTestHook } from '../../base/development/test-hook';
 import type { Logger } from '../../base/logging/log';
 import type { Push } from '../../base/ui-parts/event-pusher';
+import type { MainWindowController } from '../../desktop/window/main-window';
 import type { GateOverrides } from '../../services/views/gates/gate-sources';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import type { Features } from '../features/feature-list';
@@ -31,7 +32,7 @@ export function createCoreTestHook(log: Pick<Logger, 'warn'>) {
       };
     },
 
-    publish(parts: { core: Core; desktop: DesktopParts; features: Features }) {
+    publish(parts: { core: Core; desktop: DesktopParts; features: Features; window: MainWindowController['window'] }) {
       publishTestHook('__hvCoreTest', {
         ...parts,
         pushed: () => pushed,

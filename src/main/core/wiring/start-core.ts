@@ -179,7 +179,7 @@ export function startCore(deps: StartCoreDeps) {
     }),
   );
   views.attach(window);
-  testHook?.publish({ core, desktop, features });
+  testHook?.publish({ core, desktop, features, window: mainWindow.window });
   undo.push(afterFirstPaint(window, timers, finishStart));
 
   function finishStart() {

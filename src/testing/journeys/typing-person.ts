@@ -1,0 +1,99 @@
+// A person who types without looking: each step is one run of the keyboard, so that the letters follow the command at
+// once. Nothing is attached to the browser. What stands in a field, its page tells its site; the core asks its own page.
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type ApplicationSetup, startApplication } from '../desk/application';
+import { prepareCoreDebugger } from '../desk/core-debugger';
+import { until } from '../desk/private-desktop';
+
+const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
+<textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
+  const tell = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
+    text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
+  })));
+  setInterval(tell, 50);
+  onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?') })[key]?.();
+</script>`;
+const OWN_FIELDS = `JSON.stringify({
+  text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')].map(({ value }) => value).join(''),
+  hasCursor: document.hasFocus() && document.activeElement.matches('input, textarea'),
+})`;
+
+/** `window`: all fields of the application's own page. */
+export type Place = 'chat' | 'mail' | 'popup' | 'window';
+type Told = { text: string; hasKeyboard: boolean; isVisible: boolean };
+const WAIT_MS = 20_000;
+// Places in a window of the first size.
+export const AT = {
+  chatTile: [40, 171],
+  mailTile: [40, 225],
+  addWorkspace: [40, 110],
+  search: [594, 24],
+  reload: [257, 66],
+  home: [287, 66],
+  page: [700, 500],
+  settings: [40, 768],
+} as const;
+
+export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
+
+export async function startTypingPerson(setup: ApplicationSetup = {}) {
+  const told = new Map<string, Told>();
+  const server = createServer((request, response) => {
+    const { pathname, search } = new URL(request.url ?? '/', 'http://localhost');
+    if (search) told.set(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end(search ? '' : PAGE);
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const core = await prepareCoreDebugger();
+  const app = await startApplication({
+    ...setup,
+    isAttached: false,
+    environment: { ...core.environment, ...setup.environment },
+    services: ['chat', 'mail'].map((name, at) => ({
+      id: `custom-00000${at}`,
+      type: 'custom',
+      name,
+      url: `${site}/${name}`,
+    })),
+  });
+  const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
+
+  const own = async (): Promise<{ text: string; hasCursor: boolean }> =>
+    JSON.parse(
+      await core.evaluate(app.processId(), `__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(OWN_FIELDS)})`),
+    );
+  async function texts(): Promise<Record<Place, string>> {
+    const textOf = (page: string) => told.get(page)?.text ?? '';
+    return { chat: textOf('chat'), mail: textOf('mail'), popup: textOf('popup'), window: (await own()).text };
+  }
+
+  return {
+    app,
+    told,
+    own,
+    click: ([x, y]: readonly [number, number]) => app.xdotool('mousemove', '--window', window, x, y, 'click', 1),
+    /** Keys, and then a word. Answers what of it has come where. */
+    async typeAfter(keys: readonly string[], word: string, delayMs: number) {
+      const before = await texts();
+      const pressed = keys.length > 0 ? ['key', '--delay', delayMs, ...keys] : [];
+      await app.xdotool(...pressed, 'type', '--delay', delayMs, word);
+      const arrived = async () => {
+        const now = await texts();
+        const news = (Object.keys(now) as Place[]).map((place) => {
+          const [old, text] = [before[place], now[place]];
+          return [place, text.startsWith(old) ? text.slice(old.length) : text] as const;
+        });
+        return Object.fromEntries(news.filter(([, text]) => text !== ''));
+      };
+      const count = async () => Object.values(await arrived()).join('').length >= word.length;
+      await until(count, '', 5_000).catch(() => {}); // what is lost never comes
+      return arrived();
+    },
+    async stop() {
+      await app.stop();
+      server.close().closeAllConnections();
+    },
+  };
+}

@@ -1,0 +1,79 @@
+// Each way to open, close or switch something, and where the person sees the cursor after it.
+import { until } from '../desk/private-desktop';
+import { AT, type Place, type TypingPerson } from './typing-person';
+
+type Start = 'chat' | 'popup' | 'find bar';
+export type Situation = {
+  /** Where the cursor stands before. */
+  from: Start;
+  click?: keyof typeof AT;
+  /** The word follows them at once. */
+  keys: readonly string[];
+  to: Place;
+};
+
+const PALETTE = 'ctrl+shift+k';
+const OPENED = [[PALETTE], ['F1'], ['ctrl+comma'], ['ctrl+j'], ['shift+Escape']];
+const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window' } as const;
+
+/** What is opened and closed again gives the cursor back. */
+const closedAgain = (from: Start): Situation[] =>
+  OPENED.map((keys) => ({ from, keys: [...keys, 'Escape'], to: cursorOf[from] }));
+
+export const SITUATIONS: readonly Situation[] = [
+  { from: 'chat', keys: [PALETTE], to: 'window' },
+  { from: 'chat', keys: ['ctrl+f'], to: 'window' },
+  { from: 'chat', keys: ['ctrl+2'], to: 'mail' },
+  { from: 'chat', keys: ['ctrl+Tab'], to: 'mail' },
+  { from: 'chat', keys: ['ctrl+2', 'ctrl+1'], to: 'chat' },
+  { from: 'chat', keys: ['ctrl+f', 'Escape'], to: 'chat' },
+  { from: 'chat', click: 'search', keys: [], to: 'window' },
+  { from: 'chat', click: 'mailTile', keys: [], to: 'mail' },
+  { from: 'chat', click: 'settings', keys: ['Escape'], to: 'chat' },
+  { from: 'chat', click: 'addWorkspace', keys: [], to: 'window' },
+  { from: 'chat', click: 'addWorkspace', keys: ['Escape'], to: 'chat' },
+  ...closedAgain('chat'),
+  { from: 'find bar', keys: [PALETTE], to: 'window' },
+  { from: 'find bar', keys: ['ctrl+2'], to: 'mail' },
+  { from: 'find bar', keys: ['Escape'], to: 'chat' },
+  ...closedAgain('find bar'),
+  { from: 'popup', keys: ['F9', 'Return'], to: 'popup' },
+  { from: 'popup', click: 'search', keys: ['Escape'], to: 'popup' },
+  { from: 'popup', click: 'mailTile', keys: [], to: 'mail' },
+  { from: 'popup', click: 'mailTile', keys: ['ctrl+1'], to: 'popup' },
+  { from: 'popup', click: 'settings', keys: ['Escape'], to: 'popup' },
+];
+
+export const describe = ({ from, click, keys, to }: Situation) =>
+  `from ${from}: ${[click && `click on ${click}`, ...keys].filter(Boolean).join(', ')} → ${to}`;
+
+/** Without haste: what comes before the situation is not what is tried. */
+async function begin({ app, told, own, click }: TypingPerson, from: Start) {
+  const page = from === 'popup' ? 'popup' : 'chat';
+  const isReady = () => told.get(page)?.isVisible && told.get(page)?.hasKeyboard;
+  await until(
+    async () => {
+      await app.xdotool('key', '--delay', 100, 'Escape', 'Escape');
+      await click(AT.chatTile);
+      await until(() => told.get('chat')?.isVisible, '', 2_000).catch(() => {});
+      await click(AT.page);
+      if (from === 'popup' && !told.has('popup')) await app.xdotool('key', 'F8');
+      return until(isReady, '', 1_000).catch(() => false);
+    },
+    `the cursor in ${page}`,
+    60_000,
+  );
+  await app.xdotool('key', 'End');
+  if (from !== 'find bar') return;
+  await app.xdotool('key', 'ctrl+f');
+  await until(async () => (await own()).hasCursor, 'the find bar');
+}
+
+/** Answers what went elsewhere than to the cursor; null: all is well. */
+export async function trySituation(person: TypingPerson, situation: Situation, delayMs: number, word = 'kopisusu') {
+  await begin(person, situation.from);
+  if (situation.click) await person.click(AT[situation.click]);
+  const arrived = await person.typeAfter(situation.keys, word, delayMs);
+  const isRight = arrived[situation.to] === word && Object.keys(arrived).length === 1;
+  return isRight ? null : `${describe(situation)}, ${delayMs} ms: ${JSON.stringify(arrived)}`;
+}
