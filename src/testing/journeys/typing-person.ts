@@ -15,7 +15,9 @@ const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?') })[key]?.();
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
-  text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')].map(({ value }) => value).join(''),
+  text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
+    .filter((field) => !field.closest('[role=dialog][data-state=closed]')) // it fades away
+    .map(({ value }) => value).join(''),
   hasCursor: document.hasFocus() && document.activeElement.matches('input, textarea'),
 })`;
 
@@ -77,7 +79,7 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
     /** Keys, and then a word. Answers what of it has come where. */
     async typeAfter(keys: readonly string[], word: string, delayMs: number) {
       const before = await texts();
-      const pressed = keys.length > 0 ? ['key', '--delay', delayMs, ...keys] : [];
+      const pressed = keys.flatMap((key) => (key === 'pause' ? ['sleep', 1] : ['key', '--delay', delayMs, key]));
       await app.xdotool(...pressed, 'type', '--delay', delayMs, word);
       const arrived = async () => {
         const now = await texts();

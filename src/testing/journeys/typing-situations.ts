@@ -7,11 +7,13 @@ export type Situation = {
   /** Where the cursor stands before. */
   from: Start;
   click?: keyof typeof AT;
-  /** The word follows them at once. */
+  /** The word follows them at once. 'pause': until the person has seen what came. */
   keys: readonly string[];
   to: Place;
 };
 
+/** From the mouse to the keyboard. */
+const HAND_MS = 300;
 const PALETTE = 'ctrl+shift+k';
 const OPENED = [[PALETTE], ['F1'], ['ctrl+comma'], ['ctrl+j'], ['shift+Escape']];
 const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window' } as const;
@@ -27,6 +29,7 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', keys: ['ctrl+Tab'], to: 'mail' },
   { from: 'chat', keys: ['ctrl+2', 'ctrl+1'], to: 'chat' },
   { from: 'chat', keys: ['ctrl+f', 'Escape'], to: 'chat' },
+  { from: 'chat', keys: ['ctrl+comma'], to: 'window' },
   { from: 'chat', click: 'search', keys: [], to: 'window' },
   { from: 'chat', click: 'mailTile', keys: [], to: 'mail' },
   { from: 'chat', click: 'settings', keys: ['Escape'], to: 'chat' },
@@ -37,7 +40,12 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'find bar', keys: ['ctrl+2'], to: 'mail' },
   { from: 'find bar', keys: ['Escape'], to: 'chat' },
   ...closedAgain('find bar'),
-  { from: 'popup', keys: ['F9', 'Return'], to: 'popup' },
+  { from: 'find bar', keys: [PALETTE, 'pause', 'Escape'], to: 'window' },
+  { from: 'find bar', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return'], to: 'mail' },
+  { from: 'chat', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return'], to: 'mail' },
+  { from: 'chat', keys: ['ctrl+comma', 'pause', 'Escape'], to: 'chat' },
+  { from: 'find bar', click: 'settings', keys: ['Escape'], to: 'chat' },
+  { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
   { from: 'popup', click: 'search', keys: ['Escape'], to: 'popup' },
   { from: 'popup', click: 'mailTile', keys: [], to: 'mail' },
   { from: 'popup', click: 'mailTile', keys: ['ctrl+1'], to: 'popup' },
@@ -72,7 +80,10 @@ async function begin({ app, told, own, click }: TypingPerson, from: Start) {
 /** Answers what went elsewhere than to the cursor; null: all is well. */
 export async function trySituation(person: TypingPerson, situation: Situation, delayMs: number, word = 'kopisusu') {
   await begin(person, situation.from);
-  if (situation.click) await person.click(AT[situation.click]);
+  if (situation.click) {
+    await person.click(AT[situation.click]);
+    await new Promise((later) => setTimeout(later, HAND_MS));
+  }
   const arrived = await person.typeAfter(situation.keys, word, delayMs);
   const isRight = arrived[situation.to] === word && Object.keys(arrived).length === 1;
   return isRight ? null : `${describe(situation)}, ${delayMs} ms: ${JSON.stringify(arrived)}`;

@@ -39,8 +39,9 @@ export function returnDialogFocus(opener: Element | null): boolean {
 }
 
 /**
- * For panels that are not dialogs. Does nothing while the user is somewhere else already, or while a dialog or another
- * native page is open. Answers the element that has the focus now.
+ * For panels that are not dialogs. Does nothing while the user is somewhere else already, or while a dialog is open.
+ * While another native page is open, only a field gets the focus back: there the user was writing. Answers the element
+ * that has the focus now.
  */
 export function returnFocus(
   trigger: Element | null,
@@ -54,7 +55,8 @@ export function returnFocus(
     focusQuietly(trigger); // the panel lay above a dialog, which comes to light again
     return trigger;
   }
-  if (anyDialogOpen(useDialogStore.getState()) || isPagePanelOpen()) return null;
+  const isField = trigger?.matches('input, textarea, [contenteditable]') ?? false;
+  if (anyDialogOpen(useDialogStore.getState()) || (isPagePanelOpen() && !isField)) return null;
   const canTake = (element: Element | null): element is HTMLElement => isUsable(element) && !isInert(element);
   const target = [trigger, remembered].find(canTake) ?? fallback();
   if (!canTake(target)) return null;

@@ -1,13 +1,14 @@
 // Tells the core whether this page has the cursor. It only tells: the core decides whose the keyboard is.
 import { createEndings } from '../../../shared/base/endings';
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
+import { useAppStore } from '../../state/store/app-store';
 import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
-import { isFocusedQuietly } from './quiet-focus';
+import { focusQuietly, isFocusedQuietly } from './quiet-focus';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
 const LAYERS = '[role=dialog],[role=alertdialog],[role=menu]';
 
-const isTextField = (element: Element): boolean =>
+const isTextField = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLInputElement
     ? !NOT_FOR_TEXT.includes(element.type)
     : element instanceof HTMLTextAreaElement ||
@@ -17,6 +18,8 @@ const isTextField = (element: Element): boolean =>
 let openLayers = 0;
 /** The control that the person reached with the keyboard: a ring shows it. */
 let ringed: Element | null = null;
+/** Where the person was writing when the first dialog opened, and beside which service. */
+let interrupted: { field: HTMLElement; serviceId: string | null } | null = null;
 let isPressed = false;
 let isTold = true;
 let send: (hasLayer: boolean, hasCursor: boolean) => void = () => {};
@@ -37,6 +40,16 @@ function tell() {
   send(hasLayer(), hasCursor());
 }
 
+/** The field has the cursor again as soon as nothing lies over it, though what did may still fade away. */
+function layerEnded() {
+  if (!hasLayer()) {
+    // A dialog may have led to another service.
+    if (interrupted?.serviceId === useAppStore.getState().activeId) focusQuietly(interrupted.field);
+    interrupted = null;
+  }
+  tell();
+}
+
 /** Once the page has dealt with what is happening just now. */
 export function tellCursorSoon() {
   if (isPressed || !isTold) return;
@@ -50,7 +63,7 @@ export function noteLayer(): () => void {
   queueMicrotask(tell);
   return () => {
     openLayers--;
-    queueMicrotask(tell); // another one may open in its place
+    queueMicrotask(layerEnded); // another one may open in its place
   };
 }
 
@@ -81,7 +94,13 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   }
   return createEndings([
     () => listening.abort(),
-    useDialogStore.subscribe((now, before) => anyDialogOpen(now) !== anyDialogOpen(before) && tell()),
+    useDialogStore.subscribe((now, before) => {
+      if (anyDialogOpen(now) === anyDialogOpen(before)) return;
+      const field = document.activeElement;
+      const serviceId = useAppStore.getState().activeId;
+      if (anyDialogOpen(now)) interrupted = isTextField(field) ? { field, serviceId } : null;
+      tell();
+    }),
     bridge.on('view:cursorLeft', () => {
       if (!hasLayer() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     }),

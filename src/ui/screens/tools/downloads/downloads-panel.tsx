@@ -8,7 +8,7 @@ import { Tooltip } from '../../../kit/controls/tooltip';
 import { returnFocus } from '../../../kit/dialogs/focus-return';
 import { EmptyState } from '../../../kit/settings-widgets/empty-state';
 import { clearDownloads } from '../../../logic/actions/core-requests';
-import { anyDialogOpen, closeDownloads, useDialogStore, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
+import { closeDownloads, useIsDialogOpen } from '../../../logic/dialogs/dialog-store';
 import { isDownloadActive, sortDownloadsNewestFirst } from '../../../logic/formatters/downloads';
 import { useAppStore } from '../../../state/store/app-store';
 import { markDownloadsSeen } from '../../../state/store/records';
@@ -72,9 +72,7 @@ function Panel({ mustCover }: { mustCover: boolean }) {
       onCloseAutoFocus={(event) => {
         event.preventDefault();
         if (mustCover && !hadKeyboard.current) return; // the service gets it back, and focusing here would take it again
-        // A form that stayed open below goes on. A dialog that took the panel's place gives the focus back itself.
-        if (opener.current?.closest('[role=dialog]')) returnFocus(opener.current);
-        else if (!anyDialogOpen(useDialogStore.getState())) returnFocus(findButton());
+        returnFocus(opener.current, findButton); // a dialog that took the panel's place gives the focus back itself
       }}
       className="z-60 flex max-h-[min(520px,100vh-72px)] w-[min(400px,100vw-24px)] origin-(--radix-popover-content-transform-origin) animate-menu-in flex-col overflow-hidden rounded-lg bg-raised shadow-menu outline-none data-[state=closed]:animate-menu-out"
       style={style}
