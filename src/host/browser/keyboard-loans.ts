@@ -35,9 +35,12 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
   const borrowers = new Map<Page, Pretence>();
   /** The owner's, who does not notice a loan. */
   const lenders = new Set<Pretence>();
-  /** Whose keyboard it is. */
-  let owner: Page | null = null;
-  let isOwed = false;
+  /** `isOwed`: the borrower could not return it, since the window was minimized. */
+  const loan: { owner: Page | null; borrower: Page | null; isOwed: boolean } = {
+    owner: null,
+    borrower: null,
+    isOwed: false,
+  };
   const isInFront = () => focus.isInWindow && os.state.state !== 'minimized';
 
   const inTurn = <T>(job: () => T | Promise<T>) =>
@@ -50,9 +53,15 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     return pretence;
   }
 
-  function stopLending(lender: Pretence) {
+  /** The check after each loan: a click of the borrower can take the focus once more, after its answer. */
+  async function stopLending(lender: Pretence) {
     lenders.delete(lender);
     lender.end();
+    const { owner, borrower } = loan;
+    const isOver = () => lenders.size === 0 && loan.owner === owner && focus.lastPage === owner && isInFront();
+    if (!owner || owner.isDestroyed || !borrower || !isOver()) return;
+    const hasKeyboard = await answerWithin(CLAIM_LIMIT_MS, hasFocus(owner));
+    if (hasKeyboard === false && isOver()) await giveBack(borrower);
   }
 
   async function callShell(name: string, ...words: unknown[]): Promise<boolean> {
@@ -64,13 +73,14 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
   async function findOwner(isTyping: boolean) {
     await focus.settled();
     const { lastPage } = focus;
+    const { owner } = loan;
     if (lastPage === owner) return;
     if (lastPage && owner && !owner.isDestroyed && isTyping) {
       for (const { end } of lenders) end();
       const has = (page: Page) => answerWithin(CLAIM_LIMIT_MS, hasFocus(page));
       if ((await has(owner)) === true || (await has(lastPage)) === false) return;
     }
-    owner = lastPage;
+    loan.owner = lastPage;
   }
 
   /** Do the person's keys come here? While the focus is being returned none of the pages may own up to it. */
@@ -78,15 +88,17 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
 
   async function giveBack(page: Page) {
     // In a minimized window the owner would take its return for the person's: see minimized-painting.ts.
-    isOwed = os.state.state === 'minimized';
-    await callShell('returnFocus', page.id, isOwed ? null : (owner?.id ?? null));
+    loan.isOwed = os.state.state === 'minimized';
+    await callShell('returnFocus', page.id, loan.isOwed ? null : (loan.owner?.id ?? null));
   }
 
   /** Answers when the focus is back; what was sent may be under way for longer. */
   async function borrow(page: Page, send: () => Promise<boolean>): Promise<{ sent: Promise<boolean> }> {
     const isTyping = await hasKeyboard();
     await findOwner(isTyping);
+    const { owner } = loan;
     if (page.isFocused && page === owner) return { sent: send() };
+    loan.borrower = page;
     const isInMenu = focus.page === null && os.state.isFocused;
     const lender = isTyping && owner && !isInMenu ? pretendFocus(owner) : null;
     if (lender) lenders.add(lender);
@@ -102,13 +114,13 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     } finally {
       await giveBack(page);
       letGo?.();
-      if (lender) setTimeout(stopLending, SETTLE_MS, lender).unref();
+      if (lender) setTimeout(() => inTurn(() => stopLending(lender)).catch(report), SETTLE_MS).unref();
     }
   }
 
   focus.onChanged(() => {
-    if (isOwed && isInFront()) {
-      isOwed = false;
+    if (loan.isOwed && isInFront()) {
+      loan.isOwed = false;
       focus.lastPage?.focus();
     }
     // A page that pretends does not tell when its script has taken the focus: then nobody seems to have it.
