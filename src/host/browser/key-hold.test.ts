@@ -11,6 +11,7 @@ async function setup() {
   const arrived: number[] = [];
   let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
   let press = (_: GrabbedKey) => {};
+  let click = () => {};
   let isFrozen = false;
   const isGrabbed = (pressed: GrabbedKey) =>
     grabs.some(
@@ -29,6 +30,9 @@ async function setup() {
     async watchKeys(listener: typeof press) {
       press = listener;
     },
+    async watchClicks(listener: () => void) {
+      click = listener;
+    },
     async grabKeys(_window: number, keys: typeof grabs) {
       grabs = keys;
     },
@@ -46,7 +50,7 @@ async function setup() {
     await new Promise((done) => setTimeout(done));
   };
   const settle = () => new Promise((done) => setTimeout(done));
-  return { hold, type, arrived, settle };
+  return { hold, type, arrived, settle, click };
 }
 
 test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {

@@ -1,16 +1,21 @@
-// Keeps back what the person types while the focus is on its way. A key that may command something is seen at the
-// display before the browser gets it, so not even the next letter can come too early; and none is lost or overtaken.
+// Keeps back what the person types while the focus is on its way. A click and a key that may command something are seen
+// at the display before the browser gets them, so that not even the next letter can come too early.
 import type { ReportError } from '../events';
 import type { GrabbedKey, KeyGrab, X11, XWindow } from './x11';
 
 export type KeyHold = ReturnType<typeof createKeyHold>;
 /** `display` is a connection that nobody else uses: the display counts grabs by connection. Null: it cannot do this. */
-export type KeyHoldDeps = { display: Pick<X11, 'watchKeys' | 'grabKeys' | 'replayKey'> | null; report: ReportError };
+export type KeyHoldDeps = {
+  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey'> | null;
+  report: ReportError;
+};
 
 /** A keyboard must never stay dead, whoever forgets it. */
 const HOLD_LIMIT_MS = 4_000;
 /** For the page to say that it has a command: the browser itself may have taken it. */
 const TOLD_LIMIT_MS = 1_000;
+/** No page tells of a click on the window's frame, or beside the window. */
+const CLICK_LIMIT_MS = 300;
 
 const [SHIFT, CAPS_LOCK, CONTROL, ALT, NUM_LOCK] = [1, 2, 4, 8, 16];
 const ANY = { key: 0, modifiers: 0x8000 } as const;
@@ -69,6 +74,9 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     async watch(next: XWindow) {
       window = next;
       await display?.watchKeys(take);
+      await display?.watchClicks(() => {
+        endCommand = hold(CLICK_LIMIT_MS);
+      });
       grab(COMMANDS);
     },
   });

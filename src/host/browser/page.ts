@@ -80,7 +80,7 @@ export type PageDeps = {
   setCallsOffUdp: (on: boolean) => boolean;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
-  /** The page got a key that may command something, and the core has heard of it. */
+  /** The page got a click or a key that may command something, and the core has heard of it. */
   onCommandTold: () => void;
   onInput: (page: Page) => void;
   report: ReportError;
@@ -441,6 +441,7 @@ export function createPage(deps: PageDeps) {
     const news = { isRepeat, isInjected: isLastInputInjected };
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
     events.input.emit({ type, ...news });
+    if (type === 'mouseDown' && !isLastInputInjected) deps.onCommandTold();
   }
 
   function completeContextMenu(facts: Extract<Observation, { type: 'contextMenu' }>['facts']): ContextMenuFacts {

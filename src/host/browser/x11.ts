@@ -31,6 +31,12 @@ const KEY_PRESS = 2;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
+const QUERY_EXTENSION = 98;
+const GENERIC_EVENT = 35;
+const XI_SELECT_EVENTS = 46;
+const XI_QUERY_VERSION = 47;
+const XI_RAW_BUTTON_PRESS = 15;
+const WHEEL_BUTTONS = 4; // and all above
 const UNMAP_NOTIFY = 18;
 const CONFIGURE_NOTIFY = 22;
 const CLIENT_MESSAGE = 33;
@@ -58,6 +64,7 @@ export class X11 {
   readonly #pings = new Map<number, () => void>();
   #lastPing = 0;
   #keyPressed: (key: GrabbedKey) => void = () => {};
+  #clicked = () => {};
   #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -179,6 +186,23 @@ export class X11 {
     this.#keyPressed = listener;
   }
 
+  /** Every press of a mouse button, in whatever window, as the display hears of it. Nothing waits for the listener. */
+  async watchClicks(listener: () => void): Promise<void> {
+    const { root } = await this.#open();
+    const name = Buffer.from('XInputExtension\0');
+    const query = Buffer.concat([request(QUERY_EXTENSION, 0, [name.length - 1]), name]);
+    query.writeUInt16LE(query.length / 4, 2);
+    const extension = await this.#ask(query);
+    if (extension.readUInt8(8) === 0) return; // a display without it
+    const input = extension.readUInt8(9);
+    const [version, allPointers, maskWords] = [2 | (2 << 16), 1, 1];
+    await this.#ask(request(input, XI_QUERY_VERSION, [version]));
+    this.#clicked = listener;
+    await this.#send(
+      request(input, XI_SELECT_EVENTS, [root, 1, allPointers | (maskWords << 16), 1 << XI_RAW_BUTTON_PRESS]),
+    );
+  }
+
   /** In the place of all that were grabbed before. */
   async grabKeys(window: XWindow, keys: readonly KeyGrab[]): Promise<void> {
     const [anyKey, anyModifiers, pointerGoesOn, keyboardWaits] = [0, 0x8000, 1, 0];
@@ -270,12 +294,13 @@ export class X11 {
     this.#received = Buffer.concat([this.#received, chunk]);
     while (this.#received.length >= 32) {
       const kind = this.#received.readUInt8(0);
-      const size = kind === REPLY ? 32 + this.#received.readUInt32LE(4) * 4 : 32;
+      const size = kind === REPLY || kind === GENERIC_EVENT ? 32 + this.#received.readUInt32LE(4) * 4 : 32;
       if (this.#received.length < size) return;
       const message = this.#received.subarray(0, size);
       this.#received = this.#received.subarray(size);
       if (kind !== REPLY && kind !== ERROR) {
         const event = kind & 0x7f; // the rest says that the window manager has sent it
+        if (event === GENERIC_EVENT && message.readUInt32LE(16) < WHEEL_BUTTONS) this.#clicked();
         if (event === KEY_PRESS) {
           this.#keyPressed({ key: message.readUInt8(1), modifiers: message.readUInt16LE(28) });
         }

@@ -6,6 +6,7 @@ import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
 import { focusQuietly, isFocusedQuietly } from './quiet-focus';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
+const LONG_PRESS_MS = 150;
 const LAYERS = '[role=dialog],[role=alertdialog],[role=menu]';
 
 const isTextField = (element: Element | null): element is HTMLElement =>
@@ -21,12 +22,16 @@ let ringed: Element | null = null;
 /** Where the person was writing when the first dialog opened, and beside which service. */
 let interrupted: { field: HTMLElement; serviceId: string | null } | null = null;
 let isPressed = false;
+/** Something is being dragged, which the Escape key must reach. */
+let isHeld = false;
+let holdTimer: ReturnType<typeof setTimeout> | undefined;
 let isTold = true;
 let send: (hasLayer: boolean, hasCursor: boolean) => void = () => {};
 
-const hasLayer = () => openLayers > 0 || anyDialogOpen(useDialogStore.getState());
+const hasLayer = () => isHeld || openLayers > 0 || anyDialogOpen(useDialogStore.getState());
 
 function hasCursor(): boolean {
+  if (isHeld) return true;
   const focused = document.activeElement;
   if (!focused || focused === document.body) return false;
   const layer = focused.closest<HTMLElement>(LAYERS);
@@ -84,11 +89,17 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   listen('keydown', (event) => (event as KeyboardEvent).key.length > 1 && tellCursorSoon()); // no text
   listen('pointerdown', () => {
     isPressed = true; // whatever this begins must not lose the keyboard
+    holdTimer = setTimeout(() => {
+      isHeld = true;
+      tell();
+    }, LONG_PRESS_MS);
   });
   for (const end of ['pointerup', 'pointercancel', 'dragend', 'blur']) {
     listen(end, ({ target }) => {
       if (end === 'blur' && target !== window) return;
       isPressed = false;
+      isHeld = false;
+      clearTimeout(holdTimer);
       if (end !== 'blur') tellCursorSoon();
     });
   }

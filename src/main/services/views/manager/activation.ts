@@ -59,6 +59,9 @@ export function createActivation(deps: ActivationDeps) {
     window.onResized(layout.layOut);
     window.onClosed(() => deps.teamPanel.detach('window_closed'));
     window.onFocused(layout.update);
+    window.page?.onInput(({ type, isInjected }) => {
+      if (type === 'mouseDown' && !isInjected) focus.waitForCommand(); // its page tells when it has dealt with the click
+    });
     for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
       listen(deps.sightChanged);
     }
