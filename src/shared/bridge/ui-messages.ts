@@ -319,6 +319,8 @@ export type ToastMessage = {
   kind: 'error' | 'success' | 'info';
   message: string;
   copyText?: string;
+  /** Until somebody has dismissed it: it may come while the window is locked, or still starting. */
+  stays?: boolean;
 };
 
 export const PLAIN_SHORTCUT_KINDS = [

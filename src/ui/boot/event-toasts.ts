@@ -18,8 +18,8 @@ const copyAction = (text: string): ToastAction => ({
   },
 });
 
-export function showCoreToast({ kind, message, copyText }: ToastMessage) {
-  const options = copyText ? { action: copyAction(copyText) } : {};
+export function showCoreToast({ kind, message, copyText, stays }: ToastMessage) {
+  const options = { ...(copyText && { action: copyAction(copyText) }), ...(stays && { duration: 0 }) };
   if (kind === 'error') toast.error(message, undefined, options);
   else if (kind === 'success') toast.success(message, options);
   else toast.info(message, options);

@@ -11,8 +11,8 @@ export const errorTexts = {
     en: 'Your list of services was damaged, so services may be missing. It was set aside in the app’s data folder (services.json.corrupt-…).',
   },
   'err.profilesSetAside': {
-    id: 'Daftar profil jaringan Anda rusak, jadi layanan yang memakainya tetap tertutup. Berkasnya disisihkan di folder data aplikasi (network.json.corrupt-…).',
-    en: 'Your list of network profiles was damaged, so the services that use them stay closed. It was set aside in the app’s data folder (network.json.corrupt-…).',
+    id: 'Profil jaringan Anda rusak: layanan yang memakainya tetap tertutup. Berkasnya kini network.json.corrupt-…',
+    en: 'Your network profiles were damaged: services that use them stay closed. The file is now network.json.corrupt-…',
   },
   'err.unknownType': { id: 'Tipe layanan "{type}" tidak dikenal.', en: 'Unknown service type "{type}".' },
   'err.urlRequired': { id: 'URL wajib diisi untuk layanan ini.', en: 'A URL is required for this service.' },

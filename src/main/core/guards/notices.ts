@@ -48,7 +48,7 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
     /** Without a word, a damaged list would look like a new installation. */
     listLoaded(list: 'services' | 'profiles', problem: LoadProblem | null): void {
       const isSetAside = problem === 'corrupt' || problem === 'repaired';
-      if (isSetAside) notify({ kind: 'error', message: t(lang(), `err.${list}SetAside`) });
+      if (isSetAside) notify({ kind: 'error', message: t(lang(), `err.${list}SetAside`), stays: true });
     },
 
     /** A state file cannot be read, or not be written again and again. */
