@@ -51,8 +51,10 @@ export type Host = {
   /** Made at the first call, then always the same. "persist:NAME" lasts; any other name lives in memory; "" is the app's own. */
   session(partition: string): Session;
   createMenu(entries: readonly MenuEntry[]): Menu;
-  /** The one that is open in a window, without a choice. */
-  closeMenu(): void;
+  /** What is open above the pages, as if the person had given up: a menu, the browser's print preview, its file chooser. */
+  closeAbovePages(): void;
+  /** A page may print whenever it likes. */
+  onPrintPreview: ListenInOrder;
   /**
    * Above all views, without the keyboard. It goes when the person types or clicks in another page, and comes back only
    * after null.

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path';
 import { PNG } from 'pngjs';
 import type { Host, Page, Window } from './api';
 import { createApp } from './browser/app';
+import { createBrowserDialogs } from './browser/browser-dialogs';
 import { type BrowserFacts, completeBrowserFacts, type ShortFacts } from './browser/browser-facts';
 import { createCallRule } from './browser/call-rule';
 import { createDeveloperTools, TOOLS_SWITCHES } from './browser/developer-tools';
@@ -341,9 +342,19 @@ export function createHost(options: HostOptions): Host {
   });
   const windowOf = (page: Page): Window | undefined =>
     windows.list().find((window) => window.page === page || window.views.some((view) => view.page === page));
-  shell.on('key', (pressed: ShellKey) => {
+  const noteKeyBesidePages = (pressed: ShellKey) => {
     const page = windows.list().find(({ kind }) => kind === 'main')?.page;
     if (page) views.noteShellKey(page, pressed);
+  };
+  shell.on('key', noteKeyBesidePages);
+  const browserDialogs = createBrowserDialogs({
+    engine,
+    os,
+    onKey(pressed) {
+      noteKeyBesidePages({ ...pressed, isRepeat: false });
+      keyHold.commandTold();
+    },
+    report,
   });
   shell.on('keyDone', async ({ isLayerOpen }: { isLayerOpen: boolean }) => {
     if (!isLayerOpen) await focus.lastPage?.whenFocused(); // it has closed a menu or a box
@@ -403,7 +414,11 @@ export function createHost(options: HostOptions): Host {
     createView: (settings) => views.create(settings).view,
     session: (partition) => partitions.session(partition),
     createMenu: menus.createMenu,
-    closeMenu: () => void shell.call('closeMenu'),
+    closeAbovePages() {
+      shell.call('closeMenu');
+      browserDialogs.closeAll();
+    },
+    onPrintPreview: browserDialogs.onPreviewOpened,
     setTooltip: tooltips.setTooltip,
     createTray,
   } satisfies Host);

@@ -167,6 +167,10 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
       await x11.waitForProgram(xWindow);
       return letGo;
     },
+    /** File choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
+    async closeDialogs(): Promise<void> {
+      if (xWindow !== null) await x11?.closeDialogsOf(xWindow);
+    },
     async takePicture(): Promise<ScreenPicture | null> {
       return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;
     },

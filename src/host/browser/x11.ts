@@ -74,16 +74,32 @@ export class X11 {
   }
 
   /** The windows of a program that people see: only those have a type. */
-  async findWindows(processId: number): Promise<XWindow[]> {
+  findWindows(processId: number): Promise<XWindow[]> {
+    return this.#search(async (window) => {
+      const [owner, type] = await Promise.all([
+        this.#readProperty(window, '_NET_WM_PID'),
+        this.#readProperty(window, '_NET_WM_WINDOW_TYPE'),
+      ]);
+      return owner.length >= 4 && owner.readUInt32LE(0) === processId && type.length > 0;
+    });
+  }
+
+  /** As the person does who gives up: for the file choosers in front of a window, whichever program shows them. */
+  async closeDialogsOf(window: XWindow): Promise<void> {
+    const dialogs = await this.#search(async (found) => {
+      const owner = await this.#readProperty(found, 'WM_TRANSIENT_FOR');
+      return owner.length >= 4 && owner.readUInt32LE(0) === window;
+    });
+    const [protocols, close] = await Promise.all([this.#readAtom('WM_PROTOCOLS'), this.#readAtom('WM_DELETE_WINDOW')]);
+    for (const dialog of dialogs) await this.#sendEvent(dialog, 0, clientMessage(dialog, protocols, [close]));
+  }
+
+  async #search(isWanted: (window: XWindow) => Promise<boolean>): Promise<XWindow[]> {
     const { root } = await this.#open();
     const found: XWindow[] = [];
     // A window manager puts each window into a frame of its own.
     const visit = async (window: XWindow, depth: number): Promise<void> => {
-      const [owner, name] = await Promise.all([
-        this.#readProperty(window, '_NET_WM_PID'),
-        this.#readProperty(window, '_NET_WM_WINDOW_TYPE'),
-      ]);
-      if (owner.length >= 4 && owner.readUInt32LE(0) === processId && name.length > 0) found.push(window);
+      if (await isWanted(window)) found.push(window);
       else if (depth > 0) await Promise.all((await this.#listChildren(window)).map((child) => visit(child, depth - 1)));
     };
     await Promise.all((await this.#listChildren(root)).map((child) => visit(child, 2)));

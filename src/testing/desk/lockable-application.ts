@@ -28,7 +28,12 @@ export async function startLockableApplication({ hasPin = false, ...setup }: App
     if (!color) return void response.writeHead(404).end();
     loads.push(url.slice(1));
     response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html><title>Private title</title>
-      <body style="background:#${color.toString(16).padStart(6, '0')}" onkeydown="event.key === 'F8' && window.open('/popup', '', 'width=600,height=500')">`);
+      <body style="background:#${color.toString(16).padStart(6, '0')}"><input id="file" type="file" hidden><script>
+      onkeydown = ({ key }) => ({
+        F8: () => open('/popup', '', 'width=600,height=500'),
+        F9: () => print(),
+        F2: () => file.click(),
+      })[key]?.();</script>`);
   });
   await once(site.listen(0, '127.0.0.1'), 'listening');
   const origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;

@@ -486,7 +486,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     createView,
     session,
     createMenu: (entries) => ({ entries, popup() {} }),
-    closeMenu() {},
+    closeAbovePages() {},
+    onPrintPreview: source().listen,
     setTooltip() {},
     createTray() {
       if (options.hasTray === false) throw new Error('this desktop has no tray');

@@ -22,7 +22,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type FollowChangesDeps = {
-  host: Pick<Host, 'theme' | 'closeMenu' | 'setTooltip'>;
+  host: Pick<Host, 'theme' | 'closeAbovePages' | 'onPrintPreview' | 'setTooltip'>;
   userData: string;
   core: Core;
   features: Features;
@@ -137,8 +137,11 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     privacyScreen.onChange(views.refreshGates),
     privacyScreen.onChange(dialogGate.changed),
     onHiding({ lock, privacyScreen }, () => {
-      host.closeMenu(); // it shows words of its page, and still acts on it
+      host.closeAbovePages(); // it shows what the page holds, and still acts on it
       host.setTooltip(null);
+    }),
+    host.onPrintPreview(() => {
+      if (dialogGate.closed(views.active() ?? '')) host.closeAbovePages();
     }),
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),

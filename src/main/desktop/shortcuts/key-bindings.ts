@@ -49,7 +49,7 @@ export function listBindings(platform: App['platform']): readonly KeyBinding[] {
     ...zoom('out', [{ key: '-' }, { key: '_' }, { code: 'NumpadSubtract' }]),
     ...zoom('reset', [{ key: '0' }, { code: 'Numpad0' }]),
     { command: { kind: 'palette' }, key: 'k', modifiers: shifted },
-    { command: { kind: 'lock' }, key: 'l', modifiers: shifted },
+    { command: { kind: 'lock' }, key: 'l', modifiers: shifted, isAlsoInPopups: true },
     { command: { kind: 'shortcuts-help' }, key: '/', modifiers: shifted, isOnlyInUi: true },
     { command: { kind: 'shortcuts-help' }, key: '/', modifiers: main, isOnlyInUi: true },
     { command: { kind: 'palette' }, key: 'k', modifiers: main, isOnlyInUi: true },
