@@ -360,6 +360,8 @@ export type Window = {
   mayTakePageTitle: Ask<{ title: string }, boolean>;
   setBackground(colour: string): void;
   setTitleBarColors(colors: TitleBarColors): void;
+  /** Where its popups may lie, in its content; null: everywhere below the title bar. They follow when it changes. */
+  setPopupArea(area: Rectangle | null): void;
   setMenuBarVisible(on: boolean): void;
   setIcon(image: Image): void; // Linux
   repaint(): void;

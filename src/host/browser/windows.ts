@@ -71,6 +71,8 @@ type Entry = {
   setFocused(on: boolean): void;
   askToClose(): void;
   moveBy(start: Rectangle, kind: 'move' | 'resize', by: Point): void;
+  /** The place for popups has changed. */
+  fitPopup(): void;
 };
 
 const isSamePlace = (a: Rectangle, b: Rectangle) =>
@@ -83,7 +85,19 @@ export function createWindows(deps: WindowsDeps) {
   let box: Rectangle | null = null;
   let shownBox: Rectangle | null = null;
   let dragged: Rectangle | null = null;
+  let popupArea: Rectangle | null = null;
   let isPresented = false; // the browser opens the window before anybody has asked for one
+
+  /** What the window itself has to say stays free of popups. */
+  function placeForPanels(kind: WindowKind, { x, y, width, height }: Rectangle): Rectangle {
+    if (kind === 'popup' && popupArea) return { ...popupArea, x: x + popupArea.x, y: y + popupArea.y };
+    return {
+      x: x + PANEL_MARGIN,
+      y: y + TITLE_BAR,
+      width: width - 2 * PANEL_MARGIN,
+      height: height - TITLE_BAR - PANEL_MARGIN,
+    };
+  }
 
   /** Which window the system's one stands for: the main window, before it is shown the splash, else nothing. */
   function present(wantsFocus: boolean) {
@@ -144,7 +158,8 @@ export function createWindows(deps: WindowsDeps) {
     let state: WindowState['state'] = 'normal';
     let title = options.title ?? '';
     let minimumSize: Size = options.minimumSize ?? { width: 0, height: 0 };
-    let bounds = resolveFirstBounds(options, deps.workArea());
+    const placeHere = () => (place === 'panel' && parent ? placeForPanels(kind, parent.bounds) : deps.workArea());
+    let bounds = resolveFirstBounds(options, placeHere());
     let normalBounds = bounds;
     let ownPage: HostView | null = null;
 
@@ -190,7 +205,7 @@ export function createWindows(deps: WindowsDeps) {
       const width = Math.max(next.width, minimumSize.width);
       const height = Math.max(next.height, minimumSize.height);
       const wanted = { x: next.x, y: next.y, width, height };
-      bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, os.state) : wanted);
+      bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, placeForPanels(kind, os.state)) : wanted);
       if (state === 'normal' && !isOldNews) normalBounds = bounds;
       layOut();
       if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
@@ -347,6 +362,10 @@ export function createWindows(deps: WindowsDeps) {
         // The browser chooses the buttons' own colour so that they stand out from this one.
         shell.call('setCaptionColour', background);
       },
+      setPopupArea(area: Rectangle | null) {
+        popupArea = area;
+        for (const other of entries) other.fitPopup();
+      },
       setMenuBarVisible() {}, // there is none
       setIcon(_image: Image) {}, // the desktop takes the shell app's
       repaint: layOut,
@@ -411,6 +430,13 @@ export function createWindows(deps: WindowsDeps) {
             ? { ...start, x: start.x + by.x, y: start.y + by.y }
             : { ...start, width: start.width + by.x, height: start.height + by.y };
         change(next);
+      },
+      fitPopup() {
+        if (kind !== 'popup' || !popupArea) return;
+        const around = placeForPanels(kind, os.state);
+        const height = Math.min(normalBounds.height, around.height);
+        const y = Math.min(normalBounds.y, around.y + around.height - height);
+        change({ ...normalBounds, y, height }, true);
       },
     };
     entries.push(entry);
@@ -485,12 +511,10 @@ export function createWindows(deps: WindowsDeps) {
 }
 
 /** In the middle of the screen, when nobody says where. */
-function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectangle {
-  const { kind, bounds = {}, contentSize, minimumSize, parent } = options;
+function resolveFirstBounds(options: WindowOptions, around: Rectangle): Rectangle {
+  const { kind, bounds = {}, contentSize, minimumSize } = options;
   const common = DEFAULT_SIZES[kind] ?? { width: 1280, height: 800 };
-  const isPanel = PLACES[kind] === 'panel';
-  const around = isPanel && parent ? placeForPanels(parent.bounds) : workArea;
-  const frame = isPanel ? PANEL_FRAME : { width: 0, height: 0 };
+  const frame = PLACES[kind] === 'panel' ? PANEL_FRAME : { width: 0, height: 0 };
   const wantedForContent = contentSize && {
     width: contentSize.width + frame.width,
     height: contentSize.height + frame.height,
@@ -506,17 +530,8 @@ function resolveFirstBounds(options: WindowOptions, workArea: Rectangle): Rectan
   });
 }
 
-/** Panels lie below the title bar of the window around them. */
-const placeForPanels = ({ x, y, width, height }: Rectangle): Rectangle => ({
-  x: x + PANEL_MARGIN,
-  y: y + TITLE_BAR,
-  width: width - 2 * PANEL_MARGIN,
-  height: height - TITLE_BAR - PANEL_MARGIN,
-});
-
 /** A panel can be moved and closed by its bar only, so that never leaves the window. */
-function keepBarInReach(panel: Rectangle, around: Rectangle): Rectangle {
-  const { x, y, width, height } = placeForPanels(around);
+function keepBarInReach(panel: Rectangle, { x, y, width, height }: Rectangle): Rectangle {
   const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
   return {
     ...panel,

@@ -201,6 +201,7 @@ export function createMemoryWindow({ id, options, page, report, ...deps }: Memor
     setMenuBarVisible() {},
     setIcon() {},
     repaint() {},
+    setPopupArea() {},
     setProgress: (progress) => change({ progress }),
     setTaskbarOverlay() {},
     addView(view) {

@@ -26,6 +26,7 @@ export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps
   function measure() {
     const window = liveWindow(stage);
     stage.serviceArea = window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
+    window?.setPopupArea(stage.serviceArea);
   }
 
   function boundsOf(view: ServiceView): Rectangle {
