@@ -13,6 +13,7 @@ import { createMainWindow } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { currentThemeColors } from '../../desktop/window/theme-colors';
 import type { Features } from '../features/feature-list';
+import { createQuitByClosing } from '../guards/quit-by-closing';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Saving } from '../quit/saving';
 import type { Core } from './create-core';
@@ -91,6 +92,14 @@ export function openWindow(deps: OpenWindowDeps) {
     isQuitting: gate.isDecided,
     isShuttingDown: gate.isEnding,
     requestQuit: gate.quitThrough,
+    quitByClosing: createQuitByClosing({
+      views,
+      messageBox: host.dialogs.messageBox,
+      window: () => mainWindow.window(),
+      lang,
+      timers,
+      quit: gate.quitThrough,
+    }),
 
     onMaximizedChange: (isMaximized) => push('window:maximizedChanged', isMaximized),
     onShownChange: (isShown) => push('window:shownChanged', isShown),

@@ -74,6 +74,7 @@ beforeAll(async () => {
     isQuitting: () => isQuitting,
     isShuttingDown: () => isQuitting,
     requestQuit: ignore,
+    quitByClosing: ignore,
     onMaximizedChange: ignore,
     onShownChange: ignore,
     onSeenChange: ignore,

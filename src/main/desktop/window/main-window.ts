@@ -55,6 +55,8 @@ export type MainWindowDeps = {
   /** The quit really runs. */
   isShuttingDown: () => boolean;
   requestQuit: () => void;
+  /** The person has closed the window, and nothing would be left to come back by. */
+  quitByClosing: () => void;
 
   onMaximizedChange: (isMaximized: boolean) => void;
   onShownChange: (isShown: boolean) => void;
@@ -231,7 +233,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     }
     // Without a tray there would be no way to end the application.
     const canStay = platform === 'darwin' || deps.hasTray();
-    if (!staysInTray() || !canStay) requestQuit();
+    if (!staysInTray() || !canStay) deps.quitByClosing();
     else {
       hideAfterFullscreen(window);
       hintClosedToTray();

@@ -12,7 +12,7 @@ export function useUnsavedForm(kind: DialogKind, isUnsaved: boolean) {
   }, [kind, isUnsaved]);
 }
 
-/** For the dialog around it: a press beside a half-filled form is a slip. */
+/** For the dialog around it: a press beside a half-filled form, or Escape, is a slip. Its buttons close it. */
 export const keepHalfFilled = (kind: DialogKind) => (event: Event) => {
   if (isHalfFilled(useDialogStore.getState(), kind)) event.preventDefault();
 };

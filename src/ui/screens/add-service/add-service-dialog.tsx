@@ -71,6 +71,7 @@ function AddServiceBox() {
       className={entry ? undefined : PICKER_SIZE}
       data-testid="add-service"
       onInteractOutside={keepHalfFilled('addService')}
+      onEscapeKeyDown={keepHalfFilled('addService')}
       onOpenAutoFocus={(event) => {
         event.preventDefault();
         focusFirstField(box.current);

@@ -23,7 +23,11 @@ export function WorkspaceEditor() {
   return (
     // A new one each time: what opens last lies on top, also when an earlier form is still open below the settings.
     <DialogRoot key={opening} open={open} onOpenChange={(isOpen) => !isOpen && closeWorkspaceEditor()}>
-      <DialogContent data-testid="workspace-editor" onInteractOutside={keepHalfFilled('workspaceEditor')}>
+      <DialogContent
+        data-testid="workspace-editor"
+        onInteractOutside={keepHalfFilled('workspaceEditor')}
+        onEscapeKeyDown={keepHalfFilled('workspaceEditor')}
+      >
         <EditorContent />
       </DialogContent>
     </DialogRoot>

@@ -12,4 +12,16 @@ export function markDragEnd(now = performance.now()) {
   lastEndAt = now;
 }
 
+/** The button is still down, and its release may come much later. */
+export function markDragGivenUp() {
+  const waiting = new AbortController();
+  const options = { capture: true, signal: waiting.signal };
+  const end = () => {
+    waiting.abort();
+    markDragEnd();
+  };
+  window.addEventListener('pointerup', end, options);
+  window.addEventListener('pointerdown', () => waiting.abort(), options); // it was let go outside the window
+}
+
 export const hasJustDragged = (now = performance.now()) => now - lastEndAt < QUIET_AFTER_MS;

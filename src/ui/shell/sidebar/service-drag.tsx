@@ -25,7 +25,7 @@ import { moveIdTo } from '../../logic/actions/list-steps';
 import { reorderServices } from '../../logic/actions/services';
 import { moveServiceToWorkspace } from '../../logic/actions/workspaces';
 import { useAppStore } from '../../state/store/app-store';
-import { markDragEnd, useDropTarget } from './drag-state';
+import { markDragEnd, markDragGivenUp, useDropTarget } from './drag-state';
 import { useServiceFacts } from './service-facts';
 import { type SidebarMetrics, TileContent, tileBox, tileClass } from './tile-look';
 import { useListedServices } from './use-listed-services';
@@ -95,10 +95,15 @@ export function ServiceDrag({ metrics }: { metrics: SidebarMetrics }) {
     (target as Element).setPointerCapture(pointerId);
   }
 
-  function end({ active, over }: Pick<DragEndEvent, 'active' | 'over'>) {
+  function end({ active, over }: DragEndEvent) {
     markDragEnd();
     setDraggedId(null);
     if (over && over.id !== active.id) drop(String(active.id), String(over.id));
+  }
+
+  function giveUp() {
+    markDragGivenUp();
+    setDraggedId(null);
   }
 
   return (
@@ -109,7 +114,7 @@ export function ServiceDrag({ metrics }: { metrics: SidebarMetrics }) {
       accessibility={SILENT}
       onDragStart={begin}
       onDragEnd={end}
-      onDragCancel={({ active }) => end({ active, over: null })}
+      onDragCancel={giveUp}
     >
       <SortableContext items={ids} strategy={verticalListSortingStrategy}>
         {ids.map((id) => (
