@@ -30,6 +30,8 @@ export type AutomationContext = {
   diag?: DiagRecorder;
   /** Throws when the user has taken the permission back meanwhile. Asked at every step until the message is out. */
   requirePermission?: () => void;
+  /** Holds the user's draft while the message stands in its place. */
+  draftSafe?: { keep(draft: string): void; forget(): void };
   /** The user's chat is not worth a load of the whole page. */
   noReload?: boolean;
   /** The service shows a sign that the account is restricted. */
@@ -42,6 +44,8 @@ export type AutomationContext = {
 /** Filled by the adapter as it goes. With `fired` or `risky` the message may be out, however the command ends. */
 export type SendProgress = { fired: boolean; risky: boolean; chat: SendChatEvidence | null; newContact: boolean };
 export type SendRequest = { target: ChatTarget; text: string; guard?: SendGuardExec; progress?: SendProgress };
+/** `text` is the message that was typed over the draft. */
+export type DraftToReturn = { target: ChatTarget; draft: string; text: string };
 export type ReadRequest = { target: ChatTarget; limit: number };
 
 export type ServiceAdapter = {
@@ -64,6 +68,8 @@ export type ServiceAdapter = {
   listUnreadChats?(driver: PageDriver, limit: number, context: AutomationContext): Promise<UnreadChat[]>;
   /** Only looks: the user may be working in the page. */
   readChatList?(driver: PageDriver, context: AutomationContext): Promise<ChatListReading | null>;
+  /** After a crash: takes away what stands of the message, and types the draft again. */
+  returnDraft?(driver: PageDriver, draft: DraftToReturn, context: AutomationContext): Promise<void>;
   closeChat?(driver: PageDriver, context: AutomationContext): Promise<void>;
   /** Only looks; null unless the open chat is certainly the target. */
   readIfOpen?(

@@ -1,19 +1,31 @@
 // Gives the hub's commands their road to the services' pages. The link to the hub starts and stops their dispatcher.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { attemptAsync } from '../../../shared/base/attempt';
 import { loadOnce } from '../../../shared/base/load-once';
+import { createDraftSafe } from '../../assistant/automation/composer/draft-safe';
 import { createPageDriver } from '../../assistant/automation/page-driver';
 import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
 import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
+import { createSealedFile } from '../../services/sessions/sealed-file';
 import type { Feature, FeatureDeps } from './feature';
+
+/** The services load first. */
+const RETURN_DRAFTS_AFTER_MS = 5_000;
 
 export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   const { host, overrides, userData, core, features, mainWindow, lang, now, timers, log } = deps;
   const { registry, runtime, views } = core;
   const sendGuard = () => features.sendGuard;
+
+  const draftSafe = createDraftSafe({
+    file: createSealedFile({ path: join(userData, 'drafts-under-way.bin'), secrets: host.secrets }),
+    now,
+    log: log.child('automation'),
+  });
 
   const loadExecutor = loadOnce(async () => {
     const { createCommandExecutor } = await import('../../assistant/commands/executor/executor');
@@ -32,6 +44,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
         }),
       sendGuard,
       sentBy: () => features.team.sentBy ?? null,
+      draftSafe,
       now,
       timers,
       log: log.child('automation'),
@@ -58,5 +71,18 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
       log: log.child('dispatcher'),
     });
 
-  return { service: { capabilities: executor.capabilities, createDispatcher: openDispatcher } };
+  return {
+    service: { capabilities: executor.capabilities, createDispatcher: openDispatcher },
+    start() {
+      if (draftSafe.list().length > 0) timers.after(RETURN_DRAFTS_AFTER_MS, returnDrafts);
+    },
+    clearLocalData: draftSafe.erase,
+  };
+
+  async function returnDrafts() {
+    await attemptAsync(
+      async () => (await loadExecutor()).returnDrafts(),
+      (err) => log.warn('draf pengguna gagal dikembalikan', { err }),
+    );
+  }
 }

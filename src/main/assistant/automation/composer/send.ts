@@ -55,6 +55,7 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
   diag?.step('type');
   const { draft, snapshot } = await lookBefore(port).catch(unsent);
   let isSubmitted = false;
+  context.draftSafe?.keep(draft);
   try {
     try {
       const trigger = await typeAndSubmit(port, { text, snapshot, fire, pace, onRisk });
@@ -75,7 +76,8 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
     diag?.step('verify_sent');
     return await confirm(port, snapshot, job);
   } finally {
-    await tidyUp(place, context, { draft, text, isSubmitted, reopen: guard?.reopen });
+    const isBack = await tidyUp(place, context, { draft, text, isSubmitted, reopen: guard?.reopen });
+    if (isBack) context.draftSafe?.forget();
   }
 }
 

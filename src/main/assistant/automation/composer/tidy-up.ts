@@ -20,45 +20,61 @@ export const withOwnTime = (context: AutomationContext, limitMs: number): Automa
   deadline: context.now() + limitMs,
 });
 
-export async function tidyUp(place: ComposerPlace, context: AutomationContext, leftovers: Leftovers) {
-  const { draft, text, isSubmitted, reopen } = leftovers;
-  const { log } = context;
-  const hasDraft = collapseWs(draft) !== '';
-  if (isSubmitted && !hasDraft) return;
-
-  /** Answers whether the draft had to be typed again. */
-  async function restore(isOurs: (reading: ComposerReading) => boolean) {
-    const port = createComposerPort(place, withOwnTime(context, TIDY_MS));
-    const reading = await port.run('read');
-    if (!reading.ok) throw composerMissing();
-    if (holds(reading, draft)) return false;
-    if (isOurs(reading)) await clearComposer(port);
-    if (!hasDraft) return false;
-    // The page may empty the box only a moment after it has shown the bubble, or with a frame that is still to come.
-    if (!(await port.readUntil(isEmpty, 1_000))) {
-      if (looseText(reading.text) === looseText(text)) await port.run('pasteOnceSent', { text: draft });
-      return false;
-    }
-    await typeText(port, draft, { isDraft: true });
-    return true;
+/** Answers whether the draft had to be typed again. */
+async function restore(
+  place: ComposerPlace,
+  context: AutomationContext,
+  { draft, text }: Pick<Leftovers, 'draft' | 'text'>,
+  isOurs: (reading: ComposerReading) => boolean,
+) {
+  const port = createComposerPort(place, withOwnTime(context, TIDY_MS));
+  const reading = await port.run('read');
+  if (!reading.ok) throw composerMissing();
+  if (holds(reading, draft)) return false;
+  if (isOurs(reading)) await clearComposer(port);
+  if (collapseWs(draft) === '') return false;
+  // The page may empty the box only a moment after it has shown the bubble, or with a frame that is still to come.
+  if (!(await port.readUntil(isEmpty, 1_000))) {
+    if (looseText(reading.text) === looseText(text)) await port.run('pasteOnceSent', { text: draft });
+    return false;
   }
+  await typeText(port, draft, { isDraft: true });
+  return true;
+}
+
+/** For a chat that was opened anew. The user may have written since, so only our own text goes. */
+export function giveDraftBack(
+  place: ComposerPlace,
+  context: AutomationContext,
+  leftovers: Pick<Leftovers, 'draft' | 'text'>,
+) {
+  const isStartOfMessage = (reading: ComposerReading) => looseText(leftovers.text).startsWith(looseText(reading.text));
+  return restore(place, context, leftovers, isStartOfMessage);
+}
+
+/** Answers whether all is as it was; it never fails. */
+export async function tidyUp(place: ComposerPlace, context: AutomationContext, leftovers: Leftovers): Promise<boolean> {
+  const { draft, isSubmitted, reopen } = leftovers;
+  const { log } = context;
+  if (isSubmitted && collapseWs(draft) === '') return true;
 
   try {
-    if (await restore(() => !isSubmitted)) log.debug('draf pengguna dipulihkan');
-    return;
+    if (await restore(place, context, leftovers, () => !isSubmitted)) log.debug('draf pengguna dipulihkan');
+    return true;
   } catch (error) {
     log.warn('gagal merapikan kotak pesan setelah mengirim', { error: errorName(error) });
   }
 
-  // Another chat is open, or the page has loaded anew. The user may have written since, so only our own text goes.
+  // Another chat is open, or the page has loaded anew.
   const isOpen = await reopen?.(withOwnTime(context, TIDY_MS)).catch((error) => {
     log.warn('chat tujuan gagal dibuka ulang', { error: errorName(error) });
   });
-  if (!isOpen) return;
+  if (!isOpen) return false;
   try {
-    const isStartOfMessage = (reading: ComposerReading) => looseText(text).startsWith(looseText(reading.text));
-    if (await restore(isStartOfMessage)) log.debug('draf pengguna dipulihkan setelah chat berpindah');
+    if (await giveDraftBack(place, context, leftovers)) log.debug('draf pengguna dipulihkan setelah chat berpindah');
+    return true;
   } catch (error) {
     log.warn('gagal merapikan chat tujuan setelah chat berpindah', { error: errorName(error) });
+    return false;
   }
 }

@@ -4,6 +4,7 @@ import type { ChatListReading } from '../../../../shared/assistant/page-operatio
 import { type TelegramPageState, TG_SELECTORS } from '../../../../shared/assistant/telegram-page';
 import { type ChatTarget, isSameChat, type ServiceAdapter } from '../adapter';
 import { sendInOpenChat } from '../composer/send';
+import { giveDraftBack } from '../composer/tidy-up';
 import { conversationResult } from '../conversation-result';
 import { AutomationError } from '../errors';
 import type { Purpose } from '../open-by-name';
@@ -97,6 +98,13 @@ export const telegramAdapter = Object.freeze({
     if (!(await isStillOpen(page, state))) throw uncertainChat();
     await page.call('scrollDown'); // the page would remember the place to which we scrolled
     return conversationResult(reading, limit, state.chatTitle ?? '', context);
+  },
+
+  async returnDraft(driver, { target, ...leftovers }, context) {
+    const page = telegramPageOf(driver, context);
+    await page.ensureApp();
+    const identity = identityOf(await openForSend(page, target));
+    await giveDraftBack({ driver, agent: TELEGRAM_AGENT, identity }, context, leftovers);
   },
 
   async currentChat(driver, context) {

@@ -10,6 +10,7 @@ import { sendGuarded } from './guarded-send';
 import { call } from './page-calls';
 import { closeChat, currentChat, restoreChat } from './persons-chat';
 import { readConversation, readIfOpen } from './read-conversation';
+import { returnDraft } from './return-draft';
 import { sendUnguarded } from './unguarded-send';
 
 const LIST_ROWS_MAX = 200;
@@ -50,6 +51,7 @@ export const whatsappAdapter = Object.freeze({
     return 'rows' in answer ? answer : null;
   },
 
+  returnDraft,
   closeChat,
   readIfOpen,
 } satisfies ServiceAdapter);

@@ -21,7 +21,14 @@ export type PageJob<T> = {
   service: ServiceInstance;
   extras: Pick<
     AutomationContext,
-    'diag' | 'onRestricted' | 'requirePermission' | 'noReload' | 'onSentVerified' | 'sentByOf' | 'onPageClock'
+    | 'diag'
+    | 'onRestricted'
+    | 'requirePermission'
+    | 'draftSafe'
+    | 'noReload'
+    | 'onSentVerified'
+    | 'sentByOf'
+    | 'onPageClock'
   >;
   /** The command takes the page over, unless its fast path, which only looks, has an answer. */
   exclusive?: { type: string; adapter: ServiceAdapter; fastPath?: PageWork<T | null> };

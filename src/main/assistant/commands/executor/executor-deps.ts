@@ -8,6 +8,7 @@ import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { ServiceRuntime } from '../../../services/registry/runtime';
 import type { Automation } from '../../../services/views/manager/automation';
 import type { ServiceAdapter } from '../../automation/adapter';
+import type { DraftSafe } from '../../automation/composer/draft-safe';
 import type { DiagRecorder } from '../../automation/diag-recorder';
 import type { PageDriver } from '../../automation/page-driver';
 import type { SendGuard } from '../../send-guard/contract';
@@ -39,6 +40,7 @@ export type ExecutorDeps = {
     'readsAllowed' | 'execFor' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
   > | null;
   sentBy: () => SentByPort | null;
+  draftSafe: Pick<DraftSafe, 'list' | 'keep' | 'forget'>;
   now: () => number;
   timers: Timers;
   log: Logger;

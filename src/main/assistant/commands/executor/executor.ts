@@ -9,6 +9,7 @@ import { capabilitiesOf } from './adapters';
 import { createAutomationFrame } from './automation-frame';
 import { checkPayload, createCommandSteps } from './command-steps';
 import { createConversationRead } from './conversation-read';
+import { createDraftReturn } from './draft-return';
 import type { ExecOutcome, ExecRequest } from './exec-request';
 import type { CommandRun, ExecutorDeps } from './executor-deps';
 import { resolveFailure } from './failure-rules';
@@ -88,5 +89,5 @@ export function createCommandExecutor(deps: ExecutorDeps) {
     return diag ? { ...outcome, diag } : outcome;
   }
 
-  return Object.freeze({ capabilities, execute });
+  return Object.freeze({ capabilities, execute, returnDrafts: createDraftReturn(deps, frame) });
 }

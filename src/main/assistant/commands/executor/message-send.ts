@@ -27,7 +27,7 @@ function inboxIdOf({ id, type }: ServiceInstance, target: ChatTarget, { chat, ch
 const notSent = (reason: string) => new AutomationError('failed', `${reason}; pesan tidak dikirim`);
 
 export function createMessageSend(
-  { sendGuard, sentBy, log }: ExecutorDeps,
+  { sendGuard, sentBy, draftSafe, log }: ExecutorDeps,
   steps: CommandSteps,
   frame: AutomationFrame,
 ) {
@@ -76,6 +76,11 @@ export function createMessageSend(
         extras: {
           diag,
           onRestricted: steps.restrictionSink(service.id, hooks),
+          draftSafe: {
+            keep: (draft) =>
+              draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text }),
+            forget: () => draftSafe.forget(request.commandId),
+          },
           requirePermission() {
             const refusal = request.refusal?.();
             if (refusal) throw new AutomationError(refusal.code, refusal.message);
