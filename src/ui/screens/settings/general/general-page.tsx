@@ -1,9 +1,8 @@
-import { Check, RotateCw } from 'lucide-react';
+import { RotateCw } from 'lucide-react';
 import { useId } from 'react';
 import type { Settings } from '../../../../shared/app/settings';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
-import { cn } from '../../../kit/controls/class-names';
 import { SegmentedControl } from '../../../kit/controls/segmented-control';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
@@ -102,7 +101,7 @@ function StartupTab() {
 
 function SystemTab() {
   const { t } = useTranslator();
-  const { globalShortcut, spellcheck, hardwareAcceleration } = useAppStore((state) => state.settings);
+  const { globalShortcut, hardwareAcceleration } = useAppStore((state) => state.settings);
   const isRestartPending = useAppStore(needsRestart);
   const keysId = useId();
   return (
@@ -128,17 +127,6 @@ function SystemTab() {
               />
             </>
           )}
-        </SwitchSetting>
-      </SettingsSection>
-      <SettingsSection title={t('settings.general.typing')}>
-        <SwitchSetting
-          anchor="general.spellcheck"
-          label={t('settings.general.spellcheck')}
-          description={t('settings.general.spellcheckBody')}
-          checked={spellcheck.enabled}
-          onChange={(enabled) => void updateSettings({ spellcheck: { enabled } })}
-        >
-          {spellcheck.enabled && <SpellcheckLanguages chosen={spellcheck.languages} />}
         </SwitchSetting>
       </SettingsSection>
       <SettingsSection title={t('settings.general.advanced')}>
@@ -167,66 +155,5 @@ function SystemTab() {
         </SwitchSetting>
       </SettingsSection>
     </SettingsStack>
-  );
-}
-
-const MAX_LANGUAGES = 5;
-/** Each under its own name, whatever language the page speaks. */
-const LANGUAGES = [
-  ['id', 'Bahasa Indonesia'],
-  ['en-US', 'English (US)'],
-  ['en-GB', 'English (UK)'],
-  ['nl', 'Nederlands'],
-  ['de', 'Deutsch'],
-  ['fr', 'Français'],
-  ['es', 'Español'],
-  ['pt-BR', 'Português (Brasil)'],
-  ['it', 'Italiano'],
-  ['tr', 'Türkçe'],
-  ['vi', 'Tiếng Việt'],
-  ['ru', 'Русский'],
-  ['ko', '한국어'],
-  ['hi', 'हिन्दी'],
-] as const;
-
-function SpellcheckLanguages({ chosen }: { chosen: readonly string[] }) {
-  const { t } = useTranslator();
-  const titleId = useId();
-  const isFull = chosen.length >= MAX_LANGUAGES;
-  return (
-    <>
-      <p id={titleId} className="mb-2 text-caption text-muted">
-        <span className="font-medium">{t('settings.general.spellcheckLanguages')}</span> ·{' '}
-        {t('settings.general.spellcheckLanguagesBody')}
-      </p>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need a legend in place of the line above */}
-      <div role="group" aria-labelledby={titleId} className="flex flex-wrap gap-1.5">
-        {LANGUAGES.map(([code, name]) => {
-          const isChosen = chosen.includes(code);
-          const languages = isChosen ? chosen.filter((known) => known !== code) : [...chosen, code];
-          return (
-            <button
-              key={code}
-              type="button"
-              lang={code}
-              aria-pressed={isChosen}
-              disabled={isFull && !isChosen}
-              title={isFull && !isChosen ? t('settings.general.spellcheckMax') : undefined}
-              onClick={() => void updateSettings({ spellcheck: { languages } })}
-              className={cn(
-                'no-drag inline-flex h-7 items-center gap-1 rounded-full border px-3 font-medium text-caption transition-colors duration-150 disabled:opacity-45',
-                isChosen
-                  ? 'border-accent-line bg-accent-soft text-accent-text'
-                  : 'border-line-strong text-muted enabled:hover:bg-hover enabled:hover:text-foreground',
-              )}
-            >
-              {isChosen && <Check aria-hidden strokeWidth={2.6} className="-ml-1 size-3.5" />}
-              {name}
-            </button>
-          );
-        })}
-      </div>
-      <p className="mt-2 text-caption text-subtle">{t('settings.general.spellcheckLanguagesNote')}</p>
-    </>
   );
 }

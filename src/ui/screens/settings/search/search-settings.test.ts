@@ -19,7 +19,7 @@ const best: Array<[lang: 'id' | 'en', query: string, id: string | undefined]> = 
   ['id', 'Color mode', 'appearance.theme'], // the other language's title
   ['id', 'langu', 'general.language'],
   ['en', 'workspace', 'workspaces'], // the section itself before what lies in it
-  ['en', 'spéll-chèck', 'general.spellcheck'],
+  ['en', 'hárdware-accèleration', 'general.hardwareAcceleration'],
   ['en', 'mic', 'calls.devices'],
   ['id', 'keluar', 'account.signOut'],
   ['en', 'dark xylophone', undefined],
