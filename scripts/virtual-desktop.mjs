@@ -49,9 +49,9 @@ export async function startVirtualDesktop() {
   allowScreen(`:${display}`, cookie); // for the person's own programs, such as xdotool
   process.once('exit', () => xauth([], `remove :${display}`));
   const environment = { DISPLAY: `:${display}`, XAUTHORITY: authority, DBUS_SESSION_BUS_ADDRESS: bus };
-  console.log(
-    `No screen here: the window is on the virtual screen :${display}. See it with: npm run picture -- FILE.png`,
-  );
+  const { HV_USER_DATA: folderOfData } = process.env;
+  const picture = `${folderOfData ? `HV_USER_DATA="${folderOfData}" ` : ''}npm run picture -- window.png`;
+  console.log(`No screen here: the window is on the virtual screen :${display}. See it with:\n  ${picture}`);
 
   const ownFolders = { HOME: keyringFolder(), XDG_DATA_HOME: keyringFolder(), XDG_RUNTIME_DIR: folder };
   const words = ['--foreground', '--unlock', '--components=secrets'];
