@@ -333,7 +333,7 @@ export function createHost(options: HostOptions): Host {
       focus.leave(page);
     },
     onPageProcessGone: events.pageProcessGone.emit,
-    onDragRegions: ({ drag, noDrag }) => void shell.call('setDragRegions', drag, noDrag),
+    onDragRegions: os.setDragRegions,
     onInput(page) {
       const window = windowOf(page);
       if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input

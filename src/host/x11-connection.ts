@@ -5,7 +5,14 @@ import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 
 type Environment = Readonly<Record<string, string | undefined>>;
-export type X11Connection = { socket: Socket; root: number; firstKey: number; lastKey: number };
+export type X11Connection = {
+  socket: Socket;
+  root: number;
+  /** From here on the connection names what it makes. */
+  firstId: number;
+  firstKey: number;
+  lastKey: number;
+};
 
 const COOKIE_KIND = 'MIT-MAGIC-COOKIE-1';
 const SETUP_TIMEOUT_MS = 3_000;
@@ -24,7 +31,13 @@ export async function connectToDisplay(environment: Environment): Promise<X11Con
   socket.unref();
   const setup = await shakeHands(socket, hello);
   const firstScreen = 40 + padded(setup.readUInt16LE(24)) + setup.readUInt8(29) * 8; // after vendor and formats
-  return { socket, root: setup.readUInt32LE(firstScreen), firstKey: setup.readUInt8(34), lastKey: setup.readUInt8(35) };
+  return {
+    socket,
+    root: setup.readUInt32LE(firstScreen),
+    firstId: setup.readUInt32LE(12),
+    firstKey: setup.readUInt8(34),
+    lastKey: setup.readUInt8(35),
+  };
 }
 
 function writeHello(cookie: Buffer): Buffer {

@@ -1,6 +1,6 @@
 // The one window that the operating system knows. It holds everything the application shows; which of the host's own
 // windows it stands for at the moment is decided in windows.ts.
-import type { Rectangle, Size } from '../api';
+import type { Point, Rectangle, Size } from '../api';
 import { createEventSource, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
 import type { Engine } from './engine';
@@ -23,6 +23,11 @@ const FIRST_STATE: WindowState = {
   scale: 1,
 };
 
+type DragRegions = { drag: readonly Rectangle[]; noDrag: readonly Rectangle[] };
+
+const isInside = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
+
 const HIDE_DELAY_MS = 20;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
@@ -36,7 +41,20 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
   let isWanted = true; // what the latest command asked for
   let minimumSize: Size = { width: 0, height: 0 };
   let windowId = 0;
+  let bars: DragRegions = { drag: [], noDrag: [] };
   let xWindow: XWindow | null = null;
+
+  const isOnBar = (point: Point) =>
+    bars.drag.some((place) => isInside(place, point)) && !bars.noDrag.some((place) => isInside(place, point));
+
+  /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
+  function guardBars() {
+    const { scale } = state;
+    const width = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.x + bar.width) * scale)));
+    const height = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.y + bar.height) * scale)));
+    const isKept = ({ x, y }: Point) => isOnBar({ x: x / scale, y: y / scale });
+    if (xWindow !== null) x11?.keepRightClicks(xWindow, { width, height }, isKept).catch(report);
+  }
 
   const command = (job: () => Promise<unknown>) =>
     shell.whenThere(() =>
@@ -68,7 +86,10 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
     const before = state;
     state = Object.freeze(now);
     changed.emit({ now: state, before });
-    if (now.scale !== before.scale) tellMinimumSize();
+    if (now.scale !== before.scale) {
+      tellMinimumSize();
+      guardBars();
+    }
     if (now.width !== before.width || now.height !== before.height) growToMinimum();
   });
   shell.whenThere(() => {
@@ -89,6 +110,7 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
       if (xWindow === null) return shell.call('watchWindowPlace');
       await x11?.onMoved(xWindow, reportSoon);
+      guardBars();
       await keyHold.watch(xWindow);
     });
   });
@@ -104,6 +126,12 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
   }
 
   return Object.freeze({
+    /** Where the person can drag the window. */
+    setDragRegions(next: DragRegions) {
+      bars = next;
+      void shell.call('setDragRegions', next.drag, next.noDrag);
+      guardBars();
+    },
     onChanged: changed.listen,
     onCloseAsked: closeAsked.listen,
     get state() {

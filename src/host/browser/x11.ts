@@ -1,7 +1,7 @@
 // The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
 // place, pictures of the window as the screen shows it, and keeping input back. One connection, opened at the first use.
 import type { Socket } from 'node:net';
-import type { Size } from '../api';
+import type { Point, Size } from '../api';
 import { waitAtMost } from '../desktop/wait-at-most';
 import { connectToDisplay, padded } from '../x11-connection';
 
@@ -12,6 +12,8 @@ export type KeyGrab = { key: number; modifiers: number };
 export type GrabbedKey = KeyGrab;
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
 
+const CREATE_WINDOW = 1;
+const CONFIGURE_WINDOW = 12;
 const INTERN_ATOM = 16;
 const CHANGE_PROPERTY = 18;
 const GET_PROPERTY = 20;
@@ -22,12 +24,14 @@ const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
 const SEND_EVENT = 25;
+const GRAB_BUTTON = 28;
 const GRAB_KEYBOARD = 31;
 const UNGRAB_KEYBOARD = 32;
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
 const KEY_PRESS = 2;
+const BUTTON_PRESS = 4;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
@@ -62,10 +66,11 @@ export class X11 {
   readonly #atoms = new Map<string, Promise<number>>();
   readonly #moved = new Map<XWindow, () => void>();
   readonly #pings = new Map<number, () => void>();
+  #isRightClickKept: ((place: Point) => boolean) | null = null;
   #lastPing = 0;
   #keyPressed: (key: GrabbedKey) => void = () => {};
   #clicked = () => {};
-  #socket: Promise<{ socket: Socket; root: XWindow }> | null = null;
+  #socket: Promise<{ socket: Socket; root: XWindow; firstId: number }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
 
@@ -110,6 +115,35 @@ export class X11 {
   async onMoved(window: XWindow, listener: () => void): Promise<void> {
     this.#moved.set(window, listener);
     await this.#send(request(CHANGE_ATTRIBUTES, 0, [window, EVENT_MASK, STRUCTURE_EVENTS]));
+  }
+
+  /**
+   * Right clicks for which `isKept` says yes never reach the window's program. They are caught by a window that nobody
+   * sees, in the upper part of the other: the window manager has taken the clicks on that one for itself.
+   */
+  async keepRightClicks(window: XWindow, { width, height }: Size, isKept: (place: Point) => boolean): Promise<void> {
+    const { firstId: cover } = await this.#open();
+    const isNew = this.#isRightClickKept === null;
+    this.#isRightClickKept = isKept;
+    if (isNew) {
+      const [inputOnly, right, pointerWaits, keyboardGoesOn, anyModifiers] = [2, 3, 0, 1, 0x8000];
+      const grab = request(GRAB_BUTTON, 0, [cover, 0, 0, 0, right]);
+      grab.writeUInt16LE(1 << 2, 8); // it asks for the press
+      grab.set([pointerWaits, keyboardGoesOn], 10);
+      grab.writeUInt16LE(anyModifiers, 22);
+      await this.#send(request(CREATE_WINDOW, 0, [cover, window, 0, 1 | (1 << 16), inputOnly << 16, 0, 0]));
+      await this.#send(grab);
+      await this.#send(request(MAP_WINDOW, 0, [cover]));
+    }
+    const [sizeAndOrder, onTop] = [0x4c, 0];
+    await this.#send(request(CONFIGURE_WINDOW, 0, [cover, sizeAndOrder, width, height, onTop]));
+  }
+
+  #takeRightClick(event: Buffer) {
+    const place = { x: event.readInt16LE(24), y: event.readInt16LE(26) };
+    const [goesOnWithoutIt, replayPointer, now] = [0, 2, 0];
+    const mode = this.#isRightClickKept?.(place) ? goesOnWithoutIt : replayPointer;
+    this.#send(request(ALLOW_EVENTS, mode, [now])).catch(() => {}); // a closed connection holds nothing
   }
 
   /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
@@ -283,15 +317,16 @@ export class X11 {
     return this.#socket;
   }
 
-  async #connect(): Promise<{ socket: Socket; root: XWindow }> {
-    const { socket, root } = await connectToDisplay(this.#environment);
+  async #connect(): Promise<{ socket: Socket; root: XWindow; firstId: number }> {
+    const { socket, root, firstId } = await connectToDisplay(this.#environment);
     this.#sequence = 0;
     socket.on('data', (chunk: Buffer) => this.#receive(chunk));
     socket.on('close', () => {
       this.#socket = null;
+      this.#isRightClickKept = null;
       for (const { reject } of this.#waiting.splice(0)) reject(new Error('the X display closed the connection'));
     });
-    return { socket, root };
+    return { socket, root, firstId };
   }
 
   async #send(bytes: Buffer): Promise<number> {
@@ -320,6 +355,7 @@ export class X11 {
         if (event === KEY_PRESS) {
           this.#keyPressed({ key: message.readUInt8(1), modifiers: message.readUInt16LE(28) });
         }
+        if (event === BUTTON_PRESS) this.#takeRightClick(message);
         if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
         if (event === CLIENT_MESSAGE) this.#pings.get(message.readUInt32LE(16))?.();
         continue;

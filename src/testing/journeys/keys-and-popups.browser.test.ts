@@ -26,6 +26,7 @@ type Told = { text: string; hasKeyboard: boolean; isVisible: boolean; beats: num
 const WAIT_MS = 15_000;
 // Places in a window of the first size.
 const TILE = { x: 40, y: 171 };
+const TITLE_BAR = { x: 250, y: 24 };
 const ADD_WORKSPACE = { x: 40, y: 110 };
 const IN_TOOLTIP = { x: 90, y: 188 };
 const IN_TILE_MENU = { x: 200, y: 300 };
@@ -130,6 +131,19 @@ test('the first menu of a tile stays open, though its code has yet to load', asy
   await until(isOpen, 'the menu', WAIT_MS);
   await new Promise((later) => setTimeout(later, 1_000)); // longer than the service takes to get the keyboard back
   assert.ok(await isOpen());
+}, 60_000);
+
+test('the title bar opens no menu of the browser, whose "Reload" would end the application', async () => {
+  const { app, point, sees, press, type } = await setup();
+  await point(TITLE_BAR.x, TITLE_BAR.y);
+  await app.xdotool('click', 3);
+  await new Promise((later) => setTimeout(later, 1_000));
+  await point(TITLE_BAR.x + 25, TITLE_BAR.y + 74);
+  await app.xdotool('click', 1);
+  await new Promise((later) => setTimeout(later, 1_000));
+  await press('End');
+  await type('b');
+  await sees('chat', { text: 'ab' });
 }, 60_000);
 
 test('a dialog that a click opens over a service has the keyboard', async () => {
