@@ -4,6 +4,7 @@ import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { useAppStore } from '../../state/store/app-store';
 import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
 import { focusQuietly, isFocusedQuietly } from './quiet-focus';
+import { useSwitchView } from './switch-engine';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
 const LONG_PRESS_MS = 150;
@@ -19,6 +20,9 @@ const isTextField = (element: Element | null): element is HTMLElement =>
 let openLayers = 0;
 /** The control that the person reached with the keyboard: a ring shows it. */
 let ringed: Element | null = null;
+/** Also while the switch to it has only begun. */
+const serviceInFront = () => useSwitchView.getState().to ?? useAppStore.getState().activeId;
+
 /** Where the person was writing when the first dialog opened, and beside which service. */
 let interrupted: { field: HTMLElement; serviceId: string | null } | null = null;
 let isPressed = false;
@@ -49,7 +53,7 @@ function tell() {
 function layerEnded() {
   if (!hasLayer()) {
     // A dialog may have led to another service.
-    if (interrupted?.serviceId === useAppStore.getState().activeId) focusQuietly(interrupted.field);
+    if (interrupted?.serviceId === serviceInFront()) focusQuietly(interrupted.field);
     interrupted = null;
   }
   tell();
@@ -108,7 +112,7 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
     useDialogStore.subscribe((now, before) => {
       if (anyDialogOpen(now) === anyDialogOpen(before)) return;
       const field = document.activeElement;
-      const serviceId = useAppStore.getState().activeId;
+      const serviceId = serviceInFront();
       if (anyDialogOpen(now)) interrupted = isTextField(field) ? { field, serviceId } : null;
       tell();
     }),

@@ -45,8 +45,14 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
     return comesOnScreen(stage, view) ? [...pages, { page: view.page, isHung: isHung(view) }] : pages;
   }
 
+  /** The service that comes will bring a popup, which takes the keyboard once it is shown. */
+  const isPopupComing = () =>
+    [...(livingView(stage, stage.comingId)?.popups ?? [])].some(({ isHiddenByGate }) => isHiddenByGate);
+
+  /** Null: nobody yet. */
   function findOwner(): Page | null {
     const isCovered = stage.isAppLocked || stage.hasUiFailed || cursor.hasLayer;
+    if (!isCovered && isPopupComing()) return null;
     const facts = { isCovered, pages: pagesOnScreen(), chosen, hasWindowCursor: cursor.hasCursor };
     const owner = decideKeyboardOwner(facts);
     return owner === 'window' ? (liveWindow(stage)?.page ?? null) : owner;
