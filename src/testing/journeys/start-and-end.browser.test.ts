@@ -55,6 +55,19 @@ test('opens its window, shows it for a second start, and ends in order', async (
   assert.ok(!existsSync(join(app.userData, '../chromium')), "the person's own browser is left alone");
 });
 
+test('opened again while its browser is still ending, it starts anew', async () => {
+  const app = await start();
+  const shown = () => app.log().split('jendela tampil').length - 1;
+  await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
+  await app.xdotool('key', 'ctrl+w'); // there is no tray
+  await until(() => app.log().includes('state tersimpan, keluar'), 'the end');
+  app.launch();
+  await until(() => shown() === 2, 'the next window', 60_000);
+  const { processId } = app.readJson('instance.json');
+  process.kill(processId, 'SIGTERM');
+  await until(() => !existsSync(join(app.userData, 'instance.json')), 'the end of the next one');
+});
+
 test('started again, it shows a service where its user left it, still signed in', async () => {
   const site = await startSignInSite(`<script>
     const { step } = sessionStorage;

@@ -193,7 +193,10 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       beforeLateEnd() {
         if (isRestartWanted()) restart.schedule();
       },
-      onEndedInOrder: running.storageClosed,
+      onEndedInOrder() {
+        running.storageClosed();
+        if (isRestartWanted()) restart.schedule(); // the browser took a moment to end, and somebody came meanwhile
+      },
       timers,
       log,
     });
