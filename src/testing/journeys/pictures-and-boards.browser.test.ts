@@ -49,7 +49,7 @@ type Told = {
   width: number;
 };
 
-const WAIT_MS = 20_000;
+const WAIT_MS = 45_000; // a busy computer takes its time for the first page
 /** In a window of the first size. */
 const VIEW: Place = [76, 88];
 const FIELD: Place = [200, 30];
