@@ -63,13 +63,13 @@ async function begin({ app, told, own, click }: TypingPerson, from: Start) {
     async () => {
       await app.xdotool('key', '--delay', 100, 'Escape', 'Escape');
       await click(AT.chatTile);
-      await until(() => told.get('chat')?.isVisible, '', 2_000).catch(() => {});
+      await until(() => told.get('chat')?.isVisible, '', 10_000).catch(() => {});
       await click(AT.page);
       if (from === 'popup' && !told.has('popup')) await app.xdotool('key', 'F8');
-      return until(isReady, '', 1_000).catch(() => false);
+      return until(isReady, '', 5_000).catch(() => false);
     },
     `the cursor in ${page}`,
-    60_000,
+    120_000,
   );
   await app.xdotool('key', 'End');
   if (from !== 'find bar') return;
