@@ -127,6 +127,13 @@ export async function activateService(id: string | null) {
   await activateServiceNow(id);
 }
 
+/** It has nothing to show yet, and the page that was left must not pass for its own meanwhile. */
+export async function openNewService(id: string) {
+  closeHvChat();
+  getSwitchEngine().cancel('replaced');
+  await activateServiceNow(id);
+}
+
 export async function cycleService(step: Step) {
   const state = useAppStore.getState();
   const id = nextServiceId(idsOf(selectWorkspaceServices(state)), state.activeId, step);

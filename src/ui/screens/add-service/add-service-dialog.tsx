@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import type { AddServiceInput } from '../../../shared/services/service';
 import { DialogContent, DialogRoot } from '../../kit/dialogs/dialog';
-import { activateService, addService } from '../../logic/actions/services';
+import { addService, openNewService } from '../../logic/actions/services';
 import {
   closeAddService,
   dialogInput,
@@ -61,7 +61,7 @@ function AddServiceBox() {
     toast.success(getTranslator().t('addService.added', { name: service.name }));
     if (!isStillOpen('addService', opening)) return;
     closeAddService();
-    await activateService(service.id);
+    await openNewService(service.id);
   }
 
   return (

@@ -21,11 +21,14 @@ export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
 
 export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps) {
   let uiRectangle: Rectangle | null = null;
+  /** Pages that load while there is no room for them are laid out as they will be shown. */
+  let lastArea: Rectangle | null = null;
   let cancelHiddenBounds: CancelTimer = () => {};
 
   function measure() {
     const window = liveWindow(stage);
     stage.serviceArea = window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
+    lastArea = stage.serviceArea ?? lastArea;
     window?.setPopupArea(stage.serviceArea);
   }
 
@@ -33,7 +36,7 @@ export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps
     const { width = 0, height = 0 } = liveWindow(stage)?.contentSize ?? {};
     const content = { x: 0, y: 0, width: Math.max(1, width), height: Math.max(1, height) };
     const isFullscreen = stage.fullscreenPage === view.page && width > 0 && height > 0;
-    return isFullscreen ? content : (stage.serviceArea ?? content);
+    return isFullscreen ? content : (lastArea ?? content);
   }
 
   function applyBounds(view: ServiceView) {

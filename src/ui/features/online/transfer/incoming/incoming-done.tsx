@@ -2,7 +2,7 @@
 import { CircleCheck, LockKeyhole } from 'lucide-react';
 import { Button } from '../../../../kit/controls/button';
 import { ServiceIcon } from '../../../../kit/icons/service-icon';
-import { activateService } from '../../../../logic/actions/services';
+import { openNewService } from '../../../../logic/actions/services';
 import { closeSettings } from '../../../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
@@ -14,7 +14,7 @@ import { orderByNames } from './review-rules';
 function open(serviceId: string) {
   closeTransferReview();
   closeSettings(); // the review may have been opened from there
-  void activateService(serviceId);
+  void openNewService(serviceId);
 }
 
 export function IncomingDone({ id, names }: { id: string; names: readonly string[] }) {
