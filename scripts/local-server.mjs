@@ -44,7 +44,7 @@ export const programWords = (port, ...more) => [
 
 /**
  * Answers as soon as the port is known to be free, so that the application starts beside the server, not after it.
- * `onFailure` is called when the server cannot start; it has said why.
+ * `onFailure` is called when the server cannot start at first; it has said why.
  */
 export async function keepServerRunning(onFailure) {
   const running = runningPort();
@@ -56,8 +56,10 @@ export async function keepServerRunning(onFailure) {
   let child;
   let timer;
   let isWanted = true;
+  let starts = 0;
 
   function start(waitMs) {
+    starts++;
     const startedAt = performance.now();
     child = spawn(process.execPath, programWords(port, '--own-user-data', userDataFolder()), {
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -65,7 +67,8 @@ export async function keepServerRunning(onFailure) {
     });
     child.once('exit', (status) => {
       if (!isWanted) return;
-      if (status === CANNOT_START) return onFailure();
+      // Later it is no reason to take the person's window away: another program may have the port for a while.
+      if (status === CANNOT_START && starts === 1) return onFailure();
       console.error('The local server has ended. Starting it again…');
       const nextWaitMs = performance.now() - startedAt > 60_000 ? 250 : Math.min(waitMs * 2, 30_000);
       timer = setTimeout(start, nextWaitMs, nextWaitMs);
