@@ -222,6 +222,9 @@ test('a picture of the page can be kept, and zooming one page leaves the others 
   page.download(`${desk.sites.second}/other`);
   await until(() => ends.length > 0, 'the end of the download');
   session.downloadStarted(null);
+  const isOver = new Promise<void>((done) => page.onLoadingStopped(done));
+  page.download('http://127.0.0.1:1/gone');
+  await isOver;
   assert.deepEqual(ends, ['completed']);
   assert.match(readFileSync(file, 'utf8'), /<title>other/);
   assert.equal(page.url, `${desk.sites.first}/next`);

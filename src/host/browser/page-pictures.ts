@@ -1,5 +1,7 @@
 // Pictures that a person copies or saves out of a page, as the browser has got them: whole, in their own size, and also
 // those whose address leads nowhere any more, which is common in chats.
+import { posix } from 'node:path';
+import { unescape as decode } from 'node:querystring'; // it takes broken addresses, too
 import type { PageFrames } from './page-frames';
 import type { Protocol } from './protocol';
 import type { CommandAnswer } from './protocol-words';
@@ -27,10 +29,10 @@ const TO_PNG = `async (data, type) => {
 }`;
 
 /** Runs in the page. The link never joins the document, which could take the click for itself. */
-const SAVE = `(data, type) => {
+const SAVE = `(data, type, name) => {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(new Blob([Uint8Array.fromBase64(data)], { type }));
-  link.download = 'image'; // the browser adds the type
+  link.download = name; // the browser adds the type
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }`;
@@ -51,19 +53,29 @@ export function createPagePictures({ frames, protocol, shell }: PagePicturesDeps
     throw new Error('the page no longer shows that picture');
   }
 
-  async function use(address: string, code: string) {
-    const { data, type } = await find(address);
-    return frames.evaluate(frames.mainFrameId, `(${code})(${JSON.stringify(data)}, ${JSON.stringify(type)})`, WORLD);
+  function use({ data, type }: Picture, code: string, name = '') {
+    const words = [data, type, name].map((word) => JSON.stringify(word));
+    return frames.evaluate(frames.mainFrameId, `(${code})(${words})`, WORLD);
   }
 
-  /** Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. */
+  /**
+   * Loads the address as a document whose answer says that it is meant to be kept, so that the page stays. It stays also
+   * without such an answer: there may be an unsent message in it.
+   */
   async function keepAnswer(targetId: string, address: string) {
     const session = await protocol().attach(targetId, 'page');
-    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 200, responseHeaders = [] }) => {
+    session.on('Fetch.requestPaused', ({ requestId, responseStatusCode = 0, responseHeaders = [] }) => {
+      const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400;
+      if (isRedirect) return void session.send('Fetch.continueResponse', { requestId });
+      if (responseStatusCode < 200 || responseStatusCode >= 400)
+        return void session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       const attachment = { name: 'Content-Disposition', value: 'attachment' };
       const headers = [...responseHeaders.filter(({ name }) => !/^content-disposition$/i.test(name)), attachment];
       session.send('Fetch.continueResponse', { requestId, responseCode: responseStatusCode, responseHeaders: headers });
     });
+    // The site's own worker would answer unseen.
+    await session.send('Network.enable');
+    await session.send('Network.setBypassServiceWorker', { bypass: true });
     await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
     await session.send('Page.navigate', { url: address });
     await protocol().root.send('Target.detachFromTarget', { sessionId: session.sessionId });
@@ -71,11 +83,13 @@ export function createPagePictures({ frames, protocol, shell }: PagePicturesDeps
 
   return Object.freeze({
     async copy(address: string) {
-      await shell.call('copyPicture', await use(address, TO_PNG));
+      await shell.call('copyPicture', await use(await find(address), TO_PNG));
     },
-    /** What only the page itself has brings no answer: the page would go to it. */
     async save(targetId: string, address: string) {
-      await (/^(?:blob|data):/i.test(address) ? use(address, SAVE) : keepAnswer(targetId, address));
+      const isOnlyHere = /^(?:blob|data):/i.test(address);
+      const picture = await find(address).catch((error) => (isOnlyHere ? Promise.reject(error) : null));
+      const name = (!isOnlyHere && posix.parse(decode(new URL(address).pathname)).name) || 'image';
+      await (picture ? use(picture, SAVE, name) : keepAnswer(targetId, address));
     },
   });
 }
