@@ -170,7 +170,8 @@ export const REQUESTS_BY_FEATURE = {
       'team:refresh',
     ],
   },
-  chatDrafts: { always: [], unlocked: ['hvchat:keepDrafts', 'hvchat:keptDrafts'] },
+  // The last words before a lock come after it.
+  chatDrafts: { always: ['hvchat:keepDrafts'], unlocked: ['hvchat:keptDrafts'] },
   /** These go to one chat account; its slot is always the first argument. */
   chatSession: {
     always: [],

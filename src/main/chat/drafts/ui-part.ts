@@ -12,7 +12,7 @@ export const chatDraftsUiPart = (
   chatDrafts: {
     requests: {
       'hvchat:keepDrafts'(slot, drafts) {
-        if (isHidden() || chatDrafts.keepDrafts(slot, drafts)) return;
+        if (chatDrafts.keepDrafts(slot, drafts)) return;
         log.debug('draf HV Chat tidak dicadangkan: slot tidak dikenal atau memegang akun lain');
       },
       'hvchat:keptDrafts': () => (isHidden() ? {} : chatDrafts.keptDrafts()),

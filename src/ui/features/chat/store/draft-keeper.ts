@@ -9,7 +9,8 @@ import { currentToken, isStillCurrent } from './generation';
 
 /** What the core accepts. */
 export const HVCHAT_DRAFT_KEEP_LIMITS = Object.freeze({ conversationsMax: 200, targetIdMax: 128 });
-const KEEP_DEBOUNCE_MS = 800;
+/** Counted from the first letter: whoever types on without a pause loses no more than this. */
+const KEEP_DELAY_MS = 800;
 const TARGET_ID = new RegExp(`^[A-Za-z0-9_-]{1,${HVCHAT_DRAFT_KEEP_LIMITS.targetIdMax}}$`);
 
 /** Null while nobody knows whose drafts these are. Without drafts it makes the core forget the account's. */
@@ -51,9 +52,17 @@ export const DraftKeeper = Object.freeze({
   start() {
     if (isStarted) return;
     isStarted = true;
+    /** There is one while something typed is not kept yet. */
     let timer: ReturnType<typeof setTimeout> | undefined;
+    let isRestoring = false;
     let reader: string | null = null;
     let token = currentToken();
+
+    function keepNow(state: HvChatClientState) {
+      clearTimeout(timer);
+      timer = undefined;
+      keep(state);
+    }
 
     function restore(state: HvChatClientState) {
       if (readerOf(state) === reader) return;
@@ -64,7 +73,9 @@ export const DraftKeeper = Object.freeze({
         .invoke('hvchat:keptDrafts')
         .then((kept) => {
           if (asked !== reader) return;
+          isRestoring = true; // nobody is writing these now
           for (const [slot, drafts] of Object.entries(kept)) applyKeptDrafts(slot, drafts);
+          isRestoring = false;
         })
         .catch(() => {}); // then nothing comes back
     }
@@ -75,16 +86,13 @@ export const DraftKeeper = Object.freeze({
       token = currentToken();
       restore(state);
       if (isReset || state.status.accountId !== previous.status.accountId) {
-        // Nobody has deleted what is gone now; what was typed last may not be kept yet.
-        clearTimeout(timer);
-        if (unsentDrafts(previous).length > 0) keep(previous);
+        if (timer !== undefined) keepNow(previous); // nobody has deleted what is gone now
         return;
       }
-      if (state.drafts === previous.drafts && state.composer === previous.composer) return;
-      clearTimeout(timer);
+      if (isRestoring || (state.drafts === previous.drafts && state.composer === previous.composer)) return;
       const wasSent = Object.keys(previous.drafts).some((id) => previous.drafts[id] && !state.drafts[id]);
-      if (wasSent) keep(state);
-      else timer = setTimeout(() => keep(chatState()), KEEP_DEBOUNCE_MS);
+      if (wasSent) keepNow(state);
+      else timer ??= setTimeout(() => keepNow(chatState()), KEEP_DELAY_MS);
     });
   },
 });

@@ -1,7 +1,7 @@
-// Where the line "Unread" stands. What comes while nobody looks at the window begins it anew.
+// Where the line "Unread" stands. What comes while nobody looks begins it anew.
 import { useEffect } from 'react';
 import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
-import { useWindowFocused, useWindowSeen } from '../signals/use-window-seen';
+import { useChatSeen } from '../signals/use-chat-seen';
 import { useHvChatClientStore } from '../store/chat-store';
 import { firstUnreadOf } from '../store/message-pages';
 import { updateThread } from '../store/threads';
@@ -10,9 +10,8 @@ import { updateThread } from '../store/threads';
 export function useUnreadLine(conversation: HvChatConversationView) {
   const { conversation_id: id } = conversation;
   const known = useHvChatClientStore((state) => state.threads[id]?.firstUnreadSeq ?? null);
-  const isFocused = useWindowFocused();
-  const isSeen = useWindowSeen();
-  const unseen = isFocused && isSeen ? null : firstUnreadOf(conversation);
+  const isSeen = useChatSeen();
+  const unseen = isSeen ? null : firstUnreadOf(conversation);
   useEffect(() => {
     if (unseen !== null) updateThread(id, { firstUnreadSeq: unseen });
   }, [id, unseen]);

@@ -1,0 +1,10 @@
+// Whether somebody can read the open conversation now: nothing counts as seen before.
+import { useOverlayState } from '../../../logic/view-host/overlay';
+import { useWindowFocused, useWindowSeen } from './use-window-seen';
+
+export function useChatSeen(): boolean {
+  const isFocused = useWindowFocused();
+  const isWindowSeen = useWindowSeen();
+  const isCovered = useOverlayState(({ mode }) => mode === 'blur'); // by the settings or a dialog
+  return isFocused && isWindowSeen && !isCovered;
+}

@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict';
+import { afterEach, test, vi } from 'vitest';
+import type { KeptDrafts } from '../../../../shared/bridge/requests/chat';
+import { installManualBridge } from '../../../../testing/fixtures/manual-bridge';
+import { chatAccount, hexId, ME, readyState, SLOT } from '../../../../testing/played-core/chat-samples';
+import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
+import { chatState } from './chat-store';
+import { DraftKeeper } from './draft-keeper';
+import { setDraft } from './drafts';
+import { attachChatStore } from './follow-core';
+
+const ROOM = hexId(100);
+afterEach(() => void vi.useRealTimers());
+
+test('what is typed without a pause is kept, to the last letter before a lock; what came back is not kept anew', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const core = installManualBridge();
+  const kept = () => (core.request('hvchat:keepDrafts').args[1] as KeptDrafts).drafts[ROOM];
+  const accounts = { accounts: [chatAccount()], max: 5, canAdd: true, adding: null };
+  useHvChatShellStore.setState({ accounts, active: SLOT, open: true });
+  attachChatStore();
+  DraftKeeper.start();
+  core.push('hvchat:changed', { slot: SLOT, state: readyState() });
+  await core.request('hvchat:keptDrafts').answer({ [SLOT]: { accountId: ME, drafts: { [ROOM]: 'Ha' }, replies: {} } });
+  assert.equal(chatState().drafts[ROOM], 'Ha');
+  vi.advanceTimersByTime(5_000);
+  assert.ok(!core.waiting().includes('hvchat:keepDrafts'));
+
+  for (const text of ['Hal', 'Halo', 'Halo S']) {
+    setDraft(ROOM, text);
+    vi.advanceTimersByTime(400);
+  }
+  assert.equal(kept(), 'Halo');
+  setDraft(ROOM, 'Halo Sari');
+  core.push('lock:changed', { locked: true });
+  assert.equal(kept(), 'Halo Sari');
+});
