@@ -403,7 +403,6 @@ export type PageSettings = {
   /** Runs before the page's own code, isolated from it, in the top frame of every document. */
   firstScript?: FirstScriptName;
   zoom?: number;
-  hasSpellCheck?: boolean;
   hasDeveloperTools?: boolean;
   /** Off for the splash. */
   hasJavaScript?: boolean;
@@ -703,9 +702,6 @@ export type Session = {
   clearCodeCache(): Promise<void>;
   /** Page storage is on disk when it answers. */
   flushStorage(): Promise<void>;
-  readonly spellCheckLanguages: readonly string[];
-  setSpellCheck(on: boolean): void;
-  setSpellCheckLanguages(languages: readonly string[]): void;
   addWord(word: string): void;
   /** With the session's cookies and route. Failures name the engine's ERR_ code. */
   fetch(address: string, options?: FetchOptions): Promise<FetchResponse>;

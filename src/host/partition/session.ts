@@ -91,7 +91,6 @@ export function createPartition(deps: PartitionDeps) {
 
   let ownUserAgent: string | null = null;
   let languages: readonly string[] = [];
-  let spellCheckLanguages: readonly string[] = [];
   let region = OWN_REGION;
 
   /** Not waited for: a worker that is held back answers only once it runs. */
@@ -143,13 +142,6 @@ export function createPartition(deps: PartitionDeps) {
       const waitMs = livePage.isInUse() ? WRITTEN_AFTER_MS : WRITTEN_AFTER_CLOSE_MS;
       await livePage.closeKeeper();
       await new Promise((resolve) => setTimeout(resolve, waitMs).unref());
-    },
-    get spellCheckLanguages() {
-      return spellCheckLanguages;
-    },
-    setSpellCheck() {}, // each view's own setting decides
-    setSpellCheckLanguages(languages: readonly string[]) {
-      spellCheckLanguages = Object.freeze([...languages]);
     },
     addWord() {},
     fetch: createSessionFetch({

@@ -74,7 +74,6 @@ export function createMemorySession(
   const calls: string[] = [];
   let route: ProxyRoute = { mode: 'system' };
   let userAgent = '';
-  let languages: readonly string[] = [];
   let home: string | null = null;
   let siteLanguages: readonly string[] = [];
   let region: Region = { timeZone: null, languages: [] };
@@ -119,15 +118,6 @@ export function createMemorySession(
     clearHostCache: () => call('clearHostCache'),
     clearCodeCache: () => call('clearCodeCache'),
     flushStorage: () => call('flushStorage'),
-    get spellCheckLanguages() {
-      return languages;
-    },
-    setSpellCheck(on) {
-      calls.push(`setSpellCheck:${on}`);
-    },
-    setSpellCheckLanguages(next) {
-      languages = [...next];
-    },
     addWord() {},
     async fetch(address) {
       throw new Error(`ERR_INTERNET_DISCONNECTED: ${new URL(address).host}`);

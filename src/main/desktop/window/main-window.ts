@@ -100,7 +100,6 @@ export function createMainWindow(deps: MainWindowDeps) {
       page: {
         partition: '',
         firstScript: 'main-window',
-        hasSpellCheck: false,
         hasDeveloperTools: !isPackaged,
         background: colors.background,
       },

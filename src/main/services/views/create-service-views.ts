@@ -34,7 +34,6 @@ import { createPageReload } from './recovery/page-reload';
 import { createServiceAddresses } from './service-addresses';
 import { serviceNameOf } from './service-name';
 import { createServiceSessions } from './sessions/service-sessions';
-import { createSpellCheck } from './sessions/spell-check';
 import { createStage } from './stage';
 import type { ViewsDeps } from './views-deps';
 import { createHangWatchdog } from './watchdog/hang-watchdog';
@@ -156,7 +155,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     captures,
     failClosed: hookRecovery.failClosed,
   });
-  const spellCheck = createSpellCheck({ log, host, settings });
   const reloadPage = createPageReload({ stage, registry, hooks, sessions });
   const recovery = createPageRecovery({ ...common, runtime, random, stage, waiters, reloadPage });
   const zoom = createPageZoom({ log, registry });
@@ -181,7 +179,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     ...common,
     keys,
     host,
-    settings,
     registry,
     getDefinition,
     hooks,
@@ -260,7 +257,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const life: ViewLife = createViewLife({
     ...common,
     host,
-    settings,
     registry,
     runtime,
     getDefinition,
@@ -271,7 +267,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     addresses,
     userAgentOf,
     sessions,
-    spellCheck,
     events,
     layout,
     switchHold,
@@ -313,7 +308,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     fullscreen,
     permissions,
     sessions,
-    spellCheck,
     hookRecovery,
     recovery,
     reloadPage,

@@ -36,7 +36,6 @@ export function createNetworkPlatform({
       if (testSessions.has(session)) return session;
       testSessions.add(session);
       session.setProxy(FAIL_CLOSED_PROXY).catch((err) => log.error('gagal-tertutup awal sesi gagal dipasang', { err }));
-      session.setSpellCheck(false);
       return session;
     },
     setSecureDns: secureDns.setOn,

@@ -39,7 +39,7 @@ export function createRasterizer({ createWindow, session, images, timers, log }:
       isHidden: true,
       canFocus: false,
       isInTaskbar: false,
-      page: { partition: PARTITION, hasSpellCheck: false },
+      page: { partition: PARTITION },
     });
     const { page } = window;
     page?.mayNavigate(({ prevent }) => prevent());

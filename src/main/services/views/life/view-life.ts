@@ -21,7 +21,6 @@ import { createRetrySlots } from '../recovery/retry-slots';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
-import type { SpellCheck } from '../sessions/spell-check';
 import { applyUserAgent } from '../sessions/user-agent';
 import { isAttachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -42,23 +41,12 @@ const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', '
 export type ViewLife = ReturnType<typeof createViewLife>;
 export type ViewLifeDeps = Pick<
   ViewsDeps,
-  | 'host'
-  | 'log'
-  | 'timers'
-  | 'now'
-  | 'settings'
-  | 'registry'
-  | 'runtime'
-  | 'getDefinition'
-  | 'lang'
-  | 'hooks'
-  | 'viewBackground'
+  'host' | 'log' | 'timers' | 'now' | 'registry' | 'runtime' | 'getDefinition' | 'lang' | 'hooks' | 'viewBackground'
 > & {
   stage: Stage;
   addresses: ServiceAddresses;
   userAgentOf: (service: ServiceInstance) => string;
   sessions: ServiceSessions;
-  spellCheck: Pick<SpellCheck, 'start'>;
   events: Pick<PageEvents, 'follow'>;
   layout: Pick<Layout, 'applyBounds' | 'update'>;
   switchHold: Pick<SwitchHold, 'set'>;
@@ -86,7 +74,6 @@ export function createViewLife(deps: ViewLifeDeps) {
       partition: partitionOf(id),
       firstScript: 'service-page',
       zoom: service.zoom,
-      hasSpellCheck: deps.settings.get().spellcheck.enabled,
       hasDeveloperTools: !host.app.isPackaged,
       background: deps.viewBackground(),
     });
@@ -209,7 +196,6 @@ export function createViewLife(deps: ViewLifeDeps) {
     if (!service) return;
     await hooks.ensureSession(deps.sessions.hookContext(service, session));
     if (!isCurrent(stage, view)) return;
-    deps.spellCheck.start(session);
     const current = registry.get(view.id);
     if (!current) return;
     await hooks.view({ ...deps.sessions.hookContext(current, session), page: view.page });

@@ -28,7 +28,7 @@ async function setup() {
 const isPicture = expect.stringMatching(/^data:image\/jpeg;base64,./);
 
 test('an overlay gets a picture of the page, which stays on screen until it is taken', async () => {
-  const { manager, isShown, pageOf, window, taken, timers } = await setup();
+  const { manager, isShown, pageOf, taken, timers } = await setup();
   const opening = manager.setOverlay(true, 'plain');
   expect(isShown('a')).toBe(true);
   expect(await opening).toEqual(isPicture);

@@ -295,7 +295,6 @@ export function createViewManager(all: ViewManagerDeps) {
 
   const stopFollowingSettings = settings.onChange((next, previous) => {
     const hasChanged = (part: keyof Settings) => JSON.stringify(next[part]) !== JSON.stringify(previous[part]);
-    if (hasChanged('spellcheck')) views.spellCheck.applyAll();
     if (hasChanged('lock')) pageGates.applyAllSounds();
     if (hasChanged('hibernation') || hasChanged('services')) sweep.restart();
   });

@@ -35,7 +35,6 @@ export type Popups = ReturnType<typeof createPopups>;
 export type PopupsDeps = Pick<
   ViewsDeps,
   | 'host'
-  | 'settings'
   | 'registry'
   | 'getDefinition'
   | 'hooks'
@@ -83,7 +82,6 @@ export function createPopups(deps: PopupsDeps) {
       page: {
         partition: page.settings.partition, // the sign-in is shared
         firstScript: 'popup-page',
-        hasSpellCheck: deps.settings.get().spellcheck.enabled,
         hasDeveloperTools: !deps.host.app.isPackaged,
         background: deps.viewBackground(),
       },

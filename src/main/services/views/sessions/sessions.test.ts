@@ -1,22 +1,6 @@
 import { expect, test } from 'vitest';
 import { createTestViews, testService } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
-import { chooseSpellLanguages } from './spell-check';
-
-const languages: Array<[string[], string[], string[]]> = [
-  [['en-GB', 'fr'], ['en-US'], ['en-GB']],
-  [
-    ['id', 'en-US'],
-    ['id', 'en-US', 'ID'],
-    ['id', 'en-US'],
-  ],
-  [['en', 'en-GB'], ['en-US', 'de'], ['en']],
-];
-test('checks spelling in the nearest languages that there are', () => {
-  expect(languages.map(([offered, wanted]) => chooseSpellLanguages(offered, wanted))).toEqual(
-    languages.map(([, , chosen]) => chosen),
-  );
-});
 
 test('a service that poses as another browser holds back no requests for that, and can stop posing', async () => {
   const appearance = { ...testService('a').appearance, userAgent: 'Firefox/140.0' };

@@ -77,7 +77,6 @@ export function createEncoderHost(deps: EncoderHostDeps) {
       page: {
         partition: LIVE_VIEW_PARTITION,
         firstScript: 'encoder',
-        hasSpellCheck: false,
         hasDeveloperTools: !deps.isPackaged,
       },
     });

@@ -26,7 +26,6 @@ export type EncoderPartitionDeps = {
 
 export function lockEncoderPartition({ session, encoderPage, grants, pagesDir, log, warn }: EncoderPartitionDeps) {
   handleLiveViewProtocol(session, { rootFolder: pagesDir, log: log.child('app-protocol') });
-  session.setSpellCheck(false);
 
   session.permissionAsked(({ page, permission, mediaKinds, isMainFrame }) => {
     const isCapture = permission === 'media' && mediaKinds.length === 0;

@@ -41,7 +41,7 @@ export function openPickerWindow({ host, parent, title, lang, timers, onReady, o
     canFullscreen: false,
     isInTaskbar: false,
     ...(parent && { parent }),
-    page: { partition: '', firstScript: 'picker', hasSpellCheck: false, hasDeveloperTools: !host.app.isPackaged },
+    page: { partition: '', firstScript: 'picker', hasDeveloperTools: !host.app.isPackaged },
   });
   const page = window.page!;
   const endings = createEndings();

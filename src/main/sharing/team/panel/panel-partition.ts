@@ -25,7 +25,6 @@ export function configurePanelPartition({ session, appVersion, userAgent, isPane
     log.info('unduhan dari panel tim (dialog Simpan)', { origin: URL.parse(download.address)?.origin });
     download.setDialog({ title: download.suggestedName, defaultPath: download.suggestedName });
   });
-  session.setSpellCheck(false);
   attempt(
     () => session.setUserAgent(`${userAgent()} ${TEAM_PANEL_UA_TOKEN}/${appVersion}`),
     (err) => log.warn('user agent panel tim gagal diatur', { err }),
