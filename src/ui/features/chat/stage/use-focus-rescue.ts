@@ -31,13 +31,17 @@ export function useFocusRescue(area: RefObject<HTMLElement | null>) {
     // What stood here before, such as the first steps, has taken the focus with it.
     if (document.activeElement === document.body) takeIn();
 
+    let waiting: ReturnType<typeof setTimeout> | undefined;
     const observer = new MutationObserver(() => {
-      if (isLost()) setTimeout(rescue, GIVE_BACK_MS);
+      if (!isLost()) return;
+      clearTimeout(waiting);
+      waiting = setTimeout(rescue, GIVE_BACK_MS);
     });
     observer.observe(document.body, { childList: true, subtree: true });
     document.addEventListener('focusin', remember);
     return () => {
       observer.disconnect();
+      clearTimeout(waiting);
       document.removeEventListener('focusin', remember);
     };
   }, [area]);
