@@ -9,7 +9,7 @@ import type { Feature, FeatureDeps } from './feature';
 export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
   const { host, environment, userData, core, features, lang, now, timers, log } = deps;
   const { app, power } = host;
-  const stores = [core.settings, core.registry, core.workspaces];
+  const stores = [core.settings, core.registry, core.workspaces, features.network];
   const sync = createSyncService({
     userData,
     saveStores() {

@@ -36,6 +36,9 @@ export const snapshots = createSnapshotCache();
 /** The overlay's current state: `useOverlayState((overlay) => overlay.mode)`. */
 export const useOverlayState = create<OverlayState>(() => CLOSED_OVERLAY);
 
+/** The settings or a dialog: what lies under them cannot be read. */
+export const coversContent = ({ mode }: Pick<OverlayState, 'mode'>) => mode === 'blur';
+
 let coordinator: OverlayCoordinator | null = null;
 let stopFollowing = () => {};
 let prefetch: (() => void) | null = null;
@@ -71,7 +74,7 @@ function follow({ setOverlay, activeId, onError }: Omit<OverlayWiring, 'prefetch
       }
     }
     previous = state;
-    document.documentElement.toggleAttribute('data-modal-open', state.mode === 'blur');
+    document.documentElement.toggleAttribute('data-modal-open', coversContent(state));
     useOverlayState.setState(state, true);
   });
   coordinator = next;

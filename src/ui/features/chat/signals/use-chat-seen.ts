@@ -1,10 +1,10 @@
 // Whether somebody can read the open conversation now: nothing counts as seen before.
-import { useOverlayState } from '../../../logic/view-host/overlay';
+import { coversContent, useOverlayState } from '../../../logic/view-host/overlay';
 import { useWindowFocused, useWindowSeen } from './use-window-seen';
 
 export function useChatSeen(): boolean {
   const isFocused = useWindowFocused();
   const isWindowSeen = useWindowSeen();
-  const isCovered = useOverlayState(({ mode }) => mode === 'blur'); // by the settings or a dialog
+  const isCovered = useOverlayState(coversContent);
   return isFocused && isWindowSeen && !isCovered;
 }

@@ -13,6 +13,7 @@ import {
   readyState,
   SLOT,
 } from '../../../../testing/played-core/chat-samples';
+import { useOverlayState } from '../../../logic/view-host/overlay';
 import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { type ChatMessage, chatState } from './chat-store';
 import { beginEdit, endComposerMode, setDraft, unsentDrafts } from './drafts';
@@ -209,6 +210,14 @@ test('after an unlock the open conversation begins at its first unread message',
   await core.request('hvchat:readMessages').answer(page([chatMessage(4), chatMessage(5)], true));
   await core.request('hvchat:readPending').answer(ok({ pending: [] }));
   assert.equal(chatState().threads[ROOM]?.firstUnreadSeq, 4);
+});
+
+test('a conversation under a dialog is not on the screen, so what comes is notified', async () => {
+  await open();
+  useOverlayState.setState({ mode: 'blur' });
+  assert.deepEqual(core.request('hvchat:setViewing').args, [SLOT, null]);
+  useOverlayState.setState({ mode: null });
+  assert.deepEqual(core.request('hvchat:setViewing').args, [SLOT, ROOM]);
 });
 
 test('an edit gives way to the draft that it displaced', async () => {

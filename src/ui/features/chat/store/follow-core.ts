@@ -1,5 +1,6 @@
 // Keeps the client store at the account that the shell has active, and at what the core tells of it.
 import { type HvChatState, hvChatStateOff } from '../../../../shared/chat/hvchat-state';
+import { coversContent, useOverlayState } from '../../../logic/view-host/overlay';
 import { getBridge } from '../../../state/bridge/bridge';
 import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { readHvChatState } from '../../../state/chat/read-state';
@@ -105,6 +106,9 @@ function followPushes() {
   });
   bridge.on('privacyScreen:changed', ({ active }) => {
     if (active) forgetAll();
+  });
+  useOverlayState.subscribe((overlay, previous) => {
+    if (coversContent(overlay) !== coversContent(previous)) reportViewing();
   });
   useHvChatShellStore.subscribe((state, previous) => {
     if (state.accounts !== previous.accounts) {

@@ -1,4 +1,6 @@
 // Tells the core which conversation is on the screen, so that it raises no notifications for it.
+
+import { coversContent, useOverlayState } from '../../../logic/view-host/overlay';
 import { getBridge } from '../../../state/bridge/bridge';
 import { useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { chatState } from './chat-store';
@@ -15,7 +17,8 @@ export function setStageAttached(value: boolean) {
 export function reportViewing() {
   const { slot, selectedId } = chatState();
   if (slot === null) return;
-  const seen = isAttached && useHvChatShellStore.getState().open ? selectedId : null;
+  const isShown = isAttached && useHvChatShellStore.getState().open && !coversContent(useOverlayState.getState());
+  const seen = isShown ? selectedId : null;
   getBridge()
     .invoke('hvchat:setViewing', slot, seen)
     .catch(() => {}); // at worst, a notification too many
