@@ -15,6 +15,13 @@ const STATE_TEXTS = {
   removed: 'composer.blockedRemoved',
 } as const;
 
+/** Between two nobody leaves or is put out: one of them has started their identity over. */
+const DIRECT_TEXTS = {
+  ...STATE_TEXTS,
+  left: 'composer.blockedEnded', // and has begun a new conversation
+  removed: 'composer.blockedAfterReset',
+} as const;
+
 export function isSendingBlocked({ state, kind, members, peer_account_id }: HvChatConversationView): boolean {
   const isGone = members.some(({ account_id, unavailable }) => unavailable && account_id === peer_account_id);
   const canWrite = state === 'active' || state === 'blocked_roster'; // see below
@@ -39,8 +46,7 @@ export function useLongWait({ state }: HvChatConversationView): boolean {
 function reasonOf(conversation: HvChatConversationView) {
   if (hvChatServerProblem(conversation)) return 'composer.blockedServer';
   const { kind, state } = conversation;
-  // Who starts an identity over begins a new conversation with the same person.
-  return kind === 'direct' && state === 'left' ? 'composer.blockedEnded' : STATE_TEXTS[state];
+  return (kind === 'direct' ? DIRECT_TEXTS : STATE_TEXTS)[state];
 }
 
 export function SendBlockedNotice({ conversation }: { conversation: HvChatConversationView }) {

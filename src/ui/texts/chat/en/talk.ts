@@ -238,6 +238,7 @@ export const composer = {
   blockedServer: 'Sending is on hold until the server recovers.',
   blockedLeft: 'You left this group.',
   blockedEnded: 'This conversation has ended. Start a new chat to write again.',
+  blockedAfterReset: 'You can write again once this person accepts your new security key.',
   blockedRemoved: 'You were removed from this group.',
   blockedUnavailable: 'This person no longer uses HV Chat.',
 };

@@ -238,6 +238,7 @@ export const composer = {
   blockedServer: 'Pengiriman ditahan sampai server pulih.',
   blockedLeft: 'Anda sudah keluar dari grup ini.',
   blockedEnded: 'Percakapan ini sudah berakhir. Mulai chat baru untuk menulis lagi.',
+  blockedAfterReset: 'Anda bisa menulis lagi setelah orang ini menerima kunci keamanan Anda yang baru.',
   blockedRemoved: 'Anda dikeluarkan dari grup ini.',
   blockedUnavailable: 'Orang ini tidak lagi memakai HV Chat.',
 };
