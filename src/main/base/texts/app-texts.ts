@@ -7,6 +7,11 @@ export const appTexts = {
     id: 'Terjadi kesalahan saat memulai aplikasi. Coba buka ulang. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',
     en: 'Something went wrong while starting the app. Please try again. If it keeps happening, send the log files in {logs} to support.',
   },
+  'crashes.title': { id: 'Halvana berhenti', en: 'Halvana has stopped' },
+  'crashes.body': {
+    id: 'Peramban yang menampilkan Halvana berhenti lagi tak lama setelah dibuka. Coba buka ulang nanti. Bila terus terjadi, kirimkan berkas log di {logs} ke tim dukungan.',
+    en: 'The browser that shows Halvana broke down again soon after the start. Try again later. If it keeps happening, send the log files in {logs} to support.',
+  },
 
   'uiFailure.title': { id: 'Antarmuka Halvana berhenti', en: "Halvana's interface stopped" },
   'uiFailure.body': {

@@ -285,6 +285,8 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
       telemetry.stop();
     },
 
+    hasCrashedBefore: () => previousRun?.ended === 'suddenly',
+
     /** The window shows the notice about the reports. */
     noteNoticeShown(): void {
       isNoticeShown = true;

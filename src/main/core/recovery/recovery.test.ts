@@ -141,22 +141,31 @@ test('a lost window brings the application back once unsent messages are gone', 
 });
 
 test('starts again after a crash of the browser, but never in a circle or against the wish of the user', () => {
-  const usual = { reason: 'killed' as GoneReason, uptimeMs: 3_600_000, isDecided: false, isSystemEnding: false };
-  const cases: Array<[name: string, facts: typeof usual, isStarted: boolean]> = [
-    ['a crash', usual, true],
-    ['a crash right after the start', { ...usual, uptimeMs: 5_000 }, false],
-    ['a crash while the application quits', { ...usual, isDecided: true }, false],
-    ['a crash at the end of the session', { ...usual, isSystemEnding: true }, false],
-    ['a browser that lost its screen', { ...usual, reason: 'crashed' }, false],
+  const usual = {
+    reason: 'killed' as GoneReason,
+    uptimeMs: 3_600_000,
+    hasCrashedBefore: true,
+    isDecided: false,
+    isSystemEnding: false,
+  };
+  const cases: Array<[name: string, facts: typeof usual, outcome: string[]]> = [
+    ['a crash', usual, ['restart']],
+    ['a crash right after the start', { ...usual, uptimeMs: 5_000, hasCrashedBefore: false }, ['restart']],
+    ['the same once more', { ...usual, uptimeMs: 5_000 }, ['told']],
+    ['a crash while the application quits', { ...usual, isDecided: true }, []],
+    ['a crash at the end of the session', { ...usual, isSystemEnding: true }, []],
+    ['a browser that lost its screen', { ...usual, reason: 'crashed' }, []],
   ];
-  for (const [name, { reason, uptimeMs, isDecided, isSystemEnding }, isStarted] of cases) {
+  for (const [name, { reason, uptimeMs, hasCrashedBefore, isDecided, isSystemEnding }, outcome] of cases) {
     const done: string[] = [];
     createLostBrowserRestart({
       host: { app: { uptimeMs } },
       gate: { isDecided: () => isDecided, isSystemEnding: () => isSystemEnding },
       restart: { schedule: () => void done.push('restart') },
       saving: { flushStores: () => void done.push('saved') },
+      hasCrashedBefore: () => hasCrashedBefore,
+      tellPerson: () => void done.push('told'),
     })(reason);
-    assert.deepEqual(done, isStarted ? ['saved', 'restart'] : ['saved'], name);
+    assert.deepEqual(done, ['saved', ...outcome], name);
   }
 });

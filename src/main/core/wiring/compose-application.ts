@@ -19,7 +19,7 @@ import type { FeatureLife } from '../features/feature';
 import type { Features } from '../features/feature-list';
 import { createFeatureSet, type FeatureList } from '../features/feature-set';
 import type { Notices } from '../guards/notices';
-import { createQuitGate } from '../quit/quit-gate';
+import type { QuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
 import { createSaving } from '../quit/saving';
 import { createUpdateInstall } from '../quit/update-install';
@@ -29,6 +29,7 @@ import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
 
 export type ComposeDeps = {
+  gate: QuitGate;
   featureList: FeatureList;
   host: Host;
   environment: Readonly<Record<string, string | undefined>>;
@@ -52,8 +53,7 @@ export type ComposedApplication = ReturnType<typeof composeApplication>;
 export function composeApplication(deps: ComposeDeps) {
   const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
     deps;
-  const { testHook = null } = deps;
-  const gate = createQuitGate(host);
+  const { gate, testHook = null } = deps;
   const restart = createRestart({ app: host.app, environment, log: log.child('relaunch') });
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
 

@@ -110,14 +110,18 @@ test('ends in order when the system asks for it, with everything on the disk', a
   assert.ok(!existsSync(join(userData, 'storage-open.json')));
 });
 
-test('a quit during the start is carried out after it', async () => {
-  const { host, timers, start, mainWindow } = prepare();
-  const starting = start();
-  host.app.quit();
-  assert.equal(host.drive.exitStatus, null);
-  await starting;
-  await timers.advanceAsync(1_000);
-  assert.deepEqual([host.drive.exitStatus, mainWindow()], [0, undefined]);
+test('a quit during the start is carried out after it, and is no crash', async () => {
+  for (const isFromSystem of [false, true]) {
+    const { host, signals, userData, timers, start, mainWindow } = prepare();
+    const starting = start();
+    if (isFromSystem) signals.emit('SIGTERM');
+    else host.app.quit();
+    assert.equal(host.drive.exitStatus, null);
+    await starting;
+    await timers.advanceAsync(1_000);
+    assert.deepEqual([host.drive.exitStatus, mainWindow()], [0, undefined]);
+    assert.ok(!existsSync(join(userData, 'running.json')));
+  }
 });
 
 test('somebody who opens the application while it ends gets it again', async () => {

@@ -24,6 +24,7 @@ import { type FaultSource, followFaults } from '../diagnostics/faults';
 import { FEATURES } from '../features/feature-list';
 import { checkForRelease } from '../features/feature-set';
 import { createNotices } from '../guards/notices';
+import { createQuitGate } from '../quit/quit-gate';
 import { createShutdown } from '../quit/shutdown';
 import { followTerminationSignals, type SignalSource } from '../quit/termination-signals';
 import { applyFirstSettings, isFreshInstall, listUserData } from '../startup/fresh-install';
@@ -66,6 +67,12 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
+  const gate = createQuitGate(host);
+  // From the first moment on: what ends without a word passes for a crash at the next start.
+  const ignoreSignals = followTerminationSignals(signals, log, () => {
+    gate.noteSystemEnding();
+    app.quit();
+  });
   app.onAllWindowsClosed(() => {}); // without a listener the application would end, and no more messages would come
   let splash = null as Splash | null; // `start` fills it
 
@@ -73,6 +80,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     await start();
   } catch (err) {
     log.error('aplikasi gagal start', { err });
+    ignoreSignals(); // nothing is left to end in order, and the message below waits for the person
     splash?.dismiss('error');
     const lang = resolveLang('system', app.locale);
     // Without a browser the message itself says what to do.
@@ -124,6 +132,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       testHook,
       timers,
       log,
+      gate,
       featureList: FEATURES,
       logsFolder,
       notices,
@@ -131,7 +140,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       secondStart,
       mainWindow: () => mainWindow,
     });
-    const { features, lives, gate, restart, diagnostics } = composed;
+    const { features, lives, restart, diagnostics } = composed;
     if (app.isPackaged) checkForRelease(features);
     noteStep('composed');
 
@@ -162,6 +171,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       environment,
       overrides,
       userData,
+      logsFolder,
       launchedAtLogin,
       startState,
       push,
@@ -202,10 +212,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
     app.onQuitting.first(gate.guard);
     app.onQuitting(shutdown.handle);
-    followTerminationSignals(signals, log, () => {
-      gate.noteSystemEnding();
-      app.quit();
-    });
     secondStart.attach({
       show: running.mainWindow.show,
       isQuitting: gate.isEnding,

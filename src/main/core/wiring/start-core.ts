@@ -6,6 +6,7 @@ import { attempt } from '../../../shared/base/attempt';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
+import { t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import { handleAppProtocol } from '../../desktop/app-pages/page-server';
@@ -44,6 +45,7 @@ export type StartCoreDeps = {
   environment: Readonly<Record<string, string | undefined>>;
   overrides: TestOverrides;
   userData: string;
+  logsFolder: string;
   /** What the user-data folder held before this run wrote anything. */
   namesAtStart: readonly string[] | null;
   isFreshInstall: boolean;
@@ -60,7 +62,8 @@ export type StartCoreDeps = {
 export function startCore(deps: StartCoreDeps) {
   const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;
   const { launchedAtLogin, startState, splash } = deps;
-  const { core, desktop, features, featureUiParts, gate, restart, restartNow, saving, testHook } = deps.composed;
+  const { core, desktop, features, featureUiParts, diagnostics, gate, restart, restartNow, saving, testHook } =
+    deps.composed;
   const { settings, views, signIns, lang } = core;
   const { privacyScreen } = features;
   const undo: Unsubscribe[] = [];
@@ -171,7 +174,14 @@ export function startCore(deps: StartCoreDeps) {
       log,
       mainWindow,
       onGpuCrash: gpuFallback.noteCrash,
-      onBrowserGone: createLostBrowserRestart({ host, gate, restart, saving }),
+      onBrowserGone: createLostBrowserRestart({
+        host,
+        gate,
+        restart,
+        saving,
+        hasCrashedBefore: diagnostics.hasCrashedBefore,
+        tellPerson: tellOfCrashes,
+      }),
     }),
     retryWhenNetworkReturns({ host, core, hub: features.hub, timers }),
     privacyScreen.onChange(() => {
@@ -188,6 +198,11 @@ export function startCore(deps: StartCoreDeps) {
     const steps = [restore.run, desktop.installMenu, tray.start, aiNotices.start, globalShortcut.apply, applyLoginItem];
     for (const step of steps) attemptStep(step);
     undo.push(tidyUp({ userData, namesAtStart, core, timers, log }));
+  }
+
+  function tellOfCrashes() {
+    if (privacyScreen.isActive()) return; // the message names the application
+    host.dialogs.errorBox(t(lang(), 'crashes.title'), t(lang(), 'crashes.body', { logs: deps.logsFolder }));
   }
 
   function applyLoginItem() {

@@ -24,6 +24,7 @@ import { isTrustedUiUrl } from '../../desktop/window/ui-page-guard';
 import { lockUiPart } from '../../privacy/lock/ui-part';
 import { FEATURES } from '../features/feature-list';
 import { createNotices } from '../guards/notices';
+import { createQuitGate } from '../quit/quit-gate';
 import { createSecondStart } from '../startup/second-start';
 import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
@@ -55,6 +56,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     return { service: lock, ui: lockUiPart(lock) };
   };
   const { core, desktop, features, featureUiParts } = composeApplication({
+    gate: createQuitGate(host),
     featureList: { ...FEATURES, lock: wireLock },
     host,
     environment: {},
