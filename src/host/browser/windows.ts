@@ -83,6 +83,7 @@ export function createWindows(deps: WindowsDeps) {
   const entries: Entry[] = [];
   let front: Entry | null = null;
   let box: Rectangle | null = null;
+  let openBoxes = 0;
   let shownBox: Rectangle | null = null;
   let dragged: Rectangle | null = null;
   let popupArea: Rectangle | null = null;
@@ -106,6 +107,7 @@ export function createWindows(deps: WindowsDeps) {
     const alone = next ? null : box;
     if (next !== front || alone !== shownBox || !isPresented) {
       isPresented = true;
+      if (alone !== shownBox) shell.call('setAloneWidth', alone?.width ?? null);
       front = next;
       shownBox = alone;
       const bounds = next?.window.bounds ?? alone;
@@ -495,14 +497,20 @@ export function createWindows(deps: WindowsDeps) {
     create,
     list: () => entries.map(({ window }) => window),
     focused: () => entries.findLast(({ window }) => window.isFocused)?.window ?? null,
-    /** A box of its own, for a question while the main window is hidden. The shell page draws it over everything. */
+    /** For a question that belongs to no visible window: it comes in the front one, or else in a small one of its own. */
     openBox({ width, height }: Size): () => void {
       const area = deps.workArea();
       const x = Math.round(area.x + (area.width - width) / 2);
       const y = Math.round(area.y + (area.height - height) / 3);
-      box = { x, y, width, height };
+      box ??= { x, y, width, height };
+      openBoxes++;
+      if (front?.window.isMinimized) front.window.restore();
       present(true);
+      let isOpen = true;
       return () => {
+        if (!isOpen) return;
+        isOpen = false;
+        if (--openBoxes > 0) return;
         box = null;
         present(false);
       };

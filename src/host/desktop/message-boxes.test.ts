@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageBox, Window } from '../api';
-import type { MessageBoxAnswer, MessageBoxRequest } from '../in-page/message-box-layer';
+import type { MessageBoxAnswer } from '../in-page/message-box-layer';
 import { createMessageBoxes } from './message-boxes';
 
 const BOX: MessageBox = {
@@ -19,8 +19,8 @@ function setup() {
   let lose: (error: Error) => void = () => {};
   const page = (place: string) => ({
     on: () => () => {},
-    call(name: string, request: MessageBoxRequest) {
-      heard.push(name === 'showMessageBox' ? `shown in ${place}${request.aloneWidth ? ', alone' : ''}` : name);
+    call(name: string) {
+      heard.push(name === 'showMessageBox' ? `shown in ${place}` : name);
       if (name !== 'showMessageBox') return Promise.resolve();
       return new Promise((resolve, reject) => {
         answer = resolve;
@@ -31,7 +31,7 @@ function setup() {
   const messageBox = createMessageBoxes({
     shells: { of: () => page('its window') as never },
     theme: { prefersDark: false },
-    openBoxWindow: async () => ({ page: page('a new window') as never, close: () => heard.push('closed') }),
+    openBoxWindow: async () => ({ page: page('another window') as never, close: () => heard.push('closed') }),
     onError: () => {},
   });
   const settle = () => new Promise(setImmediate);
@@ -44,7 +44,7 @@ function setup() {
   };
 }
 
-test('asks in the window it belongs to, or alone while that is hidden', async () => {
+test('asks in the window it belongs to, or elsewhere while that is hidden', async () => {
   const { messageBox, heard, settle, press } = setup();
   for (const parent of [shown, { ...shown, isVisible: false }, undefined]) {
     const answer = messageBox(BOX, parent);
@@ -52,8 +52,8 @@ test('asks in the window it belongs to, or alone while that is hidden', async ()
     press(0);
     expect(await answer).toEqual({ button: 0, isChecked: true });
   }
-  const alone = ['shown in a new window, alone', 'closed'];
-  expect(heard).toEqual(['shown in its window', ...alone, ...alone]);
+  const elsewhere = ['shown in another window', 'closed'];
+  expect(heard).toEqual(['shown in its window', ...elsewhere, ...elsewhere]);
 });
 
 test('the signal closes it at once with no answer, also before it is shown', async () => {

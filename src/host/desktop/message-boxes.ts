@@ -3,7 +3,7 @@ import type { MessageBox, Theme, Window } from '../api';
 import type { ShellPage, ShellPages } from '../browser/target';
 import type { MessageBoxAnswer, MessageBoxRequest } from '../in-page/message-box-layer';
 
-/** A small window of the shell app in the middle of the screen, for a box whose window is hidden. */
+/** Whatever window is there; while none is, a small one of the shell app in the middle of the screen. */
 export type BoxWindow = { page: ShellPage; close(): void };
 export type MessageBoxesDeps = {
   shells: Pick<ShellPages, 'of'>;
@@ -33,7 +33,6 @@ export function createMessageBoxes({ shells, theme, openBoxWindow, onError }: Me
       cancelButton,
       checkbox: checkbox ?? null,
       theme: theme.prefersDark ? 'dark' : 'light',
-      aloneWidth: isInParent ? null : BOX_WINDOW.width,
     };
 
     return new Promise((resolve) => {

@@ -71,7 +71,6 @@ function askBox(more: Partial<MessageBoxRequest> = {}) {
     cancelButton: 1,
     checkbox: { label: 'Do not ask again', isChecked: false },
     theme: 'light',
-    aloneWidth: null,
     ...more,
   };
   return page.evaluate((asked) => layers.showMessageBox(asked), request);

@@ -12,8 +12,6 @@ export type MessageBoxRequest = {
   cancelButton: number;
   checkbox: { label: string; isChecked: boolean } | null;
   theme: LayerTheme;
-  /** In a small window of its own, which is this wide and takes the height of the box; null: above the views. */
-  aloneWidth: number | null;
 };
 export type MessageBoxAnswer = { button: number; isChecked: boolean } | null; // null: closed by the application
 
@@ -30,6 +28,8 @@ const STYLE = `
 .box { display: flex; flex-direction: column; width: min(440px, 100%); max-height: 100%; border-radius: 14px; background: var(--raised); outline: none;
   animation: appear .2s cubic-bezier(.2,.8,.2,1); box-shadow: 0 0 0 1px var(--edge), 0 8px 20px -6px rgb(0 0 0 / .25), 0 32px 72px -16px var(--shade); }
 .alone { padding: 0; background: var(--raised); animation: none; }
+.alone .title, .bar { display: none; }
+.alone .bar { display: block; }
 .alone .box { width: 100%; border-radius: 0; box-shadow: none; animation: none; }
 .alone .content { padding-top: 8px; }
 .bar { flex: none; height: 36px; padding: 10px 120px 0 20px; overflow: hidden; color: var(--subtle); font-size: 12px; line-height: 17px;
@@ -57,13 +57,14 @@ button.default:hover { background: color-mix(in oklab, var(--accent), white 8%);
 button:focus-visible, input:focus-visible { outline: 2px solid var(--accent-text); outline-offset: 2px; }
 `;
 
+type OpenBox = { finish: (answer: MessageBoxAnswer) => void; holdPresses: () => void; takePlace: () => void };
+
 export function createMessageBoxLayer() {
-  const open = new Map<number, { finish: (answer: MessageBoxAnswer) => void; holdPresses: () => void }>();
+  const open = new Map<number, OpenBox>();
+  let aloneWidth: number | null = null;
 
   function showMessageBox(request: MessageBoxRequest): Promise<MessageBoxAnswer> {
-    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme, aloneWidth } =
-      request;
-    const isAlone = aloneWidth !== null;
+    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme } = request;
     return new Promise((resolve) => {
       const layer = openLayer(theme, STYLE);
       const check = make('input', { type: 'checkbox', checked: checkbox?.isChecked }) as HTMLInputElement;
@@ -72,7 +73,7 @@ export function createMessageBoxLayer() {
         if (!open.delete(id)) return;
         clearTimeout(holdTimer);
         removeEventListener('resize', holdPresses);
-        removeEventListener('beforeunload', cancel);
+        removeEventListener('beforeunload', closeAlone);
         removeEventListener('resize', fitWindow);
         removeEventListener('blur', keepKeyboard);
         layer.close();
@@ -81,6 +82,7 @@ export function createMessageBoxLayer() {
       };
       const press = (button: number) => finish({ button, isChecked: check.checked });
       const cancel = () => press(cancelButton);
+      const closeAlone = () => aloneWidth !== null && cancel(); // the close button of its own window
 
       const takeKeyboard = () => (controls[defaultButton] ?? box).focus();
       // A click or a focus that was on its way to a view when the box came. That page may be waiting for this answer.
@@ -104,8 +106,14 @@ export function createMessageBoxLayer() {
         resizeTo(aloneWidth + outerWidth - innerWidth, height + outerHeight - innerHeight);
       }
 
+      function takePlace() {
+        scrim.classList.toggle('alone', aloneWidth !== null);
+        tries = 0;
+        fitWindow();
+      }
+
       const text = make('div', { class: 'text' });
-      if (title && title !== message && !isAlone) text.append(make('p', { class: 'title', id: 'title' }, title));
+      if (title && title !== message) text.append(make('p', { class: 'title', id: 'title' }, title));
       text.append(make('h2', { class: 'message', id: 'message' }, message));
       if (detail) text.append(make('p', { class: 'detail', id: 'detail' }, detail));
 
@@ -129,12 +137,12 @@ export function createMessageBoxLayer() {
           'aria-labelledby': 'message',
           'aria-describedby': detail ? 'detail' : null,
         },
-        ...(isAlone ? [make('div', { class: 'bar' }, title)] : []), // beside the window's own buttons
+        make('div', { class: 'bar' }, title), // beside the buttons of its own window
         content,
         ...(checkbox ? [make('label', { class: type === 'none' ? null : 'icon-beside' }, check, checkbox.label)] : []),
         row,
       );
-      const scrim = make('div', { class: isAlone ? 'scrim alone' : 'scrim' }, box);
+      const scrim = make('div', { class: 'scrim' }, box);
       scrim.addEventListener('contextmenu', (event) => event.preventDefault());
 
       layer.root.addEventListener('keydown', (raw) => {
@@ -152,22 +160,25 @@ export function createMessageBoxLayer() {
         }
       });
 
-      open.set(id, { finish, holdPresses });
+      open.set(id, { finish, holdPresses, takePlace });
       layer.root.append(scrim);
       holdPresses();
       addEventListener('resize', holdPresses);
       takeKeyboard();
       addEventListener('blur', keepKeyboard);
-      if (isAlone) {
-        addEventListener('resize', fitWindow); // the window is still taking its first size
-        fitWindow();
-        addEventListener('beforeunload', cancel); // the window's own close button
-      }
+      addEventListener('resize', fitWindow); // a window of its own is still taking its first size
+      addEventListener('beforeunload', closeAlone);
+      takePlace();
     });
   }
 
   return {
     showMessageBox,
+    /** The window now holds nothing but boxes: it is this wide, and takes their height. Null: they lie above its views. */
+    setAloneWidth(width: number | null) {
+      aloneWidth = width;
+      for (const box of open.values()) box.takePlace();
+    },
     /** The question no longer matters: its answer is null. */
     closeMessageBox: (id: number) => open.get(id)?.finish(null),
   };
