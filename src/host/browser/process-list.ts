@@ -1,16 +1,23 @@
 // What the application's processes use: the core, the browser, and all that the browser has started.
 import { readdirSync, readFileSync } from 'node:fs';
-import { freemem, totalmem } from 'node:os';
+import { freemem, totalmem, uptime } from 'node:os';
 import type { ProcessMetric, SystemMemory } from '../api';
 
-type ProcessFact = { processId: number; parentId: number; cpuMs: number; workingSetKiB: number; type: string };
+type ProcessFact = {
+  processId: number;
+  parentId: number;
+  cpuMs: number;
+  ageMs: number;
+  workingSetKiB: number;
+  type: string;
+};
 
 const TICK_MS = 10; // Linux counts processor time in hundredths of a second
 const PAGE_KIB = 4;
 const TYPES: Record<string, string> = { renderer: 'Page', 'gpu-process': 'GPU', utility: 'Utility', zygote: 'Utility' };
 
 export function createProcessList({ browserProcessId }: { browserProcessId: () => number }) {
-  let last = { at: performance.now(), cpuMs: new Map<number, number>() };
+  let last = { at: 0, cpuMs: new Map<number, number>() };
 
   return Object.freeze({
     read(): ProcessMetric[] {
@@ -23,14 +30,20 @@ export function createProcessList({ browserProcessId }: { browserProcessId: () =
       }
       members.add(process.pid);
       members.delete(0);
-      const elapsedMs = Math.max(1, now - last.at);
+      /** Since the last reading, or since it began. */
+      const cpuPercent = ({ processId, cpuMs, ageMs }: ProcessFact) => {
+        const before = last.cpuMs.get(processId) ?? Number.POSITIVE_INFINITY;
+        const isNew = before > cpuMs; // the number may have belonged to another process
+        const usedMs = isNew ? cpuMs : cpuMs - before;
+        return (usedMs / (isNew ? Math.max(ageMs, 1_000) : Math.max(now - last.at, 1))) * 100;
+      };
       const metrics = facts
         .filter(({ processId }) => members.has(processId))
-        .map(({ processId, cpuMs, workingSetKiB, type }) => ({
-          processId,
-          type: processId === process.pid ? 'Core' : processId === browserProcessId() ? 'Browser' : type,
-          cpuPercent: ((cpuMs - (last.cpuMs.get(processId) ?? cpuMs)) / elapsedMs) * 100,
-          workingSetKiB,
+        .map((fact) => ({
+          processId: fact.processId,
+          type: fact.processId === process.pid ? 'Core' : fact.processId === browserProcessId() ? 'Browser' : fact.type,
+          cpuPercent: cpuPercent(fact),
+          workingSetKiB: fact.workingSetKiB,
         }));
       last = { at: now, cpuMs: new Map(facts.map(({ processId, cpuMs }) => [processId, cpuMs])) };
       return metrics;
@@ -43,10 +56,18 @@ function listProcesses(): ProcessFact[] {
     const { rss } = process.memoryUsage();
     const { user, system } = process.cpuUsage();
     return [
-      { processId: process.pid, parentId: 0, cpuMs: (user + system) / 1_000, workingSetKiB: rss / 1_024, type: 'Core' },
+      {
+        processId: process.pid,
+        parentId: 0,
+        cpuMs: (user + system) / 1_000,
+        ageMs: process.uptime() * 1_000,
+        workingSetKiB: rss / 1_024,
+        type: 'Core',
+      },
     ];
   }
   const facts: ProcessFact[] = [];
+  const systemMs = uptime() * 1_000;
   for (const name of readdirSync('/proc')) {
     if (!/^\d+$/.test(name)) continue;
     try {
@@ -57,6 +78,7 @@ function listProcesses(): ProcessFact[] {
         processId: Number(name),
         parentId: Number(fields[1]),
         cpuMs: (Number(fields[11]) + Number(fields[12])) * TICK_MS,
+        ageMs: systemMs - Number(fields[19]) * TICK_MS,
         workingSetKiB: Number(fields[21]) * PAGE_KIB,
         type: TYPES[command.match(/--type=([\w-]+)/)?.[1] ?? ''] ?? 'Utility',
       });

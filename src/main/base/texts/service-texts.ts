@@ -71,6 +71,11 @@ export const serviceTexts = {
     id: 'Sebuah berkas tersimpan di folder Unduhan.',
     en: 'A file was saved to your Downloads folder.',
   },
+  'notif.downloadDoneElsewhere': {
+    id: '{file} tersimpan. Klik untuk membukanya.',
+    en: '{file} was saved. Click to open it.',
+  },
+  'notif.downloadDoneElsewhereHidden': { id: 'Sebuah berkas tersimpan.', en: 'A file was saved.' },
   'notif.accountTitle': { id: '{title} · {account}', en: '{title} · {account}' },
 
   'toast.restartNeeded': {

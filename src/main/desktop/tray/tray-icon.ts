@@ -132,9 +132,10 @@ export function createTrayIcon(deps: TrayIconDeps) {
       tray = host.createTray(image);
     } catch (err) {
       const [delayMs, ...later] = attempts;
-      log.info('tray tidak bisa dibuat', { err, isTriedAgain: delayMs !== undefined });
-      if (delayMs === undefined) deps.onMissing();
-      else cancelRetry = timers.after(delayMs, () => void open(later));
+      if (delayMs === undefined) {
+        log.info('tray tidak bisa dibuat', { reason: (err as Error).message });
+        deps.onMissing();
+      } else cancelRetry = timers.after(delayMs, () => void open(later));
       return;
     }
     if (!isMac) {

@@ -152,7 +152,6 @@ test('warns of a program, never opens it, and forgets a dialog that was closed',
   start('a.pdf', { lastInputAt: null }).download.finish('cancelled');
   assert.deepEqual(states(), ['setup.exe progressing']);
 
-  mkdirSync(folder);
   const chosen = join(folder, 'harmless.txt');
   writeFileSync(chosen, '');
   program.setSavePath(chosen);
@@ -166,6 +165,17 @@ test('warns of a program, never opens it, and forgets a dialog that was closed',
   rmSync(chosen);
   await assert.rejects(manager.open(id), { code: 'not_found', message: 'The downloaded file is no longer on disk.' });
   assert.throws(() => manager.cancel('dl-0'), { code: 'not_found' });
+});
+
+test('a file that was saved elsewhere is not said to be in the Downloads folder', () => {
+  const { start, root, notices } = setup();
+  const { download } = start('a.pdf', { lastInputAt: null });
+  download.setSavePath(join(root, 'a.pdf'));
+  download.finish('completed');
+  assert.deepEqual(
+    notices.map(({ body, privateBody }) => [body, privateBody]),
+    [['a.pdf was saved. Click to open it.', 'A file was saved.']],
+  );
 });
 
 test('refuses downloads of pages that are not on the screen, and says so once', () => {

@@ -2,8 +2,9 @@
 //
 // The name that a page gives a file is never trusted, and what could run as a program is never opened from here.
 import { existsSync, lstatSync, mkdirSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { App, Download, Page, Session, Shell, Window } from '../../../host/api';
+import { attempt } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
@@ -122,10 +123,13 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
     const language = lang();
     if (state === 'completed') {
       log.info('unduhan selesai');
+      const isInDownloads = dirname(savedPath) === downloadsFolder();
       notify({
         title: t(language, 'notif.downloadDone'),
-        body: t(language, 'notif.downloadDoneBody', { file: basename(savedPath) }),
-        privateBody: t(language, 'notif.downloadDoneHidden'),
+        body: t(language, isInDownloads ? 'notif.downloadDoneBody' : 'notif.downloadDoneElsewhere', {
+          file: basename(savedPath),
+        }),
+        privateBody: t(language, isInDownloads ? 'notif.downloadDoneHidden' : 'notif.downloadDoneElsewhereHidden'),
         onClick: () => shell.showInFolder(savedPath),
       });
     } else if (state === 'interrupted') {
@@ -184,8 +188,12 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
       return;
     }
     const title = t(lang(), dangerous ? 'download.saveTitleDanger' : 'download.saveTitle');
-    const defaultPath = join(downloadsFolder(), filename);
-    download.setDialog({ title, defaultPath, ...(dangerous && { message: title }) });
+    const folder = downloadsFolder();
+    attempt(
+      () => mkdirSync(folder, { recursive: true }),
+      (err) => log.warn('folder unduhan tidak bisa dibuat', { err }), // the person may choose another
+    );
+    download.setDialog({ title, defaultPath: join(folder, filename), ...(dangerous && { message: title }) });
     follow(download, facts, null);
   }
 

@@ -26,6 +26,7 @@ import { createSharePill } from './share-pill';
 
 const NOTICE_DELAY_MS = 700;
 const newId = () => randomBytes(12).toString('base64url');
+const newToken = () => randomBytes(18).toString('base64url');
 
 export type SharingOwner = {
   shareFacts: (serviceId: string, requestsLastMinute?: number) => ShareFacts;
@@ -135,7 +136,7 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
         sources: createPickerSources({
           chooseScreen: host.chooseScreen,
           services: () => listServices(instanceId),
-          newToken: newId,
+          newToken,
           timers,
         }),
         openWindow: (events) =>

@@ -36,7 +36,7 @@ export const diagnostics: typeof twin = {
       'HV Chat has been used on this PC. Crash files from any part of the app can contain pieces of messages that are locked to your device. Without this tick, crash files are left out.',
     exportAction: 'Export',
     exported: 'Problem report saved',
-    exportedBody: 'The folder {dir} has been opened.',
+    exportedBody: 'It is in the folder {dir}.',
     exportFailed: 'The problem report could not be exported',
     unavailable: 'Not available in this version of the app yet.',
     logsFailed: 'The log folder could not be opened',

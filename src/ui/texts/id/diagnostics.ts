@@ -33,7 +33,7 @@ export const diagnostics = {
       'HV Chat pernah dipakai di PC ini. Berkas crash dari bagian aplikasi mana pun bisa memuat potongan pesan yang terkunci di perangkat Anda. Tanpa centang ini, berkas crash tidak disertakan.',
     exportAction: 'Ekspor',
     exported: 'Laporan masalah disimpan',
-    exportedBody: 'Folder {dir} sudah dibuka.',
+    exportedBody: 'Ada di folder {dir}.',
     exportFailed: 'Laporan masalah gagal diekspor',
     unavailable: 'Belum tersedia di versi aplikasi ini.',
     logsFailed: 'Folder log gagal dibuka',

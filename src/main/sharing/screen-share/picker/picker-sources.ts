@@ -23,6 +23,8 @@ const THUMBNAIL_LIMIT_MS = 1_000;
 const JPEG_QUALITY = 60;
 const SHARPNESS = 2; // enough for any screen; they are shown smaller
 const NEVER_MS = 60_000;
+/** Nobody sees them, yet they tell two names apart or turn one around. */
+const INVISIBLE = /[\u00AD\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g;
 
 export const UNAVAILABLE: ScreenShareSourceList = Object.freeze({
   state: 'unavailable',
@@ -61,7 +63,7 @@ export function createPickerSources({ chooseScreen, services, newToken, timers }
     return {
       token: tokenOf(source.instanceId),
       kind: 'service',
-      label: printableLabel(source.label, SCREEN_SHARE_LIMITS.labelMaxChars),
+      label: printableLabel(source.label.replace(INVISIBLE, ' '), SCREEN_SHARE_LIMITS.labelMaxChars),
       detail: null,
       thumbnail: await takeThumbnail(picture),
     };
