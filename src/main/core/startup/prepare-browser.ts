@@ -4,12 +4,13 @@ import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppScheme } from '../../desktop/app-pages/page-server';
+import { applyThemeSource } from '../../desktop/window/theme-colors';
 import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
 import { hardenAllPages } from '../../services/views/hardening/page-hardening';
 import { allowLocalRelay, turnOffOcclusion } from './browser-features';
 
 export type PrepareBrowserDeps = {
-  host: Pick<Host, 'app' | 'secrets'>;
+  host: Pick<Host, 'app' | 'secrets' | 'theme'>;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: Pick<TestOverrides, 'plaintextSecrets'>;
   settings: Pick<SettingsService, 'get'>;
@@ -17,7 +18,8 @@ export type PrepareBrowserDeps = {
 };
 
 export function prepareBrowser({ host, environment, overrides, settings, log }: PrepareBrowserDeps): void {
-  const { app, secrets } = host;
+  const { app, secrets, theme } = host;
+  applyThemeSource(settings.get().theme, theme); // for the window's first frame
   if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
   if (overrides.plaintextSecrets) {
     log.warn('UJI: rahasia disegel dengan kunci uji');

@@ -13,7 +13,6 @@ import { handleAppProtocol } from '../../desktop/app-pages/page-server';
 import type { StartState } from '../../desktop/window/first-show';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import type { Splash } from '../../desktop/window/splash/splash-window';
-import { applyThemeSource } from '../../desktop/window/theme-colors';
 import { getDefinition } from '../../services/catalog/catalog';
 import { createStorageMarker, STORAGE_MARKER_FILE } from '../../services/sessions/storage-marker';
 import { forceIndexRebuild, serviceWorkerCacheDirs } from '../../services/sessions/worker-caches';
@@ -75,7 +74,6 @@ export function startCore(deps: StartCoreDeps) {
     log: log.child('app-protocol'),
     hasBlankPage: overrides.blankUi,
   });
-  applyThemeSource(settings.get().theme, host.theme);
 
   const mainWindow = openWindow({
     host,
