@@ -421,6 +421,39 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
   },
 );
 
+test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
+  'a question that belongs to no window never changes the size of one',
+  async () => {
+    const { host } = run;
+    const bounds: Rectangle = { x: 30, y: 40, width: 700, height: 500 };
+    const window = host.createWindow({ kind: 'main', bounds, page: { partition: 'persist:window' } });
+    await window.page?.load(`${desk.sites.first}/next`);
+    const width = () => evaluate(window.page!, 'innerWidth');
+    for (const isHidden of [false, true]) {
+      await until(() => window.isFocused, 'the focus');
+      if (isHidden) window.hide();
+      let isAnswered = false;
+      const box = { type: 'question', message: 'Quit?', buttons: ['Quit', 'Wait'] } as const;
+      const answer = host.dialogs.messageBox(box).finally(() => {
+        isAnswered = true;
+      });
+      if (isHidden) {
+        await new Promise((resolve) => setTimeout(resolve, 1_000)); // it has a small window of its own
+        window.show();
+      }
+      await until(async () => {
+        execFileSync('xdotool', ['key', 'Return'], { env: desk.environment });
+        await new Promise((resolve) => setTimeout(resolve, 100));
+        return isAnswered;
+      }, 'the answer');
+      assert.equal((await answer)?.button, 0);
+      await until(async () => (await width()) === window.contentSize.width, 'the page to fill the window');
+      assert.deepEqual(window.bounds, bounds);
+    }
+    window.destroy();
+  },
+);
+
 test('when the core is killed the browser ends too, and the next start finds everything in order', async () => {
   const userData = join(desk.appFolder, 'killed');
   const start = () => {

@@ -96,10 +96,16 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
     const { target } = shell;
     if (!target) return;
     target.send('Page.enable');
-    target.on('Page.javascriptDialogOpening', ({ type }) => {
-      // The close button, or the desktop. The window stays until the core has decided.
+    let reloadingFrame: string | null = null;
+    target.on('Page.frameStartedNavigating', ({ frameId }) => {
+      reloadingFrame = frameId;
+    });
+    target.on('Page.javascriptDialogOpening', ({ type, frameId }) => {
+      // The window stays: a reload would end every page in it, and whether it closes is for the core to decide.
       target.send('Page.handleJavaScriptDialog', { accept: type !== 'beforeunload' });
-      if (type === 'beforeunload') closeAsked.emit();
+      const isReload = reloadingFrame === frameId;
+      reloadingFrame = null;
+      if (type === 'beforeunload' && !isReload) closeAsked.emit(); // the close button, or the desktop
     });
     queue.push(async () => {
       const found = await engine.protocol.root.send('Browser.getWindowForTarget', {
