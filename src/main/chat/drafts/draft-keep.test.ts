@@ -25,7 +25,8 @@ function setup() {
 
 test('keeps drafts over a restart, sealed, and for the account that typed them alone', () => {
   const { holder, start } = setup();
-  const typed = { accountId: ours!, drafts: { [room]: 'Rahasia' }, replies: { [room]: 'x1', [other]: 'x2' } };
+  const edits = { [other]: { targetId: 'x3', text: 'Rahasia baru' } };
+  const typed = { accountId: ours!, drafts: { [room]: 'Rahasia' }, replies: { [room]: 'x1', [other]: 'x2' }, edits };
   const keep = start();
   expect(keep.keepDrafts('one', { ...typed, accountId: theirs! })).toBe(false);
   expect(keep.keepDrafts('one', typed)).toBe(true);
@@ -41,6 +42,8 @@ test('keeps drafts over a restart, sealed, and for the account that typed them a
   }
   holder.chatId = ours!;
   next.keepDrafts('one', { ...typed, drafts: {} });
+  expect(next.keptDrafts()['one']).toMatchObject({ drafts: {}, edits });
+  next.keepDrafts('one', { ...typed, drafts: {}, edits: {} });
   expect([next.keptDrafts(), readdirSync(holder.folder)]).toEqual([{}, []]);
 });
 

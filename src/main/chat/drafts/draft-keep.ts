@@ -39,19 +39,23 @@ export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
 
   return Object.freeze({
     /** False for a slot that holds another account. */
-    keepDrafts(slot: string, { accountId, drafts, replies }: KeptDrafts): boolean {
+    keepDrafts(slot: string, { accountId, drafts, replies, edits = {} }: KeptDrafts): boolean {
       const holder = folders().find((one) => one.slot === slot);
       if (holder?.chatId !== accountId) return false;
       const { folder } = holder;
       const ownReplies = Object.entries(replies).filter(([conversationId]) => drafts[conversationId]);
-      const isEmpty = Object.keys(drafts).length === 0;
+      const isEmpty = Object.keys({ ...drafts, ...edits }).length === 0;
       if (isEmpty) fresh.delete(folder);
       else fresh.add(folder);
       attempt(
         () =>
           isEmpty
             ? rmSync(fileIn(folder), { force: true })
-            : writeSealed(fileIn(folder), { accountId, drafts, replies: Object.fromEntries(ownReplies) }, secrets),
+            : writeSealed(
+                fileIn(folder),
+                { accountId, drafts, replies: Object.fromEntries(ownReplies), edits },
+                secrets,
+              ),
         (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
       );
       return true;

@@ -23,17 +23,22 @@ import { LockSecretSchema, noArguments, type RequestArguments, someOf, text, tri
 export const HvChatSlotSchema = matching(/^[0-9a-f]{12}$/);
 
 const MAX_KEPT_CONVERSATIONS = 200;
-const byConversation = <const Kept extends v.GenericSchema<string>>(kept: Kept) =>
+const byConversation = <const Kept extends v.GenericSchema>(kept: Kept) =>
   v.pipe(
     v.record(HexId, kept),
     v.check((table) => Object.keys(table).length <= MAX_KEPT_CONVERSATIONS, 'terlalu banyak draf'),
   );
 
+const KeptText = text(1, HVCHAT_LIMITS.textMax);
+const KeptTarget = matching(/^[A-Za-z0-9_-]{1,128}$/);
+
 /** What was typed but not sent, and which messages it answers. */
 export const KeptDraftsSchema = v.strictObject({
   accountId: AccountId,
-  drafts: byConversation(text(1, HVCHAT_LIMITS.textMax)),
-  replies: byConversation(matching(/^[A-Za-z0-9_-]{1,128}$/)),
+  drafts: byConversation(KeptText),
+  replies: byConversation(KeptTarget),
+  /** New texts of sent messages. The draft that one of them has displaced is among the others. */
+  edits: v.optional(byConversation(v.strictObject({ targetId: KeptTarget, text: KeptText }))),
 });
 export type KeptDrafts = v.InferOutput<typeof KeptDraftsSchema>;
 

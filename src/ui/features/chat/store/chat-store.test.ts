@@ -230,6 +230,19 @@ test('an edit gives way to the draft that it displaced', async () => {
   assert.deepEqual([chatState().drafts[ROOM], chatState().composer], ['Draf', {}]);
 });
 
+test('an edit waits for its account as a draft does, and never comes back as a new message', async () => {
+  await open();
+  setDraft(ROOM, 'Draf');
+  beginEdit(ROOM, messages()[0]!);
+  setDraft(ROOM, 'Pesan baru');
+  useHvChatShellStore.setState({ states: { [SLOT]: readyState() }, active: OTHER_SLOT });
+  assert.deepEqual([chatState().drafts, chatState().composer], [{}, {}]);
+  useHvChatShellStore.setState({ active: SLOT });
+  assert.deepEqual([chatState().drafts[ROOM], chatState().composer[ROOM]?.mode], ['Pesan baru', 'edit']);
+  endComposerMode(ROOM);
+  assert.equal(chatState().drafts[ROOM], 'Draf');
+});
+
 test('the text of an edit that failed comes back to be saved again, but never into what is being written', async () => {
   await open();
   const { client_msg_id: id } = messages()[0]!;

@@ -9,7 +9,7 @@ import { DraftKeeper } from './draft-keeper';
 import { setDraft } from './drafts';
 import { attachChatStore } from './follow-core';
 
-const ROOM = hexId(100);
+const [ROOM, EDITED] = [hexId(100), hexId(101)];
 afterEach(() => void vi.useRealTimers());
 
 test('what is typed without a pause is kept, to the last letter before a lock; what came back is not kept anew', async () => {
@@ -21,8 +21,11 @@ test('what is typed without a pause is kept, to the last letter before a lock; w
   attachChatStore();
   DraftKeeper.start();
   core.push('hvchat:changed', { slot: SLOT, state: readyState() });
-  await core.request('hvchat:keptDrafts').answer({ [SLOT]: { accountId: ME, drafts: { [ROOM]: 'Ha' }, replies: {} } });
-  assert.equal(chatState().drafts[ROOM], 'Ha');
+  const edits = { [EDITED]: { targetId: hexId(1), text: 'Baru' } };
+  const before: KeptDrafts = { accountId: ME, drafts: { [ROOM]: 'Ha' }, replies: {}, edits };
+  await core.request('hvchat:keptDrafts').answer({ [SLOT]: before });
+  assert.deepEqual(chatState().drafts, { [ROOM]: 'Ha', [EDITED]: 'Baru' });
+  assert.deepEqual(chatState().composer, { [EDITED]: { mode: 'edit', targetId: hexId(1) } });
   vi.advanceTimersByTime(5_000);
   assert.ok(!core.waiting().includes('hvchat:keepDrafts'));
 

@@ -4,7 +4,7 @@ import { HVCHAT_HEX_ID_PATTERN } from '../../../../shared/chat/chat-forms';
 import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import { getBridge } from '../../../state/bridge/bridge';
 import { chatState, type HvChatClientState, useHvChatClientStore } from './chat-store';
-import { applyKeptDrafts, unsentDrafts } from './drafts';
+import { applyKeptDrafts, openEdits, unsentDrafts } from './drafts';
 import { currentToken, isStillCurrent } from './generation';
 
 /** What the core accepts. */
@@ -17,9 +17,10 @@ const TARGET_ID = new RegExp(`^[A-Za-z0-9_-]{1,${HVCHAT_DRAFT_KEEP_LIMITS.target
 export function draftSnapshot(state: HvChatClientState): { slot: string; kept: KeptDrafts } | null {
   const { slot, status } = state;
   if (slot === null || status.accountId === null) return null;
-  const drafts = unsentDrafts(state)
-    .filter(([id, { text }]) => text.length <= HVCHAT_LIMITS.textMax && HVCHAT_HEX_ID_PATTERN.test(id))
-    .slice(0, HVCHAT_DRAFT_KEEP_LIMITS.conversationsMax);
+  const canBeKept = ([id, { text }]: [string, { text: string }]) =>
+    text.length <= HVCHAT_LIMITS.textMax && HVCHAT_HEX_ID_PATTERN.test(id);
+  const drafts = unsentDrafts(state).filter(canBeKept).slice(0, HVCHAT_DRAFT_KEEP_LIMITS.conversationsMax);
+  const edits = openEdits(state).filter(canBeKept).slice(0, HVCHAT_DRAFT_KEEP_LIMITS.conversationsMax);
   const replies = drafts.flatMap(([id, { replyTo }]) =>
     replyTo !== null && TARGET_ID.test(replyTo) ? [[id, replyTo] as const] : [],
   );
@@ -29,6 +30,7 @@ export function draftSnapshot(state: HvChatClientState): { slot: string; kept: K
       accountId: status.accountId,
       drafts: Object.fromEntries(drafts.map(([id, { text }]) => [id, text])),
       replies: Object.fromEntries(replies),
+      edits: Object.fromEntries(edits.filter(([, { targetId }]) => TARGET_ID.test(targetId))),
     },
   };
 }

@@ -79,6 +79,15 @@ export const unsentDrafts = (state: HvChatClientState): Array<[conversationId: s
     })
     .filter(([, { text }]) => text !== '');
 
+type Edit = NonNullable<KeptDrafts['edits']>[string];
+
+/** The new texts of sent messages that are being written. */
+export const openEdits = ({ composer, drafts }: HvChatClientState): Array<[conversationId: string, edit: Edit]> =>
+  Object.entries(composer).flatMap(([id, { mode, targetId }]) => {
+    const text = drafts[id];
+    return mode === 'edit' && text ? [[id, { targetId, text }]] : [];
+  });
+
 /** Drafts of accounts that are not shown now. */
 const stash = new Map<string, KeptDrafts>();
 
@@ -86,22 +95,42 @@ export function stashDrafts() {
   const state = chatState();
   const { accountId } = state.status;
   const drafts = unsentDrafts(state);
-  if (state.slot === null || accountId === null || drafts.length === 0) return;
+  const edits = openEdits(state);
+  if (state.slot === null || accountId === null || drafts.length + edits.length === 0) return;
   stash.set(state.slot, {
     accountId,
     drafts: Object.fromEntries(drafts.map(([id, { text }]) => [id, text])),
     replies: Object.fromEntries(drafts.flatMap(([id, { replyTo }]) => (replyTo === null ? [] : [[id, replyTo]]))),
+    edits: Object.fromEntries(edits),
   });
 }
 
-const withReplies = (replies: KeptDrafts['replies']): ChatData['composer'] =>
-  Object.fromEntries(Object.entries(replies).map(([id, targetId]) => [id, { mode: 'reply', targetId }]));
+/** The composers as they were left. */
+function composersOf({
+  drafts,
+  replies,
+  edits = {},
+}: KeptDrafts): Pick<ChatData, 'drafts' | 'composer' | 'displacedDrafts'> {
+  const composers = {
+    drafts: { ...drafts },
+    composer: Object.fromEntries(
+      Object.entries(replies).map(([id, targetId]): [string, ComposerMode] => [id, { mode: 'reply', targetId }]),
+    ),
+    displacedDrafts: {} as Record<string, Draft>,
+  };
+  for (const [id, { targetId, text }] of Object.entries(edits)) {
+    composers.displacedDrafts[id] = { text: drafts[id] ?? '', replyTo: replies[id] ?? null };
+    composers.drafts[id] = text;
+    composers.composer[id] = { mode: 'edit', targetId };
+  }
+  return composers;
+}
 
 /** Only the account that wrote them gets them back. */
 export function takeStashedDrafts(slot: string, accountId: string | null): Partial<ChatData> {
   const kept = stash.get(slot);
   stash.delete(slot);
-  return kept && kept.accountId === accountId ? { drafts: kept.drafts, composer: withReplies(kept.replies) } : {};
+  return kept && kept.accountId === accountId ? composersOf(kept) : {};
 }
 
 export function forgetStashedDrafts(isGone: (slot: string) => boolean = () => true) {
@@ -110,19 +139,25 @@ export function forgetStashedDrafts(isGone: (slot: string) => boolean = () => tr
 
 /** For drafts that the core kept over a reload of the page. Never replaces what the user has typed since. */
 export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip' | 'applied' {
-  const { slot: shown, status, drafts, composer } = chatState();
+  const { slot: shown, status, drafts, composer, displacedDrafts } = chatState();
   if (slot !== shown) {
     if (!stash.has(slot)) stash.set(slot, kept);
     return 'applied';
   }
   if (status.accountId === null) return 'wait';
   if (status.accountId !== kept.accountId) return 'skip';
-  const missing = Object.entries(kept.drafts).filter(([id, text]) => text !== '' && !drafts[id]);
+  const old = composersOf(kept);
+  // An edit comes back whole or not at all: its text must never become a new message.
+  const missing = Object.keys(old.drafts).filter(
+    (id) => !drafts[id] && !(composer[id] && old.composer[id]?.mode === 'edit'),
+  );
   if (missing.length === 0) return 'applied';
-  const replies = Object.fromEntries(missing.flatMap(([id]) => (kept.replies[id] ? [[id, kept.replies[id]]] : [])));
+  const pick = <Value>(from: Readonly<Record<string, Value>>) =>
+    Object.fromEntries(missing.flatMap((id) => (from[id] === undefined ? [] : [[id, from[id]]])));
   setChatState({
-    drafts: { ...drafts, ...Object.fromEntries(missing) },
-    composer: { ...withReplies(replies), ...composer },
+    drafts: { ...drafts, ...pick(old.drafts) },
+    composer: { ...pick(old.composer), ...composer },
+    displacedDrafts: { ...pick(old.displacedDrafts), ...displacedDrafts },
   });
   return 'applied';
 }
