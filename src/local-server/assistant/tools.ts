@@ -126,6 +126,13 @@ export const COMMAND_TOOLS = {
         .boolean()
         .optional()
         .describe('True: the same text to the same person was on its way already. This is that message, sent once'),
+      text_changed: z
+        .boolean()
+        .optional()
+        .describe(
+          'True: the service shows your text in other characters, because it takes marks such as * and __ as ' +
+            'formatting ("__init__.py" becomes "init.py"). If they were meant to be read, tell the user',
+        ),
     }),
   },
 };

@@ -25,6 +25,8 @@ export const MessageSendResultSchema = v.strictObject({
   chat_id: v.optional(matching(INBOX_CHAT_ID_PATTERN)),
   /** The same text to the same person was on its way already: this is that message. */
   duplicate: v.optional(v.boolean()),
+  /** The service shows the message in other characters: it has taken some of them as formatting. */
+  text_changed: v.optional(v.boolean()),
 });
 
 const SentBySchema = v.strictObject({

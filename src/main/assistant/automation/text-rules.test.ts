@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { planTypingSteps, typingDurationMs } from './composer/typing-plan';
 import { tryNormalizePhone } from './phone';
 import { parseReadTarget, parseSendTarget } from './telegram/targets';
-import { cleanString, displayedMatches, normalizeMessageText } from './text-rules';
+import { cleanString, displayedMatches, isAltered, normalizeMessageText } from './text-rules';
 
 test.each([
   ['  hello \r\nworld \t \n\n', 'hello\nworld'],
@@ -24,6 +24,13 @@ test.each([
   ['Yes', 'Yes please', false],
   ['*', '_', false],
 ])('the bubble %j', (shown, sent, isSame) => expect(displayedMatches(shown, sent)).toBe(isSame));
+
+test.each([
+  ['init.py', '__init__.py', true],
+  ['two  lines ', 'two\nlines', false],
+  [`${LONG.slice(0, 70)}… Read more`, LONG, false],
+  ['a newer message', 'Yes', false],
+])('the bubble %j for the message %j', (shown, sent, isOther) => expect(isAltered(shown, sent)).toBe(isOther));
 
 test.each([
   ['+62 812-3456-7890', '6281234567890'],

@@ -34,6 +34,12 @@ export const looseText = (text: string) =>
     .replace(/[*_~` ]/g, '')
     .toLowerCase();
 
+const withoutSpaces = (text: string) => collapseWs(text).replaceAll(' ', '');
+
+/** Whether a bubble shows the message in other characters, as where a service takes some of them as formatting. */
+export const isAltered = (displayed: string, sent: string) =>
+  looseText(displayed) === looseText(sent) && withoutSpaces(displayed) !== withoutSpaces(sent);
+
 /** Whether a bubble shows the message, also when the page has cut it short behind a "Read more". */
 export function displayedMatches(displayed: string, sent: string): boolean {
   const shown = looseText(displayed);

@@ -159,6 +159,7 @@ export const en = {
     message: 'Message',
     send: 'Send',
     pending: 'Sent, but the service has not confirmed it yet.',
+    textChanged: 'The service shows your text in other characters, because it takes some as formatting.',
     maybeSent: 'The message may have been sent. Read the chat again before you repeat it.',
     reload: 'Reload the service',
   },

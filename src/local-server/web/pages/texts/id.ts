@@ -161,6 +161,7 @@ export const id: typeof en = {
     message: 'Pesan',
     send: 'Kirim',
     pending: 'Terkirim, tetapi belum dikonfirmasi oleh layanan.',
+    textChanged: 'Layanan menampilkan teks Anda dengan karakter lain, karena sebagian dianggap sebagai format.',
     maybeSent: 'Pesan mungkin sudah terkirim. Baca lagi chat ini sebelum mengulanginya.',
     reload: 'Muat ulang layanan',
   },

@@ -8,6 +8,7 @@ import type { AutomationContext } from '../adapter';
 import { AutomationError, ChatChangedError, errorName } from '../errors';
 import type { PageAgent } from '../page-agent';
 import type { PageDriver } from '../page-driver';
+import { isAltered } from '../text-rules';
 import { remaining } from '../waits';
 import { type ComposerPlace, type ComposerPort, createComposerPort, isEmpty, type Snapshot } from './port';
 import { showsMessage, typeAndSubmit } from './submit';
@@ -107,15 +108,16 @@ async function confirm(port: ComposerPort, snapshot: Snapshot, job: SendJob): Pr
   });
   if (!bubble) return { status: 'pending', chat };
   if (bubble.status === 'error') throw new AutomationError('failed', 'layanan menandai pesan gagal terkirim');
-  const status = bubble.status === 'sent' ? 'sent' : 'pending';
+  const result: MessageSendResult = { status: bubble.status === 'sent' ? 'sent' : 'pending', chat };
+  if (isAltered(bubble.text, text)) result.text_changed = true;
   const rawId = bubble.id;
-  if (!rawId || rawId.length > 512) return { status, chat };
+  if (!rawId || rawId.length > 512) return result;
   attempt(
     () => context.onSentVerified?.({ rawId, chatKey: job.guard?.identity?.key ?? null, chat }),
     () => context.log.debug('pencatat gelembung terkirim gagal'),
   );
   const messageId = job.messageIdOf(rawId);
-  return messageId ? { status, chat, message_id: messageId } : { status, chat };
+  return messageId ? { ...result, message_id: messageId } : result;
 }
 
 /** The message's bubble, with the last status that it showed in time. */

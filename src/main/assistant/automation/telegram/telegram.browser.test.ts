@@ -67,7 +67,8 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 
   test('marks of formatting are taken all or none, and leave the next message plain', async () => {
-    expect(await send('@sari_w', 'Hello *one* and _two_')).toBe('sent');
+    const outcome = layout === 'today' ? 'sent, changed' : 'sent';
+    expect(await send('@sari_w', 'Hello *one* and _two_')).toBe(outcome);
     expect(await send('@sari_w', 'Hello')).toBe('sent');
     const first =
       layout === 'today' ? { text: 'Hello one and two', isFormatted: true } : { text: 'Hello *one* and _two_' };
