@@ -149,7 +149,7 @@ function CatalogCard({ entry, onPick }: { entry: PublicCatalogEntry; onPick: Pic
           )}
         </span>
       </span>
-      <span className="mt-2.5 line-clamp-3 text-caption text-muted">{entryDescription(translator, entry)}</span>
+      <span className="mt-2.5 text-caption text-muted">{entryDescription(translator, entry)}</span>
     </button>
   );
 }
