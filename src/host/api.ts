@@ -457,7 +457,6 @@ export type Page = {
   stopFind(action: 'clearSelection' | 'keepSelection' | 'activateSelection'): void;
   onFindResult: Listen<FindResult>;
   edit(command: EditCommand): void;
-  replaceMisspelling(word: string): void;
   /** A picture that the page shows, by its address. Fails when there is nothing to copy. */
   copyImage(address: string): Promise<void>;
   download(address: string): void;
@@ -641,8 +640,6 @@ export type ContextMenuFacts = Point & {
   selection: string;
   isEditable: boolean;
   can: Readonly<Record<EditCommand, boolean>>;
-  misspelledWord: string;
-  suggestions: readonly string[];
 };
 
 /** Reading a frame that is gone may throw. */
@@ -702,7 +699,6 @@ export type Session = {
   clearCodeCache(): Promise<void>;
   /** Page storage is on disk when it answers. */
   flushStorage(): Promise<void>;
-  addWord(word: string): void;
   /** With the session's cookies and route. Failures name the engine's ERR_ code. */
   fetch(address: string, options?: FetchOptions): Promise<FetchResponse>;
   /** Development builds under test only: one more authority for the host's own connections, of all sessions. */

@@ -457,8 +457,6 @@ export function createPage(deps: PageDeps) {
       isEditable,
       selection,
       can: { ...can, delete: canCut, selectAll: !isEditable || hasText },
-      misspelledWord: '', // the browser keeps its spelling to itself
-      suggestions: [],
     };
   }
 
@@ -691,9 +689,6 @@ export function createPage(deps: PageDeps) {
     edit(command: EditCommand) {
       page.focus();
       deps.loans.afterLoans(() => void (page.isFocused && input.edit(command)));
-    },
-    replaceMisspelling(word: string) {
-      deps.loans.afterLoans(() => void input.insertText(word).catch(report));
     },
     copyImage: pictures.copy,
     download(address: string) {

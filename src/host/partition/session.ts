@@ -143,7 +143,6 @@ export function createPartition(deps: PartitionDeps) {
       await livePage.closeKeeper();
       await new Promise((resolve) => setTimeout(resolve, waitMs).unref());
     },
-    addWord() {},
     fetch: createSessionFetch({
       lane,
       cookies: jar.cookies,

@@ -368,7 +368,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     stopFind() {},
     onFindResult: events.findResult.listen,
     edit() {},
-    replaceMisspelling() {},
     async copyImage() {},
     download() {},
     openDeveloperTools() {
@@ -578,8 +577,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
           selection: '',
           isEditable: false,
           can,
-          misspelledWord: '',
-          suggestions: [],
           ...facts,
         });
       },

@@ -118,7 +118,6 @@ export function createMemorySession(
     clearHostCache: () => call('clearHostCache'),
     clearCodeCache: () => call('clearCodeCache'),
     flushStorage: () => call('flushStorage'),
-    addWord() {},
     async fetch(address) {
       throw new Error(`ERR_INTERNET_DISCONNECTED: ${new URL(address).host}`);
     },

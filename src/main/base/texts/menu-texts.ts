@@ -74,8 +74,6 @@ export const menuTexts = {
   'ctx.copy': { id: 'Salin', en: 'Copy' },
   'ctx.paste': { id: 'Tempel', en: 'Paste' },
   'ctx.selectAll': { id: 'Pilih semua', en: 'Select all' },
-  'ctx.addToDictionary': { id: 'Tambahkan ke kamus', en: 'Add to dictionary' },
-  'ctx.noSuggestions': { id: 'Tidak ada saran ejaan', en: 'No spelling suggestions' },
   'ctx.copyLink': { id: 'Salin alamat tautan', en: 'Copy link address' },
   'ctx.openLink': { id: 'Buka tautan di browser', en: 'Open link in browser' },
   'ctx.inspect': { id: 'Periksa elemen', en: 'Inspect element' },

@@ -15,8 +15,6 @@ const plain: ContextMenuFacts = {
   selection: '',
   isEditable: false,
   can: { undo: false, redo: false, cut: true, copy: true, paste: true, delete: true, selectAll: true },
-  misspelledWord: '',
-  suggestions: [],
 };
 const SERVICE: ContextMenuOptions = { lang: 'en', allowLinks: true, allowInspect: false };
 
@@ -28,20 +26,13 @@ const describe = (entries: readonly MenuEntry[]) =>
 
 const EDITING = '(Undo) (Redo) - Cut Copy Paste - Select all';
 const IMAGE = { mediaType: 'image', hasImage: true } as const;
-const misspelled = { isEditable: true, misspelledWord: 'teh', suggestions: [...'12345678'] };
 
 const menus: Array<[string, Partial<ContextMenuFacts>, Partial<ContextMenuOptions>, string]> = [
   ['plain text', {}, {}, ''],
   ['plain text, for developers', {}, { allowInspect: true }, 'Inspect element'],
   ['a blank selection', { selection: ' \n' }, {}, ''],
   ['a selection', { selection: 'hi' }, {}, 'Copy'],
-  ['a misspelled word', misspelled, {}, `1 2 3 4 5 Add to dictionary - ${EDITING}`],
-  [
-    'a word nobody knows',
-    { ...misspelled, suggestions: [] },
-    {},
-    `(No spelling suggestions) Add to dictionary - ${EDITING}`,
-  ],
+  ['a field', { isEditable: true }, {}, EDITING],
   ['a link to write to', { linkUrl: 'mailto:a@b.example' }, {}, ''],
   [
     'a picture in a link',

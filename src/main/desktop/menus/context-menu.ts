@@ -7,7 +7,6 @@ import { contextDownloadAllowed } from '../../services/catalog/context-download'
 import type { ContextMenuActions } from '../../services/views/views-deps';
 import { tidySeparators } from './tidy-separators';
 
-const MAX_SUGGESTIONS = 5;
 const SEPARATOR: MenuEntry = { type: 'separator' };
 
 export type ContextMenuOptions = {
@@ -28,18 +27,6 @@ export function buildContextMenu(
     run,
     isEnabled,
   });
-
-  function spelling(): MenuEntry[] {
-    const { misspelledWord, suggestions } = facts;
-    if (!facts.isEditable || !misspelledWord) return [];
-    const words = suggestions.slice(0, MAX_SUGGESTIONS).map((word): MenuEntry => {
-      return { label: word, run: () => actions.replaceMisspelling(word) };
-    });
-    return [
-      ...(words.length > 0 ? words : [item('ctx.noSuggestions', () => {}, false)]),
-      item('ctx.addToDictionary', () => actions.addToDictionary(misspelledWord)),
-    ];
-  }
 
   function link(): MenuEntry[] {
     const { linkUrl } = facts;
@@ -77,6 +64,6 @@ export function buildContextMenu(
   }
 
   const inspector = allowInspect ? [item('ctx.inspect', () => actions.inspect(x, y))] : [];
-  const groups = [spelling(), link(), picture(), editing(), inspector];
+  const groups = [link(), picture(), editing(), inspector];
   return tidySeparators(groups.flatMap((group) => [...group, SEPARATOR]));
 }

@@ -1,4 +1,4 @@
-// The right click in the main window's own page: editing and spelling. Links there are the application's buttons.
+// The right click in the main window's own page: editing. Links there are the application's buttons.
 import type { Host, Page, Window } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { ContextMenuActions } from '../../services/views/views-deps';
@@ -19,8 +19,6 @@ export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiP
     copy: () => page.edit('copy'),
     paste: () => page.edit('paste'),
     selectAll: () => page.edit('selectAll'),
-    replaceMisspelling: (word) => page.replaceMisspelling(word),
-    addToDictionary: (word) => page.session.addWord(word),
     inspect: (x, y) => page.inspectAt({ x, y }),
     copyImage: nothing,
     downloadUrl: nothing,

@@ -90,8 +90,6 @@ export type ContextMenuActions = {
   copy(): void;
   paste(): void;
   selectAll(): void;
-  replaceMisspelling(word: string): void;
-  addToDictionary(word: string): void;
   copyLink(address: string): void;
   openLink(address: string): void;
   inspect(x: number, y: number): void;

@@ -48,8 +48,6 @@ export function createContextMenu(deps: ContextMenuDeps) {
       copy: () => page.edit('copy'),
       paste: () => page.edit('paste'),
       selectAll: () => page.edit('selectAll'),
-      replaceMisspelling: (word) => page.replaceMisspelling(word),
-      addToDictionary: (word) => page.session.addWord(word),
       copyLink: (address) => host.clipboard.writeText(address),
       openLink: (address) => deps.openExternal(address, serviceId),
       inspect: (x, y) => page.inspectAt({ x, y }),
