@@ -180,8 +180,9 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
       'app.status': { version: '0.1.0', uptime_s: 600, locked: false, ai_paused: false },
       'ai.set_paused': { ai_paused: true },
       'app.update': { state: 'up_to_date' },
+      'message.send': { status: 'sent', text_changed: true },
     };
-    return { ok: true, result: results[type] ?? { status: 'sent' } };
+    return { ok: true, result: results[type] ?? {} };
   });
   const epoch = randomUUID();
   const row = (chat: string, preview: string, unread: number) => ({
@@ -217,6 +218,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   await fill('Message', 'Yes, see you there');
   await press('Send');
   await page.getByRole('log').getByText('Yes, see you there').waitFor();
+  await sees('in other characters');
   messages.push({ direction: 'in', author: 'Sari', text: 'Great!', time: '12:03' });
   report(2, [row('Sari', 'Great!', 1), row('Budi', 'The invoice is attached, have a look when you can', 3)]);
   await page.getByRole('log').getByText('Great!').waitFor();
