@@ -8,7 +8,13 @@ import type { KeyHold } from './key-hold';
 import { createSerialQueue } from './serial-queue';
 import type { ScreenPicture, X11, XWindow } from './x11';
 
-export type OsWindowDeps = { engine: Engine; x11: X11 | null; keyHold: Pick<KeyHold, 'watch'>; report: ReportError };
+export type OsWindowDeps = {
+  engine: Engine;
+  x11: X11 | null;
+  keyHold: Pick<KeyHold, 'watch'>;
+  firstBackground: () => string;
+  report: ReportError;
+};
 export type OsWindow = ReturnType<typeof createOsWindow>;
 
 const FIRST_STATE: WindowState = {
@@ -29,9 +35,11 @@ const isInside = ({ x, y, width, height }: Rectangle, point: Point) =>
   point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 
 const HIDE_DELAY_MS = 20;
+const EARLY_LOOKS = 100;
+const EARLY_LOOK_MS = 15;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
-export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
+export function createOsWindow({ engine, x11, keyHold, firstBackground, report }: OsWindowDeps) {
   const { shell } = engine;
   const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
   const closeAsked = createEventSource(report);
@@ -43,6 +51,25 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
   let windowId = 0;
   let bars: DragRegions = { drag: [], noDrag: [] };
   let xWindow: XWindow | null = null;
+  let background: string | null = null;
+
+  /** The browser shows its window in a colour of its own, long before the page in it is there. */
+  async function hideEarly() {
+    for (let looks = 0; looks < EARLY_LOOKS && xWindow === null && x11; looks++) {
+      const [early] = await x11.findWindows(engine.processId);
+      if (early !== undefined) await x11.setBackground(early, background ?? firstBackground());
+      if (early !== undefined && isMapped && !isWanted && (await x11.isMapped(early))) {
+        isMapped = false;
+        return x11.unmap(early);
+      }
+      await new Promise((resolve) => setTimeout(resolve, EARLY_LOOK_MS));
+    }
+  }
+  const stopWaiting = engine.onTarget(({ url }) => {
+    if (!url.startsWith('isolated-app:')) return;
+    stopWaiting();
+    hideEarly().catch(report);
+  });
 
   const isOnBar = (point: Point) =>
     bars.drag.some((place) => isInside(place, point)) && !bars.noDrag.some((place) => isInside(place, point));
@@ -115,6 +142,7 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
       xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
       state = Object.freeze(await shell.call<WindowState>('readWindowState'));
       if (xWindow === null) return shell.call('watchWindowPlace');
+      if (background) await x11?.setBackground(xWindow, background);
       await x11?.onMoved(xWindow, reportSoon);
       guardBars();
       await keyHold.watch(xWindow);
@@ -137,6 +165,11 @@ export function createOsWindow({ engine, x11, keyHold, report }: OsWindowDeps) {
       bars = next;
       void shell.call('setDragRegions', next.drag, next.noDrag);
       guardBars();
+    },
+    /** Where the browser has not drawn yet. */
+    setBackground(colour: string) {
+      background = colour;
+      if (xWindow !== null) x11?.setBackground(xWindow, colour).catch(report);
     },
     onChanged: changed.listen,
     onCloseAsked: closeAsked.listen,

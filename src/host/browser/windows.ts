@@ -100,6 +100,11 @@ export function createWindows(deps: WindowsDeps) {
     };
   }
 
+  function paintBackground(colour: string) {
+    shell.call('setWindowBackground', colour);
+    os.setBackground(colour);
+  }
+
   /** Which window the system's one stands for: the main window, before it is shown the splash, else nothing. */
   function present(wantsFocus: boolean) {
     const visible = entries.filter(({ place, window }) => place === 'system' && window.isVisible);
@@ -357,7 +362,7 @@ export function createWindows(deps: WindowsDeps) {
       },
       mayTakePageTitle: mayTakePageTitle.ask,
       setBackground(colour: string) {
-        if (kind === 'main') shell.call('setWindowBackground', colour);
+        if (kind === 'main') paintBackground(colour);
         ownPage?.view.setBackground(colour);
       },
       setTitleBarColors({ background }: TitleBarColors) {
@@ -444,7 +449,8 @@ export function createWindows(deps: WindowsDeps) {
     entries.push(entry);
     if (place === 'panel') shell.call('createPanel', id);
     if (title) window.setTitle(title);
-    if (options.background && kind === 'main') shell.call('setWindowBackground', options.background);
+    if (options.background && place === 'system') os.setBackground(options.background);
+    if (options.background && kind === 'main') paintBackground(options.background);
     if (options.titleBar) window.setTitleBarColors(options.titleBar);
     deps.onCreated(window);
     if (poster) shell.call('createPoster', id, poster).then(() => isDestroyed || events.readyToShow.emit(), report);

@@ -111,6 +111,13 @@ export class X11 {
     return found;
   }
 
+  /** What the display itself draws where the window's program has not drawn yet, for example after it has grown. */
+  async setBackground(window: XWindow, colour: string): Promise<void> {
+    const backgroundPixel = 2;
+    const pixel = Number.parseInt(`ff${colour.slice(1)}`, 16); // alpha, red, green and blue, on the screens of today
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [window, backgroundPixel, pixel]));
+  }
+
   /** The window got another place or size. */
   async onMoved(window: XWindow, listener: () => void): Promise<void> {
     this.#moved.set(window, listener);
@@ -151,8 +158,7 @@ export class X11 {
     for (let tries = 0; tries < MAP_TRIES; tries++) {
       await this.#send(request(MAP_WINDOW, 0, [window]));
       await new Promise((resolve) => setTimeout(resolve, MAP_PAUSE_MS));
-      const attributes = await this.#ask(request(GET_ATTRIBUTES, 0, [window]));
-      if (attributes.readUInt8(26) === VIEWABLE) return;
+      if (await this.isMapped(window)) return;
     }
   }
 
@@ -200,6 +206,10 @@ export class X11 {
     const underPointer = 1;
     const focused = (await this.#ask(request(GET_INPUT_FOCUS, 0, []))).readUInt32LE(8);
     return focused === window || focused === underPointer;
+  }
+
+  async isMapped(window: XWindow): Promise<boolean> {
+    return (await this.#ask(request(GET_ATTRIBUTES, 0, [window]))).readUInt8(26) === VIEWABLE;
   }
 
   async unmap(window: XWindow): Promise<void> {
