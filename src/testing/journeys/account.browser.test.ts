@@ -80,7 +80,7 @@ test('nothing loads behind the gate; one click signs in, and the hub pairs by it
   await soon(state).toMatchObject({ account: { id: owner().id }, error: null, webControl: { hubSupported: true } });
 
   await app.ui.evaluate(() => (window as unknown as { hv: UiBridge }).hv.invoke('account:openPortal', 'home'));
-  expect(app.opened().map((address) => new URL(address).pathname)).toEqual(['/device', '/auth/handoff']);
+  await soon(() => app.opened().map((address) => new URL(address).pathname)).toEqual(['/device', '/auth/handoff']);
 });
 
 test.skipIf(!canBeSecondUser)('whoever takes the port of the ended server is told nothing', async () => {

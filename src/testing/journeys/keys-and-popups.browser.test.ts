@@ -30,7 +30,7 @@ const TITLE_BAR = { x: 250, y: 24 };
 const ADD_WORKSPACE = { x: 40, y: 110 };
 const IN_TOOLTIP = { x: 90, y: 188 };
 const IN_TILE_MENU = { x: 200, y: 300 };
-const POPUP_CLOSE = { x: 1_135, y: 63 };
+const POPUP_CLOSE = { x: 1_168, y: 111 };
 const CLOSE_ANYWAY = { x: 801, y: 445 };
 const PRINT_SAVE = { x: 1_058, y: 619 };
 /** Less red than this has a white page only behind a question. */

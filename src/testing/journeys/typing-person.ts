@@ -2,6 +2,7 @@
 // once. Nothing is attached to the browser. What stands in a field, its page tells its site; the core asks its own page.
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { InvokeChannel } from '../../shared/bridge/ui-messages';
 import { type ApplicationSetup, startApplication } from '../desk/application';
 import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
@@ -9,21 +10,23 @@ import { until } from '../desk/private-desktop';
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
   const tell = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
-    text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
+    at: Date.now(), text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
   })));
   setInterval(tell, 50);
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?') })[key]?.();
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
   text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
-    .filter((field) => !field.closest('[role=dialog][data-state=closed]')) // it fades away
+    .filter((field) => !field.closest('[role=dialog][data-state=closed], [data-hvc-composer]')) // it fades away
     .map(({ value }) => value).join(''),
+  message: document.querySelector('[data-hvc-composer]')?.value ?? '',
   hasCursor: document.hasFocus() && document.activeElement.matches('input, textarea'),
 })`;
 
-/** `window`: all fields of the application's own page. */
-export type Place = 'chat' | 'mail' | 'popup' | 'window';
-type Told = { text: string; hasKeyboard: boolean; isVisible: boolean };
+/** `message`: HV Chat's field for it; `window`: all other fields of the application's own page. */
+export type Place = 'chat' | 'mail' | 'popup' | 'message' | 'window';
+type OwnFields = { text: string; message: string; hasCursor: boolean };
+type Told = { at: number; text: string; hasKeyboard: boolean; isVisible: boolean };
 const WAIT_MS = 20_000;
 // Places in a window of the first size.
 export const AT = {
@@ -35,15 +38,22 @@ export const AT = {
   home: [287, 66],
   page: [700, 500],
   settings: [40, 768],
+  // Once there is HV Chat, its tile stands above the services.
+  hvChat: [40, 171],
+  chatBelowHvChat: [40, 231],
+  conversation: [203, 262],
+  message: [800, 735],
 } as const;
 
 export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
 
 export async function startTypingPerson(setup: ApplicationSetup = {}) {
   const told = new Map<string, Told>();
+  /** On a busy computer they overtake each other. */
+  const note = (page: string, news: Told) => news.at >= (told.get(page)?.at ?? 0) && told.set(page, news);
   const server = createServer((request, response) => {
     const { pathname, search } = new URL(request.url ?? '/', 'http://localhost');
-    if (search) told.set(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
+    if (search) note(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
     response.writeHead(200, { 'Content-Type': 'text/html' }).end(search ? '' : PAGE);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
@@ -62,19 +72,22 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
   });
   const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
 
-  const own = async (): Promise<{ text: string; hasCursor: boolean }> =>
-    JSON.parse(
-      await core.evaluate(app.processId(), `__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(OWN_FIELDS)})`),
-    );
+  const inOwnPage = <Answer>(code: string) =>
+    core.evaluate<Answer>(app.processId(), `__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
+  const own = async (): Promise<OwnFields> => JSON.parse(await inOwnPage(OWN_FIELDS));
   async function texts(): Promise<Record<Place, string>> {
     const textOf = (page: string) => told.get(page)?.text ?? '';
-    return { chat: textOf('chat'), mail: textOf('mail'), popup: textOf('popup'), window: (await own()).text };
+    const { text: window, message } = await own();
+    return { chat: textOf('chat'), mail: textOf('mail'), popup: textOf('popup'), message, window };
   }
 
   return {
     app,
     told,
     own,
+    /** As the window's page does. */
+    ask: <Answer>(channel: InvokeChannel, ...words: unknown[]) =>
+      inOwnPage<Answer>(`window.hv.invoke(...${JSON.stringify([channel, ...words])})`),
     click: ([x, y]: readonly [number, number]) => app.xdotool('mousemove', '--window', window, x, y, 'click', 1),
     /** Keys, and then a word. Answers what of it has come where. */
     async typeAfter(keys: readonly string[], word: string, delayMs: number) {

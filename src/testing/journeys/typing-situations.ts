@@ -1,8 +1,9 @@
 // Each way to open, close or switch something, and where the person sees the cursor after it.
+import { setTimeout as pause } from 'node:timers/promises';
 import { until } from '../desk/private-desktop';
 import { AT, type Place, type TypingPerson } from './typing-person';
 
-type Start = 'chat' | 'popup' | 'find bar';
+type Start = 'chat' | 'popup' | 'find bar' | 'message';
 export type Situation = {
   /** Where the cursor stands before. */
   from: Start;
@@ -16,7 +17,7 @@ export type Situation = {
 const HAND_MS = 300;
 const PALETTE = 'ctrl+shift+k';
 const OPENED = [[PALETTE], ['F1'], ['ctrl+comma'], ['ctrl+j'], ['shift+Escape']];
-const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window' } as const;
+const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window', message: 'message' } as const;
 
 /** What is opened and closed again gives the cursor back. */
 const closedAgain = (from: Start): Situation[] =>
@@ -45,6 +46,9 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return'], to: 'mail' },
   { from: 'chat', keys: ['ctrl+comma', 'pause', 'Escape'], to: 'chat' },
   { from: 'find bar', click: 'settings', keys: ['Escape'], to: 'chat' },
+  { from: 'chat', click: 'reload', keys: ['pause'], to: 'chat' },
+  { from: 'chat', click: 'home', keys: ['pause'], to: 'chat' },
+  { from: 'chat', keys: ['shift+F10', 'pause', 'Escape'], to: 'chat' },
   { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
   { from: 'popup', click: 'search', keys: ['Escape'], to: 'popup' },
   { from: 'popup', click: 'mailTile', keys: [], to: 'mail' },
@@ -52,11 +56,33 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'popup', click: 'settings', keys: ['Escape'], to: 'popup' },
 ];
 
+/** Once HV Chat has a conversation: its message field is one of the window's own, beside those that open above it. */
+export const HV_CHAT_SITUATIONS: readonly Situation[] = [
+  { from: 'message', keys: [], to: 'message' },
+  { from: 'message', keys: [PALETTE], to: 'window' },
+  ...closedAgain('message'),
+  { from: 'message', keys: ['ctrl+f'], to: 'window' },
+  { from: 'message', keys: ['ctrl+1'], to: 'chat' },
+  { from: 'message', click: 'chatBelowHvChat', keys: [], to: 'chat' },
+  { from: 'message', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return'], to: 'mail' },
+];
+
 export const describe = ({ from, click, keys, to }: Situation) =>
   `from ${from}: ${[click && `click on ${click}`, ...keys].filter(Boolean).join(', ')} → ${to}`;
 
+async function beginInHvChat({ app, own, click }: TypingPerson) {
+  const begun = async () => {
+    await app.xdotool('key', '--delay', 100, 'Escape', 'Escape');
+    for (const place of [AT.hvChat, AT.conversation, AT.message]) await click(place).then(() => pause(HAND_MS));
+    return (await own()).hasCursor;
+  };
+  await until(begun, 'the cursor in a message', 120_000);
+}
+
 /** Without haste: what comes before the situation is not what is tried. */
-async function begin({ app, told, own, click }: TypingPerson, from: Start) {
+async function begin(person: TypingPerson, from: Start) {
+  if (from === 'message') return beginInHvChat(person);
+  const { app, told, own, click } = person;
   const page = from === 'popup' ? 'popup' : 'chat';
   const isReady = () => told.get(page)?.isVisible && told.get(page)?.hasKeyboard;
   await until(
@@ -77,12 +103,17 @@ async function begin({ app, told, own, click }: TypingPerson, from: Start) {
   await until(async () => (await own()).hasCursor, 'the find bar');
 }
 
+/** A page that has been loaded again is empty: the same word would seem to have been there before. */
+const WORDS = ['kopisusu', 'tehmanis'];
+let tries = 0;
+
 /** Answers what went elsewhere than to the cursor; null: all is well. */
-export async function trySituation(person: TypingPerson, situation: Situation, delayMs: number, word = 'kopisusu') {
+export async function trySituation(person: TypingPerson, situation: Situation, delayMs: number) {
+  const word = WORDS[++tries % WORDS.length]!;
   await begin(person, situation.from);
   if (situation.click) {
     await person.click(AT[situation.click]);
-    await new Promise((later) => setTimeout(later, HAND_MS));
+    await pause(HAND_MS);
   }
   const arrived = await person.typeAfter(situation.keys, word, delayMs);
   const isRight = arrived[situation.to] === word && Object.keys(arrived).length === 1;

@@ -1,15 +1,28 @@
 import assert from 'node:assert/strict';
 import { onTestFinished, test } from 'vitest';
-import { startTypingPerson } from './typing-person';
-import { SITUATIONS, trySituation } from './typing-situations';
+import { befriend } from './typing-friend';
+import { startTypingPerson, type TypingPerson } from './typing-person';
+import { HV_CHAT_SITUATIONS, SITUATIONS, type Situation, trySituation } from './typing-situations';
 
-test('every letter stands where the cursor was seen, also right after a command', async () => {
-  const person = await startTypingPerson();
-  onTestFinished(person.stop);
+async function tryAll(person: TypingPerson, situations: readonly Situation[]) {
   const wrong: string[] = [];
-  for (const situation of SITUATIONS) {
+  for (const situation of situations) {
     const found = await trySituation(person, situation, 25);
     if (found) wrong.push(found);
   }
   assert.deepEqual(wrong, []);
+}
+
+test('every letter stands where the cursor was seen, also right after a command', async () => {
+  const person = await startTypingPerson();
+  onTestFinished(person.stop);
+  await tryAll(person, SITUATIONS);
+}, 300_000);
+
+test('the same from a message in HV Chat', async () => {
+  const person = await startTypingPerson({ server: 'own' });
+  onTestFinished(person.stop);
+  const friend = await befriend(person);
+  onTestFinished(friend.stop);
+  await tryAll(person, HV_CHAT_SITUATIONS);
 }, 300_000);

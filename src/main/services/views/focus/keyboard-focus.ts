@@ -17,6 +17,8 @@ export type WindowCursor = {
 const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false });
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
+/** The window's own page makes room for a service a moment after it was opened from HV Chat or the home screen. */
+const ROOM_MS = 300;
 
 export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft }: KeyboardFocusDeps) {
   /** Which page the person last chose. */
@@ -28,6 +30,7 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
   /** Only a page that paints can have the focus. */
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
+  let isRoomAwaited = false;
 
   const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
 
@@ -77,7 +80,8 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
     const turn = ++latestTurn;
     await page.whenFocused();
     const isWaitingForCursor = page === stage.window?.page && cursor.hasLayer && !cursor.hasCursor;
-    if (turn !== latestTurn || isCommandUnderWay || isWaitingForCursor) return;
+    const isWaitingForRoom = isRoomAwaited && stage.serviceArea === null;
+    if (turn !== latestTurn || isCommandUnderWay || isWaitingForCursor || isWaitingForRoom) return;
     letKeysGo?.();
     letKeysGo = null;
   }
@@ -104,7 +108,18 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
     const wasInWindow = chosen === 'window';
     chosen = page;
     if (wasInWindow) onWindowLeft();
+    if (page === null) waitForRoom();
     update();
+  }
+
+  function waitForRoom() {
+    if (isRoomAwaited || stage.serviceArea !== null || !livingView(stage, stage.activeId) || !isAppInFront()) return;
+    isRoomAwaited = true;
+    holdKeys();
+    timers.after(ROOM_MS, () => {
+      isRoomAwaited = false;
+      update();
+    });
   }
 
   return Object.freeze({
