@@ -33,7 +33,7 @@ test('pairs through a proxy, keeps the token sealed, and tells each end of the l
   const isConnected = () =>
     sheet()
       .getByRole('status')
-      .filter({ hasText: /^Connected/ })
+      .filter({ hasText: /^Server connected/ })
       .waitFor();
   async function openAiPage() {
     await app.ui.getByTestId('sidebar-settings').click();

@@ -49,7 +49,7 @@ async function startOffice() {
 
 const sheet = () => app.ui.getByTestId('settings');
 const isInState = (state: RegExp) => sheet().getByRole('status').filter({ hasText: state }).waitFor();
-const isConnected = () => isInState(/^Connected/);
+const isConnected = () => isInState(/^Server connected/);
 
 /** Some texts stand for less than a second, which a locator's own slow asking would miss. */
 async function shows(text: string) {

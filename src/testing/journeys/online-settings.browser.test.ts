@@ -46,7 +46,7 @@ test('a code pairs the computer, and what is then permitted reaches the hub', as
   await use('switch', 'Read · Shop');
   await check('consent');
   await use('button', 'Done');
-  await sees('Your AI server can send commands');
+  await sees('This app is linked to the Halvana server');
   expect(JSON.stringify(await app.server.command('service.list'))).toContain('whatsapp-00000a');
   await soon(storedService).toMatchObject({ ai: { read: true, send: false } });
 });

@@ -42,17 +42,24 @@ export function holdPressesFor(stillMs: number) {
       const isPress = event.key === 'Enter' || event.key === ' ';
       if (isPress && (!takesKeys || event.repeat)) event.preventDefault();
     }
+    /** Whoever has written in the box has seen it. */
+    const box = group.closest('form, [role=dialog]') ?? group;
+    const noteTyping = () => {
+      takesKeys = true;
+    };
     /** Without a pointer: Enter in a field presses the form's button, too. */
     function holdClick(event: MouseEvent) {
       if (takesKeys || event.detail > 0 || !event.isTrusted) return;
       event.preventDefault();
       event.stopPropagation();
     }
+    box.addEventListener('input', noteTyping);
     group.addEventListener('keydown', holdKey, true);
     group.addEventListener('click', holdClick, true);
     return () => {
       stopFollowing();
       stopCounting();
+      box.removeEventListener('input', noteTyping);
       group.removeEventListener('keydown', holdKey, true);
       group.removeEventListener('click', holdClick, true);
     };

@@ -76,6 +76,8 @@ test('what was typed into a form outlives whatever opens over it, and a slip of 
   await page.mouse.click(4, 300);
   assert.equal(await address.inputValue(), 'chat.toko.example');
   await page.keyboard.press('Escape');
+  assert.equal(await address.inputValue(), 'chat.toko.example');
+  await page.getByTestId('add-service').getByRole('button', { name: 'Close' }).click();
   await page.getByTestId('add-service').waitFor({ state: 'detached' });
 });
 
