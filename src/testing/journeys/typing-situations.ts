@@ -64,7 +64,7 @@ export const HV_CHAT_SITUATIONS: readonly Situation[] = [
   { from: 'message', keys: ['ctrl+f'], to: 'window' },
   { from: 'message', keys: ['ctrl+1'], to: 'chat' },
   { from: 'message', click: 'chatBelowHvChat', keys: [], to: 'chat' },
-  { from: 'message', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return'], to: 'mail' },
+  { from: 'message', keys: [PALETTE, 'm', 'a', 'i', 'l', 'Return', 'pause'], to: 'mail' },
 ];
 
 export const describe = ({ from, click, keys, to }: Situation) =>
@@ -87,7 +87,8 @@ async function begin(person: TypingPerson, from: Start) {
   const isReady = () => told.get(page)?.isVisible && told.get(page)?.hasKeyboard;
   await until(
     async () => {
-      await app.xdotool('key', '--delay', 100, 'Escape', 'Escape');
+      await app.xdotool('key', '--delay', 100, 'ctrl+a', 'BackSpace', 'Escape', 'Escape'); // a half-filled form stays
+
       await click(AT.chatTile);
       await until(() => told.get('chat')?.isVisible, '', 10_000).catch(() => {});
       await click(AT.page);

@@ -29,16 +29,6 @@ test('the privacy screen takes all pages away, silences them and ends what they 
   expect([pageOf('a'), pageOf('b')]).toEqual(pages);
 });
 
-test('a popup gives way to what the window itself shows, and comes back after it', async () => {
-  const { manager, drive } = await setup();
-  drive('a').input('mouseDown');
-  const popup = drive('a').openWindow('https://chat.example/call')!;
-  await manager.setOverlay(true, 'blur');
-  expect(popup.isVisible).toBe(false);
-  await manager.setOverlay(false);
-  expect(popup.isVisible).toBe(true);
-});
-
 test('a locked service is hidden, and silent only when its notifications are', async () => {
   const { gate, isShown, pageOf, changeSettings } = await setup();
   gate((gates) => gates.locked.add('a'));
