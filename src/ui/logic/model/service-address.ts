@@ -10,11 +10,14 @@ const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 /** A single word is more likely a slip than the name of a server, unless a scheme stands before it. */
 const isFullHost = (host: string) => host === 'localhost' || host.startsWith('[') || host.includes('.');
 
-/** Programs on one's own computer and network seldom have a certificate. */
+/** Of this computer or its network, where programs seldom have a certificate. */
+export const isLocalHost = (host: string) =>
+  /(?:^|\.)localhost$/.test(host) || isLocalAddress(host.replace(/^\[|\]$/g, ''));
+
 function schemeFor(text: string): 'http' | 'https' {
   const url = URL.canParse(`http://${text}`) ? new URL(`http://${text}`) : null;
   if (!url || url.port.endsWith('443')) return 'https';
-  return /(?:^|\.)localhost$/.test(url.hostname) || isLocalAddress(url.hostname) ? 'http' : 'https';
+  return isLocalHost(url.hostname) ? 'http' : 'https';
 }
 
 export function checkTypedAddress(typed: string): AddressCheck {

@@ -16,6 +16,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { serviceAction, updateService } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
+import { isLocalHost } from '../../logic/model/service-address';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { contentErrorText } from './content-error-text';
@@ -37,9 +38,11 @@ const ICONS: Record<ServiceLoadErrorKind, LucideIcon> = {
   unknown_type: PackageX,
 };
 
-/** Nothing at the address speaks https; an address typed without its scheme is taken for https. */
-const hasNoHttps = ({ kind, code }: ServiceLoadError) =>
-  kind === 'refused' || kind === 'timeout' || code === 'ERR_SSL_PROTOCOL_ERROR';
+/** Elsewhere somebody on the way could stop https, and would then read the sign-in. */
+const mayGoWithoutHttps = ({ kind, code }: ServiceLoadError, address: string) =>
+  (kind === 'refused' || kind === 'timeout' || code === 'ERR_SSL_PROTOCOL_ERROR') &&
+  address.startsWith('https:') &&
+  isLocalHost(new URL(address).hostname);
 
 const NO_DETAILS: ServiceLoadError = { code: '', message: '', kind: 'generic', retryAt: null };
 
@@ -79,7 +82,7 @@ function ErrorPanel({ service, error }: { service: ServiceInstance; error: Servi
           {hasOwnAddress && (
             <Button onClick={() => openServiceSettings(service.id, 'url')}>{t('content.changeUrl')}</Button>
           )}
-          {hasOwnAddress && hasNoHttps(error) && service.url.startsWith('https:') && (
+          {hasOwnAddress && mayGoWithoutHttps(error, service.url) && (
             <Button
               variant="ghost"
               onClick={() => void updateService(service.id, { url: service.url.replace('https:', 'http:') })}

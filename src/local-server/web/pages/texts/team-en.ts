@@ -29,8 +29,8 @@ export const teamEn = {
   liveViewModes: { off: 'Off', view: 'Watch', control: 'Control' },
   liveViewOnly: 'Without Read it is not in their sidebar. They find it here, under Live View.',
   notAllowed: {
-    read: 'The computer does not allow reading yet. Open the service’s settings there, then AI & web.',
-    send: 'The computer does not allow sending yet. Open the service’s settings there, then AI & web.',
+    read: 'The computer does not allow reading yet. Open the service’s settings there, then AI.',
+    send: 'The computer does not allow sending yet. Open the service’s settings there, then AI.',
     pc_live_view: 'Live View is off on the computer. Turn it on there: Settings › Live View.',
     team_device_disabled: 'Team access is off on the computer. Turn it on there: Settings › Team.',
     web_control_disabled:

@@ -33,8 +33,8 @@ export const teamId: typeof teamEn = {
   liveViewOnly:
     'Tanpa Baca, layanan ini tidak ada di sidebar mereka. Mereka menemukannya di sini, di Tampilan Langsung.',
   notAllowed: {
-    read: 'Komputernya belum mengizinkan membaca. Buka pengaturan layanan di sana, lalu AI & web.',
-    send: 'Komputernya belum mengizinkan mengirim. Buka pengaturan layanan di sana, lalu AI & web.',
+    read: 'Komputernya belum mengizinkan membaca. Buka pengaturan layanan di sana, lalu AI.',
+    send: 'Komputernya belum mengizinkan mengirim. Buka pengaturan layanan di sana, lalu AI.',
     pc_live_view: 'Tampilan Langsung mati di komputernya. Nyalakan di sana: Pengaturan › Tampilan Langsung.',
     team_device_disabled: 'Akses tim mati di komputernya. Nyalakan di sana: Pengaturan › Tim.',
     web_control_disabled: 'Kontrol dari web mati di komputernya (Pengaturan › Akun), atau Layar Privasinya menyala.',
