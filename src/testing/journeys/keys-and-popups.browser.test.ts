@@ -202,6 +202,7 @@ test('a popup stays with its service, and is not closed over unsaved work withou
   await until(async () => (await redAt(700, 600)) > SELECTED, 'the end of the question', WAIT_MS);
   await goesOn();
   await askToClose();
+  await new Promise((later) => setTimeout(later, 1_000)); // a box that has just appeared takes no click
   await click(CLOSE_ANYWAY.x, CLOSE_ANYWAY.y);
   await sees('chat', { hasKeyboard: true });
 
