@@ -198,3 +198,19 @@ test('the preview cannot turn itself around, and a locked service does not show 
     'The AI assistant wants to send a message in Shop. Open Halvana to review.',
   ]);
 });
+
+test('a pause, a kill rule and a sign of restriction reach the message that is being typed', async () => {
+  const rig = await prepareConsentedGuard();
+  rig.setPolicy({ ai_per_minute: 1 });
+  const { exec } = await rig.ticket();
+  exec.claim({ refs: ['Sari'], domLastIn: rig.now() }, 'Hi', false);
+  expect(exec.mayGoOn()).toBeNull(); // it is itself the one message of this minute
+  await rig.guard.pause(WA);
+  expect(exec.mayGoOn()?.code).toBe('send_paused');
+  await rig.guard.resume(WA);
+  expect(exec.mayGoOn()).toBeNull();
+  rig.guard.reportRestriction(WA, 'banner');
+  expect(exec.mayGoOn()?.code).toBe('send_paused');
+  rig.setPolicy({}, [killRule('send')]);
+  expect(exec.mayGoOn()?.code).toBe('automation_disabled');
+});

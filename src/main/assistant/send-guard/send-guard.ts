@@ -15,7 +15,7 @@ import type { CancelTimer, Timers } from '../../base/timing/timers';
 import { sleep } from '../automation/waits';
 import { createApprovals } from './approvals';
 import { createChatNames } from './chat-names';
-import { checkPre, type Send } from './checks/pre-checks';
+import { checkPre, checkStanding, type Send, type StandingFacts } from './checks/pre-checks';
 import { type LimitFacts, resolveSendLimits } from './checks/send-limits';
 import type { SendGuard } from './contract';
 import type { GuardedService } from './guarded-service';
@@ -143,6 +143,7 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
   const tickets = createTickets({
     store,
     checkPre: checkSend,
+    checkStanding: (send) => checkStanding(standingOf(send)),
     allowsNewContacts: (id) => resolveServiceGuard(findService(id) ?? {}).newContacts,
     pauses,
     onCommitted: (id) => lastCommittedAt.set(id, now()),
@@ -184,9 +185,12 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     return resolveSendLimits(facts, instanceId, sendGuardFamily(serviceType), origin);
   }
 
-  function checkSend(send: Send) {
+  function standingOf(send: Send): StandingFacts {
     const kill = policies.matchingKill(send.serviceType, 'send');
-    return checkPre({ ledger: store.get(), send, kill, limits: limitsOf(send), now: now(), lang: lang() });
+    return { ledger: store.get(), send, kill, now: now(), lang: lang() };
+  }
+  function checkSend(send: Send) {
+    return checkPre({ ...standingOf(send), limits: limitsOf(send) });
   }
 
   function isAllowed(id: string, operation: 'read' | 'events') {

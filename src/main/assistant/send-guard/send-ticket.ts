@@ -66,6 +66,8 @@ export type SendGuardExec = {
   checkChat(chat: SendChatEvidence, text: string): SendGuardRejection | null;
   /** Checks everything once more and writes the send to the disk. Nothing may be typed before it answers null. */
   claim(chat: SendChatEvidence, text: string, newContact: boolean): SendGuardRejection | null;
+  /** To be asked before each piece that is typed, and before the send: the user may press "Pause" meanwhile. */
+  mayGoOn(): SendGuardRejection | null;
   typing(): TypingPlan;
   restricted(reason: RestrictionReason): void;
   /** The number has no chat at the service. */

@@ -42,6 +42,7 @@ async function send(to: string, text = 'Hello', hooks: Partial<SendGuardExec> = 
     newContact: note('newContact'),
     checkChat: note('checkChat'),
     claim: note('claim'),
+    mayGoOn: () => null,
     restricted: note('restricted'),
     newContactMissing: note('newContactMissing'),
     typing: () => ({ cpsMin: 6, cpsMax: 10, maxMs: 80, scale: 0.01 }),

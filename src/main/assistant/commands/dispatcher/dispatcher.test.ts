@@ -301,7 +301,7 @@ describe('time', () => {
 describe('the send guard', () => {
   function guarded() {
     const settled: string[] = [];
-    const exec = {} as SendGuardExec;
+    const exec = { mayGoOn: () => null } as unknown as SendGuardExec;
     const ticket: SendGuardTicket = {
       kind: 'ticket',
       instanceId: 'a',
@@ -377,6 +377,18 @@ describe('the send guard', () => {
     expect(rig.runs[0]!.request.sendGuard?.exec).toBe(rig.exec);
     await rig.finish(0, failed(code));
     expect(rig.settled).toEqual([end]);
+  });
+
+  test('while it runs, a message may go on only as long as the guard and the permissions agree', async () => {
+    const rig = guarded();
+    await rig.deliver();
+    await rig.answer();
+    const { refusal } = rig.runs[0]!.request;
+    expect(refusal?.()).toBeNull();
+    rig.exec.mayGoOn = () => ({ kind: 'rejected', code: 'send_paused', check: 'G3', message: '', retryAt: null });
+    expect(refusal?.()).toMatchObject({ code: 'send_paused' });
+    rig.world.ai.enabled = false;
+    expect(refusal?.()).toMatchObject({ code: 'paused' });
   });
 
   test('what the executor has settled stays so', async () => {

@@ -86,7 +86,7 @@ export function createExecution(
       ...(ticket && { sendGuard: ticket }),
       refusal() {
         const recheck = checks.preCheck(command);
-        return recheck.ok ? null : recheck.error;
+        return recheck.ok ? (ticket?.exec.mayGoOn() ?? null) : recheck.error;
       },
     };
     if (type === 'unread.list') return awaitExecutor(job, request, check);

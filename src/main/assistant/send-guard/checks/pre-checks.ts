@@ -21,16 +21,16 @@ export type Send = {
   readonly origin: SendOrigin;
 };
 
-export type PreCheckFacts = {
+export type StandingFacts = {
   ledger: SendGuardLedger;
   send: Send;
   kill: AutomationKillRule | undefined;
-  limits: readonly SendLimit[];
   now: number;
   lang: Lang;
 };
+export type PreCheckFacts = StandingFacts & { limits: readonly SendLimit[] };
 
-function checkKillRule({ kill, send: { serviceType }, lang }: PreCheckFacts) {
+function checkKillRule({ kill, send: { serviceType }, lang }: StandingFacts) {
   if (!kill) return null;
   const values = {
     service: SERVICE_NAMES.get(serviceType) ?? serviceType,
@@ -47,7 +47,7 @@ function checkKillRule({ kill, send: { serviceType }, lang }: PreCheckFacts) {
   );
 }
 
-function checkWhatsAppStanding({ ledger, send: { instanceId, serviceType }, now, lang }: PreCheckFacts) {
+function checkWhatsAppStanding({ ledger, send: { instanceId, serviceType }, now, lang }: StandingFacts) {
   if (sendGuardFamily(serviceType) !== 'whatsapp') return null;
   if (!findConsent(ledger, instanceId, 'wa_send_risk'))
     return reject(lang, 'consent_required', 'G2', 'rej.consent_required');
@@ -71,5 +71,8 @@ function checkLimits({ limits, now, lang }: PreCheckFacts) {
   return null;
 }
 
-export const checkPre = (facts: PreCheckFacts): SendGuardRejection | null =>
-  checkKillRule(facts) ?? checkWhatsAppStanding(facts) ?? checkLimits(facts);
+/** What the user, the vendor or a restricted account can stop at any moment, also while a message is being typed. */
+export const checkStanding = (facts: StandingFacts): SendGuardRejection | null =>
+  checkKillRule(facts) ?? checkWhatsAppStanding(facts);
+
+export const checkPre = (facts: PreCheckFacts): SendGuardRejection | null => checkStanding(facts) ?? checkLimits(facts);

@@ -42,6 +42,7 @@ type TicketRecord = {
 export type TicketsDeps = {
   store: Pick<LedgerStore, 'get' | 'save'>;
   checkPre: (send: Send) => SendGuardRejection | null;
+  checkStanding: (send: Send) => SendGuardRejection | null;
   allowsNewContacts: (id: string) => boolean;
   pauses: Pick<Pauses, 'restrict' | 'noteInvalidNumber' | 'noteValidNumber'>;
   onCommitted: (id: string) => void;
@@ -54,7 +55,17 @@ export type TicketsDeps = {
 };
 
 export function createTickets(deps: TicketsDeps) {
-  const { store, checkPre, allowsNewContacts, pauses, onCommitted, onChatSeen, announceChange, delayScale } = deps;
+  const {
+    store,
+    checkPre,
+    checkStanding,
+    allowsNewContacts,
+    pauses,
+    onCommitted,
+    onChatSeen,
+    announceChange,
+    delayScale,
+  } = deps;
   const { lang, now, log } = deps;
   const open = new Map<string, TicketRecord>();
 
@@ -132,6 +143,7 @@ export function createTickets(deps: TicketsDeps) {
         if (rejection || persistSlot(ticket, { chat, text, newContact })) return rejection;
         return reject(lang(), 'rate_limited', 'G11', 'rej.ledger_write');
       },
+      mayGoOn: () => checkStanding(send),
       typing: () => ({
         cpsMin: pace.typing_cps_min,
         cpsMax: pace.typing_cps_max,
