@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
-import { act } from 'react';
-import { test } from 'vitest';
+import { act, useState } from 'react';
+import { expect, test } from 'vitest';
 import { showScreen } from '../../../testing/fixtures/shown-screen';
 import { DialogContent, DialogRoot, DialogTitle } from './dialog';
 
@@ -27,3 +27,34 @@ test('a press beside a dialog closes it, unless it meets another one that fades 
   await press(document.body.appendChild(document.createElement('div')));
   assert.equal(closings, 1);
 });
+
+for (const [end, staysInPage] of [
+  ['is closed', true],
+  ['is taken away', false],
+] as const) {
+  test(`when a dialog ${end}, the button that opened it has the focus again`, async () => {
+    function Screen() {
+      const [isOpen, setIsOpen] = useState(false);
+      return (
+        <>
+          <button type="button" onClick={() => setIsOpen(!isOpen)} />
+          {(staysInPage || isOpen) && (
+            <DialogRoot open={isOpen} onOpenChange={setIsOpen}>
+              <DialogContent>
+                <DialogTitle>Above</DialogTitle>
+              </DialogContent>
+            </DialogRoot>
+          )}
+        </>
+      );
+    }
+    await showScreen(Screen);
+    const opener = document.querySelector('button')!;
+    const hasFocus = () => document.activeElement === opener;
+    opener.focus();
+    await act(async () => opener.click());
+    assert.equal(hasFocus(), false);
+    await act(async () => opener.click());
+    await expect.poll(hasFocus).toBe(true);
+  });
+}

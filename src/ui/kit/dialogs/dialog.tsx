@@ -11,7 +11,7 @@ import { Button } from '../controls/button';
 import { cn } from '../controls/class-names';
 import { holdEarlyPresses } from '../controls/early-presses';
 import { useBoxEntry } from './box-ready';
-import { beforeMenu, returnDialogFocus } from './focus-return';
+import { beforeMenu, isFocusFree, returnDialogFocus } from './focus-return';
 
 /** Leaves the title bar free. A second dialog's scrim also dims the first one. */
 export const DIALOG_SCRIM_CLASS = cn(
@@ -76,35 +76,33 @@ export function focusBox(event: Event) {
   (event.currentTarget as HTMLElement).focus();
 }
 
-/** The box still fades away then, but the next key is meant for what had the cursor before. */
-function whenClosing(box: HTMLElement, run: () => void) {
-  const watcher = new MutationObserver(() => {
-    if (box.dataset['state'] !== 'closed') return;
-    watcher.disconnect();
-    const focused = document.activeElement;
-    if (focused === document.body || box.contains(focused)) run(); // what was chosen in it may have given it away
-  });
-  watcher.observe(box, { attributeFilter: ['data-state'] });
-}
-
-/** Gives the focus back to what had it when this dialog opened. */
+/**
+ * Gives the focus back to what had it when this dialog opened. Not once the box has faded away: the next key is meant for
+ * what had the cursor before.
+ */
 export function useFocusReturn({
   onOpenAutoFocus,
   onCloseAutoFocus,
 }: Pick<DialogContentProps, 'onOpenAutoFocus' | 'onCloseAutoFocus'>) {
-  const hasReturned = useRef(false);
+  const giveBack = useRef<() => boolean>(() => false);
   return {
     onOpenAutoFocus(event: Event) {
+      const box = event.currentTarget as HTMLElement;
       const opener = beforeMenu(document.activeElement);
-      hasReturned.current = false;
-      whenClosing(event.currentTarget as HTMLElement, () => {
-        hasReturned.current = returnDialogFocus(opener);
-      });
+      let hasReturned: boolean | null = null;
+      const giveBackOnce = () => {
+        hasReturned ??= isFocusFree(box) && returnDialogFocus(opener);
+        return hasReturned;
+      };
+      giveBack.current = giveBackOnce;
+      const watcher = new MutationObserver(() => box.dataset['state'] === 'closed' && giveBackOnce());
+      watcher.observe(box, { attributeFilter: ['data-state'] });
       onOpenAutoFocus?.(event);
     },
     onCloseAutoFocus(event: Event) {
       onCloseAutoFocus?.(event);
-      if (hasReturned.current) event.preventDefault();
+      // Some dialogs are taken away without having been closed.
+      if (!event.defaultPrevented && giveBack.current()) event.preventDefault();
     },
   };
 }

@@ -64,9 +64,12 @@ export function returnFocus(
   return target;
 }
 
-/** When a panel closes: what was chosen in it may have given the focus away already, for example to a field. */
-export function leaveFocusElsewhere(event: Event) {
+/** What was chosen in a panel that closes may have given the focus away already, for example to a field. */
+export function isFocusFree(closing: Element): boolean {
   const focused = document.activeElement;
-  const isFree = focused === null || focused === document.body || (event.currentTarget as Element).contains(focused);
-  if (!isFree) event.preventDefault();
+  return focused === null || focused === document.body || closing.contains(focused);
+}
+
+export function leaveFocusElsewhere(event: Event) {
+  if (!isFocusFree(event.currentTarget as Element)) event.preventDefault();
 }
