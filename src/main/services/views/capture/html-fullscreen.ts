@@ -78,11 +78,16 @@ export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers,
     log.warn('layar penuh HTML layanan diakhiri paksa', { id: state.id, reason });
   }
 
+  function popupLeft(popup: Popup) {
+    popupExits.get(popup)?.();
+    if (popupExits.delete(popup)) tellOwner(null);
+  }
+
   function exitPopup(popup: Popup) {
     if (popupExits.get(popup) !== null || popup.window.isDestroyed) return; // not in fullscreen, or already leaving
     askToLeave(popup.page);
     const cancel = timers.after(EXIT_TIMEOUT_MS, () => {
-      popupExits.delete(popup);
+      popupLeft(popup);
       if (!popup.window.isDestroyed && popup.window.isFullscreen) popup.window.setFullscreen(false);
     });
     popupExits.set(popup, cancel);
@@ -157,9 +162,6 @@ export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers,
       popupExits.set(popup, null);
       tellOwner(serviceId);
     },
-    popupLeft(popup: Popup) {
-      popupExits.get(popup)?.();
-      popupExits.delete(popup);
-    },
+    popupLeft,
   });
 }

@@ -60,6 +60,16 @@ test('a sign-in goes on in its popup when it is handed to another site', async (
   expect(openedOutside).toEqual(['https://news.example/']);
 });
 
+test('a popup that fills the screen is named for as long as it does', async () => {
+  const { host, site, click } = await setup();
+  click();
+  const popup = host.drive.page(site.openWindow('https://chat.example/call')!.page!);
+  popup.setFullscreen(true);
+  expect(host.drive.notice).not.toBeNull();
+  popup.setFullscreen(false);
+  expect(host.drive.notice).toBeNull();
+});
+
 test('popups close with the service’s view', async () => {
   const { site, click, view, views } = await setup();
   click();
