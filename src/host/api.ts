@@ -462,7 +462,6 @@ export type Page = {
   download(address: string): void;
   openDeveloperTools(): void;
   toggleDeveloperTools(): void;
-  inspectAt(point: Point): void;
   onDeveloperToolsOpened: Listen;
   onDeveloperToolsClosed: Listen;
   /** The answer is a key that dies with the document. */
@@ -947,7 +946,8 @@ export type MenuEntry =
       run?: () => void;
     };
 export type Menu = {
-  readonly entries: readonly MenuEntry[] /** `at` is on the screen. */;
+  readonly entries: readonly MenuEntry[];
+  /** `at` is on the screen. */
   popup(window: Window, at: Point): void;
 };
 export type Tray = {

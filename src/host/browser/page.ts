@@ -704,9 +704,6 @@ export function createPage(deps: PageDeps) {
       if (!hasTools) return page.openDeveloperTools();
       return deps.developerTools?.close(page);
     },
-    inspectAt() {
-      page.openDeveloperTools();
-    },
     onDeveloperToolsOpened: events.toolsOpened.listen,
     onDeveloperToolsClosed: events.toolsClosed.listen,
     async insertStyle(css: string) {

@@ -88,7 +88,6 @@ async function begin(person: TypingPerson, from: Start) {
   await until(
     async () => {
       await app.xdotool('key', '--delay', 100, 'ctrl+a', 'BackSpace', 'Escape', 'Escape'); // a half-filled form stays
-
       await click(AT.chatTile);
       await until(() => told.get('chat')?.isVisible, '', 10_000).catch(() => {});
       await click(AT.page);

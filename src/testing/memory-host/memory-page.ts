@@ -378,7 +378,6 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
       change({ hasTools: !state.hasTools });
       (state.hasTools ? events.toolsOpened : events.toolsClosed).emit();
     },
-    inspectAt() {},
     onDeveloperToolsOpened: events.toolsOpened.listen,
     onDeveloperToolsClosed: events.toolsClosed.listen,
     async insertStyle(css) {

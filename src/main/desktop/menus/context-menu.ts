@@ -21,7 +21,7 @@ export function buildContextMenu(
   actions: ContextMenuActions,
   { lang, allowInspect, allowLinks }: ContextMenuOptions,
 ): readonly MenuEntry[] {
-  const { x, y, can } = facts;
+  const { can } = facts;
   const item = (key: TextKey, run: () => void, isEnabled = true): MenuEntry => ({
     label: t(lang, key),
     run,
@@ -63,7 +63,7 @@ export function buildContextMenu(
     ];
   }
 
-  const inspector = allowInspect ? [item('ctx.inspect', () => actions.inspect(x, y))] : [];
+  const inspector = allowInspect ? [item('ctx.inspect', actions.inspect)] : [];
   const groups = [link(), picture(), editing(), inspector];
   return tidySeparators(groups.flatMap((group) => [...group, SEPARATOR]));
 }

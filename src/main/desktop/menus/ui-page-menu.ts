@@ -19,7 +19,7 @@ export function followUiPageMenu(page: Page, window: Window, { host, lang }: UiP
     copy: () => page.edit('copy'),
     paste: () => page.edit('paste'),
     selectAll: () => page.edit('selectAll'),
-    inspect: (x, y) => page.inspectAt({ x, y }),
+    inspect: () => page.openDeveloperTools(),
     copyImage: nothing,
     downloadUrl: nothing,
     copyText: nothing,

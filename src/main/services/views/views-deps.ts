@@ -92,5 +92,5 @@ export type ContextMenuActions = {
   selectAll(): void;
   copyLink(address: string): void;
   openLink(address: string): void;
-  inspect(x: number, y: number): void;
+  inspect(): void;
 };

@@ -23,8 +23,7 @@ export function ActivityOriginBadge({ origin = 'ai' }: Pick<ActivityEntry, 'orig
 
 export function ActivityActorLabel({ memberId }: { memberId: string }) {
   const { t } = useTranslator();
-  teamStatusResource.use(({ data }) => data);
-  const name = teamMemberName(memberId) ?? t('activity.actor.memberFallback');
+  const name = teamStatusResource.use(() => teamMemberName(memberId)) ?? t('activity.actor.memberFallback');
   const [text, hint] = [t('activity.actor.by', { name }), t('activity.actor.byLabel', { name })];
   return <Mark Icon={UserRound} text={text} hint={hint} isAccented />;
 }

@@ -50,7 +50,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
       selectAll: () => page.edit('selectAll'),
       copyLink: (address) => host.clipboard.writeText(address),
       openLink: (address) => deps.openExternal(address, serviceId),
-      inspect: (x, y) => page.inspectAt({ x, y }),
+      inspect: () => page.openDeveloperTools(),
     };
     return actions;
   }
