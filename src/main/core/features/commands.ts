@@ -3,13 +3,14 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { attemptAsync } from '../../../shared/base/attempt';
 import { loadOnce } from '../../../shared/base/load-once';
-import { createDraftSafe } from '../../assistant/automation/composer/draft-safe';
+import { createDraftSafe, type HeldDraft } from '../../assistant/automation/composer/draft-safe';
 import { createPageDriver } from '../../assistant/automation/page-driver';
 import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
 import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
+import { createTimerSlot } from '../../base/timing/timer-slot';
 import { createSealedFile } from '../../services/sessions/sealed-file';
 import type { Feature, FeatureDeps } from './feature';
 
@@ -26,6 +27,8 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
     now,
     log: log.child('automation'),
   });
+
+  const returning = createTimerSlot(timers);
 
   const loadExecutor = loadOnce(async () => {
     const { createCommandExecutor } = await import('../../assistant/commands/executor/executor');
@@ -74,14 +77,16 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   return {
     service: { capabilities: executor.capabilities, createDispatcher: openDispatcher },
     start() {
-      if (draftSafe.list().length > 0) timers.after(RETURN_DRAFTS_AFTER_MS, returnDrafts);
+      const left = draftSafe.list(); // before this run adds its own
+      if (left.length > 0) returning.set(RETURN_DRAFTS_AFTER_MS, () => returnDrafts(left));
     },
+    stop: returning.cancel,
     clearLocalData: draftSafe.erase,
   };
 
-  async function returnDrafts() {
+  async function returnDrafts(drafts: readonly HeldDraft[]) {
     await attemptAsync(
-      async () => (await loadExecutor()).returnDrafts(),
+      async () => (await loadExecutor()).returnDrafts(drafts),
       (err) => log.warn('draf pengguna gagal dikembalikan', { err }),
     );
   }

@@ -31,9 +31,7 @@ export type DraftSafeDeps = {
 export type DraftSafe = ReturnType<typeof createDraftSafe>;
 
 export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
-  let held: HeldDraft[] | null = null;
-
-  function read(): HeldDraft[] {
+  function list(): readonly HeldDraft[] {
     const found = file.exists() ? file.read() : null;
     if (!found || 'problem' in found) return [];
     const isFresh = ({ at }: HeldDraft) => at > now() - KEPT_MS;
@@ -42,29 +40,24 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
       () => [],
     );
   }
-  function list(): readonly HeldDraft[] {
-    held ??= read();
-    return held;
-  }
 
   /** Without a keyring nothing is written, and the message is sent all the same. */
-  function save(next: HeldDraft[]) {
-    held = next;
+  const save = (held: readonly HeldDraft[]) =>
     attempt(
-      () => (next.length > 0 ? file.write(file.seal(JSON.stringify(next))) : file.remove()),
+      () => (held.length > 0 ? file.write(file.seal(JSON.stringify(held))) : file.remove()),
       (err) => log.warn('draf pengguna tidak bisa disimpan selama AI mengetik', { err }),
     );
-  }
-  const others = (commandId: string) => list().filter((one) => one.commandId !== commandId);
+  const without = (held: readonly HeldDraft[], commandId: string) => held.filter((one) => one.commandId !== commandId);
 
   return Object.freeze({
     list,
-    keep: (draft: Omit<HeldDraft, 'at'>) => save([...others(draft.commandId), { ...draft, at: now() }]),
-    forget: (commandId: string) => save(others(commandId)),
-    /** Throws when the file is still there. */
-    erase() {
-      held = [];
-      file.remove();
+    keep: (draft: Omit<HeldDraft, 'at'>) => save([...without(list(), draft.commandId), { ...draft, at: now() }]),
+    forget(commandId: string) {
+      const held = list(); // empty as long as the keyring is closed: then the file stays
+      const others = without(held, commandId);
+      if (others.length < held.length) save(others);
     },
+    /** Throws when the file is still there. */
+    erase: () => file.remove(),
   });
 }

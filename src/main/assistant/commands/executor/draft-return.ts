@@ -1,4 +1,6 @@
 // Gives back the drafts over which the application died while it typed a message.
+
+import type { HeldDraft } from '../../automation/composer/draft-safe';
 import { errorName } from '../../automation/errors';
 import type { AutomationFrame } from './automation-frame';
 import type { ExecutorDeps } from './executor-deps';
@@ -7,8 +9,8 @@ const LIMIT_MS = 120_000;
 
 export function createDraftReturn({ registry, adapters, draftSafe, now, log }: ExecutorDeps, frame: AutomationFrame) {
   /** What cannot be given back now is tried again at the next start. */
-  return async function returnDrafts(): Promise<void> {
-    for (const held of draftSafe.list()) {
+  return async function returnDrafts(drafts: readonly HeldDraft[]): Promise<void> {
+    for (const held of drafts) {
       const { commandId, serviceId } = held;
       const service = registry.get(serviceId);
       const adapter = service?.enabled ? await adapters.get(service.type)?.() : undefined;

@@ -40,7 +40,7 @@ export type ExecutorDeps = {
     'readsAllowed' | 'execFor' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
   > | null;
   sentBy: () => SentByPort | null;
-  draftSafe: Pick<DraftSafe, 'list' | 'keep' | 'forget'>;
+  draftSafe: Pick<DraftSafe, 'keep' | 'forget'>;
   now: () => number;
   timers: Timers;
   log: Logger;

@@ -78,7 +78,7 @@ function setup({ adapter: own, views, wake }: Changes = {}) {
     adapters: new Map(['whatsapp', 'telegram'].map((type) => [type, async () => adapter])),
     createDriver: () => ({}) as PageDriver,
     sendGuard: () => null,
-    draftSafe: { list: () => [], keep() {}, forget() {} },
+    draftSafe: { keep() {}, forget() {} },
     sentBy: () => null,
     now: timers.monotonicMs,
     timers,
