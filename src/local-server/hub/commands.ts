@@ -27,6 +27,8 @@ export type Command = {
   expiresAt: number;
   deliveredAt: number | null;
   ackedAt: number | null;
+  /** 1 when nobody waits for the outcome any more. */
+  isAbandoned: 0 | 1;
   outcome: Outcome | null;
 };
 export type CommandsDeps = { links: Links; devices: Pick<Devices, 'get' | 'onForgotten'> };
@@ -53,6 +55,7 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
       orderJson TEXT NOT NULL, expiresAt INTEGER NOT NULL, deliveredAt INTEGER, ackedAt INTEGER, outcomeJson TEXT,
       forgetAt INTEGER);
     CREATE INDEX commands_by_end ON commands (forgetAt)`,
+    'ALTER TABLE commands ADD COLUMN isAbandoned INTEGER NOT NULL DEFAULT 0',
   ]);
   const forgetting = createForgetting(frame, 'commands');
   const finished = createEvent<Command>(onError);
@@ -60,7 +63,8 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
 
   function select(where: string, ...values: string[]): Command[] {
     type Row = Omit<Command, 'order' | 'outcome'> & { orderJson: string; outcomeJson: string | null };
-    const sql = `SELECT id, orderJson, expiresAt, deliveredAt, ackedAt, outcomeJson FROM commands WHERE ${where}`;
+    const columns = 'id, orderJson, expiresAt, deliveredAt, ackedAt, outcomeJson, isAbandoned';
+    const sql = `SELECT ${columns} FROM commands WHERE ${where}`;
     return database.all<Row>(sql, ...values).map(({ orderJson, outcomeJson, ...row }) => ({
       ...row,
       order: JSON.parse(orderJson),
@@ -89,10 +93,11 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
   }
 
   /** `delivered_at` marks a repeat: a desktop that has no record of such a command will not run it. */
-  function send({ id, order, expiresAt, deliveredAt }: Command) {
+  function send({ id, order, expiresAt, deliveredAt, isAbandoned }: Command) {
     const { deviceId, ...fields } = order;
     const repeat = deliveredAt !== null && { delivered_at: isoTime(deliveredAt) };
-    const command = { command_id: id, ...fields, expires_at: isoTime(expiresAt), ...repeat };
+    const abandoned = isAbandoned === 1 && { abandoned: true };
+    const command = { command_id: id, ...fields, expires_at: isoTime(expiresAt), ...repeat, ...abandoned };
     links.of(deviceId)?.send({ type: 'command', command });
   }
 
@@ -129,6 +134,8 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
   });
 
   forgetting.start();
+  // Whoever waited for these went with the last run of the server.
+  database.run('UPDATE commands SET isAbandoned = 1 WHERE forgetAt IS NULL');
   select('forgetAt IS NULL').forEach(watchExpiry);
 
   /** Takes a command back, unless the desktop has it already. */
@@ -151,7 +158,15 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
       const [id, expiresAt] = [randomUUID(), clock.now() + lifeMs];
       const orderJson = JSON.stringify(order);
       database.insert('commands', { id, accountId: device.accountId, deviceId: device.id, orderJson, expiresAt });
-      const command = { id, order, expiresAt, deliveredAt: null, ackedAt: null, outcome: null };
+      const command = {
+        id,
+        order,
+        expiresAt,
+        deliveredAt: null,
+        ackedAt: null,
+        isAbandoned: 0,
+        outcome: null,
+      } as const;
       watchExpiry(command);
       deliver(command);
       return id;
@@ -173,8 +188,9 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
     abandon(id: string) {
       withdraw(id);
       const command = get(id);
-      if (command && !command.outcome)
-        links.of(command.order.deviceId)?.send({ type: 'command_abandoned', command_id: id });
+      if (!command || command.outcome) return;
+      database.run('UPDATE commands SET isAbandoned = 1 WHERE id = ?', id); // for a desktop that is away now
+      links.of(command.order.deviceId)?.send({ type: 'command_abandoned', command_id: id });
     },
     /** Sends it once more as a repeat, whatever became of it. */
     repeat(id: string) {

@@ -141,6 +141,24 @@ describe('a command', () => {
     expect(await hub().commands.outcomeOf(waiting)).toEqual({ ok: true, result: { status: 'sent' } });
   });
 
+  test('is delivered with the word that nobody waits for it any more', async () => {
+    const impatience = new AbortController();
+    const asked = hub().ask(order(), impatience.signal);
+    await link.next('command');
+    await hangUp();
+    impatience.abort();
+    await reconnect();
+    expect((await link.next('command')).command.abandoned).toBe(true);
+    link.send({ type: 'result', command_id: hub().commands.waitingFor(device.device_id)[0]!.id, ok: true, result: {} });
+    await asked;
+
+    const asking = hub().commands.give(order());
+    expect((await link.next('command')).command).not.toHaveProperty('abandoned');
+    await rig.restart();
+    await reconnect();
+    expect((await link.next('command')).command).toMatchObject({ command_id: asking, abandoned: true });
+  });
+
   test.each([
     ['its time is over', () => rig.server.clock.shift(6 * MINUTE_MS), ['timeout', 'expired']],
     ['its device is removed', () => hub().devices.remove(device.device_id), ['interrupted', 'device_offline']],

@@ -18,6 +18,8 @@ export type HubCommand = {
   readonly expiresAtMs: number;
   /** A time, or "invalid". Anything but null says that the hub has delivered this command before. */
   readonly deliveredAt: string | null;
+  /** Whoever asked had left when the hub delivered it. */
+  readonly isAbandoned?: boolean;
   readonly origin: CommandOrigin | 'unknown';
   readonly actor: { readonly ok: true; readonly actor: CommandActor | null } | { readonly ok: false };
 };

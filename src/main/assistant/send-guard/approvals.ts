@@ -20,6 +20,7 @@ export type MessageToApprove = {
   readonly text: string;
   /** When its command expires, by our clock; NaN when that is not known. */
   readonly commandEndsAt: number;
+  readonly isAbandoned: boolean;
 };
 
 export type ApprovalsDeps = {
@@ -45,7 +46,8 @@ export function createApprovals({ chatNameOf, showNotice, announceChange, timers
     log.warn('pendengar persetujuan gagal', { name: errName(error) }),
   );
 
-  async function ask({ commandId, service, to, text, commandEndsAt }: MessageToApprove, signal: AbortSignal) {
+  async function ask(message: MessageToApprove, signal: AbortSignal) {
+    const { commandId, service, to, text, commandEndsAt, isAbandoned } = message;
     const waitMs = resolveWaitMs(commandEndsAt, now());
     if (waitMs <= 0) return 'timeout';
     signal.throwIfAborted();
@@ -59,7 +61,7 @@ export function createApprovals({ chatNameOf, showNotice, announceChange, timers
       chatName: chatNameOf(service.id, to),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
       text: multiLine(text).trim(),
-      isAbandoned: false,
+      isAbandoned,
       expiresAt: new Date(now() + waitMs).toISOString(),
       origin: 'ai',
     });

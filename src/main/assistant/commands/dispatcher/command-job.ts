@@ -14,6 +14,8 @@ export type CommandJob = {
   controller: AbortController | null;
   /** The same message, asked for once more: they get this one's answer. */
   readonly repeats: CommandJob[];
+  /** Whoever asked has left, and hears no answer any more. */
+  isAbandoned: boolean;
   /** Answered or dropped: whatever resumes after a wait does nothing more. */
   isFinished: boolean;
 };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { HubCommand } from '../../../../shared/assistant/hub-command';
 import { createTestDispatcher, type TestDispatcher } from '../../../../testing/fixtures/test-dispatcher';
-import type { SendGuardExec, SendGuardRejection, SendGuardTicket } from '../../send-guard/send-ticket';
+import type { GuardCommand, SendGuardExec, SendGuardRejection, SendGuardTicket } from '../../send-guard/send-ticket';
 import type { ExecOutcome } from '../executor/exec-request';
 
 let folder: string;
@@ -314,8 +314,10 @@ describe('the send guard', () => {
       release: () => settled.push('release'),
     };
     let give: (answer: SendGuardTicket | SendGuardRejection | Promise<never>) => void;
-    const preflight = () =>
+    const asked: GuardCommand[] = [];
+    const preflight = (command: GuardCommand) =>
       new Promise<SendGuardTicket | SendGuardRejection>((resolve) => {
+        asked.push(command);
         give = resolve;
       });
     const rig = createTestDispatcher(folder, {
@@ -331,7 +333,7 @@ describe('the send guard', () => {
       give(given);
       await rig.timers.advanceAsync(0);
     }
-    return { ...rig, settled, exec, answer };
+    return { ...rig, asked, settled, exec, answer };
   }
 
   test.each<[string, string, (rig: ReturnType<typeof guarded>) => unknown]>([
@@ -363,6 +365,20 @@ describe('the send guard', () => {
     await rig.answer(); // for "c", which was asked last
     await rig.finish(1);
     expect(rig.told(first)).toEqual(['ack', 'ok']);
+  });
+
+  test('hears that nobody waits for a message any more, also when that came before its turn', async () => {
+    const rig = guarded();
+    await rig.deliver();
+    const [left, toldAgain] = [await rig.deliver(), await rig.deliver()];
+    rig.dispatcher.handleAbandoned(left.commandId);
+    await rig.deliverAgain({ ...toldAgain, isAbandoned: true });
+    await rig.deliver({ isAbandoned: true });
+    for (let run = 0; run < 3; run++) {
+      await rig.answer();
+      await rig.finish(run);
+    }
+    expect(rig.asked.map(({ abandoned }) => abandoned)).toEqual([undefined, true, true, true]);
   });
 
   test.each([

@@ -62,7 +62,10 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       results.send(commandId, fail('failed', 'res.journalUnreadable'));
       return notes.add(command, nowIso(), 'rejected', 'failed');
     }
-    if (jobs.has(commandId)) return acknowledge(command);
+    if (jobs.has(commandId)) {
+      if (command.isAbandoned) noteAbandoned(commandId);
+      return acknowledge(command);
+    }
     const record = journal.get(commandId);
     if (record) return onKnownCommand(command, record);
     if (command.deliveredAt === null) return acceptNew(command, nowIso());
@@ -110,6 +113,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       cancelExpiry,
       controller: null,
       repeats: [],
+      isAbandoned: command.isAbandoned === true,
       isFinished: false,
     };
     jobs.set(commandId, job);
@@ -122,6 +126,14 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     function expireQueued() {
       if (job.handle?.cancel()) complete(job, { outcome: fail('expired', 'res.expired'), status: 'rejected' });
     }
+  }
+
+  /** The message may still wait for its turn to be shown to the user, so the job keeps it too. */
+  function noteAbandoned(commandId: string) {
+    log.info('penelepon tidak lagi menunggu perintah', { commandId });
+    const job = jobs.get(commandId);
+    if (job) job.isAbandoned = true;
+    deps.sendGuard()?.noteAbandoned(commandId);
   }
 
   function sameSendUnderWay(command: HubCommand) {
@@ -177,10 +189,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       journal.markAcked(commandId);
       quietLog.debug('result_ack', 'hasil diterima hub', { commandId, applied });
     },
-    handleAbandoned(commandId) {
-      log.info('penelepon tidak lagi menunggu perintah', { commandId });
-      deps.sendGuard()?.noteAbandoned(commandId);
-    },
+    handleAbandoned: noteAbandoned,
     resendUnacked() {
       let count = 0;
       for (const record of journal.unacked()) {

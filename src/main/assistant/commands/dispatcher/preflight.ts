@@ -6,7 +6,11 @@ import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failure, failuresIn } from './failures';
 import type { Permission } from './origin-checks';
 
-function guardCommandOf({ command }: CommandJob, { instance, payload }: Permission, endsAt: number): GuardCommand {
+function guardCommandOf(
+  { command, isAbandoned }: CommandJob,
+  { instance, payload }: Permission,
+  endsAt: number,
+): GuardCommand {
   const actor = memberOf(command);
   return {
     command_id: command.commandId,
@@ -17,6 +21,7 @@ function guardCommandOf({ command }: CommandJob, { instance, payload }: Permissi
     expires_at: new Date(endsAt).toISOString(),
     ...(command.deliveredAt !== null && { delivered_at: command.deliveredAt }),
     ...(actor && { actor }),
+    ...(isAbandoned && { abandoned: true }),
   };
 }
 

@@ -20,6 +20,7 @@ const CommandFrameSchema = v.object({
     expires_at: DateTimeSchema,
     payload: anything,
     delivered_at: anything,
+    abandoned: anything,
     origin: anything,
     actor: anything,
   }),
@@ -48,6 +49,7 @@ export function parseCommand(
     expiresAt: sent.expires_at,
     expiresAtMs: Date.parse(sent.expires_at),
     deliveredAt: deliveredAt === null || isHubTime(deliveredAt) ? deliveredAt : 'invalid',
+    isAbandoned: sent.abandoned === true,
     origin: origin === 'ai' || origin === 'web' ? origin : 'unknown',
     actor: parseCommandActor(sent.actor !== undefined, sent.actor),
   };
