@@ -45,6 +45,7 @@ export const REQUESTS_BY_FEATURE = {
       'services:openCurrentExternal',
       'services:openHeldBackHere',
       'services:openHeldBackExternal',
+      'services:dropHeldBack',
       'services:prewarm',
       'services:sessionInfo',
     ],

@@ -235,9 +235,14 @@ test('where a page was not let go, the person can go: here or in the browser', a
   const { id } = await add('Chat');
   await ask('services:activate', id);
   await new Promise((resolve) => setTimeout(resolve, 10)); // its first page
-  core.runtime.patch(id, { heldBack: 'https://news.example/' });
-  await ask('services:openHeldBackExternal', id);
+  const holdBack = () => core.runtime.patch(id, { heldBack: 'https://news.example/' });
+  for (const decision of ['services:openHeldBackExternal', 'services:dropHeldBack'] as const) {
+    holdBack();
+    await ask(decision, id);
+    assert.equal(core.runtime.get(id)?.heldBack, null);
+  }
   assert.deepEqual(host.drive.openedOutside, ['https://news.example/']);
+  holdBack();
   await ask('services:openHeldBackHere', id);
   await new Promise((resolve) => setTimeout(resolve));
   assert.deepEqual([core.views.pageOf(id)?.url, core.runtime.get(id)?.heldBack], ['https://news.example/', null]);

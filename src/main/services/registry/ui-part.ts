@@ -25,7 +25,7 @@ import type { ServiceRuntime } from './runtime';
 export type ServicesUiPartDeps = {
   catalog: Pick<ServiceCatalog, 'publicCatalog'>;
   registry: ServiceRegistry;
-  runtime: Pick<ServiceRuntime, 'all' | 'get' | 'onChange'>;
+  runtime: Pick<ServiceRuntime, 'all' | 'get' | 'patch' | 'onChange'>;
   workspaces: Pick<WorkspaceService, 'active'>;
   settings: Pick<SettingsService, 'get'>;
   views: Pick<
@@ -82,9 +82,12 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     return true;
   }
 
-  function heldBack(id: string): string | null {
-    if (isIgnored(id, 'openHeldBack')) return null;
-    return parsePlainWebAddress(runtime.get(id)?.heldBack)?.href ?? null;
+  /** The person has decided about it: nobody asks again. */
+  function takeHeldBack(id: string): string | null {
+    if (isIgnored(id, 'heldBack')) return null;
+    const address = parsePlainWebAddress(runtime.get(id)?.heldBack);
+    runtime.patch(id, { heldBack: null });
+    return address?.href ?? null;
   }
 
   /** A failed step leaves the service as it is: it has been added all the same. */
@@ -194,13 +197,14 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
           if (address) deps.openExternal(address.href, id);
         },
         'services:openHeldBackHere'(id) {
-          const address = heldBack(id);
+          const address = takeHeldBack(id);
           if (address) views.pageOf(id)?.load(address);
         },
         'services:openHeldBackExternal'(id) {
-          const address = heldBack(id);
+          const address = takeHeldBack(id);
           if (address) deps.openExternal(address, id);
         },
+        'services:dropHeldBack': (id) => void takeHeldBack(id),
         'services:sessionInfo': (id) => deps.sessionKeep.info(id) ?? refuse('not_found', 'err.notFound'),
       },
       events: {

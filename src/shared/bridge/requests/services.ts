@@ -48,6 +48,7 @@ export const serviceArguments = {
   'services:openCurrentExternal': oneService,
   'services:openHeldBackHere': oneService,
   'services:openHeldBackExternal': oneService,
+  'services:dropHeldBack': oneService,
   'services:prewarm': oneService,
   'services:sessionInfo': oneService,
 
@@ -106,6 +107,7 @@ export type ServiceAnswers = {
   'services:openCurrentExternal': void;
   'services:openHeldBackHere': void;
   'services:openHeldBackExternal': void;
+  'services:dropHeldBack': void;
   'services:prewarm': void;
   'services:sessionInfo': SessionKeepInfo;
 

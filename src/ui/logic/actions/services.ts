@@ -150,6 +150,7 @@ const REFUSED_WHILE_LOCKED = [
   'services:openCurrentExternal',
   'services:openHeldBackHere',
   'services:openHeldBackExternal',
+  'services:dropHeldBack',
 ] as const;
 export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake' | 'services:openDevTools';
 

@@ -23,7 +23,7 @@ import {
   toggleMuteActive,
 } from './active-service';
 import { AiChips } from './ai-chips';
-import { HeldBackRibbon, OffHostRibbon } from './off-host-ribbon';
+import { HeldBackRibbon, OffHostRibbon } from './host-ribbons';
 import { PrivacyChips } from './privacy-chips';
 import { StatusChip } from './status-chip';
 import { resolveTopBarFacts, type TopBarFacts } from './top-bar-facts';
@@ -88,11 +88,8 @@ export function ServiceTopBar({ service }: { service: ServiceInstance }) {
           className="absolute inset-x-0 bottom-0"
         />
       </div>
-      {facts.heldBackHost ? (
-        <HeldBackRibbon service={service} host={facts.heldBackHost} />
-      ) : (
-        facts.offHost && <OffHostRibbon service={service} host={facts.offHost} />
-      )}
+      {facts.offHost && <OffHostRibbon service={service} host={facts.offHost} />}
+      {facts.heldBackHost && <HeldBackRibbon service={service} host={facts.heldBackHost} />}
     </>
   );
 }
