@@ -26,15 +26,17 @@ export function completeBrowserFacts(short: ShortFacts, browserVersion: string):
   };
 }
 
+/** A page that poses as another browser names no brand. */
+export const hidesBrand = (userAgent: string) => !/Chrome\/\d/.test(userAgent) || /Firefox\//.test(userAgent);
+
 /**
- * Without the facts the browser names no brand, neither in requests nor to scripts, as befits a page that poses as
- * another browser. It gives the languages their weights by itself.
+ * Without the facts the browser names no brand, neither in requests nor to scripts. It gives the languages their weights
+ * by itself.
  */
 export function resolveIdentity(userAgent: string, languages: readonly string[], facts: BrowserFacts | null) {
-  const hidesBrand = !/Chrome\/\d/.test(userAgent) || /Firefox\//.test(userAgent);
   return {
     userAgent,
     ...(languages.length > 0 && { acceptLanguage: languages.join() }),
-    ...(facts && !hidesBrand && { userAgentMetadata: facts }),
+    ...(facts && !hidesBrand(userAgent) && { userAgentMetadata: facts }),
   };
 }

@@ -5,15 +5,38 @@ import type { ProtocolTarget } from './protocol';
 
 const VERDICT_LIMIT_MS = 2_000;
 
-/** For the page's own world. The host's script hears the event, and cancels it for a refusal. */
+/**
+ * For the page's own world. The host's script hears the event, and cancels it for a refusal. A new window cannot hear
+ * whom it is to be while its opener's script goes on with it: until then it answers as its opener does.
+ */
 export const askAfterOpening = (eventName: string) => `{
-  const { apply } = Reflect, { dispatchEvent } = EventTarget.prototype, target = performance, Ask = Event;
+  const { apply, defineProperty, getOwnPropertyDescriptor } = Reflect, toText = String, NativeProxy = Proxy;
+  const { dispatchEvent } = EventTarget.prototype, target = performance, Ask = Event;
+  const traits = { __proto__: null, language: 0, languages: 0, userAgent: 0, appVersion: 0 };
+  const lendTraits = ({ Navigator: { prototype: owner }, navigator: its }) => {
+    if (!('userAgentData' in navigator)) delete owner.userAgentData;
+    for (const name in traits) {
+      const known = getOwnPropertyDescriptor(owner, name), untold = toText(its[name]), lent = navigator[name];
+      if (untold === toText(lent)) continue;
+      const answer = (get, self, words) => {
+        const own = apply(get, self, words);
+        if (toText(own) === untold) return lent;
+        defineProperty(owner, name, known);
+        return own;
+      };
+      defineProperty(owner, name, { ...known, get: new NativeProxy(known.get, { __proto__: null, apply: answer }) });
+    }
+  };
   window.open = new Proxy(window.open, {
     __proto__: null,
     apply(call, self, words) {
       const opened = apply(call, self, words);
       const options = { __proto__: null, cancelable: true };
-      return opened && apply(dispatchEvent, target, [new Ask('${eventName}', options)]) ? opened : null;
+      if (!opened || !apply(dispatchEvent, target, [new Ask('${eventName}', options)])) return null;
+      try {
+        lendTraits(opened);
+      } catch {} // it shows another site
+      return opened;
     },
   });
 }`;

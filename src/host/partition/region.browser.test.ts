@@ -82,6 +82,11 @@ test('pages, frames and workers of every kind are in the region from their first
   assert.deepEqual(found, Object.fromEntries(Object.keys(found).map((name) => [name, IN_BERLIN])));
   assert.equal(serviceScript, HEADER);
   for (const site of [first, second]) assert.equal(await hear('window', `open('${site}/eager')`), HEADER, site);
+  assert.deepEqual(
+    await ask(`open('').eval(${JSON.stringify(FACTS)})`),
+    IN_BERLIN,
+    'a popup that the page fills itself',
+  );
   assert.equal(await (await session.fetch(`${first}/language`)).text(), HEADER);
 
   session.setRegion({ timeZone: null, languages: [] });

@@ -8,8 +8,8 @@ import type { Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import type { RequestAsked } from '../in-page/request-questions';
 import type { LocalNetworkGuard } from './local-network';
-import { weighLanguages } from './region';
 import { findHeader, type PausedRequest, resolveRequestFacts, toHeaderList, toProtocolHeaders } from './request-facts';
+import { introduceRequest, type Speaker, speaksAsBrowser } from './request-introduction';
 import { LOGIN_ADDRESS } from './router-login';
 
 export type RequestGateDeps = {
@@ -20,8 +20,7 @@ export type RequestGateDeps = {
   /** The embedding elements then bring the requests that can carry a body to `askRequest`. */
   setElementsAsking: (isAsking: boolean) => void;
   guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket'>;
-  /** Those of the partition's region; none without one. */
-  languages: () => readonly string[];
+  speaker: () => Speaker;
   report: ReportError;
 };
 type SchemeHandler = (request: SchemeRequest) => Promise<SchemeResponse> | SchemeResponse;
@@ -36,7 +35,7 @@ const REQUESTS_UNDER_WAY_MS = 2_000;
 const TYPES_WITHOUT_BODY = ['Stylesheet', 'Image', 'Media', 'Font', 'Script', 'Other'] as const;
 
 export function createRequestGate(deps: RequestGateDeps) {
-  const { routerLogin, schemes, askSiteLogin, onRequest, setElementsAsking, guard, languages, report } = deps;
+  const { routerLogin, schemes, askSiteLogin, onRequest, setElementsAsking, guard, speaker, report } = deps;
   const beforeRequest = createQuestion<RequestFacts, BeforeRequest | Promise<BeforeRequest>>(NO_CHANGE, report);
   const beforeSendHeaders = createQuestion<
     RequestFacts & { headers: Headers },
@@ -48,15 +47,18 @@ export function createRequestGate(deps: RequestGateDeps) {
   >(NO_CHANGE, report);
   const handlers = new Map<string, SchemeHandler>();
   const targets = new Set<Target>();
-  /** A popup's first document asks for its parts before it has heard which languages it speaks. */
-  const untold = new Set<Target>();
+  /** By the latest reason to speak for them. */
+  const spokenFor = new Map<Target, number>();
+  let lastReason = 0;
   let lastSocket = 0;
   let areElementsAsking = false;
 
   function enable(target: Target) {
     // No element sees the requests of a service worker, and none is asked about headers.
     const asksAll =
-      untold.has(target) || beforeSendHeaders.hasHandler() || (beforeRequest.hasHandler() && target.kind === 'worker');
+      spokenFor.has(target) ||
+      beforeSendHeaders.hasHandler() ||
+      (beforeRequest.hasHandler() && target.kind === 'worker');
     const types = ['Document' as const, ...(areElementsAsking ? TYPES_WITHOUT_BODY : [])];
     return target.send('Fetch.enable', {
       // Only requests that match are asked for a login. The browser keeps it for everything after the first.
@@ -78,15 +80,23 @@ export function createRequestGate(deps: RequestGateDeps) {
     for (const target of targets) enable(target).catch(() => {}); // it may just have gone
   }
 
-  async function speakForPage(target: Target) {
-    untold.add(target);
-    await setImmediate(); // by then it has been sent all that it must hear first
+  /**
+   * A popup's first document asks for its parts before it has heard whom it speaks for. What its opener writes into it at
+   * once is asked for through the opener.
+   */
+  async function speakFor(target: Target, { isNew = false } = {}) {
+    if (speaksAsBrowser(speaker())) return;
+    const reason = ++lastReason;
+    spokenFor.set(target, reason);
+    enable(target).catch(() => {}); // it may have gone
+    await setImmediate(); // by then a new page has been sent all that it must hear first
     // A question that outlasts the coming of the document, as an evaluation would not.
     const answer = await target.send('Page.getFrameTree').catch(() => null);
-    const wasBlank = answer?.frameTree.frame.url.startsWith('about:blank') === true; // as every page but a popup is
-    if (!wasBlank) await pause(REQUESTS_UNDER_WAY_MS, undefined, { ref: false });
-    untold.delete(target);
-    await enable(target).catch(() => {}); // it may have gone
+    const isView = isNew && answer?.frameTree.frame.urlFragment?.startsWith('#view-'); // still empty, and no popup
+    if (!isView) await pause(REQUESTS_UNDER_WAY_MS, undefined, { ref: false });
+    if (spokenFor.get(target) !== reason) return;
+    spokenFor.delete(target);
+    await enable(target).catch(() => {});
   }
 
   async function answer(target: Target, owner: TargetOwner, paused: PausedRequest): Promise<unknown> {
@@ -97,9 +107,6 @@ export function createRequestGate(deps: RequestGateDeps) {
     if (paused.responseErrorReason !== undefined) return target.send('Fetch.continueRequest', { requestId });
     if (paused.responseStatusCode !== undefined) return answerResponse(target, owner, paused);
 
-    // A page that has heard its languages names them in each request. The browser adds its own to any other.
-    const isUntold = findHeader(request.headers, 'accept-language') === undefined;
-    const needsLanguages = isUntold && paused.resourceType !== 'Document' && languages().length > 0;
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
       const url = toCoreAddress(request.url, schemes);
@@ -121,7 +128,7 @@ export function createRequestGate(deps: RequestGateDeps) {
       });
     }
     const asked = toHeaderList(request.headers);
-    const mended = needsLanguages ? withLanguages(asked, languages()) : undefined;
+    const mended = paused.resourceType === 'Document' ? null : introduceRequest(asked, speaker());
     const change: ChangedHeaders = beforeSendHeaders.hasHandler()
       ? await beforeSendHeaders.putSlowly({ ...facts, headers: mended ?? asked })
       : NO_CHANGE;
@@ -220,10 +227,10 @@ export function createRequestGate(deps: RequestGateDeps) {
       return beforeRequest.putSlowly({ id, url, method, type, initiator, referrer: '', page, frame: null });
     },
     speakForWorker(worker: Target) {
-      if (languages().length === 0) return;
+      if (speaksAsBrowser(speaker())) return;
       worker.on('Fetch.requestPaused', ({ requestId, request }) => {
-        const headers = toProtocolHeaders(withLanguages(toHeaderList(request.headers), languages()));
-        worker.send('Fetch.continueRequest', { requestId, headers });
+        const mended = introduceRequest(toHeaderList(request.headers), speaker());
+        worker.send('Fetch.continueRequest', { requestId, ...(mended && { headers: toProtocolHeaders(mended) }) });
       });
       worker.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
     },
@@ -242,9 +249,10 @@ export function createRequestGate(deps: RequestGateDeps) {
         challenged.add(challenge.requestId);
         answerLogin(target, owner, challenge, isFirstAttempt).catch((error) => target.isGone || report(error));
       });
+      target.on('Page.windowOpen', () => void speakFor(target));
       targets.add(target);
       target.onGone(() => targets.delete(target));
-      if (target.kind === 'page' && languages().length > 0) void speakForPage(target);
+      if (target.kind === 'page') void speakFor(target, { isNew: true });
       await enable(target).catch((error: Error) => {
         // A page's own workers have no such command: their requests are asked through the page.
         if (target.kind !== 'worker' || !/wasn't found/.test(error.message)) throw error;
@@ -253,11 +261,6 @@ export function createRequestGate(deps: RequestGateDeps) {
     },
   });
 }
-
-const withLanguages = (headers: Headers, languages: readonly string[]): Headers => [
-  ...headers.filter(([name]) => name.toLowerCase() !== 'accept-language'),
-  ['Accept-Language', weighLanguages(languages)],
-];
 
 // A redirect that a page's script follows must itself allow the script to read it.
 function sharingHeaders(headers: Record<string, string>) {

@@ -75,7 +75,11 @@ export function createPartition(deps: PartitionDeps) {
     onRequest: jar.noteActivity,
     setElementsAsking: (isAsking) => browser.setRequestsAsked(elementPartition(partition), isAsking),
     guard: lane.guard,
-    languages: () => region.languages,
+    speaker: () => ({
+      userAgent: session.userAgent,
+      languages: session.languages,
+      browserUserAgent: commonUserAgent(),
+    }),
     report,
   });
   const mediaKinds = createMediaKinds();
