@@ -112,7 +112,7 @@ test.skipIf(!canHavePeer())(
       }
       await (await app.pageOf(serviceId)).evaluate('void setTimeout(() => location.reload())');
       const panel = app.ui.getByRole('main');
-      await panel.getByText(/kept stopping.*Click "Try now"/).waitFor();
+      await panel.getByText(/kept stopping.*Reload the service/).waitFor();
       await panel.getByText('Retrying in').waitFor();
       await panel.getByRole('button', { name: 'Try now' }).click();
       await soon(() => loadsAt('shaky')).toBe(2);

@@ -21,7 +21,10 @@ export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
     settings: core.settings,
     registry: core.registry,
     runtime: core.runtime,
-    reloadService: core.views.reload,
+    reloadService(id) {
+      core.hooks.userRetry(id); // it is a person who asks
+      core.views.reload(id);
+    },
     onNotification: desktop.notifications.bus.onNotification,
     commands: features.commands,
     neighbours: features,

@@ -82,8 +82,8 @@ const networkTexts = {
     en: 'The VPN component (hv-tunnel) failed to start. Your antivirus may be blocking it: allow hv-tunnel.exe in your antivirus, then try again.',
   },
   'net.tunnelUnstable': {
-    id: 'Komponen VPN berhenti berulang kali, jadi dijeda. Klik "Coba sekarang" atau uji profil ini untuk menjalankannya kembali.',
-    en: 'The VPN component kept stopping, so it was paused. Click "Try now" or test this profile to start it again.',
+    id: 'Komponen VPN berhenti berulang kali, jadi dijeda. Muat ulang layanan atau uji profil ini untuk menjalankannya kembali.',
+    en: 'The VPN component kept stopping, so it was paused. Reload the service or test this profile to start it again.',
   },
   'net.tunnelVersion': {
     id: 'Instalasi aplikasi belum lengkap (versi komponen VPN berbeda). Pasang ulang aplikasi.',
