@@ -3,7 +3,10 @@ import type { ServiceLoadError } from '../../../shared/services/runtime-state';
 import type { Dictionary } from '../../texts/id/dictionary';
 import type { Translator } from '../../texts/translator';
 
-export const contentErrorText = ({ t }: Translator<Dictionary>, { kind }: ServiceLoadError, name: string) => ({
-  title: t(`content.errors.${kind}.title`),
-  body: t(`content.errors.${kind}.body`, { name }),
-});
+/** What answers there does not speak https. */
+export const hasNoHttps = ({ code }: ServiceLoadError) => code === 'ERR_SSL_PROTOCOL_ERROR';
+
+export function contentErrorText({ t }: Translator<Dictionary>, error: ServiceLoadError, name: string) {
+  const what = hasNoHttps(error) ? 'noHttps' : error.kind;
+  return { title: t(`content.errors.${what}.title`), body: t(`content.errors.${what}.body`, { name }) };
+}

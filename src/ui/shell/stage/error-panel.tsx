@@ -19,7 +19,7 @@ import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { isLocalHost } from '../../logic/model/service-address';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { contentErrorText } from './content-error-text';
+import { contentErrorText, hasNoHttps } from './content-error-text';
 import { ErrorDetails } from './error-details';
 import { ProxyErrorPanel } from './proxy-error-panel';
 import { useRetryCountdown } from './retry-countdown';
@@ -39,8 +39,8 @@ const ICONS: Record<ServiceLoadErrorKind, LucideIcon> = {
 };
 
 /** Elsewhere somebody on the way could stop https, and would then read the sign-in. */
-const mayGoWithoutHttps = ({ kind, code }: ServiceLoadError, address: string) =>
-  (kind === 'refused' || kind === 'timeout' || code === 'ERR_SSL_PROTOCOL_ERROR') &&
+const mayGoWithoutHttps = (error: ServiceLoadError, address: string) =>
+  (error.kind === 'refused' || error.kind === 'timeout' || hasNoHttps(error)) &&
   address.startsWith('https:') &&
   isLocalHost(new URL(address).hostname);
 

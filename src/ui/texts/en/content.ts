@@ -56,6 +56,10 @@ export const content: typeof twin = {
       title: 'The service page isn’t responding',
       body: 'The {name} page is busy and not responding. Reload to recover it.',
     },
+    noHttps: {
+      title: 'No secure connection',
+      body: '{name} didn’t answer over https://. Its server may only speak http://, or the address has the wrong port.',
+    },
     generic: { title: 'The page couldn’t be opened', body: 'Something went wrong while opening {name}.' },
     unknown_type: {
       title: 'Unknown service type',

@@ -56,6 +56,10 @@ export const content = {
       title: 'Halaman layanan tidak merespons',
       body: 'Halaman {name} sedang sibuk dan tidak merespons. Muat ulang untuk memulihkannya.',
     },
+    noHttps: {
+      title: 'Tidak ada koneksi aman',
+      body: '{name} tidak menjawab lewat https://. Servernya mungkin hanya melayani http://, atau port di alamatnya salah.',
+    },
     generic: { title: 'Halaman tidak bisa dibuka', body: 'Terjadi kesalahan saat membuka {name}.' },
     unknown_type: {
       title: 'Jenis layanan tidak dikenal',
