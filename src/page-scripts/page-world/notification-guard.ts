@@ -13,6 +13,30 @@ import {
 import { createShownNotifications } from './shown-notifications';
 import type { Guard } from './start-guards';
 
+/**
+ * In a frame: the browser gives it the same permission as a page of its own site, whose objects it could use anyway. So
+ * it has them from the start, and what it shows is shown as the page's.
+ */
+export function shareNotifications() {
+  const { top } = window as unknown as { top: typeof globalThis };
+  if (top === window) return;
+  const share = (from: object, to: object, names: readonly string[]) => {
+    for (const name of names) {
+      const shared = getOwnPropertyDescriptor(from, name);
+      if (shared) defineProperty(to, name, shared);
+    }
+  };
+  try {
+    share(top, window, ['Notification']);
+    share(top.Function.prototype, Function.prototype, ['toString']);
+    share(top.Permissions.prototype, Permissions.prototype, ['query']);
+    const methods = ['showNotification', 'getNotifications'];
+    share(top.ServiceWorkerRegistration.prototype, ServiceWorkerRegistration.prototype, methods);
+  } catch {
+    // The page is of another site, or has no such objects.
+  }
+}
+
 export const replaceNotifications: Guard = (secret) => {
   const Native = Notification;
   const { construct } = Reflect;

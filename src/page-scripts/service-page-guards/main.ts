@@ -2,7 +2,7 @@
 import { guardDialogs } from '../page-world/dialog-guard';
 import { guardFullscreen } from '../page-world/fullscreen-guard';
 import { watchMedia } from '../page-world/media-guard';
-import { replaceNotifications } from '../page-world/notification-guard';
+import { replaceNotifications, shareNotifications } from '../page-world/notification-guard';
 import { guardPasskeys } from '../page-world/passkey-guard';
 import { refusePictureWindows } from '../page-world/picture-window-guard';
 import { meetFirstScript, startGuards } from '../page-world/start-guards';
@@ -10,6 +10,7 @@ import { hideUserAgentData } from '../page-world/user-agent-data';
 import { followVisibility } from '../page-world/visibility-guard';
 
 hideUserAgentData();
+shareNotifications();
 // The passkeys' guard reads what the page sees of its visibility, so that comes first.
 startGuards([
   followVisibility,

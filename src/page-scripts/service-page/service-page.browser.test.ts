@@ -216,6 +216,14 @@ test('a page shows notifications as if the browser did', async () => {
     ),
     ['granted', 'granted', 'granted'],
   );
+
+  const frame = `new Promise((done) => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '/frame', onload: () => done(frame.contentWindow) });
+    document.body.append(frame);
+  })`;
+  const inFrame = `'const one = new Notification("framed"); [Notification.permission, one instanceof Notification]'`;
+  assert.deepEqual(await run('chat', `${frame}.then((window) => window.eval(${inFrame}))`), ['granted', true]);
+  await until(() => told.some((shown) => 'title' in shown && shown.title === 'framed'), "the frame's notification");
 });
 
 test('a service that sees itself as a tab is told when people look at it', async () => {
