@@ -459,7 +459,8 @@ export type Page = {
   edit(command: EditCommand): void;
   /** A picture that the page shows, by its address. Fails when there is nothing to copy. */
   copyImage(address: string): Promise<void>;
-  download(address: string): void;
+  /** The same, into a file. Settles when its download begins. */
+  download(address: string): Promise<void>;
   openDeveloperTools(): void;
   toggleDeveloperTools(): void;
   onDeveloperToolsOpened: Listen;

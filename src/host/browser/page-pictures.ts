@@ -77,8 +77,9 @@ export function createPagePictures({ frames, protocol, shell }: PagePicturesDeps
     await session.send('Network.enable');
     await session.send('Network.setBypassServiceWorker', { bypass: true });
     await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
-    await session.send('Page.navigate', { url: address });
+    const { isDownload } = await session.send('Page.navigate', { url: address });
     await protocol().root.send('Target.detachFromTarget', { sessionId: session.sessionId });
+    if (!isDownload) throw new Error('the site does not give that picture');
   }
 
   return Object.freeze({

@@ -691,8 +691,9 @@ export function createPage(deps: PageDeps) {
       deps.loans.afterLoans(() => void (page.isFocused && input.edit(command)));
     },
     copyImage: pictures.copy,
-    download(address: string) {
-      whenAttached((target) => void pictures.save(target.id, address).catch(report));
+    async download(address: string) {
+      const target = await new Promise(whenAttached);
+      await pictures.save(target.id, address);
     },
     openDeveloperTools() {
       if (!deps.developerTools || hasTools || isDestroyed || !settings.hasDeveloperTools) return;

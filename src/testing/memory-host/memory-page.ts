@@ -369,7 +369,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     onFindResult: events.findResult.listen,
     edit() {},
     async copyImage() {},
-    download() {},
+    async download() {},
     openDeveloperTools() {
       change({ hasTools: true });
       events.toolsOpened.emit();

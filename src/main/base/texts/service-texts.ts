@@ -112,6 +112,7 @@ export const serviceTexts = {
     en: '{name} stopped responding and was reloaded automatically.',
   },
   'toast.imageSaving': { id: 'Menyimpan gambar ke folder Unduhan…', en: 'Saving the image to your Downloads folder…' },
+  'toast.imageNotSaved': { id: 'Gambar ini tidak bisa disimpan.', en: 'This image could not be saved.' },
   'toast.imageNotCopied': { id: 'Gambar ini tidak bisa disalin.', en: 'This image could not be copied.' },
   'toast.copied': { id: 'Disalin ke papan klip', en: 'Copied to the clipboard' },
 

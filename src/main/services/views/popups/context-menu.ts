@@ -22,20 +22,20 @@ export function createContextMenu(deps: ContextMenuDeps) {
 
   function actionsOf(page: Page, serviceId: string): ContextMenuActions {
     const say = (key: TextKey) => deps.notifyUser({ kind: 'info', message: t(lang(), key) });
+    const fail = (what: string, key: TextKey) => (error: unknown) => {
+      log.warn(what, { error });
+      say(key);
+    };
     const actions: ContextMenuActions = {
       copyImage(address) {
-        const fail = (error: unknown) => {
-          log.warn('gambar gagal disalin', { error });
-          say('toast.imageNotCopied');
-        };
-        page.copyImage(address).then(() => say('toast.copied'), fail);
+        page.copyImage(address).then(() => say('toast.copied'), fail('gambar gagal disalin', 'toast.imageNotCopied'));
       },
       downloadUrl(address) {
         if (!contextDownloadAllowed(address, page.url)) {
           log.warn('unduhan dari menu konteks ditolak', { origin: safeOrigin(address) });
           return;
         }
-        page.download(address);
+        page.download(address).catch(fail('gambar gagal disimpan', 'toast.imageNotSaved'));
         say('toast.imageSaving');
       },
       copyText(text) {
