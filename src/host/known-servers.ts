@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { writeNote } from './browser/own-files';
+import { tryWriteNote } from './browser/own-files';
 import { userBehind } from './loopback-user';
 import { RouteError } from './partition/route-error';
 
@@ -35,7 +35,7 @@ export function createKnownServers({ noteFile, ownUser = process.getuid?.(), rep
     const note = readNote();
     if (note[port] === user) return true;
     if (user !== ownUser && note[port] !== undefined) return false;
-    writeNote(noteFile, JSON.stringify({ ...note, [port]: user }));
+    tryWriteNote(noteFile, JSON.stringify({ ...note, [port]: user }), report);
     return true;
   }
 

@@ -19,3 +19,12 @@ export function writeNote(file: string, text: string) {
   if (lstatSync(file, { throwIfNoEntry: false })?.isDirectory()) rmSync(file, { recursive: true });
   renameSync(unfinished, file);
 }
+
+/** For a note that this run can do without: a full disk must stop nothing else. */
+export function tryWriteNote(file: string, text: string, report: (error: unknown) => void) {
+  try {
+    writeNote(file, text);
+  } catch (error) {
+    report(error);
+  }
+}

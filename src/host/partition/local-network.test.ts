@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { type AddressInfo, createServer } from 'node:net';
+import { join } from 'node:path';
 import { onTestFinished, test } from 'vitest';
 import { createLane, type LaneDeps } from './lane';
 import { isPrivateHost } from './local-network';
+import { createPublicHome } from './public-home';
 import { createSystemLookup } from './system-lookup';
 import { createSystemProxy } from './system-proxy';
 
@@ -74,4 +76,13 @@ test('nor does it at the next start, but another address is judged anew', async 
   guard.noteConnected({ scheme: 'http', host: 'turning.example', port }, '192.0.2.1');
   assert.equal(await (await setup('http://turning.example/', publicHome)).reaches('127.0.0.1'), false);
   assert.equal(await (await setup('http://office.example/', publicHome)).reaches('127.0.0.1'), true);
+});
+
+test('a full disk, which can remember nothing, keeps nobody from a site', async () => {
+  const problems: unknown[] = [];
+  const file = join(import.meta.filename, 'not-a-folder');
+  const publicHome = createPublicHome({ file, report: (error) => problems.push(error) });
+  const { guard, port } = await setup('http://office.example/', publicHome);
+  guard.noteConnected({ scheme: 'http', host: 'office.example', port }, '192.0.2.1');
+  assert.equal(problems.length, 1);
 });
