@@ -1,7 +1,8 @@
 // Gives the hub's commands their road to the services' pages. The link to the hub starts and stops their dispatcher.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { attemptAsync } from '../../../shared/base/attempt';
+import { attemptAll, attemptAsync } from '../../../shared/base/attempt';
+import { createEndings } from '../../../shared/base/endings';
 import { loadOnce } from '../../../shared/base/load-once';
 import { createDraftSafe, type HeldDraft } from '../../assistant/automation/composer/draft-safe';
 import { createPageDriver } from '../../assistant/automation/page-driver';
@@ -27,7 +28,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
     now,
     log: log.child('automation'),
   });
-
+  const endings = createEndings();
   const returning = createTimerSlot(timers);
 
   const loadExecutor = loadOnce(async () => {
@@ -58,10 +59,15 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
     execute: async (request, signal) => (await loadExecutor()).execute(request, signal),
   };
 
+  let journal: CommandJournal | null = null;
+  function openJournal() {
+    journal ??= new CommandJournal({ path: join(userData, 'hub/journal.json'), now, log: log.child('journal') });
+    return journal;
+  }
   const openDispatcher = (ports: DispatcherPorts) =>
     createDispatcher({
       ports,
-      journal: new CommandJournal({ path: join(userData, 'hub/journal.json'), now, log: log.child('journal') }),
+      journal: openJournal(),
       activity: features.activity,
       executor,
       registry,
@@ -77,12 +83,20 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
   return {
     service: { capabilities: executor.capabilities, createDispatcher: openDispatcher },
     start() {
+      forgetRemoved();
       const left = draftSafe.list(); // before this run adds its own
       if (left.length > 0) returning.set(RETURN_DRAFTS_AFTER_MS, () => returnDrafts(left));
+      endings.add(registry.onChange(forgetRemoved), returning.cancel);
     },
-    stop: returning.cancel,
-    clearLocalData: draftSafe.erase,
+    stop: endings.endAll,
+    // The journal holds what was read for an assistant that has not heard it yet.
+    clearLocalData: () => attemptAll([draftSafe.erase, () => openJournal().erase()]),
   };
+
+  /** A damaged list of services must not cost a draft. */
+  function forgetRemoved() {
+    if (registry.loadedCleanly()) draftSafe.forgetRemoved((id) => registry.get(id) !== undefined);
+  }
 
   async function returnDrafts(drafts: readonly HeldDraft[]) {
     await attemptAsync(

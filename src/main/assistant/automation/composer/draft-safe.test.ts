@@ -35,6 +35,8 @@ test('a draft outlives a run whose keyring stays closed, and the messages that a
   closed.keep(draft('sent'));
   closed.forget('sent');
   expect(start().list()).toMatchObject([draft('interrupted')]);
-  start().forget('interrupted');
+  start().forgetRemoved(() => true);
+  expect(start().list()).toHaveLength(1);
+  start().forgetRemoved((id) => id !== 'whatsapp-1');
   expect(start().list()).toEqual([]);
 });

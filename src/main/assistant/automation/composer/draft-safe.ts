@@ -57,6 +57,12 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
       const others = without(held, commandId);
       if (others.length < held.length) save(others);
     },
+    /** Nobody can get the draft of a removed service back. */
+    forgetRemoved(isThere: (serviceId: string) => boolean) {
+      const held = list();
+      const left = held.filter(({ serviceId }) => isThere(serviceId));
+      if (left.length < held.length) save(left);
+    },
     /** Throws when the file is still there. */
     erase: () => file.remove(),
   });

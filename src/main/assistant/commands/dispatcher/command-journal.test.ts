@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { nullLogger } from '../../../base/logging/logger';
-import { CommandJournal } from './command-journal';
+import { CommandJournal, type CommandJournalOptions } from './command-journal';
 import type { CommandJournalRecord } from './journal-record';
 import { toJsonSafe } from './json-safe';
 
@@ -13,8 +13,8 @@ const EXPIRY = Date.parse('2030-01-01T00:00:00Z');
 function setup(hardCap: number) {
   const folder = mkdtempSync(join(tmpdir(), 'hv-journal-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const open = () =>
-    new CommandJournal({ path: join(folder, 'journal.json'), now: Date.now, log: nullLogger, hardCap });
+  const open = (fs: CommandJournalOptions['fs'] = {}) =>
+    new CommandJournal({ path: join(folder, 'journal.json'), now: Date.now, log: nullLogger, hardCap, fs });
   const journal = open();
   const kinds: Array<Partial<CommandJournalRecord>> = [
     { resultAcked: true },
@@ -54,6 +54,18 @@ test.each([
       .join(''),
   ).toBe(left);
   expect(open().all()).toEqual(journal.all());
+});
+
+test('a journal that cannot be deleted says so, and the next write leaves nothing of it', () => {
+  const { open } = setup(5);
+  const remove = () => {
+    throw new Error('EPERM');
+  };
+  const stuck = open({ remove });
+  expect(() => stuck.erase()).toThrow('EPERM');
+  expect(open().all()).toHaveLength(5);
+  stuck.flush();
+  expect(open().all()).toEqual([]);
 });
 
 test('a result is made safe to store, or refused', () => {

@@ -1,8 +1,8 @@
 // The memory that lets a command run at most once, and be answered alike however often it is delivered.
 // Every change is on the disk before its operation returns.
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
-import { attempt } from '../../../../shared/base/attempt';
 import type { Logger } from '../../../base/logging/log';
+import { eraseStateFile } from '../../../base/storage/erase-state-file';
 import { blockThread } from '../../../base/storage/json-store';
 import { loadStateFile } from '../../../base/storage/load-state-file';
 import { type StoreFiles, storeFiles } from '../../../base/storage/store-files';
@@ -125,13 +125,13 @@ export class CommandJournal {
     if (this.#isDirty) this.#persist();
   }
 
-  clear(): void {
-    const { path, log } = this.#options;
-    attempt(
-      () => this.#files.remove(path),
-      (err) => log.warn('jurnal perintah gagal dihapus', { err }),
-    );
-    this.#open();
+  /** Throws when something of it stays on the disk. The next write then leaves nothing of the old records. */
+  erase(): void {
+    this.#records.clear();
+    this.#isDirty = true;
+    eraseStateFile(this.#options.path, this.#files);
+    this.#isDirty = false;
+    this.#isReadOnly = false;
   }
 
   #open() {

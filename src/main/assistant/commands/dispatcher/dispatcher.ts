@@ -227,7 +227,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       }
       return cancelled.length;
     },
-    clearJournal: () => journal.clear(),
+    clearJournal: () => journal.erase(),
 
     shutdown() {
       isShuttingDown = true;
