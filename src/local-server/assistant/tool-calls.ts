@@ -18,8 +18,9 @@ export type Caller = {
 };
 
 const MAX_MESSAGES = 100;
-const NOTHING_FORWARDED =
-  'No message has been forwarded in the last 24 hours. Perhaps the user has not switched forwarding on: in the ' +
+/** Desktops do not tell whether they forward messages, so silence may mean either. */
+const NOTHING_CAME =
+  'No message has been forwarded meanwhile. If you expected one, the user may have switched forwarding off: in the ' +
   'desktop app, Settings › AI, "Forward incoming messages to AI".';
 
 const asText = (value: object) => [{ type: 'text' as const, text: JSON.stringify(value) }];
@@ -80,6 +81,6 @@ export async function waitForMessages(caller: Caller, input: { cursor?: number; 
       return { service, account, device: deviceId, chat, preview, occurred_at: occurredAt };
     }),
     cursor: found.at(-1)?.position ?? cursor,
-    ...(hub.events.list(accountId, 0, 1).length === 0 && { note: NOTHING_FORWARDED }),
+    ...(found.length === 0 && { note: NOTHING_CAME }),
   });
 }

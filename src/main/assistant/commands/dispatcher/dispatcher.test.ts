@@ -416,6 +416,16 @@ describe('the send guard', () => {
     expect(rig.settled).toEqual(['release']);
   });
 
+  test('an unread list tells of switched-off reads also where no service may be read', async () => {
+    const rig = guarded();
+    rig.world.services.length = 1;
+    await rig.deliver(unreadChats);
+    expect(rig.runs[0]!.request.payload).toMatchObject({ include_chats: true });
+    const services = [{ account: 'a', unread: 2, chats_skipped: 'reads_disabled' }];
+    await rig.finish(0, { ok: true, result: { total: 2, services } });
+    expect(rig.frames[1].result).toEqual({ total: 2, services });
+  });
+
   test('its refusal, its failure and its stop of reads let nothing through', async () => {
     const rig = guarded();
     const refused = await rig.deliver();

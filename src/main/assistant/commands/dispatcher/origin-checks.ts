@@ -113,7 +113,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     return {
       ok: true,
       instance,
-      payload: { ...payload, include_chats: asksForChats && readable.length > 0 },
+      payload: { ...payload, include_chats: asksForChats }, // the answer says of each service why it has none
       chatsAllowed: new Set(asksForChats ? readable.map(({ id }) => id) : []),
       chatsForbidden: new Set(asksForChats ? forbidden.map(({ id }) => id) : []),
       chatsWithheld: asksForChats && readable.length < targets.length,
