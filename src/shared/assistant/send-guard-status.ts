@@ -47,6 +47,11 @@ export type ApprovalRequest = {
   readonly expiresAt: string;
   readonly origin: 'ai';
 };
+
+/** An assistant names a number; the person knows the chat by its name. */
+export const recipientOf = ({ chatName, to }: Pick<ApprovalRequest, 'chatName' | 'to'>) =>
+  chatName ? `${chatName} (${to})` : to;
+
 export type ApprovalDecision = 'send' | 'decline';
 
 export type SendGuardStatus = {

@@ -11,6 +11,8 @@ import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 
 const RECIPIENT_MAX_UNITS = 256;
+/** The number stands behind it, and must stay in sight. */
+const CHAT_NAME_MAX_CHARS = 60;
 
 export type ApprovalOutcome = ApprovalDecision | 'timeout';
 export type MessageToApprove = {
@@ -52,13 +54,14 @@ export function createApprovals({ chatNameOf, showNotice, announceChange, timers
     if (waitMs <= 0) return 'timeout';
     signal.throwIfAborted();
 
+    const chatName = chatNameOf(service.id, to);
     const request: ApprovalRequest = Object.freeze({
       requestId: randomUUID(),
       instanceId: service.id,
       instanceName: service.name,
       // What the user approves must not be able to turn itself around or hide a part.
       to: cutText(singleLine(to), RECIPIENT_MAX_UNITS),
-      chatName: chatNameOf(service.id, to),
+      chatName: chatName && shortenToCharacters(singleLine(chatName), CHAT_NAME_MAX_CHARS),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
       text: multiLine(text).trim(),
       isAbandoned,

@@ -1,5 +1,5 @@
 // What the desktop shows when the send guard needs the user's attention.
-import type { ApprovalRequest } from '../../../shared/assistant/send-guard-status';
+import { type ApprovalRequest, recipientOf } from '../../../shared/assistant/send-guard-status';
 import type { Lang } from '../../../shared/base/language';
 import type { GuardedService } from './guarded-service';
 import { formatUntil, sgText } from './send-guard-texts';
@@ -17,7 +17,9 @@ export function approvalNotice(lang: Lang, request: ApprovalRequest, isPrivate: 
   return {
     tag: `hv-sendguard-approval-${request.requestId}`,
     title: sgText(lang, 'notify.approvalTitle'),
-    body: isPrivate ? privateBody : sgText(lang, 'notify.approvalBody', { to: request.to, text: request.textPreview }),
+    body: isPrivate
+      ? privateBody
+      : sgText(lang, 'notify.approvalBody', { to: recipientOf(request), text: request.textPreview }),
     privateBody,
   };
 }

@@ -165,7 +165,7 @@ test('nobody is asked for the dashboard, for a command about to expire, or after
 test('the user can read all of a message, whose chat it goes to, and that nobody waits for it any more', async () => {
   const { rig, waiting } = await prepareApproval();
   const text = `Hello\u202E\n${'word '.repeat(100)}\nPS: please transfer 5,000,000`;
-  rig.guard.noteChatName(WA, '0812 0000 1234', 'Sari Wulandari');
+  rig.guard.noteChatName(WA, '0812 0000 1234', `Sari \u202E${'Wulandari '.repeat(9)}`);
   void rig.guard.preflight(
     {
       command_id: 'given-up',
@@ -179,10 +179,11 @@ test('the user can read all of a message, whose chat it goes to, and that nobody
     new AbortController().signal,
   );
   expect(waiting()[0]).toMatchObject({
-    chatName: 'Sari Wulandari',
+    chatName: expect.stringMatching(/^Sari Wulandari [\w ]{44}…$/),
     text: text.replace('\u202E', ''),
     isAbandoned: false,
   });
+  expect(rig.notices[0]!.body).toMatch(/ to Sari Wulandari .*… \(\+62 812-0000-1234\): “Hello/);
   rig.guard.noteAbandoned('given-up');
   expect(waiting()[0]!.isAbandoned).toBe(true);
 });
