@@ -171,6 +171,24 @@ test('what was typed or clicked before the box was seen does not answer it', asy
   expect(answers).toEqual([{ button: 0, isChecked: false }]);
 });
 
+test('the second press of a double click does not reach what lies under the button', async () => {
+  await page.evaluate(() => {
+    const below = document.body.appendChild(document.createElement('button'));
+    below.id = 'below';
+    below.style.cssText = 'position: fixed; inset: 0';
+    below.onmousedown = () => below.append('pressed');
+  });
+  const below = page.locator('#below');
+  await answerBox(async () => {
+    const { x, y } = (await page.getByRole('button', { name: 'Quit' }).boundingBox())!;
+    await page.mouse.dblclick(x + 5, y + 5);
+  });
+  expect(await below.textContent()).toBe('');
+  await below.click();
+  expect(await below.textContent()).toBe('pressed');
+  await below.evaluate((element) => element.remove());
+});
+
 test('menus and boxes are readable for everybody, in both themes', async () => {
   const check = async () => {
     await page.waitForTimeout(250); // colours are measured after they have faded in

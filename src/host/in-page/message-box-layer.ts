@@ -1,5 +1,5 @@
 // Draws a question or a warning above the views and answers with the button that was pressed.
-import { drawIcon, type LayerTheme, make, openLayer } from './layer';
+import { drawIcon, drawLayer, type LayerTheme, make, openLayer } from './layer';
 
 export type MessageBoxRequest = {
   id: number;
@@ -56,6 +56,21 @@ button.default { border-color: transparent; background: var(--accent); color: #f
 button.default:hover { background: color-mix(in oklab, var(--accent), white 8%); }
 button:focus-visible, input:focus-visible { outline: 2px solid var(--accent-text); outline-offset: 2px; }
 `;
+
+const CATCHER_STYLE = `
+:host { pointer-events: none; }
+div { position: absolute; width: 48px; height: 48px; translate: -50% -50%; pointer-events: auto; }
+`;
+
+/** The second press of a double click would go to whatever lies under the button. */
+function catchDoubleClick({ clientX, clientY }: MouseEvent) {
+  const root = drawLayer('dark', CATCHER_STYLE);
+  const catcher = make('div');
+  Object.assign(catcher.style, { left: `${clientX}px`, top: `${clientY}px` });
+  catcher.addEventListener('mousedown', (event) => event.preventDefault()); // the keyboard stays where it is
+  root.append(catcher);
+  setTimeout(() => root.host.remove(), STILL_MS);
+}
 
 type OpenBox = { finish: (answer: MessageBoxAnswer) => void; holdPresses: () => void; takePlace: () => void };
 
@@ -123,7 +138,10 @@ export function createMessageBoxLayer() {
 
       const controls = buttons.map((label, index) => {
         const button = make('button', { type: 'button', class: index === defaultButton ? 'default' : null }, label);
-        button.addEventListener('click', () => press(index));
+        button.addEventListener('click', (event) => {
+          press(index);
+          if (event.detail > 0) catchDoubleClick(event);
+        });
         return button;
       });
       const row = make('div', { class: 'buttons' }, ...controls);
