@@ -48,6 +48,10 @@ export function formatTimeOrDate(instant: Instant, now: number, lang: Lang): str
   return isToday ? format(timeFormat(lang), time) : formatDate(time, lang, true);
 }
 
+/** For the end of a wait. The seconds are not written, so the next full minute counts: before it all is as it was. */
+export const formatUntil = (instant: Instant, now: number, lang: Lang) =>
+  formatTimeOrDate(Math.ceil(timeOf(instant) / MINUTE) * MINUTE, now, lang);
+
 function relativeText(distance: number, time: number, lang: Lang): string {
   const size = Math.abs(distance);
   if (size >= 7 * DAY) return formatDate(time, lang);

@@ -6,6 +6,7 @@ import {
   formatDuration,
   formatRelative,
   formatTimeOrDate,
+  formatUntil,
   secondsUntil,
 } from './time-format';
 import { parseClockTime } from './time-of-day';
@@ -42,6 +43,12 @@ test('countdowns and durations', () => {
     [NOW + 1_001, NOW - 1, null].map((instant) => secondsUntil(instant, NOW)),
     [2, 0, null],
   );
+});
+
+test('the end of a wait is never named too early', () => {
+  const midnight = 12 * HOUR;
+  const ends = [0, SECOND, midnight - SECOND].map((distance) => formatUntil(NOW + distance, NOW, 'id'));
+  assert.deepEqual(ends, ['12.00', '12.01', '21 Mei 2026, 00.00']);
 });
 
 test('an invalid date is blank, never "Invalid Date"', () => {

@@ -5,7 +5,7 @@ import { Button } from '../../../../kit/controls/button';
 import { InlineBanner } from '../../../../kit/controls/inline-banner';
 import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus';
 import { useNow } from '../../../../texts/clocks';
-import { formatTimeOrDate } from '../../../../texts/time-format';
+import { formatUntil } from '../../../../texts/time-format';
 import { isAhead, useNames, useSendGuardTranslator } from '../guard-status';
 import { ResumeButton } from '../resume-button';
 import { ApprovalStrip } from './approval-card';
@@ -38,7 +38,7 @@ export function BannerList({
       <LegacyGuardBanner instances={instances} />
       {isAhead(ledgerLockedUntil, now) && (
         <InlineBanner testId="sendguard-ledger-banner" tone="warning" icon={<ShieldAlert aria-hidden />}>
-          {t('policy.ledgerLocked', { time: formatTimeOrDate(ledgerLockedUntil, now, lang) })}
+          {t('policy.ledgerLocked', { time: formatUntil(ledgerLockedUntil, now, lang) })}
         </InlineBanner>
       )}
     </>
@@ -56,7 +56,7 @@ function SendGuardPausedBanner({ instance, now }: { instance: SendGuardInstanceS
       actions={<ResumeButton id={instance.instanceId} name={name} size="xs" />}
     >
       <BannerText
-        title={t('banner.pausedTitle', { name, time: formatTimeOrDate(instance.pausedUntil, now, lang) })}
+        title={t('banner.pausedTitle', { name, time: formatUntil(instance.pausedUntil, now, lang) })}
         body={t(instance.pauseReason === 'restricted' ? 'banner.pausedRestricted' : 'banner.pausedUser')}
       />
     </InlineBanner>

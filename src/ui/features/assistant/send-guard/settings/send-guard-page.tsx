@@ -12,7 +12,7 @@ import { SettingsPage, SettingsStack } from '../../../../screens/settings/settin
 import { sendGuardResource, useSendGuardStatus } from '../../../../state/live-resources/send-guard-status';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useNow } from '../../../../texts/clocks';
-import { formatTimeOrDate } from '../../../../texts/time-format';
+import { formatUntil } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { findInstance, isAhead, useNames, useSendGuardTranslator } from '../guard-status';
 import { SendGuardServiceSection } from './service-section';
@@ -77,7 +77,7 @@ function SendGuardPolicySummary({ status }: { status: SendGuardStatus }) {
       {isAhead(ledgerLockedUntil, now) && (
         <Callout
           tone="warning"
-          title={t('policy.ledgerLockedTitle', { time: formatTimeOrDate(ledgerLockedUntil, now, lang) })}
+          title={t('policy.ledgerLockedTitle', { time: formatUntil(ledgerLockedUntil, now, lang) })}
         >
           {t('policy.ledgerLockedBody')} <InfoTip content={t('policy.ledgerLockedInfo')} className="align-middle" />
         </Callout>

@@ -11,7 +11,7 @@ import { useRunning } from '../../../../kit/controls/use-running';
 import { SettingRow } from '../../../../kit/settings-widgets/setting-row';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useNow } from '../../../../texts/clocks';
-import { formatTimeOrDate } from '../../../../texts/time-format';
+import { formatUntil } from '../../../../texts/time-format';
 import { type ConsentRequest, queueConsent } from '../consent/consent-queue';
 import { pauseSendGuard, setSendGuardOptions } from '../guard-actions';
 import { isAhead, useNames, useSendGuardTranslator } from '../guard-status';
@@ -131,9 +131,7 @@ export function SendPauseRow({ instance }: { instance: SendGuardInstanceStatus }
           {isPaused ? t('instance.paused', { name }) : t('instance.pauseLabel')}
         </span>
       }
-      description={
-        isPaused ? t(reasonKey, { time: formatTimeOrDate(pausedUntil, now, lang) }) : t('instance.pauseHint')
-      }
+      description={isPaused ? t(reasonKey, { time: formatUntil(pausedUntil, now, lang) }) : t('instance.pauseHint')}
       control={() =>
         isPaused ? (
           <ResumeButton id={instanceId} name={name} size="sm" />

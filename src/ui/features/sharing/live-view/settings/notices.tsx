@@ -6,7 +6,7 @@ import { Callout } from '../../../../kit/controls/callout';
 import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus';
 import { useAccountStatus } from '../../../../state/live-resources/account-status';
 import { useNow } from '../../../../texts/clocks';
-import { formatTimeOrDate } from '../../../../texts/time-format';
+import { formatUntil } from '../../../../texts/time-format';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { isPinLocked } from './attention';
 
@@ -33,7 +33,7 @@ export function LiveViewUnavailableNotices({ status }: { status: LiveViewStatus 
       ) : (
         isPinLocked(status, now) && (
           <Callout tone="warning">
-            {t('unavailable.pinLocked', { time: formatTimeOrDate(status.pinLockedUntil, now, lang) })}
+            {t('unavailable.pinLocked', { time: formatUntil(status.pinLockedUntil, now, lang) })}
           </Callout>
         )
       )}

@@ -11,7 +11,7 @@ import { toast } from '../../../../logic/toasts/toast-queue';
 import { clearTeamMemberPin } from '../../../../state/live-resources/team-status';
 import type { TeamMember } from '../../../../state/live-resources/team-status-record';
 import { useNow } from '../../../../texts/clocks';
-import { formatTimeOrDate } from '../../../../texts/time-format';
+import { formatUntil } from '../../../../texts/time-format';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { openAccountPortal } from '../../../online/account/account-actions';
 import { useTeamTranslator } from '../team-translator';
@@ -107,7 +107,7 @@ function MemberRow({ member, onTask }: { member: TeamMember; onTask: (kind: Task
         >
           {`${t('settings.pinTitle')}: `}
           {state === 'set' && <Check aria-hidden className="size-3.5 text-success" />}
-          {t(`settings.pinState.${state}`, { time: formatTimeOrDate(member.pinLockedUntil, now, lang) })}
+          {t(`settings.pinState.${state}`, { time: formatUntil(member.pinLockedUntil, now, lang) })}
           {state === 'not_set' && <span className="sr-only">{`. ${t('settings.pinNotSetHint')}`}</span>}
         </p>
       </div>
