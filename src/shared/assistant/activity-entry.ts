@@ -3,7 +3,15 @@ import type { HubCommandType } from './command-types';
 
 export type ActivityStatus = 'received' | 'running' | 'succeeded' | 'failed' | 'rejected';
 
-export type ActivityEntry = {
+/** Who gave a command. */
+export type CommandGiver = {
+  /** Absent for the assistant. */
+  readonly origin?: 'ai' | 'web';
+  /** The team member at the dashboard. */
+  readonly actorId?: string | null;
+};
+
+export type ActivityEntry = CommandGiver & {
   /** Unique in the log: a later entry with the same id replaces the earlier one. */
   readonly commandId: string;
   readonly type: HubCommandType;
@@ -19,8 +27,4 @@ export type ActivityEntry = {
   readonly target?: string | null;
   readonly includeChats?: boolean;
   readonly scoped?: boolean;
-  /** Absent for the assistant. */
-  readonly origin?: 'ai' | 'web';
-  /** The team member who gave the command. */
-  readonly actorId?: string | null;
 };

@@ -1,4 +1,5 @@
 // What a service is doing right now. Lives only in memory.
+import type { CommandGiver } from '../assistant/activity-entry';
 import type { UnreadUnit } from './catalog';
 
 export type ServiceStatus = 'idle' | 'loading' | 'ready' | 'hibernated' | 'error';
@@ -34,6 +35,9 @@ export type TransferMark = {
   readonly mode: 'move' | 'copy';
 };
 
+/** The command that holds a service's page, since that ISO time. */
+export type PageAutomation = CommandGiver & { readonly type: string; readonly since: string };
+
 export type ServiceRuntimeState = {
   readonly id: string;
   readonly status: ServiceStatus;
@@ -50,8 +54,7 @@ export type ServiceRuntimeState = {
   readonly offHost?: string | null;
   /** Where the page wanted to go by itself, and was not let. */
   readonly heldBack?: string | null;
-  /** Set while an automation command (`type`, since that ISO time) holds the page. */
-  readonly aiBusy?: { readonly type: string; readonly since: string } | null;
+  readonly aiBusy?: PageAutomation | null;
   readonly sleepReason?: 'manual' | 'idle' | 'memory' | 'transfer' | null;
   /** The signed-in account may not use this computer's data. */
   readonly ownerBlocked?: boolean;

@@ -144,21 +144,26 @@ export const serviceTexts = {
   },
 
   'ai.notify.title': { id: 'Halvana · AI', en: 'Halvana · AI' },
-  'ai.notify.sent': { id: 'AI mengirim pesan {service} ke {target}', en: 'AI sent a {service} message to {target}' },
-  'ai.notify.sentNoTarget': { id: 'AI mengirim pesan {service}', en: 'AI sent a {service} message' },
+  'ai.notify.webTitle': { id: 'Halvana · Dasbor', en: 'Halvana · Dashboard' },
+  'ai.notify.dashboard': { id: 'Dasbor', en: 'The dashboard' },
+  'ai.notify.sent': {
+    id: '{who} mengirim pesan {service} ke {target}',
+    en: '{who} sent a {service} message to {target}',
+  },
+  'ai.notify.sentNoTarget': { id: '{who} mengirim pesan {service}', en: '{who} sent a {service} message' },
   'ai.notify.sendFailed': {
-    id: 'AI gagal mengirim pesan {service} ke {target}',
-    en: "AI couldn't send a {service} message to {target}",
+    id: '{who} gagal mengirim pesan {service} ke {target}',
+    en: "{who} couldn't send a {service} message to {target}",
   },
   'ai.notify.sendFailedNoTarget': {
-    id: 'AI gagal mengirim pesan {service}',
-    en: "AI couldn't send a {service} message",
+    id: '{who} gagal mengirim pesan {service}',
+    en: "{who} couldn't send a {service} message",
   },
   'ai.notify.read': {
-    id: 'AI membaca percakapan {service} dengan {target}',
-    en: 'AI read a {service} conversation with {target}',
+    id: '{who} membaca percakapan {service} dengan {target}',
+    en: '{who} read a {service} conversation with {target}',
   },
-  'ai.notify.readNoTarget': { id: 'AI membaca percakapan {service}', en: 'AI read a {service} conversation' },
+  'ai.notify.readNoTarget': { id: '{who} membaca percakapan {service}', en: '{who} read a {service} conversation' },
   'ai.notify.revoked': {
     id: 'Perangkat ini dicabut dari server AI. Pasangkan ulang untuk melanjutkan.',
     en: 'This device was revoked by the AI server. Pair it again to continue.',

@@ -48,7 +48,7 @@ export type DesktopPartsDeps = {
   host: Host;
   core: Core;
   /** They are made later, since they use the desktop. */
-  features: () => Pick<Features, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity'>;
+  features: () => Pick<Features, 'lock' | 'privacyScreen' | 'screenShare' | 'hub' | 'activity' | 'team'>;
   mainWindow: () => MainWindowController | null;
   push: Push;
   timers: Timers;
@@ -125,6 +125,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     isContentHidden: () => lock().contentHidden(),
     serviceName: (id, type) =>
       (id !== null && registry.get(id)?.name) || (type !== null && getDefinition(type)?.name) || type || 'AI',
+    memberName: (id) => features().team.memberName(id),
     showSystem: notifications.showSystem,
     openActivity,
   });

@@ -39,6 +39,7 @@ function setup() {
     isWindowInUse: () => facts.isWindowInUse,
     isContentHidden: () => facts.isContentHidden,
     serviceName: (id) => `Service ${id}`,
+    memberName: (id) => (id === 'budi' ? 'Budi' : null),
     showSystem: ({ body }) => void said.push(body),
     openActivity() {},
   });
@@ -59,6 +60,22 @@ test('tells once how a message ended', () => {
   facts.isContentHidden = true;
   tell({ commandId: 'c2', status: 'failed' });
   assert.deepEqual(said, ['AI sent a Service a message to Ana', "AI couldn't send a Service a message"]);
+});
+
+test('names whoever did it, and no member on a locked screen', () => {
+  const { tell, said, facts } = setup();
+  const read = { type: 'conversation.read', origin: 'web' } as const;
+  tell({ ...read, commandId: '1' });
+  tell({ ...read, commandId: '2', actorId: 'budi' });
+  facts.isContentHidden = true;
+  tell({ ...read, commandId: '3', actorId: 'budi', serviceId: 'b' });
+  tell({ ...read, commandId: '4', origin: 'ai' });
+  assert.deepEqual(said, [
+    'The dashboard read a Service a conversation with Ana',
+    'Budi read a Service a conversation with Ana',
+    'The dashboard read a Service b conversation',
+    'AI read a Service a conversation',
+  ]);
 });
 
 test('tells once a minute for each service that the assistant reads', () => {

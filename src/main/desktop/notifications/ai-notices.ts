@@ -1,7 +1,7 @@
-// Tells the user what the assistant did while nobody was looking at the window, and when it lost its link.
-
+// Tells the user what the assistant or the dashboard did while nobody was looking at the window, and when the assistant
+// lost its link.
 import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
-import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import type { ActivityEntry, CommandGiver } from '../../../shared/assistant/activity-entry';
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
@@ -45,6 +45,8 @@ export type AiNoticesDeps = {
   /** The application is locked and hides what notifications say. */
   isContentHidden: () => boolean;
   serviceName: (id: string | null, type: string | null) => string;
+  /** Null for one who is not known here. */
+  memberName: (id: string) => string | null;
   showSystem: (notice: SystemNotice) => void;
   /** Shows the activity log, at this command if there is one. */
   openActivity: (commandId: string | null) => void;
@@ -61,10 +63,16 @@ export function createAiNotices(deps: AiNoticesDeps) {
 
   const isWanted = () => settings.get().ai.notifyOnCommand && !isWindowInUse();
 
-  function show(body: string, commandId: string | null) {
+  function nameGiver({ origin, actorId }: CommandGiver): string {
+    if (origin !== 'web') return 'AI';
+    const member = actorId && !deps.isContentHidden() ? deps.memberName(actorId) : null;
+    return member ?? t(lang(), 'ai.notify.dashboard');
+  }
+
+  function show(body: string, commandId: string | null, titleKey: TextKey = 'ai.notify.title') {
     deps.showSystem({
       category: 'ai',
-      title: t(lang(), 'ai.notify.title'),
+      title: t(lang(), titleKey),
       body,
       privateBody: body,
       isSilent: isDoNotDisturb(settings.get().doNotDisturb, new Date(deps.now())),
@@ -73,10 +81,11 @@ export function createAiNotices(deps: AiNoticesDeps) {
   }
 
   /** The assistant reads on and on, so the first time tells enough. */
-  function wasJustRead(service: string): boolean {
-    const last = readAt.get(service);
+  function wasJustRead({ serviceId, serviceType, actorId, origin = 'ai' }: ActivityEntry): boolean {
+    const reading = [actorId ?? origin, serviceId ?? serviceType].join(' ');
+    const last = readAt.get(reading);
     if (last !== undefined && timers.monotonicMs() - last < SAME_SERVICE_READ_MS) return true;
-    readAt.set(service, timers.monotonicMs());
+    readAt.set(reading, timers.monotonicMs());
     return false;
   }
 
@@ -85,7 +94,7 @@ export function createAiNotices(deps: AiNoticesDeps) {
     const { commandId, type, status, serviceId, serviceType } = entry;
     const target = deps.isContentHidden() ? null : entry.target;
     const text = resolveActivityText({ type, status, target });
-    if (!text || (type === 'conversation.read' && wasJustRead(serviceId ?? serviceType ?? '?'))) return;
+    if (!text || (type === 'conversation.read' && wasJustRead(entry))) return;
 
     const key = `${commandId}|${status}`;
     if (told.has(key)) return;
@@ -94,7 +103,9 @@ export function createAiNotices(deps: AiNoticesDeps) {
       if (told.size <= MAX_REMEMBERED) break;
       told.delete(oldest);
     }
-    show(t(lang(), text, { service: deps.serviceName(serviceId, serviceType), target: target ?? '' }), commandId);
+    const service = deps.serviceName(serviceId, serviceType);
+    const body = t(lang(), text, { who: nameGiver(entry), service, target: target ?? '' });
+    show(body, commandId, entry.origin === 'web' ? 'ai.notify.webTitle' : 'ai.notify.title');
   }
 
   function hubChanged() {

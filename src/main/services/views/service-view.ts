@@ -1,5 +1,6 @@
 // What the core remembers about one living service view. Nothing of it outlives the view.
 import type { Page, View, Window } from '../../../host/api';
+import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
 import type { ViewDelays } from './life/view-delays';
 import type { CrashHistory } from './recovery/crash-history';
@@ -36,7 +37,7 @@ export type ServiceView = {
   /** There is something to see. */
   isRevealed: boolean;
   /** Automation drives the page, which is hidden meanwhile. */
-  automation: { readonly type: string; readonly since: string } | null;
+  automation: PageAutomation | null;
   /** A picture of the page, dropped when its size or address changes. */
   snapshot: { readonly key: string; readonly at: number; readonly data: string } | null;
   /** Awake at least until then. */

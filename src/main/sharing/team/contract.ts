@@ -13,6 +13,8 @@ export type TeamService = Answering<'team'> &
     /** These two are missing as long as there is no team. */
     readonly sentBy?: SentByPort | undefined;
     readonly liveViewMember?: LiveViewMemberPort | undefined;
+    /** Null for somebody who is not in the account's own team. */
+    memberName(id: string): string | null;
     /** Live view may have to let somebody in or out. */
     onMemberAccessChange(listener: () => void): Unsubscribe;
     readonly onChange: EventSource<'team:changed'>;

@@ -235,6 +235,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
     get liveViewMember() {
       return ownTeam?.liveViewMember;
     },
+    memberName: (id) => ownTeam?.memberName(id) ?? null,
     onMemberAccessChange: gates.on,
 
     start() {

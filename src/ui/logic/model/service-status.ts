@@ -1,6 +1,7 @@
 // What a service is doing, as one word. The sidebar, the bars, the home screen and the panels all speak of it this way.
-import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
+import type { PageAutomation, ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { teamMemberName } from '../../state/live-resources/team-status';
 import type { Dictionary } from '../../texts/id/dictionary';
 import type { Translator } from '../../texts/translator';
 
@@ -47,8 +48,14 @@ export function serviceStatusLabel(
   }
 }
 
+type BusyFacts = Omit<PageAutomation, 'since'>;
 const AI_ACTIONS: Readonly<Record<string, 'send' | 'read'>> = { 'message.send': 'send', 'conversation.read': 'read' };
 
-/** While a command of the assistant holds the page of the service. */
-export const aiBusyText = ({ t }: Translator<Dictionary>, commandType: string, name: string): string =>
-  t('content.aiBusy', { action: t(`content.aiBusyAction.${AI_ACTIONS[commandType] ?? 'other'}`), name });
+/** While a command of the assistant, or of somebody at the dashboard, holds the page of the service. */
+export function aiBusyText({ t }: Translator<Dictionary>, automation: BusyFacts, name: string): string {
+  const { type, origin, actorId } = automation;
+  const action = t(`content.aiBusyAction.${AI_ACTIONS[type] ?? 'other'}`);
+  if (origin !== 'web') return t('content.aiBusy', { action, name });
+  const who = actorId ? teamMemberName(actorId) : null;
+  return who ? t('content.memberBusy', { who, action, name }) : t('content.webBusy', { action, name });
+}

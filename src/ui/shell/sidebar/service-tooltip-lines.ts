@@ -16,7 +16,7 @@ export type TooltipFacts = ServiceFacts & {
 
 function stateText(translator: Translator<Dictionary>, { service, state, status }: TooltipFacts): string {
   const { t } = translator;
-  if (service.enabled && state.aiBusy) return aiBusyText(translator, state.aiBusy.type, service.name);
+  if (service.enabled && state.aiBusy) return aiBusyText(translator, state.aiBusy, service.name);
   if (status === 'hibernated' && state.sleepReason === 'idle') return t('sidebar.autoSlept');
   if (status === 'hibernated' && state.sleepReason === 'memory') return t('sidebar.autoSleptMemory');
   return serviceStatusLabel(translator, status, state);

@@ -48,6 +48,9 @@ test('the tooltip tells everything that the marks stand for', () => {
   assert.deepEqual(lines({ state: { aiBusy: { type: 'message.send', since: '' } } }), [
     'AI sedang mengirim pesan di WhatsApp…',
   ]);
+  assert.deepEqual(lines({ state: { aiBusy: { type: 'conversation.read', since: '', origin: 'web' } } }), [
+    'Dasbor sedang membaca percakapan di WhatsApp…',
+  ]);
   const asleep = { status: 'hibernated', state: { status: 'hibernated', sleepReason: 'idle' } } as const;
   const privacy = { kind: 'vpn', profileName: 'Kantor', profileError: true, adblock: true } as ServicePrivacy;
   assert.deepEqual(lines({ ...asleep, privacy, isLocked: true, snoozedUntil: NOW + HOUR, call: 'ringing' }, 'Toko'), [

@@ -19,6 +19,8 @@ export const content: typeof twin = {
   details: 'Technical details',
   errorCode: 'Error code',
   aiBusy: 'The AI is {action} in {name}…',
+  webBusy: 'The dashboard is {action} in {name}…',
+  memberBusy: '{who} is {action} in {name}…',
   aiBusyBody: 'The service will be back as soon as it’s done.',
   disabledTitle: '{name} is disabled',
   disabledBody: 'This service won’t load until you turn it back on.',

@@ -18,6 +18,8 @@ export const content = {
   details: 'Detail teknis',
   errorCode: 'Kode kesalahan',
   aiBusy: 'AI sedang {action} di {name}…',
+  webBusy: 'Dasbor sedang {action} di {name}…',
+  memberBusy: '{who} sedang {action} di {name}…',
   aiBusyBody: 'Layanan akan kembali begitu selesai.',
   disabledTitle: '{name} dinonaktifkan',
   disabledBody: 'Layanan ini tidak dimuat sampai Anda mengaktifkannya lagi.',

@@ -82,6 +82,7 @@ export function createExecution(
       payload: check.payload,
       deadline: Math.min(ports.clock.toLocal(command.expiresAtMs), now() + LIMITS.commandTimeoutMs),
       origin: originOf(command),
+      actorId: memberOf(command)?.id ?? null,
       ...(check.excludeAccounts && { excludeAccounts: check.excludeAccounts }),
       ...(ticket && { sendGuard: ticket }),
       refusal() {

@@ -1,6 +1,7 @@
 // Carries every command that works in a page: one at a time in each service, with its view awake, and, where the
 // command takes the page over, only while the user is not typing and with their chat put back afterwards.
 import type { Page } from '../../../../host/api';
+import type { CommandGiver } from '../../../../shared/assistant/activity-entry';
 import { errName } from '../../../../shared/base/error-name';
 import { LIMITS } from '../../../../shared/base/identifiers';
 import type { ServiceInstance } from '../../../../shared/services/service';
@@ -31,7 +32,7 @@ export type PageJob<T> = {
     | 'onPageClock'
   >;
   /** The command takes the page over, unless its fast path, which only looks, has an answer. */
-  exclusive?: { type: string; adapter: ServiceAdapter; fastPath?: PageWork<T | null> };
+  exclusive?: { type: string; givenBy?: CommandGiver; adapter: ServiceAdapter; fastPath?: PageWork<T | null> };
   work: PageWork<T>;
 };
 
@@ -82,8 +83,9 @@ export function createAutomationFrame({ views, homeUrl, createDriver, now, log }
     const seen = await tryFastPath(job, driver, context);
     if (seen !== null) return seen;
 
+    const { type = '', givenBy } = exclusive ?? {};
     const giveBack =
-      exclusive && (await views.automation.acquireAutomation(instanceId, { type: exclusive.type, signal, deadline }));
+      exclusive && (await views.automation.acquireAutomation(instanceId, { type, givenBy, signal, deadline }));
     let settleChat: Awaited<ReturnType<typeof captureUsersChat>> | undefined;
     try {
       throwIfAborted(signal);

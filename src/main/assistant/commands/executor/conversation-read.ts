@@ -58,6 +58,7 @@ export function createConversationRead(
       },
       exclusive: {
         type: 'conversation.read',
+        givenBy: request,
         adapter,
         async fastPath(driver, context) {
           const open = await adapter.readIfOpen?.(driver, { target, limit }, context);

@@ -16,6 +16,8 @@ export type ExecRequest = {
   /** By this computer's clock. */
   readonly deadline: number;
   readonly origin: CommandOrigin;
+  /** The team member who gave the command. */
+  readonly actorId?: string | null;
   /** Services that a lock closes to the assistant. */
   readonly excludeAccounts?: readonly string[];
   readonly sendGuard?: SendGuardTicket;

@@ -90,7 +90,7 @@ export function createMessageSend(
             verified = bubble;
           },
         },
-        exclusive: { type: 'message.send', adapter },
+        exclusive: { type: 'message.send', givenBy: request, adapter },
         work(driver, context) {
           Object.assign(run, { diag, automated: service });
           if (!guard) claim();

@@ -1,6 +1,7 @@
 // Lends service pages to automation. A lease keeps a page awake and ready; only the automation hold takes it out of
 // the user's hands.
 import type { Page } from '../../../../host/api';
+import type { CommandGiver } from '../../../../shared/assistant/activity-entry';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
@@ -20,8 +21,9 @@ import type { ViewsDeps } from '../views-deps';
 import type { Sleep } from './sleep';
 
 export type AutomationWish = {
-  /** The command's type, which the UI shows. */
+  /** The command's type and who gave it, which the UI shows. Nobody is named for the assistant. */
   type: string;
+  givenBy?: CommandGiver | undefined;
   signal: AbortSignal;
   /** When the command must be done. */
   deadline: number;
@@ -167,12 +169,13 @@ export function createAutomation(deps: AutomationDeps) {
     deps.layout.update();
   }
 
-  function take(view: ServiceView, type: string) {
+  function take(view: ServiceView, { type, givenBy }: AutomationWish) {
     const count = (holders.get(view) ?? 0) + 1;
     holders.set(view, count);
     if (count > 1) return;
     deps.fullscreen.exit(view.id, 'ai_busy');
-    setAutomation(view, { type, since: new Date(now()).toISOString() });
+    const fromWeb = givenBy?.origin === 'web' && { origin: givenBy.origin, actorId: givenBy.actorId ?? null };
+    setAutomation(view, { type, since: new Date(now()).toISOString(), ...fromWeb });
   }
 
   function giveBack(view: ServiceView) {
@@ -200,7 +203,7 @@ export function createAutomation(deps: AutomationDeps) {
       const view = livingView(stage, id);
       if (!view) return () => {};
       await waitForPause(view, wish);
-      take(view, wish.type);
+      take(view, wish);
       let isReleased = false;
       return () => {
         if (isReleased) return;
