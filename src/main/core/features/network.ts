@@ -39,6 +39,8 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     carriesViews: true,
     async clearLocalData() {
       for (const { id } of network.list()) await network.remove(id, { reassignTo: null });
+      network.flush();
+      if (!network.isSaved()) throw new Error('daftar profil jaringan tidak tersimpan');
     },
   };
 }

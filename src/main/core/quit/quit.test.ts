@@ -213,10 +213,17 @@ test('a wipe goes through every store and then tells what is left', async () => 
   };
   const core = {
     registry: {
+      flush() {},
+      isSaved: () => true,
       list: () => [{ id: 'a' }, { id: 'b' }],
       remove: async (id: string) => (id === 'a' ? fail() : void wiped.push(id)),
     },
-    workspaces: { list: () => [{ id: 'ws' }], remove: (id: string) => void wiped.push(id) },
+    workspaces: {
+      list: () => [{ id: 'ws' }],
+      remove: (id: string) => void wiped.push(id),
+      flush() {},
+      isSaved: () => false, // the disk is full
+    },
     downloads: { erase: step('downloads') },
     signIns: { info: { clearLocalData: step('sign-ins') } },
   };
@@ -227,6 +234,6 @@ test('a wipe goes through every store and then tells what is left', async () => 
     chat: { clearLocalData: step('chat') },
   };
   const wiping = wipeLocalData({ core: core as never, features, lang: () => 'en', log: nullLogger });
-  await assert.rejects(wiping, /could not be removed: services, technical reports\. /);
+  await assert.rejects(wiping, /could not be removed: services, workspaces, technical reports\. /);
   assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
 });

@@ -11,8 +11,8 @@ import { incompleteWipeText } from './wipe-texts';
 
 export type WipeDeps = {
   core: {
-    registry: Pick<Core['registry'], 'list' | 'remove'>;
-    workspaces: Pick<Core['workspaces'], 'list' | 'remove'>;
+    registry: Pick<Core['registry'], 'list' | 'remove' | 'flush' | 'isSaved'>;
+    workspaces: Pick<Core['workspaces'], 'list' | 'remove' | 'flush' | 'isSaved'>;
     downloads: Pick<Core['downloads'], 'erase'>;
     signIns: { info: Pick<Core['signIns']['info'], 'clearLocalData'> };
   };
@@ -44,15 +44,24 @@ export async function wipeLocalData({ core, features, lang, log }: WipeDeps): Pr
       left.push(what);
     });
 
+  /** What was taken out of a list comes back with the next start unless the list is written. */
+  const save = (what: string, list: { flush(): void; isSaved(): boolean }) =>
+    wipe(what, () => {
+      list.flush();
+      if (!list.isSaved()) throw new Error('daftar tidak tersimpan');
+    });
+
   const clear = (name: string) => wipe(name, () => features[name]?.clearLocalData?.());
 
   const all = Object.entries(features);
   for (const [name, feature] of all) await wipe(name, () => feature.stopSharing?.());
   await clear('chat');
   for (const { id } of registry.list()) await wipe('services', () => registry.remove(id, { clearData: true }));
+  await save('services', registry);
   await wipe('signIns', signIns.info.clearLocalData);
   for (const { id } of workspaces.list())
     await wipe('workspaces', () => workspaces.remove(id, { moveServicesTo: null }));
+  await save('workspaces', workspaces);
   await wipe('downloads', downloads.erase); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
   for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);

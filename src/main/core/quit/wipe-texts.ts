@@ -11,6 +11,7 @@ const PARTS = {
   network: { id: 'profil jaringan', en: 'network profiles' },
   activity: { id: 'aktivitas AI dan dasbor', en: 'the activity of AI and dashboard' },
   commands: { id: 'perintah dari AI dan dasbor', en: 'the commands of AI and dashboard' },
+  sync: { id: 'sinkronisasi', en: 'sync' },
   transfer: { id: 'transfer sesi', en: 'session transfers' },
   liveView: { id: 'riwayat Tampilan Langsung', en: 'the history of Live View' },
   diagnostics: { id: 'laporan teknis', en: 'technical reports' },

@@ -30,8 +30,11 @@ export function createGroupOperations({ lang, log }: SyncDeps, membership: Membe
 
   function forgetGroup() {
     rounds.reset();
-    membership.forget();
-    rounds.publish();
+    try {
+      membership.forget();
+    } finally {
+      rounds.publish();
+    }
   }
 
   async function deleteRemoteDocument() {

@@ -141,16 +141,19 @@ export function createMembership(deps: SyncDeps, adapter: LocalAdapter) {
       store.set({ ...store.get(), groupId, fingerprint, ...changes });
     },
 
+    /** Throws when a file stays: with its key this computer would be a member again after the next start. */
     forget() {
       active?.shadow.remove();
       [active, keyProblem] = [null, null];
       store.set(v.parse(StateSchema, {}));
+      const failures: unknown[] = [];
       for (const path of Object.values(files)) {
         attempt(
           () => rmSync(path, { force: true }),
-          (error) => log.warn('berkas sinkron gagal dihapus', { error: errorCode(error) }),
+          (error) => failures.push(error),
         );
       }
+      if (failures.length > 0) throw failures[0];
     },
   });
 }
