@@ -26,7 +26,13 @@ function setup() {
 test('keeps drafts over a restart, sealed, and for the account that typed them alone', () => {
   const { holder, start } = setup();
   const edits = { [other]: { targetId: 'x3', text: 'Rahasia baru' } };
-  const typed = { accountId: ours!, drafts: { [room]: 'Rahasia' }, replies: { [room]: 'x1', [other]: 'x2' }, edits };
+  const typed = {
+    accountId: ours!,
+    drafts: { [room]: 'Rahasia' },
+    replies: { [room]: 'x1', [other]: 'x2' },
+    edits,
+    picked: { [room]: { [theirs!]: 'sari' } },
+  };
   const keep = start();
   expect(keep.keepDrafts('one', { ...typed, accountId: theirs! })).toBe(false);
   expect(keep.keepDrafts('one', typed)).toBe(true);

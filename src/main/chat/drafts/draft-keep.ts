@@ -39,7 +39,7 @@ export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
 
   return Object.freeze({
     /** False for a slot that holds another account. */
-    keepDrafts(slot: string, { accountId, drafts, replies, edits = {} }: KeptDrafts): boolean {
+    keepDrafts(slot: string, { accountId, drafts, replies, edits = {}, picked = {} }: KeptDrafts): boolean {
       const holder = folders().find((one) => one.slot === slot);
       if (holder?.chatId !== accountId) return false;
       const { folder } = holder;
@@ -53,7 +53,7 @@ export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
             ? rmSync(fileIn(folder), { force: true })
             : writeSealed(
                 fileIn(folder),
-                { accountId, drafts, replies: Object.fromEntries(ownReplies), edits },
+                { accountId, drafts, replies: Object.fromEntries(ownReplies), edits, picked },
                 secrets,
               ),
         (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),

@@ -39,6 +39,8 @@ export const KeptDraftsSchema = v.strictObject({
   replies: byConversation(KeptTarget),
   /** New texts of sent messages. The draft that one of them has displaced is among the others. */
   edits: v.optional(byConversation(v.strictObject({ targetId: KeptTarget, text: KeptText }))),
+  /** Usernames of those whom a draft mentions, by account. */
+  picked: v.optional(byConversation(v.record(AccountId, text(1, HVCHAT_LIMITS.usernameInputMax)))),
 });
 export type KeptDrafts = v.InferOutput<typeof KeptDraftsSchema>;
 

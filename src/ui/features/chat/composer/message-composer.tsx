@@ -11,7 +11,7 @@ import { displayNameOf } from '../format/chat-names';
 import { useDialogAccount } from '../pieces/account-marks';
 import { spokenRiskSuffix } from '../pieces/checked-name';
 import { chatState, useHvChatClientStore } from '../store/chat-store';
-import { beginEdit, endComposerMode, pickedMembers, setDraft } from '../store/drafts';
+import { beginEdit, endComposerMode, forgetPicked, pickMember, setDraft } from '../store/drafts';
 import { editChatMessage } from '../store/message-changes';
 import { findMessage } from '../store/message-order';
 import { sendChatMessage } from '../store/sending';
@@ -109,10 +109,10 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
     });
   }
 
-  function pickMember({ account_id, username }: HvChatUser) {
+  function mention({ account_id, username }: HvChatUser) {
     if (!query || username === null) return;
     const before = `${draft.slice(0, query.start)}@${username} `;
-    pickedMembers(conversationId).set(account_id, username);
+    pickMember(conversationId, account_id, username);
     write(before + draft.slice(caret), before.length);
   }
 
@@ -132,10 +132,10 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
       if (text !== target?.text) void editChatMessage(conversationId, mode.targetId, text);
       return;
     }
-    const picked = pickedMembers(conversationId);
-    const mentions = [...picked].filter(([, username]) => mentionsName(draft, username)).map(([id]) => id);
+    const picked = Object.entries(chatState().picked[conversationId] ?? {});
+    const mentions = picked.filter(([, username]) => mentionsName(draft, username)).map(([id]) => id);
     void sendChatMessage(conversationId, text, { replyTo: mode?.targetId ?? null, mentions });
-    picked.clear();
+    forgetPicked(conversationId);
     typing.end();
     setDraft(conversationId, '');
     if (mode) endComposerMode(conversationId);
@@ -155,7 +155,7 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
     if (suggestions.length === 0) return false;
     const step = { ArrowDown: 1, ArrowUp: suggestions.length - 1 }[event.key];
     if (step !== undefined) setChoice((highlighted + step) % suggestions.length);
-    else if (event.key === 'Enter' || event.key === 'Tab') pickMember(suggestions[highlighted]!);
+    else if (event.key === 'Enter' || event.key === 'Tab') mention(suggestions[highlighted]!);
     else if (event.key === 'Escape') setIsDismissed(true);
     else return false;
     return true;
@@ -195,7 +195,7 @@ export function MessageComposer({ conversationId, onSent }: MessageComposerProps
           <ComposerContext mode={mode} target={target} onCancel={() => endComposerMode(conversationId)} />
         )}
         {suggestions.length > 0 && (
-          <MentionList id={listId} people={suggestions} highlighted={highlighted} onPick={pickMember} />
+          <MentionList id={listId} people={suggestions} highlighted={highlighted} onPick={mention} />
         )}
         <div className="flex items-end gap-1 p-1">
           <EmojiButton onPick={insertEmoji} onClose={() => field.current?.focus()} />

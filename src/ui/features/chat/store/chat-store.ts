@@ -69,6 +69,8 @@ export type ChatData = {
   devices: readonly HvChatDeviceView[] | null;
   drafts: ByConversation<string>;
   composer: ByConversation<ComposerMode>;
+  /** Usernames of the members who were picked to be mentioned in the draft, by account. */
+  picked: ByConversation<Readonly<Record<string, string>>>;
   /** Drafts that make room while a sent message is edited. */
   displacedDrafts: ByConversation<Draft>;
   query: string;
@@ -110,6 +112,7 @@ export const noChatData = (): ChatData => ({
   devices: null,
   drafts: {},
   composer: {},
+  picked: {},
   displacedDrafts: {},
   query: '',
   searching: false,

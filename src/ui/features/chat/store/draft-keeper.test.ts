@@ -15,14 +15,15 @@ afterEach(() => void vi.useRealTimers());
 test('what is typed without a pause is kept, to the last letter before a lock; what came back is not kept anew', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const core = installManualBridge();
-  const kept = () => (core.request('hvchat:keepDrafts').args[1] as KeptDrafts).drafts[ROOM];
+  const kept = () => core.request('hvchat:keepDrafts').args[1] as KeptDrafts;
   const accounts = { accounts: [chatAccount()], max: 5, canAdd: true, adding: null };
   useHvChatShellStore.setState({ accounts, active: SLOT, open: true });
   attachChatStore();
   DraftKeeper.start();
   core.push('hvchat:changed', { slot: SLOT, state: readyState() });
   const edits = { [EDITED]: { targetId: hexId(1), text: 'Baru' } };
-  const before: KeptDrafts = { accountId: ME, drafts: { [ROOM]: 'Ha' }, replies: {}, edits };
+  const picked = { [ROOM]: { [hexId(7)]: 'sari' } };
+  const before: KeptDrafts = { accountId: ME, drafts: { [ROOM]: 'Ha' }, replies: {}, edits, picked };
   await core.request('hvchat:keptDrafts').answer({ [SLOT]: before });
   assert.deepEqual(chatState().drafts, { [ROOM]: 'Ha', [EDITED]: 'Baru' });
   assert.deepEqual(chatState().composer, { [EDITED]: { mode: 'edit', targetId: hexId(1) } });
@@ -33,8 +34,10 @@ test('what is typed without a pause is kept, to the last letter before a lock; w
     setDraft(ROOM, text);
     vi.advanceTimersByTime(400);
   }
-  assert.equal(kept(), 'Halo');
+  assert.equal(kept().drafts[ROOM], 'Halo');
   setDraft(ROOM, 'Halo Sari');
   core.push('lock:changed', { locked: true });
-  assert.equal(kept(), 'Halo Sari');
+  const last = kept();
+  assert.equal(last.drafts[ROOM], 'Halo Sari');
+  assert.deepEqual(last.picked, picked); // they are still mentioned
 });

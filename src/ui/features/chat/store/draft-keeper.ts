@@ -4,7 +4,7 @@ import { HVCHAT_HEX_ID_PATTERN } from '../../../../shared/chat/chat-forms';
 import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import { getBridge } from '../../../state/bridge/bridge';
 import { chatState, type HvChatClientState, useHvChatClientStore } from './chat-store';
-import { applyKeptDrafts, openEdits, unsentDrafts } from './drafts';
+import { applyKeptDrafts, openEdits, picksOf, unsentDrafts } from './drafts';
 import { currentToken, isStillCurrent } from './generation';
 
 /** What the core accepts. */
@@ -31,6 +31,7 @@ export function draftSnapshot(state: HvChatClientState): { slot: string; kept: K
       drafts: Object.fromEntries(drafts.map(([id, { text }]) => [id, text])),
       replies: Object.fromEntries(replies),
       edits: Object.fromEntries(edits.filter(([, { targetId }]) => TARGET_ID.test(targetId))),
+      picked: picksOf(state, drafts),
     },
   };
 }

@@ -9,7 +9,6 @@ import {
   type HvChatClientState,
   setChatState,
 } from './chat-store';
-import { perGeneration } from './generation';
 
 export const setDraft = (conversationId: string, text: string) =>
   setChatState(({ drafts }) => ({ drafts: { ...drafts, [conversationId]: text } }));
@@ -22,14 +21,14 @@ export function setComposerMode(conversationId: string, mode: ComposerMode | nul
   }));
 }
 
-const picked = perGeneration(() => new Map<string, Map<string, string>>());
+/** To be mentioned, if the name still stands in the text when it is sent. */
+export const pickMember = (conversationId: string, accountId: string, username: string) =>
+  setChatState(({ picked }) => ({
+    picked: { ...picked, [conversationId]: { ...picked[conversationId], [accountId]: username } },
+  }));
 
-/** Usernames of the members who were picked to be mentioned in the draft, by account. They wait with it. */
-export function pickedMembers(conversationId: string): Map<string, string> {
-  const members = picked().get(conversationId) ?? new Map<string, string>();
-  picked().set(conversationId, members);
-  return members;
-}
+export const forgetPicked = (conversationId: string) =>
+  setChatState(({ picked: { [conversationId]: _, ...picked } }) => ({ picked }));
 
 const draftOf = ({ drafts, composer }: HvChatClientState, id: string): Draft => ({
   text: drafts[id] ?? '',
@@ -66,8 +65,8 @@ export function endComposerMode(conversationId: string) {
 
 /** All that is in the composers now. It stays when the chat stops and can be tried again. */
 export function writings(): Partial<ChatData> {
-  const { drafts, composer, displacedDrafts } = chatState();
-  return { drafts, composer, displacedDrafts };
+  const { drafts, composer, picked, displacedDrafts } = chatState();
+  return { drafts, composer, picked, displacedDrafts };
 }
 
 /** All that was written and not sent, by conversation. An edit of a sent message does not count, but what it displaced. */
@@ -88,6 +87,10 @@ export const openEdits = ({ composer, drafts }: HvChatClientState): Array<[conve
     return mode === 'edit' && text ? [[id, { targetId, text }]] : [];
   });
 
+/** Whom these drafts mention. */
+export const picksOf = ({ picked }: HvChatClientState, drafts: ReadonlyArray<[conversationId: string, draft: Draft]>) =>
+  Object.fromEntries(drafts.flatMap(([id]) => (picked[id] ? [[id, picked[id]]] : [])));
+
 /** Drafts of accounts that are not shown now. */
 const stash = new Map<string, KeptDrafts>();
 
@@ -102,6 +105,7 @@ export function stashDrafts() {
     drafts: Object.fromEntries(drafts.map(([id, { text }]) => [id, text])),
     replies: Object.fromEntries(drafts.flatMap(([id, { replyTo }]) => (replyTo === null ? [] : [[id, replyTo]]))),
     edits: Object.fromEntries(edits),
+    picked: picksOf(state, drafts),
   });
 }
 
@@ -110,12 +114,14 @@ function composersOf({
   drafts,
   replies,
   edits = {},
-}: KeptDrafts): Pick<ChatData, 'drafts' | 'composer' | 'displacedDrafts'> {
+  picked = {},
+}: KeptDrafts): Pick<ChatData, 'drafts' | 'composer' | 'picked' | 'displacedDrafts'> {
   const composers = {
     drafts: { ...drafts },
     composer: Object.fromEntries(
       Object.entries(replies).map(([id, targetId]): [string, ComposerMode] => [id, { mode: 'reply', targetId }]),
     ),
+    picked,
     displacedDrafts: {} as Record<string, Draft>,
   };
   for (const [id, { targetId, text }] of Object.entries(edits)) {
@@ -139,7 +145,7 @@ export function forgetStashedDrafts(isGone: (slot: string) => boolean = () => tr
 
 /** For drafts that the core kept over a reload of the page. Never replaces what the user has typed since. */
 export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip' | 'applied' {
-  const { slot: shown, status, drafts, composer, displacedDrafts } = chatState();
+  const { slot: shown, status, drafts, composer, picked, displacedDrafts } = chatState();
   if (slot !== shown) {
     if (!stash.has(slot)) stash.set(slot, kept);
     return 'applied';
@@ -157,6 +163,7 @@ export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip'
   setChatState({
     drafts: { ...drafts, ...pick(old.drafts) },
     composer: { ...pick(old.composer), ...composer },
+    picked: { ...pick(old.picked), ...picked },
     displacedDrafts: { ...pick(old.displacedDrafts), ...displacedDrafts },
   });
   return 'applied';
