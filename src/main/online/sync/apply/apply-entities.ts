@@ -1,6 +1,7 @@
 // Writes the group's records into the local stores, and keeps the shadow in step with what was really written.
 import type { EntityKind } from '../../../../shared/online/sync-status';
 import { errorCode } from '../document/apply-error';
+import { hashOf } from '../document/canonical-json';
 import type { LiveRecord } from '../document/sync-doc';
 import { after } from '../engine/group-clock';
 import type { LocalEntity } from '../local/local-store';
@@ -18,7 +19,15 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   if (copyId !== null && expected.isEdited(kind, copyId)) return false;
 
   const formerId = entry?.d === null ? entry.l0 : undefined;
-  const agreed: ShadowEntry = { l: null, h: null, t: record.updatedAt, d: null, p: false, r: recordHash(record) };
+  const agreed: ShadowEntry = {
+    l: null,
+    h: null,
+    t: record.updatedAt,
+    d: null,
+    p: false,
+    r: recordHash(record),
+    i: entry?.i,
+  };
   /** Every later merge hands the record over again. */
   function postpone() {
     entries.set(key, entry?.l ? { ...entry, p: false, u: true } : { ...agreed, u: true, l0: formerId });
@@ -38,6 +47,9 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   if (routeState === 'dead' && copyId === null) return postpone();
   const keepsRoute = entry?.kr === true && copyId !== null && route === null;
   if (routeState === 'dead' || keepsRoute) delete data.networkProfileId;
+
+  const hasOwnIcon = copyId !== null && adapter.entity(kind, copyId)?.data.iconDataUrl === undefined;
+  if (hasOwnIcon && entry?.i && hashOf(data.iconDataUrl) === entry.i) delete data.iconDataUrl;
 
   let localId = copyId;
   let updated: LocalEntity | undefined;

@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../shared/base/identifiers';
 import { utf8Length } from '../../../../shared/base/utf8-length';
 import type { SizeReport } from '../../../../shared/online/sync-status';
-import { canonicalJson } from '../document/canonical-json';
+import { canonicalJson, hashOf } from '../document/canonical-json';
 import { type EntityRecord, isLive, liveRecords, recordOf, type SyncDoc } from '../document/sync-doc';
 import { MAX_SYNC_CIPHERTEXT, sealedSize } from '../group/sync-payload';
 import { leafHash, orderHash, recordHash } from '../merge/last-writer';
@@ -41,7 +41,7 @@ export async function withSecrets(
 }
 
 /** The hashes are those of the final document, secrets included, or the next round would take it for news. */
-export function markPushed(state: ShadowState, { pushed }: MergeResult, final: SyncDoc): void {
+export function markPushed(state: ShadowState, { pushed }: MergeResult, final: SyncDoc, remote: SyncDoc | null): void {
   function settle<Stored>(
     entry: ShadowLeaf | null | undefined,
     stored: Stored | undefined,
@@ -50,8 +50,13 @@ export function markPushed(state: ShadowState, { pushed }: MergeResult, final: S
     if (entry && stored) Object.assign(entry, { p: false, r: hash(stored) });
   }
   const leaves = leavesOfBlock(final.settings);
-  for (const { kind, key } of pushed.entities)
-    settle(state.entities[kind].get(key), recordOf(final, kind, key), recordHash);
+  for (const { kind, key } of pushed.entities) {
+    const entry = state.entities[kind].get(key);
+    const [ours, theirs] = [recordOf(final, kind, key), remote ? recordOf(remote, kind, key) : undefined];
+    settle(entry, ours, recordHash);
+    const isIconReplaced = isLive(ours) && !ours.data.iconDataUrl && isLive(theirs) && theirs.data.iconDataUrl;
+    if (entry && isIconReplaced) entry.i = hashOf(theirs.data.iconDataUrl);
+  }
   for (const path of pushed.settings) settle(state.settings.get(path), leaves.get(path), leafHash);
   for (const kind of pushed.order) settle(state.order[kind], final.order?.[kind], orderHash);
 }

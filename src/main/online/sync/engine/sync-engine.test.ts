@@ -192,12 +192,16 @@ describe('a service with a network profile', () => {
 
 test('an icon that is too large to travel outlives edits elsewhere, until another one is chosen there', async () => {
   const large = `data:image/png;base64,${'A'.repeat(20_000)}`;
-  one.registry.update(one.addService('Mail').id, { iconDataUrl: large });
+  const [before, small] = [large.slice(0, 98), large.slice(0, 102)];
+  one.registry.update(one.addService('Mail').id, { iconDataUrl: before });
   await groupWith();
-  two.registry.update(named(two, 'Mail').id, { muted: true });
-  await syncInTurn(two, one);
-  expect(named(one, 'Mail')).toMatchObject({ muted: true, iconDataUrl: large });
-  const small = large.slice(0, 102);
+  for (const muted of [true, false]) {
+    one.registry.update(named(one, 'Mail').id, { iconDataUrl: large });
+    await syncInTurn(one, two);
+    two.registry.update(named(two, 'Mail').id, { muted });
+    await syncInTurn(two, one);
+    expect(named(one, 'Mail')).toMatchObject({ muted, iconDataUrl: large });
+  }
   two.registry.update(named(two, 'Mail').id, { iconDataUrl: small });
   await syncInTurn(two, one);
   expect(named(one, 'Mail').iconDataUrl).toBe(small);

@@ -252,7 +252,7 @@ export class SyncEngine {
       ? ({ ok: true, version: remote.version } as const)
       : await this.#store(remote.version, final);
     if (stored === 'conflict' || !stored.ok) return stored;
-    markPushed(this.#state, merge, final);
+    markPushed(this.#state, merge, final, remote.doc);
     this.#finishOk(stored.version, unchanged ?? final);
     return { ok: true, version: stored.version, pushed: !unchanged, stale, ...counts };
   }

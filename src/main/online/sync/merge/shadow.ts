@@ -46,6 +46,8 @@ const EntrySchema = v.object({
   /** The local id that it had. */
   l0: v.optional(LocalId),
   kr: flag,
+  /** The hash of the group's icon that a larger one has replaced here. That one cannot travel, so the others keep theirs. */
+  i: v.optional(ShortText),
 });
 
 const order = v.optional(v.nullable(LeafSchema), null);

@@ -1,6 +1,6 @@
 // Gets the best icon of a site as a data address that is small enough to be stored.
 import type { FetchOptions, FetchResponse, Image } from '../../../../host/api';
-import { MAX_ICON_BYTES } from '../../../../shared/services/service';
+import { MAX_SYNCED_ICON_CHARS } from '../../../../shared/services/service';
 import type { Timers } from '../../../base/timing/timers';
 import { type IconCandidate, isDrawn } from './icon-candidates';
 import { readImageType } from './image-type';
@@ -73,7 +73,7 @@ async function toIcon(bytes: Uint8Array, { fitImage }: FindIconDeps): Promise<Ic
   const drawn = await fitImage(original, ICON_SIDE);
   if (drawn === null) return null;
   const { width, height } = drawn.size();
-  const isStorable = type !== 'jpeg' && type !== 'gif' && bytes.length <= MAX_ICON_BYTES;
+  const isStorable = type !== 'jpeg' && type !== 'gif' && original.length <= MAX_SYNCED_ICON_CHARS;
   return {
     dataUrl: isStorable ? original : toDataUrl('png', drawn.toPng()),
     side: type === 'svg+xml' ? Number.POSITIVE_INFINITY : Math.min(width, height),
