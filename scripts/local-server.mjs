@@ -48,11 +48,7 @@ export const programWords = (port, ...more) => [
  */
 export async function keepServerRunning(onFailure) {
   const running = runningPort();
-  if (running) {
-    console.log(`The local server runs already, at ${originOf(running)}`);
-    return { environment: environmentFor(running), stop() {} };
-  }
-  const port = await checkPortIsFree(wantedPort());
+  const port = running ?? (await checkPortIsFree(wantedPort()));
   let child;
   let timer;
   let isWanted = true;
@@ -67,21 +63,29 @@ export async function keepServerRunning(onFailure) {
     });
     child.once('exit', (status) => {
       if (!isWanted) return;
+      if (runningPort()) return standBy(); // somebody else was quicker
       // Later it is no reason to take the person's window away: another program may have the port for a while.
-      if (status === CANNOT_START && starts === 1) return onFailure();
+      if (status === CANNOT_START && starts === 1 && !running) return onFailure();
       console.error('The local server has ended. Starting it again…');
       const nextWaitMs = performance.now() - startedAt > 60_000 ? 250 : Math.min(waitMs * 2, 30_000);
       timer = setTimeout(start, nextWaitMs, nextWaitMs);
     });
   }
-  start(125);
+  /** The server of another start ends with that one. */
+  function standBy() {
+    timer = setTimeout(() => (runningPort() ? standBy() : start(125)), 250).unref();
+  }
+  if (running) {
+    console.log(`The local server runs already, at ${originOf(running)}`);
+    standBy();
+  } else start(125);
 
   return {
     environment: environmentFor(port),
     stop() {
       isWanted = false;
       clearTimeout(timer);
-      child.kill();
+      child?.kill();
     },
   };
 }

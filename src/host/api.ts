@@ -106,11 +106,16 @@ export type SystemMemory = {
   purgeableKiB?: number; // macOS
 };
 
+/** 'taken over': somebody had it, and has ended meanwhile. */
+export type InstanceLock = 'taken' | 'taken over' | 'refused';
+/** Started while this process runs. Unless it is dismissed, it waits for our end and then goes on by itself. */
+export type SecondInstance = { dismiss(): void };
+
 export type App = {
   // Before the browser runs.
-  /** One for each user-data folder. The loser must exit having written nothing. */
-  requestInstanceLock(): boolean;
-  onSecondInstance: ListenInOrder;
+  /** One for each user-data folder. Whoever is refused must exit having written nothing. */
+  requestInstanceLock(): Promise<InstanceLock>;
+  onSecondInstance: ListenInOrder<SecondInstance>;
   readonly name: string;
   readonly version: string;
   readonly isPackaged: boolean;

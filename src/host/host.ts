@@ -191,7 +191,7 @@ export function createHost(options: HostOptions): Host {
   };
   const lock = createInstanceLock({
     userDataFolder,
-    onSecondInstance: () => application.events.secondInstance.emit(),
+    onSecondInstance: (other) => application.events.secondInstance.emit(other),
     takePicture: isPackaged ? null : takePicture,
     report,
   });

@@ -13,7 +13,7 @@ const inFolder = (path: string) => join(folder, path);
 async function visit(code: string) {
   const { host, end } = await desk.start(folder);
   try {
-    assert.ok(host.app.requestInstanceLock());
+    assert.equal(await host.app.requestInstanceLock(), 'taken');
     const { page } = host.createView({ partition: 'persist:svc-a' });
     await page.load(desk.sites.first);
     return await page.mainFrame?.run(code);

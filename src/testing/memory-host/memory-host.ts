@@ -18,6 +18,7 @@ import type {
   QuitRequest,
   Rectangle,
   ScreenSource,
+  SecondInstance,
   Session,
   SystemMemory,
   ThemeSource,
@@ -69,7 +70,8 @@ export type MemoryHost = Host & {
     readonly relaunches: ReadonlyArray<{ executable?: string; arguments?: readonly string[] } | undefined>;
     readonly badgeCount: number;
     pressGlobalShortcut(accelerator: string): void;
-    secondInstance(): void;
+    /** Answers whether that process may go, and no longer waits for our end. */
+    secondInstance(): { isDismissed(): boolean };
     power(event: 'suspended' | 'resumed' | 'screenLocked' | 'screenUnlocked' | 'shuttingDown'): void;
     setIdle(seconds: number, state?: 'active' | 'idle' | 'locked'): void;
     networkReturned(): void;
@@ -99,7 +101,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   const userData = options.userData ?? join(tmpdir(), 'halvana-memory');
   const source = <T = void>() => createEventSource<T>(report);
   const events = {
-    secondInstance: source(),
+    secondInstance: source<SecondInstance>(),
     quitting: source<QuitRequest>(),
     processEnding: source(),
     allWindowsClosed: source(),
@@ -253,7 +255,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
   }
 
   const app: App = {
-    requestInstanceLock: () => true,
+    requestInstanceLock: async () => 'taken',
     onSecondInstance: events.secondInstance.listen,
     name: 'Halvana',
     version: '0.1.0',
@@ -540,7 +542,15 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
         return badgeCount;
       },
       pressGlobalShortcut: (accelerator) => shortcuts.get(accelerator)?.(),
-      secondInstance: () => events.secondInstance.emit(),
+      secondInstance() {
+        let isDismissed = false;
+        events.secondInstance.emit({
+          dismiss() {
+            isDismissed = true;
+          },
+        });
+        return { isDismissed: () => isDismissed };
+      },
       power: (event) => events[event].emit(),
       setIdle(seconds, state = 'active') {
         idle = { seconds, state };

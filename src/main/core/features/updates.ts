@@ -6,8 +6,8 @@ import { createUpdateService } from '../../online/updater/update-service';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const { host, environment, userData, core, showWindow, restart, now } = deps;
-  const { isPackaged, platform, appFolder, version, onProcessEnding } = host.app;
+  const { host, environment, userData, core, showWindow, now } = deps;
+  const { isPackaged, platform, appFolder, version, onProcessEnding, onSecondInstance } = host.app;
   const log = deps.log.child('updater');
 
   const release = readReleaseFacts(appFolder);
@@ -30,14 +30,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
 
   function start() {
     updates.start();
-    restart.setWaitingUpdate({
-      noteWindowWanted: updates.noteWindowWanted,
-      installAndRelaunchOnExit() {
-        const next = updates.installOnQuit();
-        if (next !== null) restart.schedule(next);
-        return next !== null;
-      },
-    });
+    onSecondInstance(updates.noteWindowWanted);
     onProcessEnding(() => void updates.installOnQuit());
   }
   return { service: updates, ui: updatesUiPart(updates, showWindow), start };

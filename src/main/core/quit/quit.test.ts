@@ -41,8 +41,6 @@ function setup(features: Record<string, FeatureLife> = {}, coreShutdown: () => P
         done.push('core');
       },
     },
-    beforeEnd: async () => void done.push('saved'),
-    beforeLateEnd: () => done.push('late'),
     onEndedInOrder: () => done.push('in order'),
     timers,
     log: nullLogger,
@@ -77,7 +75,7 @@ test('asks once about unfinished work, whoever wants to quit and how often', asy
   await timers.advanceAsync(0);
   questions[1]!(true);
   await timers.advanceAsync(0);
-  assert.deepEqual(done, ['hidden', 'core', 'saved', 'in order']);
+  assert.deepEqual(done, ['hidden', 'core', 'in order']);
   assert.equal(host.drive.exitStatus, 0);
 });
 
@@ -124,7 +122,7 @@ test('whatever hangs or fails, everything gets its turn and the process is gone 
   await stuck.timers.advanceAsync(4_999);
   assert.equal(stuck.host.drive.exitStatus, null);
   await stuck.timers.advanceAsync(1);
-  assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden', 'late']]);
+  assert.deepEqual([stuck.host.drive.exitStatus, stuck.done], [0, ['hidden']]);
 });
 
 test('a page that cannot be read costs no cookies', async () => {

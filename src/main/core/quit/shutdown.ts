@@ -19,10 +19,6 @@ export type ShutdownDeps = {
     beginShutdown(): void;
     shutdown(): Promise<void>;
   };
-  /** Everything is saved; a restart can still be scheduled. */
-  beforeEnd: () => Promise<void>;
-  /** Something hangs, and the process ends when it returns. */
-  beforeLateEnd: () => void;
   /** The last thing in the process, and only when everything before it came to its end. */
   onEndedInOrder: () => void;
   timers: Timers;
@@ -30,7 +26,7 @@ export type ShutdownDeps = {
 };
 
 export function createShutdown(deps: ShutdownDeps) {
-  const { app, gate, features, core, beforeEnd, beforeLateEnd, onEndedInOrder, timers, log } = deps;
+  const { app, gate, features, core, onEndedInOrder, timers, log } = deps;
   let state: 'running' | 'ending' | 'ended' | 'late' = 'running';
 
   const stopAll = (isWanted: (feature: { carriesViews?: boolean }) => boolean) =>
@@ -61,14 +57,9 @@ export function createShutdown(deps: ShutdownDeps) {
     timers.after(SHUTDOWN_LIMIT_MS, () => {
       state = 'late';
       log.warn('batas waktu keluar habis');
-      try {
-        beforeLateEnd();
-      } finally {
-        app.exit(0);
-      }
+      app.exit(0);
     });
     await stopEverything().catch((err) => log.error('gagal menyimpan state saat keluar', { err }));
-    await beforeEnd().catch((err) => log.warn('aplikasi tidak bisa dijalankan lagi setelah keluar', { err }));
     state = 'ended';
     app.quit(); // nobody prevents it any more, so the browser brings its own files to the disk
   }

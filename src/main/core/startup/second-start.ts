@@ -1,5 +1,6 @@
-// What happens when somebody starts the application while it runs: its window comes up. When it is just ending, it
-// starts again afterwards.
+// What happens when somebody starts the application while it runs: its window comes up, and the other process may go.
+// It waits until then. So it also takes over when this one is ending, or breaks down before it has a window.
+import type { SecondInstance } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 
 export type RunningApplication = {
@@ -7,53 +8,33 @@ export type RunningApplication = {
   isQuitting(): boolean;
   /** An update is about to be installed, which may still be given up. */
   isQuitPending(): boolean;
-  /** A silent installation then opens the window after its restart. */
-  noteWindowWanted(): void;
 };
 export type SecondStart = ReturnType<typeof createSecondStart>;
 
 export function createSecondStart(log: Pick<Logger, 'info'>) {
+  const waiting: SecondInstance[] = [];
   let application: RunningApplication | null = null;
-  let isShowPending = false;
-  let isRestartWanted = false;
-  let isShowDeferred = false;
 
-  function defer({ noteWindowWanted }: RunningApplication) {
-    if (!isShowDeferred) log.info('instans kedua dibuka saat pemasangan pembaruan disiapkan: jendela ditunda');
-    isShowDeferred = true;
-    noteWindowWanted();
-  }
-
-  function showSoon(running: RunningApplication) {
-    if (running.isQuitPending()) defer(running);
-    else running.show();
+  function answer() {
+    if (!application || waiting.length === 0) return;
+    if (application.isQuitting() || application.isQuitPending()) {
+      log.info('instans kedua dibuka saat keluar: aplikasi dijalankan lagi setelah keluar');
+      return;
+    }
+    application.show();
+    for (const other of waiting.splice(0)) other.dismiss();
   }
 
   return Object.freeze({
-    handle() {
-      if (!application) {
-        isShowPending = true;
-      } else if (application.isQuitting()) {
-        if (!isRestartWanted) log.info('instans kedua dibuka saat keluar: aplikasi dijalankan lagi setelah keluar');
-        isRestartWanted = true;
-        application.noteWindowWanted();
-      } else {
-        showSoon(application);
-      }
+    handle(other: SecondInstance) {
+      waiting.push(other);
+      answer();
     },
     attach(running: RunningApplication) {
       application = running;
-      if (isShowPending && !running.isQuitting()) showSoon(running);
-      isShowPending = false;
+      answer();
     },
-    /** Ask at the end of a quit. */
-    isRestartWanted: () => isRestartWanted || isShowDeferred,
     /** The update was not installed after all. */
-    quitWithdrawn() {
-      if (!isShowDeferred || !application || application.isQuitting()) return;
-      isShowDeferred = false;
-      log.info('pemasangan pembaruan batal: jendela yang diminta instans kedua ditampilkan');
-      application.show();
-    },
+    quitWithdrawn: answer,
   });
 }

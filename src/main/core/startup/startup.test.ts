@@ -79,27 +79,30 @@ test('a feature that fails takes only those with it that rely on it', () => {
   assert.equal(failed.length, 1);
 });
 
-test('a second start shows the window, also one that comes too early or while an update is prepared', () => {
+test('a second start may go once it has got the window, and waits for one that ends', () => {
   const state = { isQuitting: false, isQuitPending: false };
   const done: string[] = [];
   const second = createSecondStart(nullLogger);
-  second.handle();
+  const start = (name: string) => second.handle({ dismiss: () => void done.push(`${name} goes`) });
+  start('too early');
+  assert.equal(done.length, 0);
   second.attach({
-    show: () => done.push('show'),
+    show: () => void done.push('show'),
     isQuitting: () => state.isQuitting,
     isQuitPending: () => state.isQuitPending,
-    noteWindowWanted: () => done.push('wanted'),
   });
-  assert.deepEqual(done.splice(0), ['show']);
+  assert.deepEqual(done.splice(0), ['show', 'too early goes']);
 
   state.isQuitPending = true;
-  second.handle();
-  assert.deepEqual(done.splice(0), ['wanted']);
-  assert.ok(second.isRestartWanted());
+  start('during an update');
+  assert.equal(done.length, 0);
   state.isQuitPending = false;
   second.quitWithdrawn();
-  assert.deepEqual(done, ['show']);
-  assert.ok(!second.isRestartWanted());
+  assert.deepEqual(done.splice(0), ['show', 'during an update goes']);
+
+  state.isQuitting = true;
+  start('too late');
+  assert.equal(done.length, 0);
 });
 
 test('many triggers in a short time become two runs', () => {

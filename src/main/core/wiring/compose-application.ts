@@ -20,7 +20,7 @@ import type { Features } from '../features/feature-list';
 import { createFeatureSet, type FeatureList } from '../features/feature-set';
 import type { Notices } from '../guards/notices';
 import type { QuitGate } from '../quit/quit-gate';
-import { createRestart } from '../quit/restart';
+import type { Restart } from '../quit/restart';
 import { createSaving } from '../quit/saving';
 import { createUpdateInstall } from '../quit/update-install';
 import { wipeLocalData } from '../quit/wipe-local-data';
@@ -40,6 +40,7 @@ export type ComposeDeps = {
   notices: Notices;
   faults: FaultSource;
   secondStart: SecondStart;
+  restart: Restart;
   push: Push;
   /** Only in end-to-end tests. */
   testHook?: CoreTestHook | null;
@@ -53,8 +54,7 @@ export type ComposedApplication = ReturnType<typeof composeApplication>;
 export function composeApplication(deps: ComposeDeps) {
   const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
     deps;
-  const { gate, testHook = null } = deps;
-  const restart = createRestart({ app: host.app, environment, log: log.child('relaunch') });
+  const { gate, restart, testHook = null } = deps;
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
 
   const diagnostics = createDiagnostics({

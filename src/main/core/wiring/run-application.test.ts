@@ -114,6 +114,7 @@ test('a quit during the start is carried out after it, and is no crash', async (
   for (const isFromSystem of [false, true]) {
     const { host, signals, userData, timers, start, mainWindow } = prepare();
     const starting = start();
+    await Promise.resolve(); // it is the only one
     if (isFromSystem) signals.emit('SIGTERM');
     else host.app.quit();
     assert.equal(host.drive.exitStatus, null);
@@ -127,10 +128,12 @@ test('a quit during the start is carried out after it, and is no crash', async (
 test('somebody who opens the application while it ends gets it again', async () => {
   const { host, timers, start } = prepare();
   await start();
+  assert.ok(host.drive.secondInstance().isDismissed());
   host.app.quit();
-  host.drive.secondInstance();
+  const other = host.drive.secondInstance();
   await timers.advanceAsync(1_000);
-  assert.deepEqual([host.drive.exitStatus, host.drive.relaunches.length], [0, 1]);
+  // It waits for our end and starts by itself; a restart of ours would only get in its way.
+  assert.deepEqual([host.drive.exitStatus, host.drive.relaunches.length, other.isDismissed()], [0, 0, false]);
 });
 
 test('a window that is gone for good costs no messages, and comes back when somebody wants it', async () => {

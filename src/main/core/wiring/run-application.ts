@@ -25,6 +25,7 @@ import { FEATURES } from '../features/feature-list';
 import { checkForRelease } from '../features/feature-set';
 import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
+import { createRestart } from '../quit/restart';
 import { createShutdown } from '../quit/shutdown';
 import { followTerminationSignals, type SignalSource } from '../quit/termination-signals';
 import { applyFirstSettings, isFreshInstall, listUserData } from '../startup/fresh-install';
@@ -52,7 +53,8 @@ export type ApplicationOptions = {
 export async function runApplication(options: ApplicationOptions): Promise<void> {
   const { host, environment, signals, hasTerminalLog = false, timers = systemTimers } = options;
   const { app } = host;
-  if (!app.requestInstanceLock()) {
+  const lock = await app.requestInstanceLock();
+  if (lock === 'refused') {
     console.info(`${app.name} runs already. Its window comes to the front.`); // for whoever waits at a terminal
     app.exit(0);
     return;
@@ -64,10 +66,18 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const log = createLogger(sink, 'main');
   followFaults(signals, (err, kind) => log.error(kind, { err })); // one error must not cost all services
   options.onHostError?.((err) => log.warn('galat di desktop', { err }));
+  const gate = createQuitGate(host);
+  const { isSystemEnding } = gate;
+  const restart = createRestart({ app, environment, isSystemEnding, log: log.child('relaunch') });
+  app.onProcessEnding(restart.startNext);
+  if (lock === 'taken over' && environment['APPIMAGE']) {
+    restart.schedule(); // in its last moment the one before may have put a newer image in the place of ours
+    app.exit(0);
+    return;
+  }
   const secondStart = createSecondStart(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
-  const gate = createQuitGate(host);
   // From the first moment on: what ends without a word passes for a crash at the next start.
   const ignoreSignals = followTerminationSignals(signals, log, () => {
     gate.noteSystemEnding();
@@ -138,9 +148,10 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       notices,
       faults: signals,
       secondStart,
+      restart,
       mainWindow: () => mainWindow,
     });
-    const { features, lives, restart, diagnostics } = composed;
+    const { features, lives, diagnostics } = composed;
     if (app.isPackaged) checkForRelease(features);
     noteStep('composed');
 
@@ -191,22 +202,12 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
 
     // From here on the application can end.
-    const isRestartWanted = () => secondStart.isRestartWanted() && !gate.isSystemEnding();
     const shutdown = createShutdown({
       app,
       gate,
       features: lives,
       core: running,
-      async beforeEnd() {
-        if (isRestartWanted()) await restart.scheduleForSecondStart();
-      },
-      beforeLateEnd() {
-        if (isRestartWanted()) restart.schedule();
-      },
-      onEndedInOrder() {
-        running.storageClosed();
-        if (isRestartWanted()) restart.schedule(); // the browser took a moment to end, and somebody came meanwhile
-      },
+      onEndedInOrder: running.storageClosed,
       timers,
       log,
     });
@@ -216,7 +217,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       show: running.mainWindow.show,
       isQuitting: gate.isEnding,
       isQuitPending: gate.isDecided,
-      noteWindowWanted: restart.noteWindowWanted,
     });
     log.info('aplikasi siap', { version: app.version, platform: app.platform, steps });
     earlyEvents.release();

@@ -25,6 +25,7 @@ import { lockUiPart } from '../../privacy/lock/ui-part';
 import { FEATURES } from '../features/feature-list';
 import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
+import { createRestart } from '../quit/restart';
 import { createSecondStart } from '../startup/second-start';
 import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
@@ -55,8 +56,10 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     const lock = { ...FEATURES.lock(deps).service, isServiceLocked, onChange: lockChanged.on };
     return { service: lock, ui: lockUiPart(lock) };
   };
+  const gate = createQuitGate(host);
   const { core, desktop, features, featureUiParts } = composeApplication({
-    gate: createQuitGate(host),
+    gate,
+    restart: createRestart({ app: host.app, environment: {}, isSystemEnding: gate.isSystemEnding, log }),
     featureList: { ...FEATURES, lock: wireLock },
     host,
     environment: {},
