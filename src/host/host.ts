@@ -155,7 +155,10 @@ export function createHost(options: HostOptions): Host {
       }),
     }),
     startRouter: () => partitions.start(),
-    onInstalled: (shell) => partitions.placeStorage(shell),
+    onInstalled(shell) {
+      partitions.placeStorage(shell);
+      os.holdBack().catch(report);
+    },
     report,
   });
   const { shell } = engine;

@@ -35,8 +35,6 @@ const isInside = ({ x, y, width, height }: Rectangle, point: Point) =>
   point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 
 const HIDE_DELAY_MS = 20;
-const EARLY_LOOKS = 100;
-const EARLY_LOOK_MS = 15;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
 
 export function createOsWindow({ engine, x11, keyHold, firstBackground, report }: OsWindowDeps) {
@@ -52,24 +50,6 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let bars: DragRegions = { drag: [], noDrag: [] };
   let xWindow: XWindow | null = null;
   let background: string | null = null;
-
-  /** The browser shows its window in a colour of its own, long before the page in it is there. */
-  async function hideEarly() {
-    for (let looks = 0; looks < EARLY_LOOKS && xWindow === null && x11; looks++) {
-      const [early] = await x11.findWindows(engine.processId);
-      if (early !== undefined) await x11.setBackground(early, background ?? firstBackground());
-      if (early !== undefined && isMapped && !isWanted && (await x11.isMapped(early))) {
-        isMapped = false;
-        return x11.unmap(early);
-      }
-      await new Promise((resolve) => setTimeout(resolve, EARLY_LOOK_MS));
-    }
-  }
-  const stopWaiting = engine.onTarget(({ url }) => {
-    if (!url.startsWith('isolated-app:')) return;
-    stopWaiting();
-    hideEarly().catch(report);
-  });
 
   const isOnBar = (point: Point) =>
     bars.drag.some((place) => isInside(place, point)) && !bars.noDrag.some((place) => isInside(place, point));
@@ -160,6 +140,13 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   }
 
   return Object.freeze({
+    /** For the moment before the browser opens its window, which it would show at once and in a colour of its own. */
+    async holdBack() {
+      if (!x11) return;
+      const early = await x11.holdNextWindow(engine.processId);
+      isMapped = false;
+      await x11.setBackground(early, background ?? firstBackground());
+    },
     /** Where the person can drag the window. */
     setDragRegions(next: DragRegions) {
       bars = next;

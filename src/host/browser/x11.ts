@@ -14,6 +14,8 @@ export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, 
 
 const CREATE_WINDOW = 1;
 const CONFIGURE_WINDOW = 12;
+const CHANGE_SAVE_SET = 6;
+const REPARENT_WINDOW = 7;
 const INTERN_ATOM = 16;
 const CHANGE_PROPERTY = 18;
 const GET_PROPERTY = 20;
@@ -41,6 +43,7 @@ const XI_SELECT_EVENTS = 46;
 const XI_QUERY_VERSION = 47;
 const XI_RAW_BUTTON_PRESS = 15;
 const WHEEL_BUTTONS = 4; // and all above
+const CREATE_NOTIFY = 16;
 const UNMAP_NOTIFY = 18;
 const CONFIGURE_NOTIFY = 22;
 const CLIENT_MESSAGE = 33;
@@ -53,6 +56,8 @@ const VIEWABLE = 2;
 const PING_LIMIT_MS = 2_000;
 const MAP_TRIES = 20;
 const MAP_PAUSE_MS = 25;
+const OWNER_LOOKS = 20;
+const OWNER_LOOK_MS = 2;
 const SIZE_HINT_WORDS = 18;
 const HAS_MINIMUM_SIZE = 0x10;
 const REPLY = 1;
@@ -70,6 +75,8 @@ export class X11 {
   #lastPing = 0;
   #keyPressed: (key: GrabbedKey) => void = () => {};
   #clicked = () => {};
+  #created: (window: XWindow) => void = () => {};
+  readonly #held = new Set<XWindow>();
   #socket: Promise<{ socket: Socket; root: XWindow; firstId: number }> | null = null;
   #received: Buffer = Buffer.alloc(0);
   #sequence = 0;
@@ -80,13 +87,50 @@ export class X11 {
 
   /** The windows of a program that people see: only those have a type. */
   findWindows(processId: number): Promise<XWindow[]> {
-    return this.#search(async (window) => {
-      const [owner, type] = await Promise.all([
-        this.#readProperty(window, '_NET_WM_PID'),
-        this.#readProperty(window, '_NET_WM_WINDOW_TYPE'),
-      ]);
-      return owner.length >= 4 && owner.readUInt32LE(0) === processId && type.length > 0;
+    return this.#search((window) => this.#isWindowOf(window, processId));
+  }
+
+  async #isWindowOf(window: XWindow, processId: number): Promise<boolean> {
+    const [owner, type] = await Promise.all([
+      this.#readProperty(window, '_NET_WM_PID'),
+      this.#readProperty(window, '_NET_WM_WINDOW_TYPE'),
+    ]);
+    return owner.length >= 4 && owner.readUInt32LE(0) === processId && type.length > 0;
+  }
+
+  /**
+   * The program's next window opens behind a curtain: it draws itself there, and nobody sees it before `map`. Answers
+   * that window once it is there.
+   */
+  async holdNextWindow(processId: number): Promise<XWindow> {
+    const { root, firstId } = await this.#open();
+    const curtain = firstId + 1;
+    const [drawable, isUnmanaged] = [1, 0x200];
+    await this.#send(request(CREATE_WINDOW, 0, [curtain, root, 0, 1 | (1 << 16), drawable << 16, 0, isUnmanaged, 1]));
+    const found = new Promise<XWindow>((resolve) => {
+      this.#created = async (window) => {
+        if (await this.#isOwnedSoon(window, processId)) resolve(window);
+      };
     });
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, SUBSTRUCTURE_NEWS]));
+    const window = await found;
+    this.#created = () => {};
+    this.#held.add(window);
+    await Promise.all([
+      this.#send(request(CHANGE_SAVE_SET, 0, [window])), // it outlives the curtain
+      this.#send(request(REPARENT_WINDOW, 0, [window, curtain, 0])),
+      this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0])),
+    ]);
+    return window;
+  }
+
+  /** A new window says a moment later whose it is. */
+  async #isOwnedSoon(window: XWindow, processId: number): Promise<boolean> {
+    for (let looks = 0; looks < OWNER_LOOKS; looks++) {
+      if (await this.#isWindowOf(window, processId).catch(() => false)) return true;
+      await new Promise((resolve) => setTimeout(resolve, OWNER_LOOK_MS));
+    }
+    return false;
   }
 
   /** As the person does who gives up: for the file choosers in front of a window, whichever program shows them. */
@@ -155,6 +199,11 @@ export class X11 {
 
   /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
   async map(window: XWindow): Promise<void> {
+    if (this.#held.delete(window)) {
+      const { root } = await this.#open();
+      const place = (await this.#ask(request(GET_GEOMETRY, 0, [window]))).readUInt32LE(12);
+      await this.#send(request(REPARENT_WINDOW, 0, [window, root, place]));
+    }
     for (let tries = 0; tries < MAP_TRIES; tries++) {
       await this.#send(request(MAP_WINDOW, 0, [window]));
       await new Promise((resolve) => setTimeout(resolve, MAP_PAUSE_MS));
@@ -366,6 +415,7 @@ export class X11 {
           this.#keyPressed({ key: message.readUInt8(1), modifiers: message.readUInt16LE(28) });
         }
         if (event === BUTTON_PRESS) this.#takeRightClick(message);
+        if (event === CREATE_NOTIFY) this.#created(message.readUInt32LE(8));
         if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
         if (event === CLIENT_MESSAGE) this.#pings.get(message.readUInt32LE(16))?.();
         continue;
