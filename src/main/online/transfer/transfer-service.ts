@@ -2,7 +2,7 @@
 // the server for news. The transfers themselves are loaded once there is one, or somebody wants one.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { attempt } from '../../../shared/base/attempt';
+import { attempt, attemptAll } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import { loadOnce } from '../../../shared/base/load-once';
@@ -82,7 +82,9 @@ export function createTransferService(deps: TransferDeps) {
       if (ownId() === knownId) return;
       knownId = ownId();
       forgetSignIn();
-      if (knownId === null) deviceKeys.remove();
+      if (knownId === null) {
+        attempt(deviceKeys.remove, (err) => log.warn('kunci perangkat transfer gagal dihapus', { err }));
+      }
       void refreshing.refreshNow();
     });
   }
@@ -119,9 +121,7 @@ export function createTransferService(deps: TransferDeps) {
     reject: async (id: string) => (await open()).reject(id),
 
     async clearLocalData() {
-      deviceKeys.remove();
-      forgetSignIn();
-      await transfers?.clearLocalData();
+      await attemptAll([deviceKeys.remove, forgetSignIn, () => transfers?.clearLocalData()]);
       log.info('data transfer lokal dihapus');
     },
 

@@ -286,6 +286,10 @@ export function createTeamService(deps: TeamDeps): TeamService {
       });
       channels?.destroyPanel();
       await step(panelSession.clear);
+      await step(() => {
+        store.flush();
+        if (!store.isSaved()) throw new Error('team.json belum tertulis');
+      });
       pinsChanged();
       if (failures.length > 0) throw failures[0];
     },

@@ -95,13 +95,11 @@ export function createDeviceKeyStore({ folder, secrets, log, now }: DeviceKeySto
     available,
     load,
     ensure: (desktopClientId: string) => load(desktopClientId) ?? create(desktopClientId),
+    /** Throws when the file is still there. */
     remove() {
       cached?.privateKey.fill(0);
       cached = null;
-      attempt(
-        () => rmSync(path, { force: true }),
-        (err) => log.warn('kunci perangkat transfer gagal dihapus', { err }),
-      );
+      rmSync(path, { force: true });
     },
   });
 }

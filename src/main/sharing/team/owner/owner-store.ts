@@ -91,5 +91,7 @@ export function createTeamOwnerStore({ path, now, log, onPersistentFailure, scry
     panelSession: () => file.get().panelSession,
     setPanelSession: (panelSession: string | null) => change({ panelSession }),
     flush: () => file.flush(),
+    /** After `flush`: whether the file holds all of it. */
+    isSaved: () => file.lastError === null,
   });
 }

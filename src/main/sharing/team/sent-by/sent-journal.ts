@@ -113,8 +113,11 @@ export function createSentJournal({ folder, secrets, now, timers, log }: SentJou
     clear() {
       entries.clear();
       writing.cancel();
-      key.remove(); // without it nobody can tell what an entry means
-      file.erase();
+      try {
+        file.erase();
+      } finally {
+        key.remove(); // without it nobody can tell what an entry means
+      }
     },
     flush() {
       if (writing.isSet()) write();

@@ -77,13 +77,11 @@ export function createSentKey({ path, secrets, onLost, now, log }: SentKeyDeps) 
       if (!key && !hasFailed && mayCreate) key = create();
       return key;
     },
+    /** Throws when the file is still there. */
     remove() {
       key = null;
       hasFailed = false;
-      attempt(
-        () => rmSync(path, { force: true }),
-        (error) => log.warn('kunci jurnal "dikirim oleh" gagal dihapus', { errName: errName(error) }),
-      );
+      rmSync(path, { force: true });
     },
   });
 }
