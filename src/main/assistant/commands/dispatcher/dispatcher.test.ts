@@ -240,7 +240,7 @@ describe('checks', () => {
     expect(rig.frames[1].result).toEqual({
       total: 4,
       services: [
-        { account: 'b', unread: 2, chats_skipped: 'permission' },
+        { account: 'b', unread: 2 },
         { account: 'c', unread: 2, chats },
       ],
     });

@@ -35,8 +35,8 @@ export function createExecution(
     if (type !== 'unread.list') return result;
     const list = result as UnreadListResult;
     tell('bukti pesan masuk', () => observeUnread(list));
-    const { chatsAllowed = new Set(), chatsForbidden = new Set(), excludeAccounts = [] } = check;
-    return dropUnreadAccounts(filterUnreadChats(list, chatsAllowed, chatsForbidden), excludeAccounts);
+    const { chatsAllowed = new Set(), excludeAccounts = [] } = check;
+    return dropUnreadAccounts(filterUnreadChats(list, chatsAllowed), excludeAccounts);
   }
 
   function outcomeOf(answer: ExecOutcome, request: ExecRequest, check: Permission): CommandOutcome {

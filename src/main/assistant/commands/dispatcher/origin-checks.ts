@@ -26,7 +26,6 @@ export type Permission = {
   payload: Payload;
   /** For an unread list: whose chats may be shown, whether some were held back, and who must stay out altogether. */
   chatsAllowed?: ReadonlySet<string>;
-  chatsForbidden?: ReadonlySet<string>;
   chatsWithheld?: boolean;
   excludeAccounts?: readonly string[];
 };
@@ -107,15 +106,12 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
       (service) => permissionsOf(service, originOf(command)).read && supports(service, type) && readsAllowed(service),
     );
     const asksForChats = payload['include_chats'] === true;
-    const forbidden = targets.filter(
-      (service) => supports(service, type) && !permissionsOf(service, originOf(command)).read,
-    );
     return {
       ok: true,
       instance,
-      payload: { ...payload, include_chats: asksForChats }, // the answer says of each service why it has none
+      // Also where none may be read: the executor says of each service why it has no chats.
+      payload: { ...payload, include_chats: asksForChats },
       chatsAllowed: new Set(asksForChats ? readable.map(({ id }) => id) : []),
-      chatsForbidden: new Set(asksForChats ? forbidden.map(({ id }) => id) : []),
       chatsWithheld: asksForChats && readable.length < targets.length,
       ...(locked.length > 0 && { excludeAccounts: locked.map(({ id }) => id) }),
     };

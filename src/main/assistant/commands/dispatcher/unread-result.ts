@@ -1,17 +1,12 @@
-// Cuts an unread list down to what its origin may see, whatever the executor has put into it, and says where it did.
+// Cuts an unread list down to what its origin may see, whatever the executor has put into it.
 import type { UnreadListResult } from '../../../../shared/assistant/command-results';
 
-/** `withheld` are the services whose chats were asked for, and may not be read. */
-export const filterUnreadChats = (
-  list: UnreadListResult,
-  allowed: ReadonlySet<string>,
-  withheld: ReadonlySet<string>,
-): UnreadListResult => ({
+export const filterUnreadChats = (list: UnreadListResult, allowed: ReadonlySet<string>): UnreadListResult => ({
   ...list,
   services: list.services.map((entry) => {
     if (allowed.has(entry.account)) return entry;
     const { chats: _chats, ...withoutChats } = entry;
-    return withheld.has(entry.account) ? { chats_skipped: 'permission', ...withoutChats } : withoutChats;
+    return withoutChats;
   }),
 });
 
