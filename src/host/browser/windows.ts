@@ -449,8 +449,8 @@ export function createWindows(deps: WindowsDeps) {
     entries.push(entry);
     if (place === 'panel') shell.call('createPanel', id);
     if (title) window.setTitle(title);
-    if (options.background && place === 'system') os.setBackground(options.background);
     if (options.background && kind === 'main') paintBackground(options.background);
+    else if (options.background && place === 'system') os.setBackground(options.background);
     if (options.titleBar) window.setTitleBarColors(options.titleBar);
     deps.onCreated(window);
     if (poster) shell.call('createPoster', id, poster).then(() => isDestroyed || events.readyToShow.emit(), report);

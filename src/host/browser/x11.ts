@@ -116,12 +116,16 @@ export class X11 {
     const window = await found;
     this.#created = () => {};
     this.#held.add(window);
-    await Promise.all([
-      this.#send(request(CHANGE_SAVE_SET, 0, [window])), // it outlives the curtain
-      this.#send(request(REPARENT_WINDOW, 0, [window, curtain, 0])),
-      this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0])),
-    ]);
+    await this.#send(request(CHANGE_SAVE_SET, 0, [window])); // it outlives the curtain
+    await this.#putInto(curtain, window);
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0]));
     return window;
+  }
+
+  /** It keeps its place: its program believes to know that, and would not ask for the same one again. */
+  async #putInto(parent: XWindow, window: XWindow): Promise<void> {
+    const place = (await this.#ask(request(GET_GEOMETRY, 0, [window]))).readUInt32LE(12);
+    await this.#send(request(REPARENT_WINDOW, 0, [window, parent, place]));
   }
 
   /** A new window says a moment later whose it is. */
@@ -199,11 +203,7 @@ export class X11 {
 
   /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
   async map(window: XWindow): Promise<void> {
-    if (this.#held.delete(window)) {
-      const { root } = await this.#open();
-      const place = (await this.#ask(request(GET_GEOMETRY, 0, [window]))).readUInt32LE(12);
-      await this.#send(request(REPARENT_WINDOW, 0, [window, root, place]));
-    }
+    if (this.#held.delete(window)) await this.#putInto((await this.#open()).root, window);
     for (let tries = 0; tries < MAP_TRIES; tries++) {
       await this.#send(request(MAP_WINDOW, 0, [window]));
       await new Promise((resolve) => setTimeout(resolve, MAP_PAUSE_MS));
