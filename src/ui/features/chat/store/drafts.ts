@@ -144,20 +144,19 @@ export function forgetStashedDrafts(isGone: (slot: string) => boolean = () => tr
 }
 
 /** For drafts that the core kept over a reload of the page. Never replaces what the user has typed since. */
-export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip' | 'applied' {
+export function applyKeptDrafts(slot: string, kept: KeptDrafts): void {
   const { slot: shown, status, drafts, composer, picked, displacedDrafts } = chatState();
   if (slot !== shown) {
     if (!stash.has(slot)) stash.set(slot, kept);
-    return 'applied';
+    return;
   }
-  if (status.accountId === null) return 'wait';
-  if (status.accountId !== kept.accountId) return 'skip';
+  if (status.accountId !== kept.accountId) return;
   const old = composersOf(kept);
   // An edit comes back whole or not at all: its text must never become a new message.
   const missing = Object.keys(old.drafts).filter(
     (id) => !drafts[id] && !(composer[id] && old.composer[id]?.mode === 'edit'),
   );
-  if (missing.length === 0) return 'applied';
+  if (missing.length === 0) return;
   const pick = <Value>(from: Readonly<Record<string, Value>>) =>
     Object.fromEntries(missing.flatMap((id) => (from[id] === undefined ? [] : [[id, from[id]]])));
   setChatState({
@@ -166,5 +165,4 @@ export function applyKeptDrafts(slot: string, kept: KeptDrafts): 'wait' | 'skip'
     picked: { ...pick(old.picked), ...picked },
     displacedDrafts: { ...pick(old.displacedDrafts), ...displacedDrafts },
   });
-  return 'applied';
 }
