@@ -47,6 +47,23 @@ test('a changed zoom and unread pattern reach the page at once', async () => {
   expect(runtime.get('a')?.unread).toBe(7);
 });
 
+test('whoever goes home while a reload waits for the network is not taken back', async () => {
+  let connect = () => {};
+  const onReload = () =>
+    new Promise<void>((connected) => {
+      connect = connected;
+    });
+  const { manager, pageOf, settle } = await setup({ hooks: [{ name: 'network', onReload }] });
+  let loads = 0;
+  pageOf('a').onCommitted(() => loads++);
+  manager.reload('a');
+  manager.goHome('a');
+  await settle();
+  connect();
+  await settle();
+  expect(loads).toBe(1);
+});
+
 test('reloading brings back whatever state the service is in', async () => {
   const { manager, drive, pageOf, status, settle, timers } = await setup();
   await manager.sleep.hibernate('a');

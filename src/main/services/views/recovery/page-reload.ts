@@ -14,7 +14,12 @@ export function createPageReload({ stage, registry, hooks, sessions }: PageReloa
   return async (view: ServiceView): Promise<void> => {
     const { id, page } = view;
     const service = registry.get(id);
+    let isElsewhere = false; // the person had no patience, and went home
+    const stopListening = page.onNavigationStarted(({ isMainFrame, isSameDocument }) => {
+      if (isMainFrame && !isSameDocument) isElsewhere = true;
+    });
     if (service) await hooks.reload({ ...sessions.hookContext(service, page.session), page });
-    if (isCurrent(stage, view) && !page.isDestroyed) page.reload();
+    stopListening();
+    if (isCurrent(stage, view) && !page.isDestroyed && !isElsewhere) page.reload();
   };
 }
