@@ -85,7 +85,20 @@ export type ChatListReading = {
 export type ChatListWait = { ms: number; gen: number; isKnown?: boolean; settleMs?: number; token?: string };
 export type ChatListRequest = { limit: number; wait?: ChatListWait };
 export type ChatListAnswer = ChatListReading | { stopped: true } | { unchanged: true };
-export type FoundChat = { status: 'found' | 'not_found'; matches: number };
+/** `key` is the service's own name of the only match, where the page shows one. */
+export type FoundChat = { status: 'found' | 'not_found'; matches: number; key: string | null };
+/** `place` tells a row from others of the same title. `isChat` is false for the hits inside messages. */
+export type SearchRow = { title: string; place: string; isChat: boolean };
+/** The rows are those that are drawn, from the top down. */
+export type SearchReading = {
+  query: string;
+  rows: SearchRow[];
+  /** The rows stand under a heading, as results do. */
+  hasHeading: boolean;
+  /** No more chats come below these rows. */
+  isEnd: boolean;
+  idx?: CandidateIndex;
+};
 
 /** Each operation is written as the function from the fields of its request to its answer. */
 export type ComposerOperations = {
@@ -100,10 +113,17 @@ export type ChatListOperations = {
   chatList(fields: ChatListRequest): ChatListAnswer | Promise<ChatListAnswer>;
   chatListStop(fields: { token?: string }): { ok: true };
 };
+export type SearchOperations = {
+  search(fields: { text: string }): { ok: boolean };
+  clearSearch(): { ok: boolean };
+  searchRows(): SearchReading;
+  scrollToRow(fields: { place: string }): { ok: boolean };
+  /** `index` counts as in `searchRows`. The row must still have the title. */
+  clickRow(fields: { index: number; title: string }): { ok: boolean };
+  /** Looks at the rows of the chat list that are drawn. Clicks only the only match. */
+  findChat(fields: { name: string; click: boolean }): FoundChat;
+};
 export type CommonOperations = ComposerOperations &
   HistoryOperations &
-  ChatListOperations & {
-    unreadChats(fields: { limit: number }): UnreadRow[];
-    search(fields: { text: string }): { ok: boolean };
-    clearSearch(): { ok: boolean };
-  };
+  ChatListOperations &
+  SearchOperations & { unreadChats(fields: { limit: number }): UnreadRow[] };

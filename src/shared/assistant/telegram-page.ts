@@ -1,6 +1,6 @@
 // Where things are in the page of Telegram Web K, and what its page function can be asked.
 import { SIGN_IN_MARKS } from '../services/sign-in-marks';
-import type { CommonOperations, FoundChat, LoginState, MessagesReading } from './page-operations';
+import type { CommonOperations, LoginState, MessagesReading } from './page-operations';
 import { SELECTOR_VERSIONS } from './selector-versions';
 
 const CHAT = '#column-center .chat.active';
@@ -121,7 +121,5 @@ export type TelegramOperations = CommonOperations & {
   messages(fields: { limit: number }): MessagesReading;
   /** Answers whether the chat was at its end before. */
   scrollDown(): boolean;
-  /** `key` is the peer id of the only match. */
-  findChat(fields: { name: string; click: boolean; inSearch: boolean }): FoundChat & { key: string | null };
   closeChat(): { ok: true };
 };

@@ -1,12 +1,5 @@
 // What the core may ask of WhatsApp's page function, and what it answers.
-import type {
-  CandidateIndex,
-  ChatIdentity,
-  CommonOperations,
-  FoundChat,
-  LoginState,
-  MessagesReading,
-} from './page-operations';
+import type { CandidateIndex, ChatIdentity, CommonOperations, LoginState, MessagesReading } from './page-operations';
 
 export type WhatsAppPageState = {
   login: LoginState;
@@ -51,7 +44,6 @@ export type DrawerReading = {
   isExpected: boolean;
   idx: CandidateIndex;
 };
-export type SearchReading = { query: string; rows: Array<{ title: string }>; idx: CandidateIndex };
 
 export type WhatsAppOperations = CommonOperations & {
   state(fields: { expectChat?: ChatIdentity }): WhatsAppPageState;
@@ -61,8 +53,4 @@ export type WhatsAppOperations = CommonOperations & {
   /** `ok`: there was something to click. The reading is the one from before the click. */
   infoDrawer(fields: { action: 'open' | 'close' | 'read'; expectChat?: ChatIdentity }): DrawerReading & { ok: boolean };
   closeChat(): { ok: true; open: boolean };
-  findChat(fields: { name: string; click: boolean; inSearch: boolean }): FoundChat;
-  searchRows(fields: { limit: number }): SearchReading;
-  /** `index` counts as in `searchRows`. */
-  clickRow(fields: { index: number; title: string }): { ok: boolean };
 };

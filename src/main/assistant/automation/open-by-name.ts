@@ -1,59 +1,69 @@
 // Opens one of the person's own chats by its title, in every service. It never picks one of several equal names.
+import type { SearchOperations } from '../../../shared/assistant/page-operations';
+import type { AutomationContext } from './adapter';
+import { createChatSearch, type Namesakes } from './chat-search';
 import { AutomationError, ambiguousChatError } from './errors';
-import { sameName } from './text-rules';
+import { type PageAgent, pageCalls } from './page-agent';
+import type { PageDriver } from './page-driver';
+import { collapseWs, sameName } from './text-rules';
 
 export type Purpose = 'send' | 'read';
-/** `key` tells the only match from strangers with the same title, where a service has one. */
-export type NamedRows = { matches: number; key?: string | null };
 
-/** What a service's page offers for it. */
-export type ChatsByName<State> = {
-  /** Looks in the chat list, or in the results of the search. Clicks only the only match. */
-  find(where: { click: boolean; inSearch: boolean }): Promise<NamedRows>;
-  /** Answers once the results have settled; false where nothing was found. */
-  search(): Promise<boolean>;
-  clearSearch(): Promise<unknown>;
+export type NamedChat<State> = {
+  driver: PageDriver;
+  agent: PageAgent<SearchOperations>;
+  context: AutomationContext;
+  name: string;
   state(): Promise<State>;
-  waitState(until: (state: State) => boolean): Promise<State>;
+  /** `key` tells the chat from strangers with the same title, where a service has one. */
   shows(state: State, key: string | null): boolean;
+  /** Answers the chat that the click opens; null when `click` answers that its row has gone. */
+  open(click: () => Promise<boolean>, key: string | null): Promise<State | null>;
 };
 
-const notFound = () => new AutomationError('chat_not_found', 'chat dengan nama itu tidak ditemukan');
+const NOTHING_SEEN: Namesakes = { places: [], seen: 'none' };
 
-/** The list draws only the rows in sight, so a send searches first: a second chat of that name may lie further down. */
+const notFound = () => new AutomationError('chat_not_found', 'chat dengan nama itu tidak ditemukan');
+const uncertain = () =>
+  new AutomationError(
+    'ambiguous_chat',
+    'hasil pencarian layanan tidak lengkap, jadi tidak pasti hanya ada satu chat dengan nama itu; pesan tidak dikirim',
+  );
+
+/**
+ * The list draws only the rows in sight, and a second chat of that name may lie further down. So the search decides;
+ * only a read makes do with the list where the search gives no answer.
+ */
 export async function openByName<State extends { chatTitle: string | null }>(
-  chats: ChatsByName<State>,
-  name: string,
+  { driver, agent, context, name, state, shows, open }: NamedChat<State>,
   purpose: Purpose,
 ): Promise<State> {
-  async function openRow(inSearch: boolean) {
-    async function find(click: boolean) {
-      const found = await chats.find({ click, inSearch });
-      if (found.matches > 1) throw ambiguousChatError();
-      return found.matches === 1 ? { key: found.key ?? null } : null;
+  const isRead = purpose === 'read';
+  const find = (click: boolean) => pageCalls(driver, agent, context)('findChat', { name, click });
+  const inSight = await find(false);
+  if (inSight.matches > 1) throw ambiguousChatError();
+  const before = await state();
+  if (isRead && inSight.matches === 1 && shows(before, inSight.key)) return before;
+
+  const search = createChatSearch(driver, agent, context);
+  try {
+    const hasBox = await search.type(collapseWs(name));
+    const { places, seen } = hasBox ? await search.findNamesakes(name) : NOTHING_SEEN;
+    const [place] = places;
+    if (places.length > 1) throw ambiguousChatError();
+    if (place !== undefined && (isRead || seen === 'all')) {
+      const opened = await open(() => search.clickRow(place), place);
+      if (opened) return opened;
     }
-    const row = await find(false);
-    if (row === null) return null;
-    const state = await chats.state();
-    if (chats.shows(state, row.key)) return state;
-    const clicked = await find(true);
-    return clicked && chats.waitState((now) => chats.shows(now, clicked.key));
+    const mayExist = seen === 'some' || places.length + inSight.matches > 0 || sameName(before.chatTitle, name);
+    if (!isRead) throw mayExist ? uncertain() : notFound();
+  } finally {
+    await search.clear();
   }
 
-  async function openThroughSearch() {
-    try {
-      return (await chats.search()) ? await openRow(true) : null;
-    } finally {
-      await chats.clearSearch();
-    }
-  }
-
-  const ways = [() => openRow(false), openThroughSearch];
-  for (const way of purpose === 'send' ? ways.reverse() : ways) {
-    const state = await way();
-    if (state) return state;
-  }
-  const state = await chats.state(); // somebody new, whose chat the person has opened
-  if (sameName(state.chatTitle, name)) return state;
+  const clickInList = async () => (await find(true)).matches === 1;
+  const opened = inSight.matches === 1 ? await open(clickInList, inSight.key) : null;
+  if (opened) return opened;
+  if (sameName(before.chatTitle, name)) return before; // somebody new, whose chat the person has opened
   throw notFound();
 }

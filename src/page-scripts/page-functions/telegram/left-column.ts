@@ -9,11 +9,20 @@ import { click, pressKey } from '../common/input';
 import { lineOf, sameName } from '../common/text';
 import { loginNow } from './login';
 
+/** The page lists only so many results, and does not say that there are more. */
+const RESULTS_CUT_AT = 20;
+
 export function leftColumnOperations(sel: TelegramSelectors) {
   const titleOf = (row: HTMLElement) => lineOf(one(sel.rowTitle, row));
   const chatRows = () => all(sel.chatRow).filter((row) => !closest(row, sel.searchArea));
   const ownResults = () =>
-    all(sel.searchRow, all(sel.searchOwnGroup)[0]).filter((row) => !closest(row, sel.searchGlobalGroup));
+    all(sel.searchRow, all(sel.searchOwnGroup)[0])
+      .filter((row) => !closest(row, sel.searchGlobalGroup))
+      .map((row, index) => ({
+        row,
+        title: titleOf(row) ?? '',
+        place: row.getAttribute('data-peer-id') ?? String(index),
+      }));
 
   /** `bareBadge` is what a badge without a number counts. */
   function readRow(row: HTMLElement, bareBadge: number): ChatListRow | null {
@@ -84,8 +93,8 @@ export function leftColumnOperations(sel: TelegramSelectors) {
         .slice(0, limit)
         .map(({ chat, unread, preview, time }) => ({ chat, unread, preview, time })),
 
-    findChat({ name, click: shouldClick, inSearch }) {
-      const hits = (inSearch ? ownResults() : chatRows()).filter((row) => sameName(titleOf(row), name));
+    findChat({ name, click: shouldClick }) {
+      const hits = chatRows().filter((row) => sameName(titleOf(row), name));
       const only = hits.length === 1 ? hits[0] : undefined;
       if (only && shouldClick) click(only);
       const key = only?.getAttribute('data-peer-id') ?? null;
@@ -93,6 +102,30 @@ export function leftColumnOperations(sel: TelegramSelectors) {
     },
 
     search: ({ text }) => fillSearch(text),
+
+    searchRows() {
+      const box = one(sel.search);
+      const rows = ownResults().map(({ title, place }) => ({ title, place, isChat: true }));
+      return {
+        query: box instanceof HTMLInputElement ? box.value : '',
+        rows,
+        hasHeading: rows.length > 0, // the group comes with its first result
+        isEnd: rows.length < RESULTS_CUT_AT,
+      };
+    },
+
+    scrollToRow({ place }) {
+      const result = ownResults().find((one) => one.place === place);
+      result?.row.scrollIntoView({ block: 'start' });
+      return { ok: result !== undefined };
+    },
+
+    clickRow({ index, title }) {
+      const result = ownResults()[index];
+      if (!result || !sameName(result.title, title)) return { ok: false };
+      click(result.row);
+      return { ok: true };
+    },
 
     clearSearch() {
       const answer = fillSearch('');

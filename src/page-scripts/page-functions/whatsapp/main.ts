@@ -7,7 +7,7 @@ import { historyOperations } from '../common/history';
 import { composerOperations } from '../common/open-chat';
 import { definePageFunction } from '../common/page-function';
 import { readChatList, readUnreadChats } from './chat-list';
-import { clickRow, findChat, readSearchRows } from './chat-rows';
+import { clickRow, findChat, readSearchRows, scrollToRow } from './chat-rows';
 import { operateDrawer } from './drawer';
 import { readEvidence, readMessages } from './messages';
 import { closeChat, openChatOf } from './open-chat';
@@ -36,7 +36,8 @@ export default definePageFunction(
     findChat: (request) => findChat(sel, request),
     search: ({ text }) => ({ ok: search(sel, text) }),
     clearSearch: () => ({ ok: clearSearch(sel) }),
-    searchRows: ({ limit }) => readSearchRows(sel, limit),
+    searchRows: () => readSearchRows(sel),
+    scrollToRow: ({ place }) => ({ ok: scrollToRow(sel, place) }),
     clickRow: ({ index, title }) => ({ ok: clickRow(sel, index, title) }),
   }),
 );

@@ -10,8 +10,8 @@ export type Look = {
   /** 17/10/2026, 10/17/2026 or 17.10.2026 */
   dates: 'day_first' | 'month_first' | 'dots';
   hours: 12 | 24;
-  /** WhatsApp. Null: an input today, an editable element in the older layout. */
-  searchBox: 'input' | 'editable' | null;
+  /** Null: on WhatsApp an input today, and an editable element in the older layout; Telegram always has an input. */
+  searchBox: 'input' | 'editable' | 'none' | null;
   /** Telegram: whether the folder tab counts the unread chats. */
   folderBadge: boolean;
   /** Breaks `JSON`, `Promise` and `querySelector` in the page's own world. */

@@ -43,7 +43,13 @@ export function createLeftColumn(session: Session, open: (chat: Chat) => void) {
       back.hidden = !isOpen;
     },
   });
-  const header = h('.sidebar-header', {}, back, h('.input-search', {}, search.box), leave);
+  const header = h(
+    '.sidebar-header',
+    {},
+    back,
+    h('.input-search', {}, session.setup.searchBox !== 'none' && search.box),
+    leave,
+  );
 
   return Object.freeze({
     element: h('div', { id: 'column-left' }, header, chats, search.pane),

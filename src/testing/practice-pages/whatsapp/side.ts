@@ -97,6 +97,7 @@ function drawSearchBox(session: Session) {
   const placeholder = session.say('Search or start a new chat', 'Cari atau mulai chat baru');
   const common = { role: 'textbox', 'data-tab': 3, 'aria-label': placeholder };
   const kind = session.setup.searchBox ?? (session.isToday ? 'input' : 'editable');
+  if (kind === 'none') return h('.box');
   return kind === 'input'
     ? h('input.box', { ...common, type: 'text', placeholder })
     : h('.box', { ...common, contenteditable: 'true' });

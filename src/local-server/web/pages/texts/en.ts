@@ -238,7 +238,7 @@ export const en = {
     lock_not_configured: 'No app lock is set up on that computer.',
     not_logged_in: 'The service is signed out.',
     chat_not_found: 'No such chat was found.',
-    ambiguous_chat: 'Several chats have this name. Use the number.',
+    ambiguous_chat: 'More than one chat may have this name. Use the number.',
     send_paused: 'Sending is paused for this service.',
     consent_required: 'Sending needs your consent in the app first.',
     new_contact_blocked: 'Sending to new contacts is not allowed now.',

@@ -240,7 +240,7 @@ export const id: typeof en = {
     lock_not_configured: 'Kunci aplikasi belum diatur di komputer itu.',
     not_logged_in: 'Layanan belum masuk.',
     chat_not_found: 'Chat tidak ditemukan.',
-    ambiguous_chat: 'Beberapa chat memakai nama ini. Gunakan nomornya.',
+    ambiguous_chat: 'Mungkin ada lebih dari satu chat dengan nama ini. Gunakan nomornya.',
     send_paused: 'Pengiriman layanan ini sedang dijeda.',
     consent_required: 'Pengiriman butuh persetujuan Anda di aplikasi dulu.',
     new_contact_blocked: 'Mengirim ke kontak baru sedang tidak diizinkan.',

@@ -52,7 +52,7 @@ const isStillOpen = async (page: TelegramPage, state: TelegramPageState) =>
 
 async function isCertainlyTarget(page: TelegramPage, target: ChatTarget, state: TelegramPageState) {
   if (target.kind !== 'name') return showsTarget(page, target, state);
-  const { matches, key } = await page.call('findChat', { name: target.name, click: false, inSearch: false });
+  const { matches, key } = await page.call('findChat', { name: target.name, click: false });
   return matches === 1 && showsRow(state, target.name, key);
 }
 

@@ -1,9 +1,7 @@
 // Telegram's chats by their title.
 import type { TelegramPageState } from '../../../../shared/assistant/telegram-page';
 import { openByName as openNamedChat, type Purpose } from '../open-by-name';
-import { pageCalls } from '../page-agent';
 import { sameName } from '../text-rules';
-import { pollUntil, stepTimeout, unlessTimedOut } from '../waits';
 import { TELEGRAM_AGENT } from './agent';
 import type { TelegramPage } from './page';
 
@@ -12,23 +10,21 @@ export const showsRow = ({ chatTitle, peerId }: TelegramPageState, name: string,
   sameName(chatTitle, name) && (key === null || peerId === null || key === peerId);
 
 export function openByName({ call, context, driver, waitState }: TelegramPage, name: string, purpose: Purpose) {
-  const { signal } = context;
+  const shows = (state: TelegramPageState, key: string | null) => showsRow(state, name, key);
   return openNamedChat<TelegramPageState>(
     {
-      find: (where) => call('findChat', { name, ...where }),
-      async search() {
-        if (!(await call('search', { text: name })).ok) return false;
-        const hasResult = async () => (await call('findChat', { name, click: false, inSearch: true })).matches > 0;
-        const wait = pollUntil(hasResult, { timeoutMs: stepTimeout(context, 6_000), intervalMs: 300, signal });
-        return (await unlessTimedOut(wait, signal)) !== null;
-      },
-      // Without the command's signal: the search closes after a cancellation too.
-      clearSearch: () => pageCalls(driver, TELEGRAM_AGENT, { timeoutMs: 3_000 })('clearSearch').catch(() => {}),
+      driver,
+      agent: TELEGRAM_AGENT,
+      context,
+      name,
       state: () => call('state'),
-      waitState: (until) => waitState(until, 10_000, 'chat tidak terbuka'),
-      shows: (state, key) => showsRow(state, name, key),
+      shows,
+      async open(click, key) {
+        const state = await call('state');
+        if (shows(state, key)) return state;
+        return (await click()) ? waitState((now) => shows(now, key), 10_000, 'chat tidak terbuka') : null;
+      },
     },
-    name,
     purpose,
   );
 }

@@ -4,26 +4,21 @@ import type { AutomationContext } from '../adapter';
 import { openByName as openNamedChat, type Purpose } from '../open-by-name';
 import type { PageDriver } from '../page-driver';
 import { sameName } from '../text-rules';
-import { call, clearSearch, noteState, readState, waitState } from './page-calls';
-import { searchResults } from './search-results';
+import { WHATSAPP_AGENT } from './agent';
+import { openRow } from './open-row';
+import { readState } from './page-calls';
 
-const OPEN_MS = 10_000;
-
-export function openByName(driver: PageDriver, name: string, ctx: AutomationContext, purpose: Purpose) {
+export function openByName(driver: PageDriver, name: string, context: AutomationContext, purpose: Purpose) {
   return openNamedChat<WhatsAppPageState>(
     {
-      find: (where) => call(driver, { op: 'findChat', name, ...where }, ctx),
-      async search() {
-        if (!(await call(driver, { op: 'search', text: name }, ctx)).ok) return false;
-        const { rows } = await searchResults(driver, (query) => sameName(query, name), ctx);
-        return rows.some(({ title }) => sameName(title, name));
-      },
-      clearSearch: () => clearSearch(driver, ctx),
-      state: () => readState(driver, ctx),
-      waitState: async (until) => noteState(await waitState(driver, ctx, until, OPEN_MS, 'chat tidak terbuka'), ctx),
+      driver,
+      agent: WHATSAPP_AGENT,
+      context,
+      name,
+      state: () => readState(driver, context),
       shows: ({ chatOpen, chatTitle }) => chatOpen && sameName(chatTitle, name),
+      open: (click) => openRow(driver, { title: name, click, timeoutMessage: 'chat tidak terbuka' }, context),
     },
-    name,
     purpose,
   );
 }

@@ -74,9 +74,6 @@ export async function tidyUp(ctx: AutomationContext, work: (ownContext: Automati
   await work({ ...ctx, signal: AbortSignal.timeout(TIDY_UP_MS), deadline: ctx.now() + TIDY_UP_MS }).catch(() => {});
 }
 
-export const clearSearch = (driver: PageDriver, ctx: AutomationContext) =>
-  tidyUp(ctx, (own) => call(driver, { op: 'clearSearch' }, own));
-
 export const identityOf = ({ chatTitle, chatKey, chatAnchor, chatPane }: WhatsAppPageState): ChatIdentity => ({
   title: chatTitle,
   key: chatKey,

@@ -23,9 +23,7 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
   if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
 
   const { title } = chat;
-  const matches = title
-    ? (await call(driver, { op: 'findChat', name: title, click: true, inSearch: false }, ctx)).matches
-    : null;
+  const matches = title ? (await call(driver, { op: 'findChat', name: title, click: true }, ctx)).matches : null;
   // A chat that is opened again has another pane. Then its title must do, unless others bear it too.
   const read = { op: 'state', expectChat: (matches ?? 0) > 1 ? chat : { ...chat, pane: undefined } } as const;
   const digits = phoneOfKey(chat.key);

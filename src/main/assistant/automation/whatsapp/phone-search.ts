@@ -1,18 +1,20 @@
 // Finds the chat of a phone number in the loaded page. The search also lists chats in which the number was only
 // mentioned, so a result is opened and judged before it counts.
-import type { SearchReading, WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
+import type { SearchRow } from '../../../../shared/assistant/page-operations';
+import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import type { AutomationContext } from '../adapter';
+import { type ChatSearch, createChatSearch } from '../chat-search';
 import { AutomationError } from '../errors';
 import type { PageDriver } from '../page-driver';
 import { collapseWs, sameName } from '../text-rules';
-import { call, clearSearch, noteState, readState, tryWaitFor, waitState } from './page-calls';
+import { WHATSAPP_AGENT } from './agent';
+import { openRow } from './open-row';
+import { call, readState } from './page-calls';
 import { judgeOpenChat, namesNumber } from './phone-proof';
-import { searchResults } from './search-results';
 
 const SEARCH_OPEN_ATTEMPTS = 3;
 const VERIFY_CANDIDATES_MAX = 2;
-const OPEN_MS = 10_000;
-const NAMESAKE_MS = 1_500;
+const ROWS_MAX = 20;
 
 /** `none`: there is no chat with this number yet. */
 export type SearchOutcome =
@@ -27,16 +29,21 @@ export async function searchChat(driver: PageDriver, digits: string, ctx: Automa
   const state = await readState(driver, ctx);
   const isTitledSo = state.chatOpen && namesNumber(state.chatTitle, digits);
   if (isTitledSo && (await judgeOpenChat(driver, state, digits, ctx)) === 'match') return { kind: 'found', state };
+  const search = createChatSearch(driver, WHATSAPP_AGENT, ctx);
   try {
-    const { ok } = await call(driver, { op: 'search', text: digits }, ctx);
-    if (!ok) throw new AutomationError('failed', 'kotak cari WhatsApp tidak ditemukan');
-    return await pickSearchResult(driver, digits, ctx);
+    if (!(await search.type(digits))) throw new AutomationError('failed', 'kotak cari WhatsApp tidak ditemukan');
+    return await pickSearchResult(driver, search, digits, ctx);
   } finally {
-    await clearSearch(driver, ctx);
+    await search.clear();
   }
 }
 
-async function pickSearchResult(driver: PageDriver, digits: string, ctx: AutomationContext): Promise<SearchOutcome> {
+async function pickSearchResult(
+  driver: PageDriver,
+  search: ChatSearch,
+  digits: string,
+  ctx: AutomationContext,
+): Promise<SearchOutcome> {
   const holdsNumber = (query: string) => query.replace(/\D/g, '') === digits;
   const seen = new Set<string>();
   const tried = new Set<string>();
@@ -50,7 +57,8 @@ async function pickSearchResult(driver: PageDriver, digits: string, ctx: Automat
   }
 
   for (;;) {
-    const { rows: found, stable } = await searchResults(driver, holdsNumber, ctx);
+    const { query, rows: found, isStable } = await search.results(holdsNumber, (_, index) => index < ROWS_MAX);
+    if (!holdsNumber(query)) throw new AutomationError('failed', 'kotak cari WhatsApp tidak menerima kueri');
     const rows = withRowKeys(found);
     for (const { key } of rows) seen.add(key);
     const untried = rows.filter(({ key }) => !tried.has(key));
@@ -58,11 +66,13 @@ async function pickSearchResult(driver: PageDriver, digits: string, ctx: Automat
       untried.find(({ title }) => namesNumber(title, digits)) ??
       untried.find(({ title }) => sameName(refusedTitle, title)) ??
       untried[0];
-    if (!row) return settle(stable);
+    if (!row) return settle(isStable);
 
-    const state = await openRow(driver, row, ctx);
+    const { index, title } = row;
+    const click = async () => (await call(driver, { op: 'clickRow', index, title }, ctx)).ok;
+    const state = await openRow(driver, { title, click, timeoutMessage: 'chat hasil cari tidak terbuka' }, ctx);
     refusals = state ? 0 : refusals + 1;
-    refusedTitle = state ? null : row.title;
+    refusedTitle = state ? null : title;
     if (refusals === SEARCH_OPEN_ATTEMPTS) throw shiftingRowsError();
     if (!state) continue;
 
@@ -72,34 +82,20 @@ async function pickSearchResult(driver: PageDriver, digits: string, ctx: Automat
     ctx.diag?.step('search');
     if (verdict === 'match') return { kind: 'found', state };
     if (verdict !== 'mismatch') isInDoubt = true;
-    if (untried.length === 1) return settle(stable);
+    if (untried.length === 1) return settle(isStable);
     if (tried.size === VERIFY_CANDIDATES_MAX) return { kind: 'unverified', reason: 'candidates' };
     // Opening a chat may have ended the search.
-    await call(driver, { op: 'search', text: digits }, ctx);
+    await search.type(digits);
   }
 }
 
 /** Rows of one title are told apart by their order. */
-function withRowKeys(rows: SearchReading['rows']): Row[] {
+function withRowKeys(rows: SearchRow[]): Row[] {
   const names = rows.map(({ title }) => collapseWs(title).toLowerCase());
   return rows.map(({ title }, index) => {
     const namesakesAbove = names.slice(0, index).filter((name) => name === names[index]).length;
     return { index, title, key: `${names[index]}\0${namesakesAbove}` };
   });
-}
-
-/** Null when the row was no longer in its place. */
-async function openRow(driver: PageDriver, { index, title }: Row, ctx: AutomationContext) {
-  const hasTitle = (state: WhatsAppPageState) => state.chatOpen && sameName(state.chatTitle, title);
-  const before = await call(driver, { op: 'state' }, ctx);
-  if (!(await call(driver, { op: 'clickRow', index, title }, ctx)).ok) return null;
-  if (hasTitle(before)) {
-    // This is the row's own chat, or a namesake that stays for a moment. Only time tells which.
-    const until = ({ chatKey, chatAnchor, chatPane }: WhatsAppPageState) =>
-      chatKey !== before.chatKey || chatAnchor !== before.chatAnchor || chatPane !== before.chatPane;
-    await tryWaitFor(driver, { op: 'state' }, ctx, { until, maxMs: NAMESAKE_MS });
-  }
-  return noteState(await waitState(driver, ctx, hasTitle, OPEN_MS, 'chat hasil cari tidak terbuka'), ctx);
 }
 
 const shiftingRowsError = () =>

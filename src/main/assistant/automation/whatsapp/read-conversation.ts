@@ -44,7 +44,7 @@ export async function readIfOpen(driver: PageDriver, { target, limit }: ReadRequ
 async function showsTarget(driver: PageDriver, state: WhatsAppPageState, target: ChatTarget, ctx: AutomationContext) {
   if (target.kind === 'name') {
     if (!sameName(state.chatTitle, target.name)) return false;
-    return (await call(driver, { op: 'findChat', name: target.name, click: false, inSearch: false }, ctx)).matches <= 1;
+    return (await call(driver, { op: 'findChat', name: target.name, click: false }, ctx)).matches <= 1;
   }
   if (target.kind !== 'phone' || !isSurelyChatOf(state, target.digits)) return false;
   return (await call(driver, { op: 'scrollInfo' }, ctx)).atBottom === true;
