@@ -207,9 +207,13 @@ test('an icon that is too large to travel outlives edits elsewhere, until anothe
   expect(named(one, 'Mail').iconDataUrl).toBe(small);
 });
 
-test('what is edited or removed before sync looks for the first time after a restart is sent', async () => {
+const starts: Array<[string, () => unknown]> = [
+  ['a restart', () => two.restart()],
+  ['a crash', () => [two.flush(), two.kill()]],
+];
+test.each(starts)('what is edited or removed right after %s is sent', async (_, startAgain) => {
   await groupWith('A', 'B', 'C');
-  await two.restart();
+  await startAgain();
   two.registry.update(named(two, 'A').id, { muted: true });
   await remove(two, 'B');
   await syncInTurn(two, one);

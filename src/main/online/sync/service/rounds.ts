@@ -176,6 +176,8 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
 
     start() {
       life = 'started';
+      // After a crash a difference may be a write that was lost. From the first look on it is an edit.
+      membership.active()?.engine.detect();
     },
     stop() {
       life = 'stopped';
