@@ -1,7 +1,7 @@
 // The sealed chunks of open transfers: a folder for each transfer, a file for each chunk that has arrived whole.
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { readFile, rename, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 export type ChunkFiles = ReturnType<typeof createChunkFiles>;
@@ -27,7 +27,7 @@ export function createChunkFiles(folder: string) {
       const partial = join(folder, id, randomUUID());
       await writeFile(partial, bytes, { mode: 0o600, flush: true });
       const isNew = !existsSync(fileOf(id, index));
-      await rename(partial, fileOf(id, index));
+      renameSync(partial, fileOf(id, index)); // at once: the same chunk may come again at the same moment
       if (isNew) sizes.set(id, (sizes.get(id) ?? 0) + bytes.length);
     },
     read: (id: string, index: number) => readFile(fileOf(id, index)),

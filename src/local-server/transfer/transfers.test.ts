@@ -1,7 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { signIn } from '../../testing/fixtures/scripted-desktop';
 import { startTestServer } from '../../testing/fixtures/test-server';
+import { createChunkFiles } from './chunk-files';
 
 test('packages that are only announced take no room from another account', async () => {
   const rig = await startTestServer();
@@ -21,4 +25,16 @@ test('packages that are only announced take no room from another account', async
   greedy();
   expect(greedy).toThrow('no room');
   expect(other().status).toBe('uploading');
+});
+
+test('a chunk that comes again while it is still being written takes its room once', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'hv-chunks-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const chunks = createChunkFiles(folder);
+  const ids = Array.from({ length: 20 }, () => randomUUID());
+  for (const id of ids) {
+    chunks.begin(id);
+    await Promise.all([1, 2].map(() => chunks.write(id, 0, Buffer.alloc(10))));
+  }
+  expect(chunks.arrivedBytes(ids)).toBe(200);
 });
