@@ -3,22 +3,32 @@ import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../../shared/base/attempt';
 import { type StoreFiles, storeFiles } from './store-files';
 
-/** Also the copies that were set aside because they were damaged. Tries them all, then throws the first failure. */
-export function eraseStateFile(path: string, files: Pick<StoreFiles, 'list' | 'remove'> = storeFiles): void {
+type Files = Pick<StoreFiles, 'list' | 'remove'>;
+
+/** Tries them all, then throws the first failure. `ending`: what a name has beyond that of the state file. */
+function eraseWhere(path: string, isMeant: (ending: string) => boolean, files: Files): void {
+  const [folder, name] = [dirname(path), basename(path)];
   const failures: unknown[] = [];
-  const isOurs = (name: string) => name === basename(path) || name.startsWith(`${basename(path)}.`);
-  const names = attempt(
-    () => files.list(dirname(path)),
+  const found = attempt(
+    () => files.list(folder),
     (error) => {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       return [];
     },
   );
-  for (const name of names.filter(isOurs)) {
+  for (const one of found.filter((other) => other.startsWith(name) && isMeant(other.slice(name.length)))) {
     attempt(
-      () => files.remove(join(dirname(path), name)),
+      () => files.remove(join(folder, one)),
       (error) => failures.push(error),
     );
   }
   if (failures.length > 0) throw failures[0];
 }
+
+/** With the copies that were set aside because they were damaged. */
+export const eraseStateFile = (path: string, files: Files = storeFiles): void =>
+  eraseWhere(path, (ending) => ending === '' || ending.startsWith('.'), files);
+
+/** Only those copies: the file itself is still needed. */
+export const eraseDamagedCopies = (path: string, files: Files = storeFiles): void =>
+  eraseWhere(path, (ending) => /^\.(?:corrupt|unreadable)-/.test(ending), files);

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { test } from 'vitest';
+import { onTestFinished, test } from 'vitest';
 import { firstLine, until } from '../../../testing/desk/private-desktop';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
@@ -231,7 +231,12 @@ test('a wipe goes through every store and then tells what is left', async () => 
     sync: { stopSharing: step('sync') },
     chat: { clearLocalData: step('chat') },
   };
-  const wiping = wipeLocalData({ core: core as never, features, lang: () => 'en', log: nullLogger });
+  const userData = mkdtempSync(join(tmpdir(), 'hv-wipe-'));
+  onTestFinished(() => rmSync(userData, { recursive: true }));
+  for (const name of ['services.json', 'services.json.corrupt-1', 'network.json.unreadable-2'])
+    writeFileSync(join(userData, name), '');
+  const wiping = wipeLocalData({ userData, core: core as never, features, lang: () => 'en', log: nullLogger });
   await assert.rejects(wiping, /could not be removed: services, workspaces, technical reports\. /);
   assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
+  assert.deepEqual(readdirSync(userData), ['services.json']);
 });

@@ -1,15 +1,18 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
 // others do; then the person reads what is left, since a wipe that left something behind must not look complete.
 
+import { join } from 'node:path';
 import { attemptAsync } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
+import { eraseDamagedCopies } from '../../base/storage/erase-state-file';
 import type { FeatureLife } from '../features/feature';
 import type { Core } from '../wiring/create-core';
 import { incompleteWipeText } from './wipe-texts';
 
 export type WipeDeps = {
+  userData: string;
   core: {
     registry: Pick<Core['registry'], 'list' | 'remove' | 'flush' | 'isSaved'>;
     workspaces: Pick<Core['workspaces'], 'list' | 'remove' | 'flush' | 'isSaved'>;
@@ -20,6 +23,9 @@ export type WipeDeps = {
   lang: () => Lang;
   log: Pick<Logger, 'error'>;
 };
+
+/** Lists that go on empty. Storage of services that a damaged one has lost stays for as long as its copy does. */
+const LISTS = ['services', 'workspaces', 'network'];
 
 /** Features that are not named come after these; the owner gate is last, as it looks at what is left. */
 const AFTER_SERVICES = [
@@ -34,7 +40,7 @@ const AFTER_SERVICES = [
 ];
 
 /** Fails with a `CoreError` that names what is left. */
-export async function wipeLocalData({ core, features, lang, log }: WipeDeps): Promise<void> {
+export async function wipeLocalData({ userData, core, features, lang, log }: WipeDeps): Promise<void> {
   const { registry, workspaces, downloads, signIns } = core;
   const left: string[] = [];
 
@@ -62,6 +68,7 @@ export async function wipeLocalData({ core, features, lang, log }: WipeDeps): Pr
   for (const { id } of workspaces.list())
     await wipe('workspaces', () => workspaces.remove(id, { moveServicesTo: null }));
   await save('workspaces', workspaces);
+  for (const list of LISTS) await wipe(list, () => eraseDamagedCopies(join(userData, `${list}.json`)));
   await wipe('downloads', downloads.erase); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
   for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);

@@ -132,7 +132,7 @@ export function composeApplication(deps: ComposeDeps) {
     gate,
     restart,
     updateInstall,
-    wipeLocalData: () => wipeLocalData({ core, features: lives, lang: core.lang, log }),
+    wipeLocalData: () => wipeLocalData({ userData, core, features: lives, lang: core.lang, log }),
     diagnostics,
     lang: core.lang,
     now: Date.now,
