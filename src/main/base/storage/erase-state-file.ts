@@ -29,6 +29,6 @@ function eraseWhere(path: string, isMeant: (ending: string) => boolean, files: F
 export const eraseStateFile = (path: string, files: Files = storeFiles): void =>
   eraseWhere(path, (ending) => ending === '' || ending.startsWith('.'), files);
 
-/** Only those copies: the file itself is still needed. */
-export const eraseDamagedCopies = (path: string, files: Files = storeFiles): void =>
-  eraseWhere(path, (ending) => /^\.(?:corrupt|unreadable)-/.test(ending), files);
+/** Only those copies, and the note of a lost file: the file itself is still needed. */
+export const eraseTracesOfDamage = (path: string, files: Files = storeFiles): void =>
+  eraseWhere(path, (ending) => /^\.(?:corrupt|unreadable|missing)-/.test(ending), files);

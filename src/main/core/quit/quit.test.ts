@@ -233,7 +233,12 @@ test('a wipe goes through every store and then tells what is left', async () => 
   };
   const userData = mkdtempSync(join(tmpdir(), 'hv-wipe-'));
   onTestFinished(() => rmSync(userData, { recursive: true }));
-  for (const name of ['services.json', 'services.json.corrupt-1', 'network.json.unreadable-2'])
+  for (const name of [
+    'services.json',
+    'services.json.corrupt-1',
+    'services.json.missing-2',
+    'network.json.unreadable-3',
+  ])
     writeFileSync(join(userData, name), '');
   const wiping = wipeLocalData({ userData, core: core as never, features, lang: () => 'en', log: nullLogger });
   await assert.rejects(wiping, /could not be removed: services, workspaces, technical reports\. /);

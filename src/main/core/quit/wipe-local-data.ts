@@ -6,7 +6,7 @@ import { attemptAsync } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
-import { eraseDamagedCopies } from '../../base/storage/erase-state-file';
+import { eraseTracesOfDamage } from '../../base/storage/erase-state-file';
 import type { FeatureLife } from '../features/feature';
 import type { Core } from '../wiring/create-core';
 import { incompleteWipeText } from './wipe-texts';
@@ -24,7 +24,7 @@ export type WipeDeps = {
   log: Pick<Logger, 'error'>;
 };
 
-/** Lists that go on empty. Storage of services that a damaged one has lost stays for as long as its copy does. */
+/** Lists that go on empty. Traces of their damage would keep the storage of lost services from being swept. */
 const LISTS = ['services', 'workspaces', 'network'];
 
 /** Features that are not named come after these; the owner gate is last, as it looks at what is left. */
@@ -68,7 +68,7 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
   for (const { id } of workspaces.list())
     await wipe('workspaces', () => workspaces.remove(id, { moveServicesTo: null }));
   await save('workspaces', workspaces);
-  for (const list of LISTS) await wipe(list, () => eraseDamagedCopies(join(userData, `${list}.json`)));
+  for (const list of LISTS) await wipe(list, () => eraseTracesOfDamage(join(userData, `${list}.json`)));
   await wipe('downloads', downloads.erase); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
   for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);
