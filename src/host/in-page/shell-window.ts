@@ -51,16 +51,15 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false }); // a zoom of all
-  addEventListener('keydown', (event) => {
-    if (resolveKey(event, []).isBrowserCommand) event.preventDefault();
-  });
-  const tellKey = (event: KeyboardEvent) => {
+  const takeKey = (event: KeyboardEvent) => {
     const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat: isRepeat } = event;
-    if (!resolveKey(event, []).isTold) return;
+    const { isBrowserCommand, isTold } = resolveKey(event, []);
+    if (isBrowserCommand) event.preventDefault();
+    if (!isTold) return;
     tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey, isRepeat });
     setTimeout(() => tell('keyDone', { isLayerOpen: document.querySelector('[data-layer]') !== null }));
   };
-  addEventListener('keydown', tellKey, true); // before menus and boxes, which stop it
+  addEventListener('keydown', takeKey, true); // before menus and boxes, which stop it
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
 
   return {
