@@ -9,7 +9,8 @@ if (!file) fail('Which file? npm run picture -- FILE.png');
 
 const note = join(userDataFolder(), 'instance.json');
 const picture = await askRunningApplication(note).catch((error) => fail(`No running application: ${error.message}`));
-if (picture.length === 0) fail('The application gave no picture; release builds give none.');
+if (picture.length === 0)
+  fail('The application gave no picture. Either it still starts, or it is a release: those give none.');
 writeFileSync(file, picture);
 console.log(`Saved ${file}`);
 
