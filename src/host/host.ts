@@ -16,7 +16,7 @@ import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
-import { createKeyHold } from './browser/key-hold';
+import { createKeyHold, type ToldKey } from './browser/key-hold';
 import { createKeyboardLoans } from './browser/keyboard-loans';
 import { createMinimizedPainting } from './browser/minimized-painting';
 import { createOsWindow } from './browser/os-window';
@@ -332,7 +332,8 @@ export function createHost(options: HostOptions): Host {
       });
       events.pageCreated.emit(page);
     },
-    onCommandTold: keyHold.commandTold,
+    onKeyTold: keyHold.keyTold,
+    onClickTold: keyHold.clickTold,
     onPageRemoved(page) {
       pages.delete(page.id);
       focus.leave(page);
@@ -357,13 +358,13 @@ export function createHost(options: HostOptions): Host {
     os,
     onKey(pressed) {
       noteKeyBesidePages({ ...pressed, isRepeat: false });
-      keyHold.commandTold();
+      keyHold.keyTold({ key: pressed.key, hasControl: pressed.ctrlKey });
     },
     report,
   });
-  shell.on('keyDone', async ({ isLayerOpen }: { isLayerOpen: boolean }) => {
+  shell.on('keyDone', async ({ isLayerOpen, ...told }: ToldKey & { isLayerOpen: boolean }) => {
     if (!isLayerOpen) await focus.lastPage?.whenFocused(); // it has closed a menu or a box
-    keyHold.commandTold();
+    keyHold.keyTold(told);
   });
   partitions = createPartitions({
     userDataFolder,

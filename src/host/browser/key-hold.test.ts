@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createKeyHold } from './key-hold';
 import type { GrabbedKey } from './x11';
 
@@ -9,6 +9,7 @@ const CONTROL = 4;
 async function setup() {
   const typed: GrabbedKey[] = [];
   const arrived: number[] = [];
+  const released: number[] = [];
   let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
   let press = (_: GrabbedKey) => {};
   let click = () => {};
@@ -36,6 +37,9 @@ async function setup() {
     async grabKeys(_window: number, keys: typeof grabs) {
       grabs = keys;
     },
+    async releaseKey(key: number) {
+      released.push(key);
+    },
     async replayKey() {
       arrived.push(typed.shift()!.key);
       isFrozen = false;
@@ -50,7 +54,7 @@ async function setup() {
     await new Promise((done) => setTimeout(done));
   };
   const settle = () => new Promise((done) => setTimeout(done));
-  return { hold, type, arrived, settle, click };
+  return { hold, type, arrived, released, settle, click };
 }
 
 test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {
@@ -58,7 +62,8 @@ test('what follows a command waits for whoever the command leads to, and comes i
   await type(A, { key: K, modifiers: CONTROL }, B, A);
   expect(arrived).toEqual([A, K]);
   const letGo = hold.hold(); // the core opens something
-  hold.commandTold();
+  hold.keyTold({ key: 'End', hasControl: false }); // an earlier one, told late
+  hold.keyTold({ key: 'k', hasControl: true });
   await settle();
   expect(arrived).toEqual([A, K]);
   letGo();
@@ -66,14 +71,24 @@ test('what follows a command waits for whoever the command leads to, and comes i
   expect(arrived).toEqual([A, K, B, A]);
 });
 
+test('a key that waits long counts as released, or the display would repeat it for ever', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { hold, type, released } = await setup();
+  hold.hold();
+  void type(B);
+  await vi.advanceTimersByTimeAsync(150);
+  expect(released).toEqual([B]);
+});
+
 test('a command that waited for another one holds back what follows it, too', async () => {
   const { hold, type, arrived, settle } = await setup();
   await type(ENTER, ENTER, B);
   expect(arrived).toEqual([ENTER]);
-  hold.commandTold();
+  hold.keyTold({ key: 'Enter', hasControl: false });
   await settle();
   expect(arrived).toEqual([ENTER, ENTER]);
-  hold.commandTold();
+  hold.keyTold({ key: 'Enter', hasControl: false });
   await settle();
   expect(arrived).toEqual([ENTER, ENTER, B]);
 });

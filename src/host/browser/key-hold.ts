@@ -6,14 +6,19 @@ import type { GrabbedKey, KeyGrab, X11, XWindow } from './x11';
 export type KeyHold = ReturnType<typeof createKeyHold>;
 /** `display` is a connection that nobody else uses: the display counts grabs by connection. Null: it cannot do this. */
 export type KeyHoldDeps = {
-  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey'> | null;
+  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'> | null;
   report: ReportError;
 };
+
+/** As a page names it. */
+export type ToldKey = { key: string; hasControl: boolean };
 
 /** A keyboard must never stay dead, whoever forgets it. */
 const HOLD_LIMIT_MS = 4_000;
 /** For the page to say that it has a command: the browser itself may have taken it. */
 const TOLD_LIMIT_MS = 1_000;
+/** No keyboard begins to repeat a key so soon. */
+const REPEAT_MS = 100;
 /** No page tells of a click on the window's frame, or beside the window. */
 const CLICK_LIMIT_MS = 300;
 
@@ -35,21 +40,38 @@ const COMMANDS: readonly KeyGrab[] = [
 const mayCommand = ({ key, modifiers }: GrabbedKey) =>
   !MODIFIER_KEYS.has(key) && ((modifiers & CONTROL) !== 0 || key === ESCAPE || key === F1 || ENTERS.includes(key));
 
+const COMMAND_NAMES = ['Escape', 'F1', 'Enter'];
+const MODIFIER_NAMES = ['Control', 'Shift', 'Alt', 'Meta'];
+const mayHaveCommanded = ({ key, hasControl }: ToldKey) =>
+  COMMAND_NAMES.includes(key) || (hasControl && !MODIFIER_NAMES.includes(key));
+
 export function createKeyHold({ display, report }: KeyHoldDeps) {
   const holds = new Set<() => void>();
   let window: XWindow | null = null;
   /** The display stands still at this key. */
   let waiting: GrabbedKey | null = null;
-  /** The page has yet to tell of the last command. */
+  // The page has yet to tell of them.
   let endCommand = () => {};
+  let endClick = () => {};
 
   function grab(keys: readonly KeyGrab[]) {
     if (window !== null) display?.grabKeys(window, keys).catch(report);
   }
 
+  /**
+   * For a key that was released while it waited, the display would begin to repeat it all the same: for ever, since its
+   * release came first. And it would take the key's next press for one more repeat.
+   */
+  function endRepeats(key: GrabbedKey) {
+    if (waiting === key) display?.releaseKey(key.key).catch(report);
+  }
+
   function take(key: GrabbedKey) {
     waiting = holds.size > 0 ? key : null;
-    if (waiting) return;
+    if (waiting) {
+      if (!MODIFIER_KEYS.has(key.key)) setTimeout(endRepeats, REPEAT_MS, key).unref();
+      return;
+    }
     if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS);
     display?.replayKey().catch(report);
   }
@@ -69,13 +91,16 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
 
   return Object.freeze({
     hold: () => hold(),
-    /** The page has got its command, and whoever wanted to hold the keys for it does so by now. */
-    commandTold: () => endCommand(),
+    /** A page has got a key, and whoever wanted to hold the keys for it does so by now. It also tells of earlier keys. */
+    keyTold(key: ToldKey) {
+      if (mayHaveCommanded(key)) endCommand();
+    },
+    clickTold: () => endClick(),
     async watch(next: XWindow) {
       window = next;
       await display?.watchKeys(take);
       await display?.watchClicks(() => {
-        endCommand = hold(CLICK_LIMIT_MS);
+        endClick = hold(CLICK_LIMIT_MS);
       });
       grab(COMMANDS);
     },

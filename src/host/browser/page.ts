@@ -27,6 +27,7 @@ import type { FirstScripts } from './first-scripts';
 import type { FocusTracker } from './focus-tracker';
 import { createFrameFlood } from './frame-flood';
 import { resolveTraceRemoval } from './host-traces';
+import type { ToldKey } from './key-hold';
 import type { KeyboardLoans, Pretence } from './keyboard-loans';
 import { freeLoggedObjects } from './logged-objects';
 import { createPageDebugger } from './page-debugger';
@@ -81,8 +82,9 @@ export type PageDeps = {
   setCallsOffUdp: (on: boolean) => boolean;
   onProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: (facts: Extract<Observation, { type: 'dragRegions' }>['facts']) => void;
-  /** The page got a click or a key that may command something, and the core has heard of it. */
-  onCommandTold: () => void;
+  // The page got a key or a click, and the core has heard of it.
+  onKeyTold: (key: ToldKey) => void;
+  onClickTold: () => void;
   onInput: (page: Page) => void;
   report: ReportError;
 };
@@ -108,8 +110,12 @@ const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
 const HOST_WORLD = 'host';
 const FOCUS_LIMIT_MS = 1_000;
 const FOCUS_PAUSE_MS = 4;
-const MODIFIER_NAMES: ReadonlySet<string> = new Set(['Control', 'Shift', 'Alt', 'Meta', 'AltGraph', 'CapsLock']);
 const gone = () => new Error('the page is gone');
+/** In a page that was never seen, the field that wants the cursor gets it with the first frame. */
+const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
+  requestAnimationFrame(() => done(true));
+  setTimeout(done, 100, true); // a hidden page draws none
+})`;
 /** The second frame begins when the first has been drawn. */
 const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
 /** A busy page is pictured as it was. */
@@ -373,7 +379,8 @@ export function createPage(deps: PageDeps) {
           modifiers: seen.facts.modifiers as Modifier[],
           isInjected: isLastInputInjected,
         });
-        if (seen.facts.type === 'down' && !MODIFIER_NAMES.has(seen.facts.key)) deps.onCommandTold();
+        if (seen.facts.type === 'down')
+          deps.onKeyTold({ key: seen.facts.key, hasControl: seen.facts.modifiers.includes('control') });
         return;
       case 'focus':
         return seen.facts.isOn ? takeFocus() : deps.focusTracker.leave(page);
@@ -423,9 +430,9 @@ export function createPage(deps: PageDeps) {
   }
 
   /** As the page knows it now. Null: it would only pretend. */
-  async function hasFocus(): Promise<boolean | null> {
+  async function hasFocus(question = 'document.hasFocus()'): Promise<boolean | null> {
     if (pretences.size > 0) return null;
-    const answer = await frames.evaluate(frames.mainFrameId, 'document.hasFocus()', HOST_WORLD).catch(() => false);
+    const answer = await frames.evaluate(frames.mainFrameId, question, HOST_WORLD).catch(() => false);
     return pretences.size > 0 ? null : answer === true;
   }
 
@@ -444,7 +451,7 @@ export function createPage(deps: PageDeps) {
     const news = { isRepeat, isInjected: isLastInputInjected };
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
     events.input.emit({ type, ...news });
-    if (type === 'mouseDown' && !isLastInputInjected) deps.onCommandTold();
+    if (type === 'mouseDown' && !isLastInputInjected) deps.onClickTold();
   }
 
   function completeContextMenu(facts: Extract<Observation, { type: 'contextMenu' }>['facts']): ContextMenuFacts {
@@ -662,7 +669,7 @@ export function createPage(deps: PageDeps) {
     async whenFocused() {
       const end = performance.now() + FOCUS_LIMIT_MS;
       const arrived = async () => {
-        while (!isDestroyed && performance.now() < end && (await hasFocus()) === false) {
+        while (!isDestroyed && performance.now() < end && (await hasFocus(FOCUSED_AND_DRAWN)) === false) {
           await new Promise((resolve) => setTimeout(resolve, FOCUS_PAUSE_MS));
         }
       };
@@ -827,7 +834,7 @@ export function createPage(deps: PageDeps) {
     updateColourScheme: () => targets.forEach(tellColourScheme),
     emulateFocus: (on: boolean) => void (on ? pretendFocus('minimized') : endPretence('minimized')),
     pretendFocus: () => pretendFocus(),
-    hasFocus,
+    hasFocus: () => hasFocus(),
     hasRtcGuard: rtcGuard.isOn,
     isWaiting: () => messages.isWaiting() || navigation.isLeaving,
     destroy,

@@ -50,10 +50,11 @@ export type ViewsDeps = {
   openPopup: (options: WindowOptions, createPage: (settings: PageSettings) => HostView) => Window;
   onPageCreated: (page: Page) => void;
   onPageRemoved: (page: Page) => void;
-  onCommandTold: () => void;
   onPageProcessGone: (event: { page: Page; reason: GoneReason; exitCode: number }) => void;
   onDragRegions: PageDeps['onDragRegions'];
   onInput: PageDeps['onInput'];
+  onKeyTold: PageDeps['onKeyTold'];
+  onClickTold: PageDeps['onClickTold'];
   report: ReportError;
 };
 /** Where a window shows a view. */

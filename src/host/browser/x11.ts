@@ -33,6 +33,8 @@ const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
 const KEY_PRESS = 2;
+const KEY_RELEASE = 3;
+const FAKE_INPUT = 2;
 const BUTTON_PRESS = 4;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
@@ -298,18 +300,31 @@ export class X11 {
   /** Every press of a mouse button, in whatever window, as the display hears of it. Nothing waits for the listener. */
   async watchClicks(listener: () => void): Promise<void> {
     const { root } = await this.#open();
-    const name = Buffer.from('XInputExtension\0');
-    const query = Buffer.concat([request(QUERY_EXTENSION, 0, [name.length - 1]), name]);
-    query.writeUInt16LE(query.length / 4, 2);
-    const extension = await this.#ask(query);
-    if (extension.readUInt8(8) === 0) return; // a display without it
-    const input = extension.readUInt8(9);
+    const input = await this.#findExtension('XInputExtension');
+    if (input === null) return;
     const [version, allPointers, maskWords] = [2 | (2 << 16), 1, 1];
     await this.#ask(request(input, XI_QUERY_VERSION, [version]));
     this.#clicked = listener;
     await this.#send(
       request(input, XI_SELECT_EVENTS, [root, 1, allPointers | (maskWords << 16), 1 << XI_RAW_BUTTON_PRESS]),
     );
+  }
+
+  /** The display takes the key for released, whatever the person's finger does. */
+  async releaseKey(key: number): Promise<void> {
+    const extension = await this.#findExtension('XTEST');
+    if (extension !== null)
+      await this.#send(request(extension, FAKE_INPUT, [KEY_RELEASE | (key << 8), 0, 0, 0, 0, 0, 0, 0]));
+  }
+
+  /** The number that its requests begin with. Null: the display lacks it. */
+  async #findExtension(name: string): Promise<number | null> {
+    const text = Buffer.alloc(padded(name.length));
+    text.write(name, 'latin1');
+    const query = Buffer.concat([request(QUERY_EXTENSION, 0, [name.length]), text]);
+    query.writeUInt16LE(query.length / 4, 2);
+    const answer = await this.#ask(query);
+    return answer.readUInt8(8) === 0 ? null : answer.readUInt8(9);
   }
 
   /** In the place of all that were grabbed before. */

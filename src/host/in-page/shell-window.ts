@@ -57,7 +57,8 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     if (isBrowserCommand) event.preventDefault();
     if (!isTold) return;
     tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey, isRepeat });
-    setTimeout(() => tell('keyDone', { isLayerOpen: document.querySelector('[data-layer]') !== null }));
+    const isLayerOpen = () => document.querySelector('[data-layer]') !== null;
+    setTimeout(() => tell('keyDone', { key, hasControl: ctrlKey, isLayerOpen: isLayerOpen() }));
   };
   addEventListener('keydown', takeKey, true); // before menus and boxes, which stop it
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());

@@ -60,8 +60,11 @@ export const SEND_ARG_SCHEMAS = {
   'view:prefetchSnapshot': v.strictTuple([]),
   /** Null takes it away. */
   'window:tooltip': v.strictTuple([v.nullable(tooltip)]),
-  /** Whether a dialog or menu of the window's page is open, and whether a field of it has the cursor. */
-  'view:cursor': v.strictTuple([v.boolean(), v.boolean()]),
+  /**
+   * The last "view:cursorAsked" that the window's page has heard, whether a dialog or menu of it is open, and whether a
+   * field of it has the cursor.
+   */
+  'view:cursor': v.strictTuple([wholeNumber(0, Number.MAX_SAFE_INTEGER), v.boolean(), v.boolean()]),
   /** The service that an animated switch leads to. */
   'view:coming': v.strictTuple([InstanceIdSchema]),
   /** The user can read that reports are sent. */

@@ -9,11 +9,12 @@ import { until } from '../desk/private-desktop';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
+  let endKeys = 0;
   const tell = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
-    at: Date.now(), text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
+    at: Date.now(), endKeys, text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
   })));
   setInterval(tell, 50);
-  onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?') })[key]?.();
+  onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
   text: [...document.querySelectorAll('input:not([type=checkbox], [type=radio]), textarea')]
@@ -26,7 +27,7 @@ const OWN_FIELDS = `JSON.stringify({
 /** `message`: HV Chat's field for it; `window`: all other fields of the application's own page. */
 export type Place = 'chat' | 'mail' | 'popup' | 'message' | 'window';
 type OwnFields = { text: string; message: string; hasCursor: boolean };
-type Told = { at: number; text: string; hasKeyboard: boolean; isVisible: boolean };
+type Told = { at: number; endKeys: number; text: string; hasKeyboard: boolean; isVisible: boolean };
 const WAIT_MS = 20_000;
 // Places in a window of the first size.
 export const AT = {

@@ -8,13 +8,14 @@ export type Situation = {
   /** Where the cursor stands before. */
   from: Start;
   click?: keyof typeof AT;
-  /** The word follows them at once. 'pause': until the person has seen what came. */
+  /** The word follows them at once. 'pause': until the person has seen what came; as the last one, the cursor. */
   keys: readonly string[];
   to: Place;
 };
 
 /** From the mouse to the keyboard. */
 const HAND_MS = 300;
+const SIGHT_MS = 1_000;
 const PALETTE = 'ctrl+shift+k';
 const OPENED = [[PALETTE], ['F1'], ['ctrl+comma'], ['ctrl+j'], ['shift+Escape']];
 const cursorOf = { chat: 'chat', popup: 'popup', 'find bar': 'window', message: 'message' } as const;
@@ -89,15 +90,17 @@ async function begin(person: TypingPerson, from: Start) {
     async () => {
       await app.xdotool('key', '--delay', 100, 'ctrl+a', 'BackSpace', 'Escape', 'Escape'); // a half-filled form stays
       await click(AT.chatTile);
-      await until(() => told.get('chat')?.isVisible, '', 10_000).catch(() => {});
+      await Promise.all([until(() => told.get('chat')?.isVisible, '', 10_000).catch(() => {}), pause(HAND_MS)]);
       await click(AT.page);
       if (from === 'popup' && !told.has('popup')) await app.xdotool('key', 'F8');
-      return until(isReady, '', 5_000).catch(() => false);
+      if (!(await until(isReady, '', 5_000).catch(() => false))) return false;
+      const { endKeys } = told.get(page)!;
+      await app.xdotool('key', 'End');
+      return until(() => told.get(page)!.endKeys > endKeys, '', 5_000).catch(() => false); // and so all keys before it
     },
     `the cursor in ${page}`,
     120_000,
   );
-  await app.xdotool('key', 'End');
   if (from !== 'find bar') return;
   await app.xdotool('key', 'ctrl+f');
   await until(async () => (await own()).hasCursor, 'the find bar');
@@ -115,7 +118,14 @@ export async function trySituation(person: TypingPerson, situation: Situation, d
     await person.click(AT[situation.click]);
     await pause(HAND_MS);
   }
-  const arrived = await person.typeAfter(situation.keys, word, delayMs);
+  const isSeen = situation.keys.at(-1) === 'pause';
+  const keys = isSeen ? situation.keys.slice(0, -1) : situation.keys;
+  if (isSeen) {
+    if (keys.length > 0) await person.app.xdotool('key', '--delay', delayMs, ...keys);
+    await pause(SIGHT_MS);
+    await until(() => person.told.get(situation.to)?.hasKeyboard, `the cursor in ${situation.to}`);
+  }
+  const arrived = await person.typeAfter(isSeen ? [] : keys, word, delayMs);
   const isRight = arrived[situation.to] === word && Object.keys(arrived).length === 1;
   return isRight ? null : `${describe(situation)}, ${delayMs} ms: ${JSON.stringify(arrived)}`;
 }

@@ -10,7 +10,7 @@ import { openActivity } from '../logic/dialogs/dialog-store';
 import { receiveFindResult } from '../logic/dialogs/find-results';
 import { watchInputModality } from '../logic/keyboard/input-modality';
 import { runShortcut } from '../logic/keyboard/run-shortcut';
-import { tellCursorSoon, watchCursor } from '../logic/view-host/cursor-notice';
+import { watchCursor } from '../logic/view-host/cursor-notice';
 import { installOverlayCoordinator, snapshots } from '../logic/view-host/overlay';
 import { getSwitchEngine, installSwitchEngine } from '../logic/view-host/switch-engine';
 import { createSwitchHost } from '../logic/view-host/switch-host';
@@ -80,10 +80,7 @@ export function bootUi(bridge: UiBridge) {
   const endSyncs = createEndings(startFeatures(bridge));
 
   core.start();
-  core.follow('shortcut', (command) => {
-    runShortcut(command, 'main');
-    tellCursorSoon(); // the core keeps back the keys that follow
-  });
+  core.follow('shortcut', (command) => runShortcut(command, 'main'));
   core.follow('toast', showCoreToast);
   core.follow('ui:openActivity', ({ commandId }) => {
     if (useAppStore.getState().lock.locked) return;

@@ -143,7 +143,7 @@ test('the page hears of a key before the lock closes, and of none behind the pri
     views: {
       active: () => 'chat',
       zoom: (id, action) => done.push(`zoom ${id} ${action}`),
-      waitForCommand: () => void done.push('wait'),
+      waitForWindow: () => void done.push('wait'),
     },
     push: (channel) => void done.push(channel),
     notify: () => assert.fail(),

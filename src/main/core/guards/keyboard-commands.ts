@@ -8,7 +8,7 @@ import type { Features } from '../features/feature-list';
 
 export type KeyboardCommandsDeps = {
   features: () => Pick<Features, 'lock' | 'privacyScreen'>;
-  views: Pick<ViewManager, 'active' | 'zoom' | 'waitForCommand'>;
+  views: Pick<ViewManager, 'active' | 'zoom' | 'waitForWindow'>;
   push: Push;
   notify: (notice: ToastMessage) => void;
   log: Pick<Logger, 'warn'>;
@@ -28,7 +28,7 @@ export function createKeyboardCommands({ features, views, push, notify, log }: K
       if (target !== null) views.zoom(target, command.action);
       return;
     }
-    views.waitForCommand();
+    views.waitForWindow();
     push('shortcut', command);
     if (command.kind === 'lock') lock.lockNow('shortcut'); // the page has closed its panels by then
   };

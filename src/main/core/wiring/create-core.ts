@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Host } from '../../../host/api';
 import { createEvent } from '../../../shared/base/event';
 import { resolveLang } from '../../../shared/base/language';
+import type { CursorQuestion } from '../../../shared/bridge/requests/services';
 import type { FindResult } from '../../../shared/bridge/ui-messages';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import { readProportionalKiB } from '../../base/limits/proportional-size';
@@ -70,7 +71,7 @@ export function createCore(deps: CoreDeps) {
     onPersistentFailure: notices.storeFailed,
   });
   const window = () => deps.mainWindow()?.window() ?? null;
-  const windowLeft = createEvent<null>((err) => log.error('kursor jendela gagal dilepas', { err }));
+  const cursorAsked = createEvent<CursorQuestion>((err) => log.error('kursor jendela gagal ditanyakan', { err }));
   const findResult = createEvent<FindResult>((err) => log.error('hasil pencarian gagal diteruskan', { err }));
 
   const registry = createServiceRegistry({
@@ -160,7 +161,7 @@ export function createCore(deps: CoreDeps) {
     openExternal,
     notifyUser: notices.notify,
     onUserInput: () => features().lock.noteActivity(),
-    onWindowLeft: () => windowLeft.emit(null),
+    askCursor: cursorAsked.emit,
     keys: {
       rules: (place) => desktop().keyboard.rules(place),
       onPressed: (press, id) => desktop().keyboard.press(press, id),
@@ -225,7 +226,7 @@ export function createCore(deps: CoreDeps) {
     notices,
     lang,
     onFindResult: findResult.on,
-    onWindowLeft: windowLeft.on,
+    onCursorAsked: cursorAsked.on,
     metrics: {
       sample: async () =>
         buildSystemMetrics(

@@ -188,7 +188,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       applyRules();
       keyboard.onRulesChanged(applyRules);
       page.onKeyPressed((press) => {
-        if (press.type === 'down' && ENDS_SOMETHING.has(press.key) && !press.isBesidePages) views.waitForCommand();
+        if (press.type === 'down' && ENDS_SOMETHING.has(press.key) && !press.isBesidePages) views.waitForWindow();
         keyboard.press(press, null);
       });
       followUiPageMenu(page, pageWindow, { host, lang });

@@ -90,7 +90,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
       isPackaged: info.isPackaged,
     }),
     ...workspacesUiPart(workspaces),
-    ...viewsUiPart({ views, onFindResult: core.onFindResult, onWindowLeft: core.onWindowLeft }),
+    ...viewsUiPart({ views, onFindResult: core.onFindResult, onCursorAsked: core.onCursorAsked }),
     ...downloadsUiPart(core.downloads),
     ...mediaUiPart(core.media),
     ...windowUiPart(mainWindow, deps.host),

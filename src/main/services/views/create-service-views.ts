@@ -68,7 +68,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const userAgentOf = (service: ServiceInstance) =>
     all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
   const addresses = createServiceAddresses({ registry, getDefinition, overrides, stage });
-  const focus = createKeyboardFocus({ timers, host, runtime, stage, onWindowLeft: all.onWindowLeft });
+  const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor: all.askCursor });
   const teamPanel = createTeamPanel({ log, stage, focus, update: layoutLater.update });
   const pageVisibility = createPageVisibilitySync({
     ...common,

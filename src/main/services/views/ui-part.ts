@@ -18,13 +18,13 @@ export type ViewsUiPartDeps = {
     | 'stopFind'
   >;
   onFindResult: EventSource<'find:result'>;
-  onWindowLeft: EventSource<'view:cursorLeft'>;
+  onCursorAsked: EventSource<'view:cursorAsked'>;
 };
 
 /** Null: there is nothing to show, or nothing that may be shown. */
 const inRecord = async (taken: Promise<string | null>) => ({ snapshot: await taken });
 
-export const viewsUiPart = ({ views, onFindResult, onWindowLeft }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
+export const viewsUiPart = ({ views, onFindResult, onCursorAsked }: ViewsUiPartDeps): UiPartsOf<'view' | 'find'> => ({
   view: {
     requests: {
       'view:setOverlay': (isOpen, mode) => inRecord(views.setOverlay(isOpen, mode)),
@@ -38,7 +38,7 @@ export const viewsUiPart = ({ views, onFindResult, onWindowLeft }: ViewsUiPartDe
       'view:cursor': views.noteCursor,
       'view:coming': views.noteComing,
     },
-    events: { 'view:cursorLeft': onWindowLeft },
+    events: { 'view:cursorAsked': onCursorAsked },
   },
   find: {
     requests: { 'find:start': views.find, 'find:stop': views.stopFind },

@@ -9,6 +9,7 @@ import type {
   MenuEntry,
 } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
+import type { CursorQuestion } from '../../../shared/bridge/requests/services';
 import type { ToastMessage } from '../../../shared/bridge/ui-messages';
 import type { ServiceDefinition } from '../../../shared/services/catalog';
 import type { TestOverrides } from '../../base/development/test-overrides';
@@ -48,8 +49,8 @@ export type ViewsDeps = {
   notifyUser: (toast: ToastMessage) => void;
   /** The person at the computer did something. */
   onUserInput: () => void;
-  /** A field of the window's own page had the cursor, and the person went on elsewhere. */
-  onWindowLeft: () => void;
+  /** Asks the window's own page where its cursor is. */
+  askCursor: (question: CursorQuestion) => void;
   keys: {
     /** Keys that belong to the application also while a service has the keyboard. */
     rules: (place: 'service' | 'popup') => readonly KeyRule[];

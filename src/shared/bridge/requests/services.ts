@@ -134,6 +134,13 @@ export type ServiceAnswers = {
   'downloads:cancel': void;
 };
 
+/** Answered by "view:cursor", once the page has dealt with all that it heard before. */
+export type CursorQuestion = {
+  question: number;
+  /** The person went on in another page: the window's own has the cursor no more. */
+  isLeft: boolean;
+};
+
 export type ServiceEvents = {
   'services:listChanged': readonly ServiceInstance[];
   'services:statesChanged': ServiceRuntimeStates;
@@ -141,7 +148,6 @@ export type ServiceEvents = {
   'workspaces:changed': readonly Workspace[];
   'workspaces:activeChanged': string | null;
   'find:result': FindResult;
-  /** The person went on in another page: the window's own has the cursor no more. */
-  'view:cursorLeft': null;
+  'view:cursorAsked': CursorQuestion;
   'downloads:changed': readonly DownloadItem[];
 };

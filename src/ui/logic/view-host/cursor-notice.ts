@@ -30,7 +30,8 @@ let isPressed = false;
 let isHeld = false;
 let holdTimer: ReturnType<typeof setTimeout> | undefined;
 let isTold = true;
-let send: (hasLayer: boolean, hasCursor: boolean) => void = () => {};
+let lastQuestion = 0;
+let send: (question: number, hasLayer: boolean, hasCursor: boolean) => void = () => {};
 
 const hasLayer = () => isHeld || openLayers > 0 || anyDialogOpen(useDialogStore.getState());
 
@@ -46,7 +47,7 @@ function hasCursor(): boolean {
 
 function tell() {
   isTold = true;
-  send(hasLayer(), hasCursor());
+  send(lastQuestion, hasLayer(), hasCursor());
 }
 
 /** The field has the cursor again as soon as nothing lies over it, though what did may still fade away. */
@@ -60,7 +61,7 @@ function layerEnded() {
 }
 
 /** Once the page has dealt with what is happening just now. */
-export function tellCursorSoon() {
+function tellCursorSoon() {
   if (isPressed || !isTold) return;
   isTold = false;
   setTimeout(tell);
@@ -116,8 +117,10 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
       if (anyDialogOpen(now)) interrupted = isTextField(field) ? { field, serviceId } : null;
       tell();
     }),
-    bridge.on('view:cursorLeft', () => {
-      if (!hasLayer() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    bridge.on('view:cursorAsked', ({ question, isLeft }) => {
+      lastQuestion = question;
+      if (isLeft && !hasLayer() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      tellCursorSoon();
     }),
   ]).endAll;
 }

@@ -6,7 +6,7 @@ import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
-export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'onWindowLeft'> & { stage: Stage };
+export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'askCursor'> & { stage: Stage };
 /** What the window's own page tells about itself. */
 export type WindowCursor = {
   /** A dialog or menu of it is open, or about to open. */
@@ -17,20 +17,18 @@ export type WindowCursor = {
 const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: false });
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
-/** The window's own page makes room for a service a moment after it was opened from HV Chat or the home screen. */
-const ROOM_MS = 300;
 
-export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft }: KeyboardFocusDeps) {
+export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }: KeyboardFocusDeps) {
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
   let cursor = NO_CURSOR;
-  /** A key was pressed whose command the window's own page has yet to carry out. */
-  let isCommandUnderWay = false;
+  /** The window's own page is still at what the person did last, and keys wait for where that leads. */
+  let isWindowAtWork = false;
+  let latestQuestion = 0;
   let letKeysGo: (() => void) | null = null;
   /** Only a page that paints can have the focus. */
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
-  let isRoomAwaited = false;
 
   const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
 
@@ -80,8 +78,7 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
     const turn = ++latestTurn;
     await page.whenFocused();
     const isWaitingForCursor = page === stage.window?.page && cursor.hasLayer && !cursor.hasCursor;
-    const isWaitingForRoom = isRoomAwaited && stage.serviceArea === null;
-    if (turn !== latestTurn || isCommandUnderWay || isWaitingForCursor || isWaitingForRoom) return;
+    if (turn !== latestTurn || isWindowAtWork || isWaitingForCursor) return;
     letKeysGo?.();
     letKeysGo = null;
   }
@@ -103,23 +100,26 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
     if (letKeysGo) void letGoOnceFocused(owner);
   }
 
+  /** What the window's own page says counts once it has heard of everything that has happened until now. */
+  function ask({ isLeft }: { isLeft: boolean }) {
+    const question = ++latestQuestion;
+    queueMicrotask(() => askCursor({ question, isLeft }));
+  }
+
+  function waitForWindow() {
+    isWindowAtWork = true;
+    holdKeys();
+    ask({ isLeft: false });
+  }
+
   /** The person goes on in that page; null: in whatever lies on top. */
   function choose(page: Page | null) {
     const wasInWindow = chosen === 'window';
     chosen = page;
-    if (wasInWindow) onWindowLeft();
-    if (page === null) waitForRoom();
+    if (wasInWindow) ask({ isLeft: true });
+    const lacksRoom = stage.serviceArea === null && livingView(stage, stage.activeId) !== null;
+    if (page === null && lacksRoom && isAppInFront()) waitForWindow();
     update();
-  }
-
-  function waitForRoom() {
-    if (isRoomAwaited || stage.serviceArea !== null || !livingView(stage, stage.activeId) || !isAppInFront()) return;
-    isRoomAwaited = true;
-    holdKeys();
-    timers.after(ROOM_MS, () => {
-      isRoomAwaited = false;
-      update();
-    });
   }
 
   return Object.freeze({
@@ -130,22 +130,22 @@ export function createKeyboardFocus({ host, runtime, timers, stage, onWindowLeft
       page.onFocused(() => void (page !== findOwner() && timers.after(CLICK_MS, update)));
       page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
     },
-    /** The window's own page tells where its cursor is. It does so after each command that it has carried out. */
-    noteCursor(hasLayer: boolean, hasCursor: boolean) {
+    /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
+    noteCursor(question: number, hasLayer: boolean, hasCursor: boolean) {
+      if (question !== 0 && question !== latestQuestion) return;
+      const isChosen = isWindowAtWork || liveWindow(stage)?.page?.isFocused === true;
+      isWindowAtWork = false;
       cursor = { hasLayer, hasCursor };
-      isCommandUnderWay = false;
-      if (!hasLayer && hasCursor) chosen = 'window';
+      if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
     },
     /** Its document is gone. */
     forgetCursor() {
       cursor = NO_CURSOR;
+      isWindowAtWork = false;
       update();
     },
-    /** The window's own page gets a command, and the keys that follow are meant for what it opens. */
-    waitForCommand() {
-      isCommandUnderWay = true;
-      holdKeys();
-    },
+    /** The window's own page gets a command, a key or a click, and the keys that follow are meant for what it opens. */
+    waitForWindow,
   });
 }

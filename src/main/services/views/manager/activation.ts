@@ -60,7 +60,7 @@ export function createActivation(deps: ActivationDeps) {
     window.onClosed(() => deps.teamPanel.detach('window_closed'));
     window.onFocused(layout.update);
     window.page?.onInput(({ type, isInjected }) => {
-      if (type === 'mouseDown' && !isInjected) focus.waitForCommand(); // its page tells when it has dealt with the click
+      if (type === 'mouseDown' && !isInjected) focus.waitForWindow(); // its page tells when it has dealt with the click
     });
     for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
       listen(deps.sightChanged);
@@ -112,7 +112,7 @@ export function createActivation(deps: ActivationDeps) {
     restoreFocus: focus.update,
     noteCursor: focus.noteCursor,
     forgetCursor: focus.forgetCursor,
-    waitForCommand: focus.waitForCommand,
+    waitForWindow: focus.waitForWindow,
     isOverlayOpen: () => stage.isOverlayOpen,
 
     /** The person at the computer looks at the service. */

@@ -52,12 +52,13 @@ test('a dialog has the keyboard until it closes, not until its picture has faded
   const { manager, pageOf, window, isShown } = await setup();
   const holder = () => (window.page?.isFocused ? 'window' : pageOf('a').isFocused ? 'service' : null);
   expect(holder()).toBe('service');
-  manager.noteCursor(true, false); // its code has yet to load
+  manager.noteCursor(0, true, false); // its code has yet to load
   expect(holder()).toBe('window');
   await manager.setOverlay(true, 'blur');
-  manager.noteCursor(false, false);
+  manager.noteCursor(0, false, false);
   expect([holder(), isShown('a')]).toEqual(['service', false]);
-  manager.noteCursor(false, true); // it had a field of the window opened
+  manager.waitForWindow();
+  manager.noteCursor(0, false, true); // it had a field of the window opened
   await manager.setOverlay(false);
   expect(holder()).toBe('window');
 });

@@ -107,7 +107,7 @@ export function createViewManager(all: ViewManagerDeps) {
     openExternal,
     notifyUser,
     onUserInput,
-    onWindowLeft: all.onWindowLeft,
+    askCursor: all.askCursor,
     keys,
     buildContextMenu,
     permissions,

@@ -72,7 +72,7 @@ test('the keyboard leaves a page that hangs, and comes back unless the person we
   site.responsive();
   expect(holder()).toBe('service');
   site.unresponsive();
-  views.focus.noteCursor(false, true); // the person turned to a field of the application
+  views.focus.noteCursor(0, false, true); // the person turned to a field of the application
   site.responsive();
   expect(holder()).toBe('application');
 });
