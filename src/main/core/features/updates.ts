@@ -6,7 +6,7 @@ import { createUpdateService } from '../../online/updater/update-service';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const { host, environment, userData, core, showWindow, now } = deps;
+  const { host, environment, userData, core, showWindow, lang, now } = deps;
   const { isPackaged, platform, appFolder, version, onProcessEnding, onSecondInstance } = host.app;
   const log = deps.log.child('updater');
 
@@ -24,6 +24,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
     currentVersion: version,
     userData,
     settings: core.settings,
+    lang,
     now,
     log,
   });

@@ -1,10 +1,9 @@
 // Installs a verified update: when the person asks for it, or in the last moment of a quit.
-import { existsSync } from 'node:fs';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
 import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
-import type { UpdateStateKeeper } from './update-state';
+import type { Installable, UpdateStateKeeper } from './update-state';
 
 /** What happens to the rest of the application around an installation. */
 export type InstallSteps = {
@@ -37,30 +36,26 @@ const PREPARE_LIMIT_MS = 3_000;
 const QUIT_LIMIT_MS = 15_000;
 
 export function createInstallation({ engine, state, steps, timers, log }: InstallationDeps) {
-  let ready: ReadyUpdate | null = null;
-  let installsOnQuit = false;
-  let isInstalling = false;
-
-  const isReady = () => {
-    const { state: phase, version } = state.get();
-    return !isInstalling && phase === 'downloaded' && ready !== null && ready.version === version;
-  };
+  function installable(): Installable | null {
+    const stage = state.stage();
+    return stage.state === 'downloaded' && !steps.mustKeepImage() ? stage : null;
+  }
 
   /** Null after a failure, which the status then tells. */
-  function replaceImage(): string | null {
+  function replaceImage(update: ReadyUpdate): string | null {
     try {
-      const image = engine.install(ready!);
+      const image = engine.install(update);
       steps.onImageMoved(image);
       return image;
     } catch (error) {
-      installsOnQuit = false;
-      state.fail(error);
+      state.failed(error);
       return null;
     }
   }
 
-  async function installNow(): Promise<InstallOutcome> {
-    isInstalling = true;
+  async function installNow(ready: Installable): Promise<InstallOutcome> {
+    const { update } = ready;
+    state.installing(ready);
     steps.begin();
     const preparing = steps
       .prepare()
@@ -69,13 +64,12 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
       log.warn('persiapan pemasangan melewati batas waktu; pemasangan dilanjutkan'),
     );
     if (steps.mustKeepImage()) {
-      isInstalling = false;
+      state.ready(ready);
       return 'refused';
     }
-    log.info('memasang pembaruan lalu memulai ulang', { version: ready?.version });
-    const image = replaceImage();
+    log.info('memasang pembaruan lalu memulai ulang', { version: update.version });
+    const image = replaceImage(update);
     if (image === null) {
-      isInstalling = false;
       steps.abort();
       return 'failed';
     }
@@ -88,36 +82,26 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
   }
 
   return Object.freeze({
-    isReady,
-    isInstalling: () => isInstalling,
-    setReady(next: ReadyUpdate, onQuit: boolean) {
-      ready = next;
-      installsOnQuit = onQuit;
-    },
-    forget() {
-      ready = null;
-      installsOnQuit = false;
-    },
-    hasFile: () => ready !== null && existsSync(ready.path),
     /** `isAsked`: the person did, and may have unfinished work. */
     async install({ isAsked }: { isAsked: boolean }): Promise<InstallOutcome> {
-      const isPossible = () => !steps.mustKeepImage() && isReady();
-      if (!isPossible()) {
-        log.info('install diabaikan', { state: state.get().state });
+      if (!installable()) {
+        log.info('install diabaikan', { state: state.status().state });
         return 'refused';
       }
       if (isAsked) {
         const isConfirmed = await steps.confirm().catch(() => true);
         if (!isConfirmed) log.info('pemasangan pembaruan ditunda atas pilihan pengguna');
-        if (!isConfirmed || !isPossible()) return 'refused'; // the question may have stood for long
+        if (!isConfirmed) return 'refused';
       }
-      return installNow();
+      const ready = installable(); // the question may have stood for long
+      return ready ? installNow(ready) : 'refused';
     },
     /** The last moment of the process: nothing may wait. Answers the image to start instead of the old one. */
     installOnQuit(): string | null {
-      if (!installsOnQuit || steps.mustKeepImage() || !isReady()) return null;
-      isInstalling = true;
-      return replaceImage();
+      const ready = installable();
+      if (!ready?.installsOnQuit) return null;
+      state.installing(ready);
+      return replaceImage(ready.update);
     },
   });
 }

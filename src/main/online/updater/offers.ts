@@ -6,14 +6,15 @@ import type { Logger } from '../../base/logging/log';
 import type { CheckOutcome, CheckReason } from './checks/check-scheduler';
 import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
 import type { FeedRecord } from './engine/update-feed';
-import { mergeRevokedKids, type UpdateMemory } from './memory/update-memory';
-import { type ReleaseFile, verifyDownloadedFile } from './release/downloaded-file';
+import { isNewRejection, mergeRevokedKids, type RememberedRejection, type UpdateMemory } from './memory/update-memory';
+import { verifyDownloadedFile } from './release/downloaded-file';
 import type { ReleaseKey } from './release/release-keys';
 import { isWithinRollout } from './release/rollout';
 import { verifyRelease } from './release/verify-release';
-import { NO_ERROR, type UpdateStateKeeper } from './update-state';
+import type { UpdateStateKeeper } from './update-state';
 
 export type DownloadReason = 'automatic' | 'mandatory' | 'remote' | 'user';
+export type Rejected = Omit<RememberedRejection, 'at'>;
 export type OffersDeps = {
   engine: UpdateEngine;
   state: UpdateStateKeeper;
@@ -24,8 +25,9 @@ export type OffersDeps = {
   channel: () => ReleaseChannel;
   /** Null: the person decides. */
   whyDownload: () => DownloadReason | null;
-  isInstalling: () => boolean;
   onReady: (ready: ReadyUpdate, reason: DownloadReason) => void;
+  /** Told of a refused release, once a day. */
+  onRejected: (rejected: Rejected) => void;
   now: () => number;
   log: Logger;
 };
@@ -37,17 +39,27 @@ const versionIn = (record: FeedRecord) =>
 
 export function createOffers(deps: OffersDeps) {
   const { engine, state, memory, keys, currentVersion, platform, channel, now, log } = deps;
-  let pinned: { version: string; entry: ReleaseFile } | null = null;
+
+  const isInstalling = () => state.stage().state === 'installing';
 
   /** The downloaded one does not meet the vendor's least version. */
   function isDownloadTooOld(): boolean {
-    const { state: phase, version, requiredVersion } = state.get();
-    return phase === 'downloaded' && !!version && !!requiredVersion && compareAppVersions(version, requiredVersion) < 0;
+    const stage = state.stage();
+    const { requiredVersion } = state.status();
+    return (
+      stage.state === 'downloaded' && !!requiredVersion && compareAppVersions(stage.update.version, requiredVersion) < 0
+    );
   }
 
-  function forgetOffer(changes: Parameters<UpdateStateKeeper['set']>[0]) {
-    pinned = null;
-    state.set({ version: null, progress: null, ...NO_ERROR, rejected: null, ...changes });
+  function refuse(rejected: Rejected) {
+    log.warn('pembaruan ditolak verifikasi rilis', rejected);
+    let { lastRejected: known } = memory.get();
+    if (!known || isNewRejection(known, rejected, now())) {
+      known = { ...rejected, at: new Date(now()).toISOString() };
+      memory.save({ lastRejected: known });
+      deps.onRejected(rejected);
+    }
+    state.refused(known);
   }
 
   function storeRevocations(kids: readonly string[]) {
@@ -60,76 +72,71 @@ export function createOffers(deps: OffersDeps) {
   }
 
   function evaluate(record: FeedRecord) {
-    const { state: phase, version: known } = state.get();
-    if (phase === 'downloaded' && known === record['version']) return;
+    const stage = state.stage();
+    if (stage.state === 'downloaded' && stage.update.version === record['version']) return;
     const { revokedReleaseKids: revokedKids } = memory.get();
     const context = { platform, channel: channel(), currentVersion, now: now(), keys, revokedKids };
     const verdict = verifyRelease(record, context);
     storeRevocations(verdict.revocations);
-    if (!verdict.ok) {
-      pinned = null;
-      return state.reject({ version: versionIn(record), reason: verdict.reason });
-    }
+    if (!verdict.ok) return refuse({ version: versionIn(record), reason: verdict.reason });
     const { manifest, entry, signer } = verdict;
     const { version, rollout_max_pct: percent } = manifest;
     if (percent < 100 && !isWithinRollout(engine.stagingId(), percent)) {
       log.info('pembaruan bertanda tangan di luar jatah rollout instalasi ini', { version, percent });
-      return forgetOffer({ state: 'not-available' });
+      return state.none();
     }
-    pinned = { version, entry };
     log.info('pembaruan tersedia (manifest terverifikasi)', { version, kid: signer.kid });
-    state.set({ state: 'available', version, progress: null, ...NO_ERROR, rejected: null });
+    state.offered({ version, entry });
     const reason = deps.whyDownload();
     if (reason) void download(reason);
   }
 
   async function download(reason: DownloadReason): Promise<void> {
-    const offer = pinned;
-    if (!offer || state.get().state !== 'available' || deps.isInstalling()) return;
+    const offered = state.stage();
+    if (offered.state !== 'available') return;
+    const { offer } = offered;
     const { version, entry } = offer;
-    state.set({ state: 'downloading', progress: 0, ...NO_ERROR });
+    const isWanted = () => {
+      const stage = state.stage();
+      return stage.state === 'downloading' && stage.offer === offer;
+    };
+    state.downloading(offer, 0);
     try {
       const path = await engine.download(entry, (percent) => {
-        const progress = Math.min(99, Math.max(0, Math.floor(percent)));
-        if (pinned === offer && progress !== state.get().progress) state.set({ progress });
+        if (isWanted()) state.downloading(offer, Math.min(99, Math.max(0, Math.floor(percent))));
       });
       const isWhole = await verifyDownloadedFile(path, entry);
-      if (pinned !== offer) return;
-      if (!isWhole) {
-        pinned = null;
-        return state.reject({ version, reason: 'mismatch' });
-      }
+      if (!isWanted()) return;
+      if (!isWhole) return refuse({ version, reason: 'mismatch' });
       await engine.unpack(path);
-      if (pinned !== offer) return;
+      if (!isWanted()) return;
       log.info('pembaruan siap dipasang (berkas terverifikasi)', { version });
       deps.onReady({ version, path, entry }, reason);
     } catch (error) {
-      if (pinned === offer) state.fail(error);
+      if (isWanted()) state.failed(error);
     }
   }
 
   return Object.freeze({
     isDownloadTooOld,
     download,
-    /** Another channel offers something else, or the file has gone. */
-    drop: () => forgetOffer({ state: 'idle' }),
     async check(reason: CheckReason): Promise<CheckOutcome> {
-      const { state: phase } = state.get();
-      const isBusy = deps.isInstalling() || phase === 'downloading' || (phase === 'downloaded' && !isDownloadTooOld());
-      if (isBusy) return 'skipped';
+      const { state: before } = state.stage();
+      const isBusy = before === 'downloading' || (before === 'downloaded' && !isDownloadTooOld());
+      if (isBusy || isInstalling()) return 'skipped';
       log.info('memeriksa pembaruan', { reason });
-      if (phase !== 'downloaded') state.set({ state: 'checking', progress: null, ...NO_ERROR });
+      if (before !== 'downloaded') state.checking();
       try {
         const record = await engine.check(channel());
+        if (isInstalling()) return 'skipped'; // the person did not wait for a newer one
         if (isRecord(record)) evaluate(record);
-        else if (phase !== 'downloaded') forgetOffer({ state: 'not-available' });
+        else if (before !== 'downloaded') state.none();
       } catch (error) {
-        state.fail(error);
+        if (isInstalling()) return 'skipped';
+        state.failed(error);
         return 'failed';
       }
-      const lastCheckAt = new Date(now()).toISOString();
-      memory.save({ lastCheckAt });
-      state.set({ lastCheckAt, lastCheckReason: reason });
+      state.noteChecked(new Date(now()).toISOString(), reason);
       return 'ok';
     },
   });

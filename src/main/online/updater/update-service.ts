@@ -3,6 +3,7 @@ import { effectiveUpdateChannel } from '../../../shared/app/settings';
 import { compareAppVersions } from '../../../shared/base/app-version';
 import { createEvent } from '../../../shared/base/event';
 import { APP_VERSION_PATTERN } from '../../../shared/base/identifiers';
+import type { Lang } from '../../../shared/base/language';
 import type { UpdateStatus } from '../../../shared/online/update-status';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
@@ -11,7 +12,7 @@ import { updateReport } from './dashboard/update-report';
 import { createUpdateMemory } from './memory/update-memory';
 import type { DisabledReason } from './release-facts';
 import { createRelaunchMarks, startStateAfter } from './unseen/relaunch-mark';
-import { createUpdateRecord } from './update-record';
+import { createUpdateState } from './update-state';
 import type { Updater, UpdaterParts } from './updater';
 
 export type UpdateServiceDeps = {
@@ -21,43 +22,30 @@ export type UpdateServiceDeps = {
   currentVersion: string;
   userData: string;
   settings: Pick<SettingsService, 'get'>;
+  lang: () => Lang;
   now: () => number;
   log: Logger;
 };
 
 export function createUpdateService(deps: UpdateServiceDeps) {
-  const { disabledReason, loadUpdater, currentVersion, userData, settings, now, log } = deps;
+  const { disabledReason, loadUpdater, currentVersion, userData, settings, lang, now, log } = deps;
   const memory = createUpdateMemory({ userData, log });
   const openWanted = createEvent<{ version: string }>((err) => log.warn('permintaan buka pembaruan gagal', { err }));
 
-  const { lastRunVersion, seenVersion, notifiedVersion, lastCheckAt } = memory.get();
+  const { lastRunVersion } = memory.get();
   const isUpgraded = lastRunVersion !== null && compareAppVersions(lastRunVersion, currentVersion) < 0;
   if (lastRunVersion !== currentVersion && APP_VERSION_PATTERN.test(currentVersion)) {
     memory.save({ lastRunVersion: currentVersion });
   }
-  const record = createUpdateRecord(
-    {
-      state: disabledReason ? 'disabled' : 'idle',
-      disabledReason,
-      version: null,
-      progress: null,
-      error: null,
-      errorCode: null,
-      seenVersion,
-      notifiedVersion,
-      lastCheckAt,
-      lastCheckReason: null,
-      mandatory: false,
-      requiredVersion: null,
-      snoozedUntil: null,
-      justUpdatedFrom: isUpgraded ? lastRunVersion : null,
-      remoteRequest: null,
-      rejected: null,
-      channel: effectiveUpdateChannel(settings.get()),
-    },
+  const state = createUpdateState({
+    disabledReason,
+    justUpdatedFrom: isUpgraded ? lastRunVersion : null,
+    channel: effectiveUpdateChannel(settings.get()),
+    memory,
+    lang,
     log,
-  );
-  const { get: status } = record;
+  });
+  const { status } = state;
   const marks = createRelaunchMarks({ userData, now, log });
   const foundMark = marks.take();
 
@@ -67,7 +55,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
 
   async function load() {
     const openUpdates = (version: string) => openWanted.emit({ version });
-    updater = await loadUpdater({ record, memory, marks, foundMark, openUpdates });
+    updater = await loadUpdater({ state, memory, marks, foundMark, openUpdates });
     updater.start();
   }
   /** Where there are no updates, nothing happens. Answers how it stands then. */
@@ -79,13 +67,12 @@ export function createUpdateService(deps: UpdateServiceDeps) {
 
   return Object.freeze({
     status,
-    onChange: record.onChange,
+    onChange: state.onChange,
     onOpenWanted: openWanted.on,
     startState: () => startStateAfter(foundMark, currentVersion),
     markSeen(version: string) {
       if (version === status().version && version !== status().seenVersion) {
-        record.set({ seenVersion: version });
-        memory.save({ seenVersion: version });
+        state.noteSeen(version);
       }
       return status();
     },
@@ -94,11 +81,11 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     remoteRespond: (choice) => ask(({ respond }) => respond(choice)),
 
     appStatus() {
-      const { state, version, progress } = status();
+      const { state: shown, version, progress } = status();
       return {
-        state,
+        state: shown,
         version: version !== null && APP_VERSION_PATTERN.test(version) ? version : null,
-        progress: state === 'downloading' ? progress : null,
+        progress: shown === 'downloading' ? progress : null,
         install: updater?.pendingInstall() ?? null,
       };
     },
@@ -113,7 +100,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
       const requiredVersion = isOlder ? version : null;
       if (requiredVersion !== status().requiredVersion) {
         log.info('versi minimum akun berubah', { requiredVersion, currentVersion });
-        record.set({ requiredVersion, mandatory: isOlder });
+        state.noteRequired(requiredVersion);
       }
       if (isOlder) void ask(({ meetRequirement }) => meetRequirement());
     },

@@ -16,19 +16,18 @@ import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
 import { createInstallation, type InstallSteps } from './installation';
 import type { UpdateMemory } from './memory/update-memory';
 import { createUpdateNotices, type UpdateDesktop } from './notices/update-notices';
-import { createOffers, type DownloadReason } from './offers';
+import { createOffers, type DownloadReason, type Rejected } from './offers';
 import type { ReleaseKey } from './release/release-keys';
 import type { UpdateTestOverrides } from './test-overrides';
 import { createIdleInstall } from './unseen/idle-install';
 import type { QuietSources } from './unseen/quiet-sources';
 import type { FoundMark, RelaunchMarks, WindowState } from './unseen/relaunch-mark';
 import { createUnseenInstall } from './unseen/unseen-install';
-import type { UpdateRecord } from './update-record';
-import { createUpdateState, type Rejected } from './update-state';
+import type { UpdateStateKeeper } from './update-state';
 
 /** What is there before it, and without it. */
 export type UpdaterParts = {
-  record: UpdateRecord;
+  state: UpdateStateKeeper;
   memory: UpdateMemory;
   marks: RelaunchMarks;
   /** What the installation before this start has left. */
@@ -67,25 +66,21 @@ const ACCOUNT_HINT_GAP_MS = 30 * 60_000;
 
 export function createUpdater(deps: UpdaterDeps) {
   const { engine, keys, currentVersion, platform, settings, steps, desktop, quiet, lang, now, timers, log } = deps;
-  const { record, memory, marks, foundMark, openUpdates } = deps.parts;
+  const { state, memory, marks, foundMark, openUpdates } = deps.parts;
   const { maxSpreadMs, idlePollMs } = deps.timing ?? {};
   const channel = () => effectiveUpdateChannel(settings.get());
-  const state = createUpdateState({ record, memory, lang, onRejected: deps.onRejected, now, log });
-  const { get: status } = state;
+  const { status } = state;
 
   const installation = createInstallation({ engine, state, steps, timers, log });
-  const { isInstalling } = installation;
   const whyDownload = (): DownloadReason | null => {
     if (settings.get().updates.auto) return 'automatic';
     if (status().mandatory) return 'mandatory';
     return dashboard.isPending() ? 'remote' : null;
   };
-  function takeReady(ready: ReadyUpdate, reason: DownloadReason) {
-    const isWelcome = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
-    installation.setReady(ready, isWelcome);
-    const { version } = ready;
-    state.set({ state: 'downloaded', version, progress: null, error: null, errorCode: null, rejected: null });
-    notices.noteReady(version);
+  function takeReady(update: ReadyUpdate, reason: DownloadReason) {
+    const installsOnQuit = reason !== 'remote' || settings.get().updates.auto || status().mandatory === true;
+    state.ready({ update, installsOnQuit });
+    notices.noteReady(update.version);
   }
   const offers = createOffers({
     engine,
@@ -96,8 +91,8 @@ export function createUpdater(deps: UpdaterDeps) {
     platform,
     channel,
     whyDownload,
-    isInstalling,
     onReady: takeReady,
+    onRejected: deps.onRejected,
     now,
     log,
   });
@@ -117,9 +112,8 @@ export function createUpdater(deps: UpdaterDeps) {
     settings,
     currentVersion,
     platform,
-    isInstalling,
     install() {
-      if (!installation.isReady()) return false;
+      if (state.stage().state !== 'downloaded') return false;
       void installation.install({ isAsked: true });
       return true;
     },
@@ -147,8 +141,7 @@ export function createUpdater(deps: UpdaterDeps) {
     installation,
     windowState: deps.windowState,
     onFileMissing() {
-      installation.forget();
-      offers.drop();
+      state.dropped();
       void checkNow();
     },
     restart: deps.restart,
@@ -175,11 +168,11 @@ export function createUpdater(deps: UpdaterDeps) {
       if (next.updates.auto) void offers.download('automatic');
     }
     if (effectiveUpdateChannel(next) !== effectiveUpdateChannel(previous)) {
-      state.set({ channel: channel() });
-      if (status().state === 'available') offers.drop();
+      state.noteChannel(channel());
+      if (status().state === 'available') state.dropped();
       void checkNow();
     }
-    if (next.language !== previous.language) state.retell();
+    if (next.language !== previous.language) state.noteLanguage();
     idleInstall.review();
   }
 
@@ -218,7 +211,7 @@ export function createUpdater(deps: UpdaterDeps) {
       // Whoever runs a beta wants the next one, unless they have said otherwise.
       if (settings.get().updates.beta === undefined && isPrereleaseVersion(currentVersion)) {
         settings.update({ updates: { beta: true } });
-        state.set({ channel: channel() });
+        state.noteChannel(channel());
       }
       settings.onChange(followSettings);
       state.onChange(idleInstall.review);

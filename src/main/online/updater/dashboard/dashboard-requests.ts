@@ -19,7 +19,7 @@ const ASK_AGAIN_MS = 10 * 60_000;
 
 export type DashboardRequestsDeps = {
   currentVersion: string;
-  state: Pick<UpdateStateKeeper, 'get' | 'set' | 'onChange'>;
+  state: Pick<UpdateStateKeeper, 'status' | 'noteRequest' | 'onChange'>;
   check: () => Promise<unknown>;
   download: () => void;
   /** False: it did not come to it. */
@@ -36,17 +36,17 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
   const next = createTimerSlot(timers);
   let pending: Pending | null = null;
   let asked: { version: string; at: number } | null = null;
-  let last: Pick<UpdateStatus, 'state' | 'version'> = state.get();
+  let last: Pick<UpdateStatus, 'state' | 'version'> = state.status();
 
   const noteAsked = (version: string) => {
     asked = { version, at: now() };
   };
   function show({ install, requestedAt }: Pending, countdownUntil: string | null = null) {
-    state.set({ remoteRequest: { install, requestedAt, countdownUntil } });
+    state.noteRequest({ install, requestedAt, countdownUntil });
   }
   function withdraw() {
     next.cancel();
-    if (state.get().remoteRequest) state.set({ remoteRequest: null });
+    state.noteRequest(null);
   }
 
   /** Less than an update asks that nobody requested: somebody wants this one. In doubt it is not quiet. */
@@ -61,7 +61,7 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
   }
 
   function apply() {
-    const { state: phase, version, remoteRequest } = state.get();
+    const { state: phase, version, remoteRequest } = state.status();
     if (!pending || phase !== 'downloaded' || version === null) return;
     if (pending.version !== version) pending = { ...pending, version };
     if (pending.install === 'when_idle') {
@@ -129,14 +129,14 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
     pendingInstall: () => pending?.install ?? null,
 
     async handle({ install: wish = 'ask' }: AppUpdatePayload): Promise<AppUpdateResult> {
-      const isOnItsWay = () => ['downloading', 'downloaded'].includes(state.get().state);
+      const isOnItsWay = () => ['downloading', 'downloaded'].includes(state.status().state);
       if (!isOnItsWay()) {
         const checking = deps.check().catch(() => {});
         await withTimeLimit(timers, APP_UPDATE_REPLY_TIMEOUT_MS, checking, () => {});
-        if (state.get().state === 'available') deps.download();
+        if (state.status().state === 'available') deps.download();
       }
-      const { version, state: phase } = state.get();
-      if (!isOnItsWay() || version === null) return updateReport(state.get(), currentVersion);
+      const { version, state: phase } = state.status();
+      if (!isOnItsWay() || version === null) return updateReport(state.status(), currentVersion);
       // Whoever was asked, or has stopped a countdown, is not overruled.
       const mode = pending?.version === version && pending.install === 'ask' ? 'ask' : wish;
       if (pending?.version !== version || pending.install !== mode) {
@@ -145,11 +145,11 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
       }
       log.info('permintaan pembaruan dari dasbor', { version, mode, state: phase });
       apply();
-      return updateReport(state.get(), currentVersion, mode);
+      return updateReport(state.status(), currentVersion, mode);
     },
 
     respond(choice: 'install' | 'later' | 'cancel') {
-      const { state: phase, version } = state.get();
+      const { state: phase, version } = state.status();
       if (choice === 'install') {
         if (phase !== 'downloaded') {
           return log.info('pasang dari dialog dasbor diabaikan: pembaruan belum siap', { state: phase });

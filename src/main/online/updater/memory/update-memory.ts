@@ -89,6 +89,5 @@ export function createUpdateMemory({ userData, log }: { userData: string; log: L
     },
     /** False: nothing counts the attempts to install. */
     isWritable: () => store.loadProblem() !== 'unreadable',
-    flush: () => store.flush(),
   });
 }

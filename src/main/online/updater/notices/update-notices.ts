@@ -34,12 +34,11 @@ export type UpdateDesktop = {
 };
 export type UpdateNoticesDeps = {
   desktop: UpdateDesktop;
-  state: Pick<UpdateStateKeeper, 'get' | 'set'>;
+  state: Pick<UpdateStateKeeper, 'stage' | 'status' | 'noteNotified' | 'noteSnoozed'>;
   memory: Pick<UpdateMemory, 'get' | 'save'>;
   settings: Pick<SettingsService, 'get' | 'onChange'>;
   currentVersion: string;
   platform: string;
-  isInstalling: () => boolean;
   /** False: it cannot be installed now. */
   install: () => boolean;
   openUpdates: (version: string) => void;
@@ -60,8 +59,8 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
   let waiting: Announcement | null = null;
 
   function isCurrent(version: string): boolean {
-    const status = state.get();
-    return status.state === 'downloaded' && status.version === version && !deps.isInstalling();
+    const stage = state.stage();
+    return stage.state === 'downloaded' && stage.update.version === version;
   }
   const isQuiet = () => isDoNotDisturb(settings.get().doNotDisturb, new Date(now()));
   const areWanted = () => settings.get().updates.notifyOs && settings.get().notifications.enabled;
@@ -82,10 +81,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
     if (!isCurrent(version)) return true;
     const mode = privacy().notificationMode();
     if (mode === 'hold') return false; // its end is told
-    if (state.get().notifiedVersion !== version) {
-      memory.save({ notifiedVersion: version });
-      state.set({ notifiedVersion: version }); // the window tells of it too
-    }
+    if (state.status().notifiedVersion !== version) state.noteNotified(version); // the window tells of it too
     if (!areWanted()) return true;
     if (isQuiet()) {
       recheck.set(QUIET_RECHECK_MS, review);
@@ -127,7 +123,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
     reminder.cancel();
     const { snooze: stored } = memory.get();
     const until = stored && isCurrent(stored.version) ? stored.until : null;
-    if (until !== state.get().snoozedUntil) state.set({ snoozedUntil: until });
+    state.noteSnoozed(until);
     if (until) reminder.set(Math.max(SOONEST_REMINDER_MS, Date.parse(until) - now()), remind);
   }
 
@@ -135,7 +131,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
     const { snooze: stored } = memory.get();
     if (!stored) return;
     memory.save({ snooze: null });
-    state.set({ snoozedUntil: null });
+    state.noteSnoozed(null);
     if (isCurrent(stored.version) && privacy().notificationMode() !== 'hold') {
       announce({ version: stored.version, isReminder: true });
     }
@@ -156,7 +152,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
     },
     /** A version is told of once, also across runs. */
     noteReady(version: string) {
-      if (version !== state.get().notifiedVersion) announce({ version, isReminder: false });
+      if (version !== state.status().notifiedVersion) announce({ version, isReminder: false });
       armReminder();
     },
     /** The running version came while nobody looked. */

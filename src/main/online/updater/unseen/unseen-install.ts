@@ -1,4 +1,5 @@
 // An installation that nobody asked for. It is tried three times for a version, and the window returns as it was.
+import { existsSync } from 'node:fs';
 import { attempt } from '../../../../shared/base/attempt';
 import type { Logger } from '../../../base/logging/log';
 import type { Installation } from '../installation';
@@ -11,9 +12,9 @@ const MOST_TRIES = 3;
 
 export type UnseenInstallDeps = {
   marks: RelaunchMarks;
-  state: Pick<UpdateStateKeeper, 'get'>;
+  state: Pick<UpdateStateKeeper, 'stage'>;
   memory: Pick<UpdateMemory, 'get' | 'save' | 'isWritable'>;
-  installation: Pick<Installation, 'isReady' | 'hasFile' | 'install'>;
+  installation: Pick<Installation, 'install'>;
   windowState: () => WindowState;
   onFileMissing: () => void;
   restart: () => void;
@@ -38,14 +39,15 @@ export function createUnseenInstall(deps: UnseenInstallDeps) {
   return Object.freeze({
     /** Without a count that lasts, a version that never starts would be tried for ever. */
     mayTry(): boolean {
-      const { state: phase, version } = state.get();
-      return phase === 'downloaded' && version !== null && memory.isWritable() && triesOf(version) < MOST_TRIES;
+      const stage = state.stage();
+      return stage.state === 'downloaded' && memory.isWritable() && triesOf(stage.update.version) < MOST_TRIES;
     },
     /** False: the application goes on. */
     async install(): Promise<boolean> {
-      const { version } = state.get();
-      if (version === null || !installation.isReady()) return false;
-      if (!installation.hasFile()) {
+      const stage = state.stage();
+      if (stage.state !== 'downloaded') return false;
+      const { version, path } = stage.update;
+      if (!existsSync(path)) {
         log.warn('berkas pembaruan hilang sebelum pasang otomatis; diperiksa dan diunduh ulang', { version });
         deps.onFileMissing();
         return false;
