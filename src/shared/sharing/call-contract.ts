@@ -30,7 +30,6 @@ export const CALL_LIMITS = {
   phoneDigitsMin: 7,
   maxCallMs: 24 * 60 * 60_000,
   framesPerSecond: 4,
-  framesBurst: 8,
   resendMs: 30_000,
   endedKeepMs: 30_000,
   /** A call counts as active once its page has been connected and sending for so long... */
@@ -46,10 +45,6 @@ export const CALL_LIMITS = {
   activeLostMs: 3_000,
   /** Signals that flicker faster are held back. */
   debounceMs: 1_000,
-  /** How long the hub keeps a call that it hears no more of. */
-  hubRingingTtlMs: 90_000,
-  hubActiveTtlMs: 120_000,
-  hubEndedTtlMs: 30_000,
 } as const;
 
 /** Digits of any script count, wherever they stand. */

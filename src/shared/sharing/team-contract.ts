@@ -85,10 +85,6 @@ export const TEAM_LIMITS = {
   /** One more closes the oldest. */
   streamsPerTeam: 2,
   streamsPerLogin: 20,
-  /** So many wrong PINs in a row lock a member out, and so many in a day delete the PIN. */
-  memberPinFailLock: 5,
-  memberPinLockMs: 15 * MINUTE_MS,
-  memberPinWipeFails: 10,
   /** The journal of who sent what. */
   sentJournalMax: 5_000,
   sentJournalMaxAgeMs: 30 * DAY_MS,
