@@ -111,7 +111,7 @@ export function createSharedChannels(
     },
     stop() {
       memberTeams.clear();
-      panel.dispose();
+      panel.destroy();
     },
   });
 }

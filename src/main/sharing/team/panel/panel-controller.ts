@@ -1,23 +1,21 @@
 // The window's one team panel: what it is to show, whether it is shown, and how its page gets there.
 import { attempt, attemptAsync } from '../../../../shared/base/attempt';
-import { createEndings } from '../../../../shared/base/endings';
 import type { Unsubscribe } from '../../../../shared/base/event';
 import type { TeamPanelView } from '../../../../shared/sharing/team-contract';
 import { teamPanelPath } from '../../../../shared/sharing/team-dashboard';
 import type { Logger } from '../../../base/logging/log';
-import { createTimerSlot } from '../../../base/timing/timer-slot';
-import type { Timers } from '../../../base/timing/timers';
+import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ViewManager } from '../../../services/views/manager/view-manager';
 import type { PanelLoadState } from './load-state';
 import type { TeamPanelHandle, TeamPanelHost } from './panel-host';
 import { isDashboardAuthFlowPath, isDashboardHomeOutsideTeam, isDashboardLoginPath } from './panel-navigation';
 
-export type TeamPanelTarget = {
+export type TeamPanelTarget = Readonly<{
   teamId: string;
   view: TeamPanelView;
   deviceId: string | null;
   account: string | null;
-};
+}>;
 /** "handoff": by an address that signs in. */
 export type PanelLoadKind = 'direct' | 'handoff';
 export type TeamPanelControllerDeps = {
@@ -37,26 +35,30 @@ export type TeamPanelController = ReturnType<typeof createTeamPanelController>;
 
 export const TEAM_PANEL_IDLE_DESTROY_MS = 600_000;
 
-const isSameTarget = (one: TeamPanelTarget | null, other: TeamPanelTarget) =>
-  one?.teamId === other.teamId &&
+/** The panel's view, from its making to its end. */
+type PanelPage = {
+  readonly handle: TeamPanelHandle;
+  readonly stopFollowing: Unsubscribe;
+  load: PanelLoadState;
+  /** Whether the dashboard knows who is there. "ended": it has asked for a sign-in since the last load. */
+  signIn: 'unknown' | 'known' | 'ended';
+};
+type Panel =
+  | { is: 'absent' }
+  | { is: 'shown'; page: PanelPage; target: TeamPanelTarget; opening: Opening }
+  | { is: 'hidden'; page: PanelPage; target: TeamPanelTarget; stopWaiting: CancelTimer };
+/** How the page came to its target. One that strays is led back, but only once for each reason. */
+type Opening = { loadedBy: PanelLoadKind | null; hasSignedInAgain: boolean; hasLanded: boolean };
+
+const isSameTarget = (one: TeamPanelTarget, other: TeamPanelTarget) =>
+  one.teamId === other.teamId &&
   one.view === other.view &&
   one.deviceId === other.deviceId &&
   one.account === other.account;
 
 export function createTeamPanelController(deps: TeamPanelControllerDeps) {
   const { host, views, dashboardOrigin, isWindowFocused, timers, log } = deps;
-  const destroyTimer = createTimerSlot(timers);
-  const following = createEndings();
-  let handle: TeamPanelHandle | null = null;
-  let target: TeamPanelTarget | null = null;
-  let isShown = false;
-  let loadState: PanelLoadState = 'loading';
-  /** What is known of the page in the present view. */
-  let page = { lastKind: null as PanelLoadKind | null, address: null as string | null, wasReady: false, isIn: false };
-  let sawLogin = false;
-  /** Each opening gets one new sign-in and one correction. */
-  let opening = { hasSignedInAgain: false, isLandingSeen: false };
-  let detachHook: Unsubscribe | null = null;
+  let panel: Panel = { is: 'absent' };
 
   const tell = <News extends unknown[]>(listener: (...news: News) => void, ...news: News) =>
     attempt(
@@ -65,156 +67,160 @@ export function createTeamPanelController(deps: TeamPanelControllerDeps) {
     );
   const changed = () => tell(deps.onChange);
 
-  function takeAway() {
-    isShown = false;
+  const show = ({ handle }: PanelPage) =>
     attempt(
-      () => views.showPanel(null),
-      (err) => log.warn('panel tim gagal dilepas', { err }),
-    );
-  }
-  const destroyLater = () => destroyTimer.set(TEAM_PANEL_IDLE_DESTROY_MS, () => !isShown && destroyNow());
-
-  function destroyNow() {
-    const gone = handle;
-    destroyTimer.cancel();
-    following.endAll();
-    handle = null;
-    page = { lastKind: null, address: null, wasReady: false, isIn: false };
-    if (isShown) takeAway();
-    attempt(
-      () => gone?.destroy(),
-      (err) => log.warn('panel tim gagal dihancurkan', { err }),
-    );
-  }
-
-  function noteSession() {
-    if (page.isIn || sawLogin || loadState !== 'ready' || page.address === null) return;
-    const isInside =
-      URL.parse(page.address)?.origin === dashboardOrigin && !isDashboardAuthFlowPath(page.address, dashboardOrigin);
-    if (!isInside) return;
-    page.isIn = true;
-    tell(deps.onSession, true);
-  }
-
-  function noteState(state: PanelLoadState) {
-    loadState = state;
-    if (state !== 'loading') page.wasReady = state === 'ready';
-    if (state === 'ready') noteSession();
-    changed();
-  }
-
-  /** A sign-in may lead to the person's own home page instead of the team's. */
-  function correctLanding(address: string) {
-    const isFirstPage = target?.view === 'home' && isShown && page.lastKind === 'handoff' && !opening.isLandingSeen;
-    if (!isFirstPage || !target || isDashboardAuthFlowPath(address, dashboardOrigin)) return;
-    opening.isLandingSeen = true;
-    if (!isDashboardHomeOutsideTeam(address, dashboardOrigin, target.teamId)) return;
-    log.info('panel tim mendarat di luar beranda tim yang diminta setelah handoff; dibawa ke beranda tim');
-    page.lastKind = 'direct';
-    handle?.load(dashboardOrigin + teamPanelPath({ target: 'team', team_id: target.teamId }));
-  }
-
-  function noteAddress(address: string) {
-    page.address = address;
-    if (!isDashboardLoginPath(address, dashboardOrigin)) {
-      correctLanding(address);
-      return noteSession();
-    }
-    page.wasReady = false;
-    page.isIn = false;
-    sawLogin = true;
-    tell(deps.onSession, false);
-    if (page.lastKind !== 'direct' || opening.hasSignedInAgain || !target || !isShown) return;
-    opening.hasSignedInAgain = true;
-    tell(deps.onLoginRedirect, { ...target });
-  }
-
-  function ensureHandle(): TeamPanelHandle | null {
-    if (handle && !handle.isDestroyed()) return handle;
-    if (handle) destroyNow();
-    try {
-      const made = host.create();
-      following.add(made.onState(noteState), made.onNavigate(noteAddress));
-      handle = made;
-    } catch (err) {
-      log.warn('panel tim gagal dibuat', { err });
-    }
-    return handle;
-  }
-
-  const show = ({ view }: TeamPanelHandle) =>
-    attempt(
-      () => views.showPanel(view),
+      () => views.showPanel(handle.view),
       (err) => {
         log.warn('panel tim gagal dipasang', { err });
         return false;
       },
     );
+  const takeAway = () =>
+    attempt(
+      () => views.showPanel(null),
+      (err) => log.warn('panel tim gagal dilepas', { err }),
+    );
+
+  /** The page stays for a while: the person may come back. */
+  function hide() {
+    if (panel.is !== 'shown') return;
+    const { page, target } = panel;
+    panel = { is: 'hidden', page, target, stopWaiting: timers.after(TEAM_PANEL_IDLE_DESTROY_MS, end) };
+    changed();
+  }
+
+  function end() {
+    const last = panel;
+    panel = { is: 'absent' };
+    if (last.is === 'absent') return;
+    if (last.is === 'shown') takeAway();
+    else last.stopWaiting();
+    destroyPage(last.page);
+  }
+
+  function createPage(): PanelPage | null {
+    try {
+      const handle = host.create();
+      const stopFollowing = views.onPanelDetached(hide);
+      const page: PanelPage = { handle, stopFollowing, load: 'loading', signIn: 'unknown' };
+      handle.onState((state) => noteState(page, state));
+      handle.onNavigate((address) => noteAddress(page, address));
+      return page;
+    } catch (err) {
+      log.warn('panel tim gagal dibuat', { err });
+      return null;
+    }
+  }
+  function destroyPage({ handle, stopFollowing }: PanelPage) {
+    stopFollowing();
+    attempt(handle.destroy, (err) => log.warn('panel tim gagal dihancurkan', { err }));
+  }
+
+  function noteState(page: PanelPage, state: PanelLoadState) {
+    page.load = state;
+    noteSignIn(page, page.handle.view.page.url);
+    changed();
+  }
+
+  function noteAddress(page: PanelPage, address: string) {
+    if (isDashboardLoginPath(address, dashboardOrigin)) {
+      page.signIn = 'ended';
+      tell(deps.onSession, false);
+      signInAgain();
+    } else {
+      correctLanding(address);
+      noteSignIn(page, address);
+    }
+  }
+
+  function noteSignIn(page: PanelPage, address: string) {
+    const isInside =
+      URL.parse(address)?.origin === dashboardOrigin && !isDashboardAuthFlowPath(address, dashboardOrigin);
+    if (page.signIn !== 'unknown' || page.load !== 'ready' || !isInside) return;
+    page.signIn = 'known';
+    tell(deps.onSession, true);
+  }
+
+  function signInAgain() {
+    if (panel.is !== 'shown' || panel.opening.loadedBy !== 'direct' || panel.opening.hasSignedInAgain) return;
+    panel.opening.hasSignedInAgain = true;
+    tell(deps.onLoginRedirect, panel.target);
+  }
+
+  /** A sign-in may lead to the person's own home page instead of the team's. */
+  function correctLanding(address: string) {
+    if (panel.is !== 'shown' || panel.target.view !== 'home') return;
+    const { page, target, opening } = panel;
+    const isLanding = opening.loadedBy === 'handoff' && !isDashboardAuthFlowPath(address, dashboardOrigin);
+    if (!isLanding || opening.hasLanded) return;
+    opening.hasLanded = true;
+    if (!isDashboardHomeOutsideTeam(address, dashboardOrigin, target.teamId)) return;
+    log.info('panel tim mendarat di luar beranda tim yang diminta setelah handoff; dibawa ke beranda tim');
+    opening.loadedBy = 'direct';
+    page.handle.load(dashboardOrigin + teamPanelPath({ target: 'team', team_id: target.teamId }));
+  }
+
+  /** Null when the person has opened something else meanwhile. */
+  const panelFor = (target: TeamPanelTarget) =>
+    panel.is !== 'absent' && isSameTarget(panel.target, target) ? panel : null;
 
   return Object.freeze({
-    state: () => (isShown && target ? { ...target, state: loadState } : null),
+    state: () => (panel.is === 'shown' ? { ...panel.target, state: panel.page.load } : null),
     /** Shows the panel for a target; its page comes with `load`. False: it cannot be shown. */
-    begin(next: TeamPanelTarget): boolean {
-      detachHook ??= views.onPanelDetached(() => {
-        if (!isShown) return;
-        isShown = false;
-        destroyLater();
-        changed();
-      });
-      const ready = ensureHandle();
-      if (!ready) return false;
-      destroyTimer.cancel();
-      const before = target;
-      target = { ...next };
-      loadState = 'loading';
-      opening = { hasSignedInAgain: false, isLandingSeen: false };
-      isShown = show(ready);
-      if (!isShown) target = before;
+    begin(target: TeamPanelTarget): boolean {
+      if (panel.is !== 'absent' && panel.page.handle.isDestroyed()) end();
+      const page = panel.is === 'absent' ? createPage() : panel.page;
+      if (!page) return false;
+      if (!show(page)) {
+        if (panel.is === 'absent') destroyPage(page);
+        else hide();
+        return false;
+      }
+      if (panel.is === 'hidden') panel.stopWaiting();
+      page.load = 'loading';
+      panel = { is: 'shown', page, target, opening: { loadedBy: null, hasSignedInAgain: false, hasLanded: false } };
       changed();
-      return isShown;
+      return true;
     },
-    /** Does nothing when the person has opened something else meanwhile. */
-    load(wanted: TeamPanelTarget, address: string, kind: PanelLoadKind) {
-      if (!handle || handle.isDestroyed() || !isSameTarget(target, wanted)) return;
-      loadState = 'loading';
-      page.lastKind = kind;
-      sawLogin = false;
-      handle.load(address);
-      if (isShown && isWindowFocused()) handle.focus();
+    load(target: TeamPanelTarget, address: string, kind: PanelLoadKind) {
+      const wanted = panelFor(target);
+      if (!wanted || wanted.page.handle.isDestroyed()) return;
+      const { page } = wanted;
+      page.load = 'loading';
+      if (page.signIn === 'ended') page.signIn = 'unknown';
+      if (wanted.is === 'shown') wanted.opening.loadedBy = kind;
+      page.handle.load(address);
+      if (wanted.is === 'shown' && isWindowFocused()) page.handle.focus();
       changed();
     },
-    fail(wanted: TeamPanelTarget) {
-      if (!isSameTarget(target, wanted)) return;
-      loadState = 'error';
+    fail(target: TeamPanelTarget) {
+      const wanted = panelFor(target);
+      if (!wanted) return;
+      wanted.page.load = 'error';
       changed();
     },
     close() {
-      if (!isShown) return;
+      if (panel.is !== 'shown') return;
       takeAway();
-      destroyLater();
-      changed();
+      hide();
     },
     closeTeam(teamId: string) {
-      if (target?.teamId !== teamId) return;
-      destroyNow();
-      target = null;
+      if (panel.is === 'absent' || panel.target.teamId !== teamId) return;
+      end();
       changed();
     },
     destroy() {
-      const wasThere = handle !== null || isShown;
-      destroyNow();
-      target = null;
-      if (wasThere) changed();
+      if (panel.is === 'absent') return;
+      end();
+      changed();
     },
     clearData: () => attemptAsync(host.clearData, (err) => log.warn('data panel tim gagal dihapus', { err })),
     /** The page is in the dashboard, so it needs no new sign-in. */
-    canNavigate: () => handle !== null && !handle.isDestroyed() && page.wasReady && loadState !== 'error',
-    lastTarget: () => (target ? { ...target } : null),
-    dispose() {
-      destroyNow();
-      target = null;
-      detachHook?.();
-      detachHook = null;
+    canNavigate() {
+      if (panel.is === 'absent') return false;
+      const { handle, load, signIn } = panel.page;
+      return !handle.isDestroyed() && load !== 'error' && signIn === 'known';
     },
+    lastTarget: () => (panel.is === 'absent' ? null : panel.target),
   });
 }

@@ -51,7 +51,7 @@ test('asks for a page only by what names one', () => {
   expect(wrong.map(teamHandoffBody)).toEqual([null, null, null, null]);
 });
 
-function setup() {
+function setup({ hasWindow = true } = {}) {
   const timers = createManualTimers();
   const host = createMemoryHost({ isPackaged: true });
   const detached = createEvent<never>(console.error);
@@ -60,7 +60,7 @@ function setup() {
   const onLoginRedirect = vi.fn();
   const panel = createTeamPanelController({
     host: createTeamPanelHost({ host, dashboardOrigin: ORIGIN, equipPage() {}, timers, log }),
-    views: { showPanel: (view) => Boolean(shown.push(view)), onPanelDetached: detached.on },
+    views: { showPanel: (view) => shown.push(view) > 0 && hasWindow, onPanelDetached: detached.on },
     dashboardOrigin: ORIGIN,
     isWindowFocused: () => true,
     onChange() {},
@@ -95,7 +95,11 @@ test('an ended sign-in is renewed once for each opening', async () => {
   site().navigateInPage(`${ORIGIN}/login`);
   expect(onLoginRedirect).toHaveBeenCalledTimes(1);
   await open(INBOX, '/login/help', 'direct');
-  expect([onLoginRedirect.mock.calls.length, onSession.mock.lastCall]).toEqual([1, [false]]);
+  expect([onLoginRedirect.mock.calls.length, onSession.mock.lastCall, panel.canNavigate()]).toEqual([
+    1,
+    [false],
+    false,
+  ]);
 });
 
 test('a sign-in that lands on another home page is led to the team once', async () => {
@@ -136,6 +140,13 @@ test('a hidden panel keeps its page for ten minutes', async () => {
   expect([first.isDestroyed, panel.canNavigate()]).toEqual([true, false]);
   await open(INBOX, '/devices/3', 'direct');
   expect(page()).not.toBe(first);
+});
+
+test('a panel that no window can show leaves no page behind', async () => {
+  const { panel, page, timers } = setup({ hasWindow: false });
+  expect([panel.begin(HOME), panel.state()]).toEqual([false, null]);
+  await timers.advanceAsync(10 * 60_000);
+  expect(page().isDestroyed).toBe(true);
 });
 
 test('the dashboard may copy text, and leaves the panel only for the browser', async () => {
