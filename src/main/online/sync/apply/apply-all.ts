@@ -63,8 +63,8 @@ function askAgainForUsers(pass: Pass, { kind, key }: EntityRef) {
     kind === 'networkProfiles' ? null : state.order[kind],
   ];
   for (const entry of users) {
-    if (!entry || entry.p || entry.r === null) continue;
-    entry.r = null;
+    if (!entry || entry.isPending || entry.groupHash === null) continue;
+    entry.groupHash = null;
     pass.remerge = true;
   }
 }
@@ -77,15 +77,15 @@ function rebase({ state, translator, expected }: Pass) {
     const keys = translator.localToKey(kind);
     for (const entity of snapshot[kind]) {
       const entry = state.entities[kind].get(keys.get(entity.localId) ?? '');
-      if (entry && !entry.p) entry.h = translator.fingerprint(kind, entity, refs);
+      if (entry && !entry.isPending) entry.localHash = translator.fingerprint(kind, entity, refs);
     }
   }
   for (const [path, value] of translator.settingsToSync(snapshot.settings)) {
     const entry = state.settings.get(path);
-    if (entry && !entry.p) entry.h = hashOf(value);
+    if (entry && !entry.isPending) entry.localHash = hashOf(value);
   }
   for (const kind of ORDER_KINDS) {
     const entry = state.order[kind];
-    if (entry && !entry.p) entry.h = hashOf(translator.orderToSync(kind, snapshot[kind]));
+    if (entry && !entry.isPending) entry.localHash = hashOf(translator.orderToSync(kind, snapshot[kind]));
   }
 }

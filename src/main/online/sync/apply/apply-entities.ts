@@ -15,22 +15,25 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   const { adapter, state, translator, expected, counts } = pass;
   const entries = state.entities[kind];
   const entry = entries.get(key);
-  const copyId = entry?.l ?? null;
+  const copyId = entry?.localId ?? null;
   if (copyId !== null && expected.isEdited(kind, copyId)) return false;
 
-  const formerId = entry?.d === null ? entry.l0 : undefined;
+  const formerId = entry?.deletedAt === null ? entry.formerId : undefined;
   const agreed: ShadowEntry = {
-    l: null,
-    h: null,
-    t: record.updatedAt,
-    d: null,
-    p: false,
-    r: recordHash(record),
-    i: entry?.i,
+    localId: null,
+    localHash: null,
+    time: record.updatedAt,
+    deletedAt: null,
+    isPending: false,
+    groupHash: recordHash(record),
+    replacedIcon: entry?.replacedIcon,
   };
   /** Every later merge hands the record over again. */
   function postpone() {
-    entries.set(key, entry?.l ? { ...entry, p: false, u: true } : { ...agreed, u: true, l0: formerId });
+    entries.set(key, {
+      ...(entry?.localId ? { ...entry, isPending: false } : { ...agreed, formerId }),
+      isUnapplied: true,
+    });
     return false;
   }
 
@@ -45,11 +48,11 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
     return postpone();
   }
   if (routeState === 'dead' && copyId === null) return postpone();
-  const keepsRoute = entry?.kr === true && copyId !== null && route === null;
+  const keepsRoute = entry?.keepsRoute === true && copyId !== null && route === null;
   if (routeState === 'dead' || keepsRoute) delete data.networkProfileId;
 
   const hasOwnIcon = copyId !== null && adapter.entity(kind, copyId)?.data.iconDataUrl === undefined;
-  if (hasOwnIcon && entry?.i && hashOf(data.iconDataUrl) === entry.i) delete data.iconDataUrl;
+  if (hasOwnIcon && entry?.replacedIcon && hashOf(data.iconDataUrl) === entry.replacedIcon) delete data.iconDataUrl;
 
   let localId = copyId;
   let updated: LocalEntity | undefined;
@@ -64,8 +67,9 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   counts.applied++;
   const entity = updated ?? adapter.entity(kind, localId);
   expected.wrote(kind, localId, entity);
-  const written = { ...agreed, l: localId, h: entity ? translator.fingerprint(kind, entity) : null, c: pass.session };
-  entries.set(key, keepsRoute ? { ...written, p: true, t: after(record.updatedAt, pass.stamp()) } : written);
+  const localHash = entity ? translator.fingerprint(kind, entity) : null;
+  const written = { ...agreed, localId, localHash, writtenInRun: pass.session };
+  entries.set(key, keepsRoute ? { ...written, isPending: true, time: after(record.updatedAt, pass.stamp()) } : written);
   if (keepsRoute) {
     counts.routingKept++;
     pass.remerge = true;
@@ -89,13 +93,21 @@ export async function removeCopy(pass: Pass, kind: EntityKind, localId: string, 
 /** Answers whether there was a local copy to remove. */
 export async function applyDead(pass: Pass, { kind, key, record }: EntityOp): Promise<boolean> {
   const entries = pass.state.entities[kind];
-  const { l: copyId = null, l0 } = entries.get(key) ?? {};
+  const { localId: copyId = null, formerId } = entries.get(key) ?? {};
   if (copyId !== null) {
     if (pass.expected.isEdited(kind, copyId)) return false;
     const isRemoved = await removeCopy(pass, kind, copyId, 'penghapusan dari sinkron gagal diterapkan');
     pass.counts[isRemoved ? 'applied' : 'failed']++;
   }
   const { updatedAt, deletedAt = updatedAt } = record;
-  entries.set(key, { l: null, h: null, t: updatedAt, d: deletedAt, p: false, r: recordHash(record), l0: copyId ?? l0 });
+  entries.set(key, {
+    localId: null,
+    formerId: copyId ?? formerId,
+    localHash: null,
+    time: updatedAt,
+    deletedAt,
+    isPending: false,
+    groupHash: recordHash(record),
+  });
   return copyId !== null;
 }

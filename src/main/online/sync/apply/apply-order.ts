@@ -21,7 +21,13 @@ export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): void {
     pass.log.warn('urutan dari sinkron gagal diterapkan', { kind, error: errorCode(error) });
   }
   // The rebase that follows takes its hash.
-  pass.state.order[kind] = { h: null, t: record.updatedAt, p: false, r: hash, c: pass.session };
+  pass.state.order[kind] = {
+    localHash: null,
+    time: record.updatedAt,
+    isPending: false,
+    groupHash: hash,
+    writtenInRun: pass.session,
+  };
 }
 
 /**
@@ -30,10 +36,10 @@ export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): void {
  */
 export function completeOrder(pass: Pass, kind: OrderKind): void {
   const [entry, record] = [pass.state.order[kind], pass.doc.order?.[kind]];
-  if (!entry || !record || entry.p || entry.r === null) return;
+  if (!entry || !record || entry.isPending || entry.groupHash === null) return;
   const named = new Set(record.ids);
   const keys = [...pass.translator.localToKey(kind).values()];
   if (!keys.some((key) => !named.has(key) && isLive(recordOf(pass.doc, kind, key)))) return;
-  Object.assign(entry, { p: true, t: record.updatedAt + 1 });
+  Object.assign(entry, { isPending: true, time: record.updatedAt + 1 });
   pass.remerge = true;
 }

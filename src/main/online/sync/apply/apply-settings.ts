@@ -41,9 +41,14 @@ export function applySettings(pass: Pass, ops: readonly SettingOp[]): void {
 
   const current = adapter.snapshot().settings;
   const inSyncForm = translator.settingsToSync(current);
-  for (const { path, t, hash } of seen) {
+  for (const { path, time, hash } of seen) {
     if (current.has(path)) expected.wroteLeaf(path, current.get(path));
-    const h = current.has(path) ? hashOf(inSyncForm.get(path)) : null;
-    state.settings.set(path, { h, t, p: false, r: hash, ...(leaves.has(path) && { c: pass.session }) });
+    state.settings.set(path, {
+      localHash: current.has(path) ? hashOf(inSyncForm.get(path)) : null,
+      time,
+      isPending: false,
+      groupHash: hash,
+      writtenInRun: leaves.has(path) ? pass.session : undefined,
+    });
   }
 }

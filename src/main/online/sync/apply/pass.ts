@@ -17,7 +17,7 @@ export type Pass = EngineContext & {
   remerge: boolean;
 };
 
-export const defaultProfileKey = ({ doc }: Pass) => leavesOfBlock(doc.settings).get(DEFAULT_PROFILE_PATH)?.v;
+export const defaultProfileKey = ({ doc }: Pass) => leavesOfBlock(doc.settings).get(DEFAULT_PROFILE_PATH)?.value;
 
 /** "pending": the group has this profile, and this computer does not have it yet. */
 export function profileRefState({ translator, doc }: Pass, key: unknown): 'live' | 'pending' | 'dead' {

@@ -18,7 +18,7 @@ export function sameIdentity(kind: EntityKind, local: EntityData, remote: Entity
   return plain(local.name) !== '' && (kind === 'workspaces' || local.type === remote.type);
 }
 
-const yielding = (h: string) => ({ h, t: 0, p: false, r: null });
+const yielding = (localHash: string) => ({ localHash, time: 0, isPending: false, groupHash: null });
 
 function adoptEntities(
   { state, translator }: EngineContext,
@@ -33,12 +33,12 @@ function adoptEntities(
 
   function match(isSame: (entity: LocalEntity, key: string, data: EntityData) => boolean) {
     for (const [key, { data }] of liveRecords(doc, kind)) {
-      const entity = !entries.get(key)?.l && [...candidates].find((candidate) => isSame(candidate, key, data));
+      const entity = !entries.get(key)?.localId && [...candidates].find((candidate) => isSame(candidate, key, data));
       if (!entity) continue;
       candidates.delete(entity);
       const hasOwnRoute = typeof entity.data.networkProfileId === 'string' && (data.networkProfileId ?? null) === null;
-      const h = translator.fingerprint(kind, entity, refs);
-      entries.set(key, { ...yielding(h), l: entity.localId, d: null, ...(hasOwnRoute && { kr: true }) });
+      const agreed = yielding(translator.fingerprint(kind, entity, refs));
+      entries.set(key, { ...agreed, localId: entity.localId, deletedAt: null, keepsRoute: hasOwnRoute || undefined });
     }
   }
 
@@ -64,8 +64,8 @@ export function adopt(context: EngineContext, doc: SyncDoc): number {
   for (const [path, theirs] of leavesOfBlock(doc.settings)) {
     if (!local.has(path)) continue;
     const entry = yielding(hashOf(local.get(path)));
-    const keepsRoute = path === DEFAULT_PROFILE_PATH && local.get(path) !== null && theirs.v === null;
-    state.settings.set(path, keepsRoute ? { ...entry, t: after(theirs.t, time), p: true } : entry);
+    const keepsRoute = path === DEFAULT_PROFILE_PATH && local.get(path) !== null && theirs.value === null;
+    state.settings.set(path, keepsRoute ? { ...entry, time: after(theirs.time, time), isPending: true } : entry);
     if (keepsRoute) routingKept++;
   }
 

@@ -20,10 +20,10 @@ export function detectChanges(context: EngineContext): Detection {
   let hasNewChange = ENTITY_KINDS.some((kind) => findings[kind].hasNewChange);
 
   function noteLeaf(kind: RecoverKind, entry: ShadowLeaf | null | undefined, value: unknown, isEmpty = false) {
-    const h = hashOf(value);
+    const localHash = hashOf(value);
     const isRecovering = state.recover[kind] === true;
-    if (entry ? noteHash(entry, h, { session, time, isRecovering }) : !isEmpty) hasNewChange = true;
-    return entry ?? { h, t: isEmpty ? 0 : time, p: !isEmpty, r: null };
+    if (entry ? noteHash(entry, localHash, { session, time, isRecovering }) : !isEmpty) hasNewChange = true;
+    return entry ?? { localHash, time: isEmpty ? 0 : time, isPending: !isEmpty, groupHash: null };
   }
 
   for (const [path, value] of translator.settingsToSync(snapshot.settings)) {
@@ -53,9 +53,10 @@ export function upgradeFingerprints({ adapter, state, translator }: EngineContex
   for (const kind of ENTITY_KINDS) {
     if (state.adopt || state.recover[kind]) continue;
     for (const entry of state.entities[kind].values()) {
-      const entity = entry.l !== null && !entry.p && entry.c === undefined && adapter.entity(kind, entry.l);
-      if (entity) entry.h = translator.fingerprint(kind, entity);
+      const { localId, isPending, writtenInRun } = entry;
+      const entity = localId !== null && !isPending && writtenInRun === undefined && adapter.entity(kind, localId);
+      if (entity) entry.localHash = translator.fingerprint(kind, entity);
     }
   }
-  state.fpv = FINGERPRINT_VERSION;
+  state.fingerprintVersion = FINGERPRINT_VERSION;
 }

@@ -40,31 +40,31 @@ export function detectEntities(
 
   for (const entity of list) {
     const { localId } = entity;
-    const h = translator.fingerprint(kind, entity, refs);
+    const localHash = translator.fingerprint(kind, entity, refs);
     const key = keys.get(localId) ?? newKey(kind, entity, entries);
     const entry = entries.get(key);
     if (!entry) {
-      entries.set(key, { l: localId, h, t: time, d: null, p: true, r: null });
+      entries.set(key, { localId, localHash, time, deletedAt: null, isPending: true, groupHash: null });
       hasNewChange = true;
-    } else if (entry.l !== null) {
-      if (noteHash(entry, h, { session, time, isRecovering })) hasNewChange = true;
-    } else if (entry.d !== null) {
+    } else if (entry.localId !== null) {
+      if (noteHash(entry, localHash, { session, time, isRecovering })) hasNewChange = true;
+    } else if (entry.deletedAt !== null) {
       zombies.push(localId);
     } else {
-      Object.assign(entry, { l: localId, l0: undefined, h, u: true, r: null });
+      Object.assign(entry, { localId, formerId: undefined, localHash, isUnapplied: true, groupHash: null });
     }
   }
 
   const present = new Set(list.map(({ localId }) => localId));
-  const mapped = () => [...entries.values()].filter(({ l }) => l !== null);
-  const missing = () => mapped().filter(({ l }) => !present.has(l!));
+  const mapped = () => [...entries.values()].filter(({ localId }) => localId !== null);
+  const missing = () => mapped().filter(({ localId }) => !present.has(localId!));
   for (const entry of missing()) if (isRecovering || isOfOtherRun(entry, session)) markRecreate(entry);
 
   const allowed = new Set(state.ack[kind]);
   delete state.ack[kind]; // a confirmation serves one detection
-  const unconfirmed = missing().filter(({ l }) => !allowed.has(l!)).length;
+  const unconfirmed = missing().filter(({ localId }) => !allowed.has(localId!)).length;
   const isHeld = unconfirmed >= MASS_DELETE_MIN && unconfirmed >= MASS_DELETE_RATIO * mapped().length;
-  const deleted = missing().filter(({ l }) => !isHeld || allowed.has(l!));
+  const deleted = missing().filter(({ localId }) => !isHeld || allowed.has(localId!));
   for (const entry of deleted) markDeleted(entry, time);
 
   return { hasNewChange: hasNewChange || deleted.length > 0, heldCount: isHeld ? unconfirmed : 0, zombies };

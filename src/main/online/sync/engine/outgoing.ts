@@ -15,7 +15,7 @@ const LARGEST_LISTED = 5;
 
 /** Whether this computer has had the group's password, so that being without one now is the user's doing. */
 function hasSeenPassword(entry: ShadowLeaf | undefined, theirs: EntityRecord | undefined): boolean {
-  if (!isLive(theirs) || recordHash(theirs) !== entry?.r) return false;
+  if (!isLive(theirs) || recordHash(theirs) !== entry?.groupHash) return false;
   return isRecord(theirs.data.secrets) && typeof theirs.data.secrets.password === 'string';
 }
 
@@ -47,7 +47,7 @@ export function markPushed(state: ShadowState, { pushed }: MergeResult, final: S
     stored: Stored | undefined,
     hash: (of: Stored) => string,
   ) {
-    if (entry && stored) Object.assign(entry, { p: false, r: hash(stored) });
+    if (entry && stored) Object.assign(entry, { isPending: false, groupHash: hash(stored) });
   }
   const leaves = leavesOfBlock(final.settings);
   for (const { kind, key } of pushed.entities) {
@@ -55,7 +55,7 @@ export function markPushed(state: ShadowState, { pushed }: MergeResult, final: S
     const [ours, theirs] = [recordOf(final, kind, key), remote ? recordOf(remote, kind, key) : undefined];
     settle(entry, ours, recordHash);
     const isIconReplaced = isLive(ours) && !ours.data.iconDataUrl && isLive(theirs) && theirs.data.iconDataUrl;
-    if (entry && isIconReplaced) entry.i = hashOf(theirs.data.iconDataUrl);
+    if (entry && isIconReplaced) entry.replacedIcon = hashOf(theirs.data.iconDataUrl);
   }
   for (const path of pushed.settings) settle(state.settings.get(path), leaves.get(path), leafHash);
   for (const kind of pushed.order) settle(state.order[kind], final.order?.[kind], orderHash);

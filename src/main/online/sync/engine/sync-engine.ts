@@ -78,7 +78,7 @@ export class SyncEngine {
     };
     this.#savingChanges(() => {
       this.#noteLoadProblems();
-      if (state.fpv !== FINGERPRINT_VERSION) upgradeFingerprints(this.#context);
+      if (state.fingerprintVersion !== FINGERPRINT_VERSION) upgradeFingerprints(this.#context);
     });
   }
 
@@ -112,7 +112,8 @@ export class SyncEngine {
   hasPending(): boolean {
     const { adopt, settings, order } = this.#state;
     return (
-      !adopt && [...this.#entries(), ...settings.values(), order.services, order.workspaces].some((entry) => entry?.p)
+      !adopt &&
+      [...this.#entries(), ...settings.values(), order.services, order.workspaces].some((entry) => entry?.isPending)
     );
   }
 
@@ -120,13 +121,13 @@ export class SyncEngine {
   noteSaved(): void {
     const { settings, order } = this.#state;
     for (const entry of [...this.#entries(), ...settings.values(), order.services, order.workspaces]) {
-      if (entry?.c === this.#context.session) entry.c = undefined;
+      if (entry?.writtenInRun === this.#context.session) entry.writtenInRun = undefined;
     }
   }
 
   status() {
     const { hold, recover } = this.#state;
-    const unapplied = this.#entries().filter(({ u }) => u).length;
+    const unapplied = this.#entries().filter(({ isUnapplied }) => isUnapplied).length;
     return { unapplied, hold, recovering: RECOVER_KINDS.filter((kind) => recover[kind]) };
   }
 

@@ -26,17 +26,18 @@ export function createTranslator({ entities }: ShadowState, includeSecrets: () =
   function localToKey(kind: EntityKind, keepsFormerId: (entry: ShadowEntry) => boolean = () => false) {
     const keys = new Map<string, string>();
     for (const [key, entry] of entities[kind]) {
-      if (entry.l !== null) keys.set(entry.l, key);
-      else if (entry.l0 !== undefined && !keys.has(entry.l0) && keepsFormerId(entry)) keys.set(entry.l0, key);
+      const { localId, formerId } = entry;
+      if (localId !== null) keys.set(localId, key);
+      else if (formerId !== undefined && !keys.has(formerId) && keepsFormerId(entry)) keys.set(formerId, key);
     }
     return keys;
   }
 
   const keyToLocal = (kind: EntityKind, key: unknown) =>
-    (typeof key === 'string' && entities[kind].get(key)?.l) || null;
+    (typeof key === 'string' && entities[kind].get(key)?.localId) || null;
 
   const refMaps = (): RefMaps => ({
-    workspaces: localToKey('workspaces', ({ d }) => d === null), // one that is about to come back keeps its services
+    workspaces: localToKey('workspaces', ({ deletedAt }) => deletedAt === null), // one that is about to come back keeps its services
     networkProfiles: localToKey('networkProfiles', () => true),
   });
 

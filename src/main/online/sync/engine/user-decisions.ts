@@ -11,12 +11,14 @@ function allowDeletion({ ack }: ShadowState, kind: EntityKind, localIds: readonl
 
 export function applyHoldChoice({ adapter, state }: EngineContext, choice: HoldChoice): void {
   for (const { kind } of state.hold?.items ?? []) {
-    const missing = [...state.entities[kind].values()].filter(({ l }) => l !== null && !adapter.entity(kind, l));
+    const missing = [...state.entities[kind].values()].filter(
+      ({ localId }) => localId !== null && !adapter.entity(kind, localId),
+    );
     if (choice === 'delete') {
       allowDeletion(
         state,
         kind,
-        missing.map(({ l }) => l!),
+        missing.map(({ localId }) => localId!),
       );
       continue;
     }
@@ -38,11 +40,18 @@ export function applyLocalRestore(
   const entries = state.entities[kind];
   for (const id of restoredIds) {
     // One that is missing and still mapped, as during a hold, is simply found again.
-    if ([...entries.values()].some(({ l }) => l === id)) continue;
-    const key = [...entries].find(([, { l, l0 }]) => l === null && l0 === id)?.[0] ?? id;
+    if ([...entries.values()].some(({ localId }) => localId === id)) continue;
+    const key = [...entries].find(([, { localId, formerId }]) => localId === null && formerId === id)?.[0] ?? id;
     const entry = entries.get(key);
-    if (!entry || entry.l !== null) continue;
-    entries.set(key, { l: id, h: null, t: after(Math.max(entry.t, entry.d ?? 0), time), d: null, p: true, r: entry.r });
+    if (!entry || entry.localId !== null) continue;
+    entries.set(key, {
+      localId: id,
+      localHash: null,
+      time: after(Math.max(entry.time, entry.deletedAt ?? 0), time),
+      deletedAt: null,
+      isPending: true,
+      groupHash: entry.groupHash,
+    });
   }
   allowDeletion(state, kind, removedIds);
 }

@@ -11,9 +11,16 @@ const [MINE, THEIRS] = [{ name: 'mine' }, { name: 'theirs' }];
 
 const live = (updatedAt: number, data: EntityData = THEIRS): EntityRecord => ({ data, updatedAt });
 const dead = (time: number): EntityRecord => ({ data: null, updatedAt: time, deletedAt: time });
-const agreed = (t: number): ShadowEntry => ({ l: 'local', h: 'h', t, d: null, p: false, r: 'earlier' });
-const edited = (t: number): ShadowEntry => ({ ...agreed(t), p: true });
-const deleted = (t: number): ShadowEntry => ({ ...edited(t), l: null, d: t });
+const agreed = (t: number): ShadowEntry => ({
+  localId: 'local',
+  localHash: 'h',
+  time: t,
+  deletedAt: null,
+  isPending: false,
+  groupHash: 'earlier',
+});
+const edited = (t: number): ShadowEntry => ({ ...agreed(t), isPending: true });
+const deleted = (t: number): ShadowEntry => ({ ...edited(t), localId: null, deletedAt: t });
 
 const docOf = (services: Record<string, EntityRecord>, more = {}): SyncDoc => ({
   schema: 1,
@@ -31,7 +38,7 @@ test.each<[string, EntityRecord | null, ShadowEntry, EntityRecord | undefined, s
   [
     'an edit of an untouched record, whatever its time',
     live(200),
-    { ...edited(100), r: recordHash(live(200)) },
+    { ...edited(100), groupHash: recordHash(live(200)) },
     live(100, MINE),
     'pushed',
   ],
@@ -48,12 +55,12 @@ test.each<[string, EntityRecord | null, ShadowEntry, EntityRecord | undefined, s
     'pushed',
   ],
   ['a record that was rolled back', live(50), agreed(100), live(100, MINE), 'pushed'],
-  ['a deletion that was rolled back', live(50), { ...deleted(100), p: false }, dead(100), 'pushed'],
-  ['a record that is agreed', live(100), { ...agreed(100), r: recordHash(live(100)) }, live(100), ''],
+  ['a deletion that was rolled back', live(50), { ...deleted(100), isPending: false }, dead(100), 'pushed'],
+  ['a record that is agreed', live(100), { ...agreed(100), groupHash: recordHash(live(100)) }, live(100), ''],
   [
     'a record that could not be written yet',
     live(100),
-    { ...agreed(100), r: recordHash(live(100)), u: true },
+    { ...agreed(100), groupHash: recordHash(live(100)), isUnapplied: true },
     live(100),
     'applied',
   ],
@@ -68,11 +75,11 @@ test.each<[string, EntityRecord | null, ShadowEntry, EntityRecord | undefined, s
     { ...LONG_AFTER, goneAfterSeen: false },
   ],
   ['an old tombstone of what is still here', dead(200), agreed(100), undefined, 'applied pruned', LONG_AFTER],
-  ['a key that nobody holds', null, { ...agreed(100), l: null }, undefined, 'dropped'],
+  ['a key that nobody holds', null, { ...agreed(100), localId: null }, undefined, 'dropped'],
 ])('%s', (_, remote, entry, record, outcome, ageing = {}) => {
   const [shadow, view] = [emptyShadow(null), emptyView()];
   shadow.entities.services.set(KEY, entry);
-  if (entry.l) view.entities.services = new Map([[KEY, MINE]]);
+  if (entry.localId) view.entities.services = new Map([[KEY, MINE]]);
   const { doc, pushed, entityOps, pruned, dropped } = mergeDocs(
     docOf(remote ? { [KEY]: remote } : {}),
     shadow,
@@ -102,7 +109,8 @@ test('two edits of the same time have the same winner on both computers', () => 
 
 test('settings are decided leaf by leaf, and what a later version wrote stays', () => {
   const shadow = emptyShadow(null);
-  for (const path of ['theme', 'language']) shadow.settings.set(path, { h: 'h', t: 100, p: true, r: 'earlier' });
+  for (const path of ['theme', 'language'])
+    shadow.settings.set(path, { localHash: 'h', time: 100, isPending: true, groupHash: 'earlier' });
   const view = {
     ...emptyView(),
     settings: new Map([
@@ -127,7 +135,7 @@ test('a local order keeps a place for what has not arrived, and none for what is
   const order = { ids: ['a', 'gone', 'b', 'c'], updatedAt: 200 };
   const remote = docOf({ a: live(1), b: live(1), c: live(1), gone: dead(1) }, { order: { services: order } });
   const [shadow, view] = [emptyShadow(null), emptyView()];
-  shadow.order.services = { h: 'h', t: 100, p: true, r: orderHash(order) };
+  shadow.order.services = { localHash: 'h', time: 100, isPending: true, groupHash: orderHash(order) };
   view.order.services = ['b', 'gone', 'a'];
   expect(mergeDocs(remote, shadow, view, 500).doc.order).toEqual({
     services: { ids: ['b', 'a', 'c'], updatedAt: 100 },

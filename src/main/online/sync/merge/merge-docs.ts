@@ -73,7 +73,7 @@ export function mergeDocs(
       const { record, winner } = verdict;
       if (record.deletedAt !== undefined && ttlNow - record.deletedAt > TOMBSTONE_LIFETIME_MS) {
         result.pruned.push({ kind, key });
-        if (winner !== 'local' && entry?.l) result.entityOps.push({ kind, key, record });
+        if (winner !== 'local' && entry?.localId) result.entityOps.push({ kind, key, record });
         continue;
       }
       merged.set(key, record);

@@ -17,7 +17,11 @@ export type Ageing = {
 /** An `outdated` record stays in the document, and is never written here. */
 export type EntityVerdict = { record: EntityRecord; winner: 'local' | 'group' | 'outdated' };
 
-const tombstone = ({ t, d }: ShadowEntry): EntityRecord => ({ data: null, updatedAt: t, deletedAt: d ?? t });
+const tombstone = ({ time, deletedAt }: ShadowEntry): EntityRecord => ({
+  data: null,
+  updatedAt: time,
+  deletedAt: deletedAt ?? time,
+});
 
 export function localRecord(
   kind: EntityKind,
@@ -25,30 +29,31 @@ export function localRecord(
   local?: EntityData,
   remote?: EntityRecord,
 ): EntityRecord {
-  if (entry.d !== null || !local) return tombstone(entry);
-  return { data: { ...unknownFields(kind, remote?.data ?? null), ...local }, updatedAt: entry.t };
+  if (entry.deletedAt !== null || !local) return tombstone(entry);
+  return { data: { ...unknownFields(kind, remote?.data ?? null), ...local }, updatedAt: entry.time };
 }
 
 /** Null when no side holds it any more. */
 export function decideEntity(kind: EntityKind, sides: EntitySides, ageing: Ageing): EntityVerdict | null {
   const { remote, entry } = sides;
   if (!entry) return remote ? { record: remote, winner: 'group' } : null;
-  const local = entry.l === null ? undefined : sides.local;
+  const local = entry.localId === null ? undefined : sides.local;
   const own = () => ({ record: localRecord(kind, entry, local, remote), winner: 'local' }) as const;
-  const hasOwn = local !== undefined || entry.d !== null;
+  const hasOwn = local !== undefined || entry.deletedAt !== null;
 
-  if (entry.p && (entry.l === null || local)) {
+  if (entry.isPending && (entry.localId === null || local)) {
     const mine = own();
-    const isContested = remote && recordHash(remote) !== entry.r;
+    const isContested = remote && recordHash(remote) !== entry.groupHash;
     return isContested && lww(mine.record, remote) === remote ? { record: remote, winner: 'group' } : mine;
   }
   if (remote) {
-    const isRolledBack = versionOf(remote) < Math.max(entry.t, entry.d ?? 0);
+    const isRolledBack = versionOf(remote) < Math.max(entry.time, entry.deletedAt ?? 0);
     if (!isRolledBack) return { record: remote, winner: 'group' };
     return hasOwn ? own() : { record: remote, winner: 'outdated' };
   }
   // Its tombstone may have come and gone while this computer was away.
-  const isLongGone = ageing.goneAfterSeen && entry.r !== null && ageing.ttlNow - entry.t > TOMBSTONE_LIFETIME_MS;
+  const isLongGone =
+    ageing.goneAfterSeen && entry.groupHash !== null && ageing.ttlNow - entry.time > TOMBSTONE_LIFETIME_MS;
   if (local && isLongGone) return { record: tombstone(entry), winner: 'group' };
   return hasOwn ? own() : null;
 }

@@ -17,10 +17,10 @@ export function decideOrder({ remote, entry, localKeys, liveKeys }: OrderSides, 
   // What is not here yet keeps a place at the end.
   const ids = [...new Set([...localKeys, ...(remote?.ids ?? liveKeys)])].filter(isLive);
 
-  if (entry?.p) {
-    const mine = { ids, updatedAt: entry.t };
-    return !remote || orderHash(remote) === entry.r ? mine : lwwOrder(mine, remote);
+  if (entry?.isPending) {
+    const mine = { ids, updatedAt: entry.time };
+    return !remote || orderHash(remote) === entry.groupHash ? mine : lwwOrder(mine, remote);
   }
-  if (remote) return entry && remote.updatedAt < entry.t ? { ids, updatedAt: entry.t } : remote;
-  return localKeys.some(isLive) ? { ids, updatedAt: entry?.t || now } : undefined;
+  if (remote) return entry && remote.updatedAt < entry.time ? { ids, updatedAt: entry.time } : remote;
+  return localKeys.some(isLive) ? { ids, updatedAt: entry?.time || now } : undefined;
 }

@@ -4,19 +4,21 @@ import { leafTime, type SettingsBlock } from '../document/sync-doc';
 import { type Leaf, leafHash, lwwLeaf, needsApply } from './last-writer';
 import type { ShadowLeaf } from './shadow';
 
-export type SettingOp = { path: string; value: unknown; t: number; hash: string };
+export type SettingOp = { path: string; value: unknown; time: number; hash: string };
 
 export function leavesOfBlock(block: SettingsBlock | null | undefined): Map<string, Leaf> {
   if (!block) return new Map();
-  return new Map([...flattenSettingsData(block.data)].map(([path, v]) => [path, { v, t: leafTime(block, path) }]));
+  return new Map(
+    [...flattenSettingsData(block.data)].map(([path, value]) => [path, { value, time: leafTime(block, path) }]),
+  );
 }
 
 function decideLeaf(value: unknown, remote: Leaf | undefined, entry: ShadowLeaf | undefined, now: number): Leaf {
-  if (!entry) return remote ?? { v: value, t: now };
-  const mine = { v: value, t: entry.t };
-  if (entry.p) return !remote || leafHash(remote) === entry.r ? mine : lwwLeaf(mine, remote);
-  if (remote) return remote.t < entry.t ? mine : remote;
-  return { v: value, t: entry.t || now };
+  if (!entry) return remote ?? { value, time: now };
+  const mine = { value, time: entry.time };
+  if (entry.isPending) return !remote || leafHash(remote) === entry.groupHash ? mine : lwwLeaf(mine, remote);
+  if (remote) return remote.time < entry.time ? mine : remote;
+  return { value, time: entry.time || now };
 }
 
 export function mergeSettings(
@@ -37,13 +39,13 @@ export function mergeSettings(
     merged.push([path, leaf]);
     const hash = leafHash(leaf);
     if (leaf !== theirs) pushed.push(path);
-    else if (needsApply(entry, hash)) ops.push({ path, value: leaf.v, t: leaf.t, hash });
+    else if (needsApply(entry, hash)) ops.push({ path, ...leaf, hash });
   }
 
   const block: SettingsBlock = {
-    data: unflattenLeaves(merged.map(([path, { v }]) => [path, v])),
-    updatedAt: Math.max(0, ...merged.map(([, { t }]) => t)),
-    fields: Object.fromEntries(merged.map(([path, { t }]) => [path, t])),
+    data: unflattenLeaves(merged.map(([path, { value }]) => [path, value])),
+    updatedAt: Math.max(0, ...merged.map(([, { time }]) => time)),
+    fields: Object.fromEntries(merged.map(([path, { time }]) => [path, time])),
   };
   return { block: merged.length > 0 ? block : null, ops, pushed };
 }
