@@ -11,8 +11,10 @@ import { createOutbox } from './groups/outbox';
 import { createPoster } from './groups/poster';
 import { createUpkeep } from './groups/upkeep';
 import { createChronicle } from './history/chronicle';
+import { createConditions } from './history/conditions';
 import { createConversations } from './history/conversations';
 import { createIdentityNotices } from './history/identity-notices';
+import { createMemberContents } from './history/member-contents';
 import { createMessages } from './history/messages';
 import { createNews, type News } from './history/news';
 import { openPreferences } from './history/preferences';
@@ -53,29 +55,48 @@ export function assembleParts(
   const outbox = createOutbox(store, steps.askForRound);
 
   const preferences = openPreferences(store);
-  const conversations = createConversations(store, news);
   const messages = createMessages(store, news);
-  const chronicle = createChronicle({
+  const conversations = createConversations({ store, messages, news });
+  const conditions = createConditions({ store, groups, outbox, messages, news });
+  const contents = createMemberContents({
     accountId,
-    store,
-    own,
     directory,
     groups,
-    keyPackages,
-    outbox,
     conversations,
     messages,
     preferences,
     news,
   });
+  const chronicle = createChronicle({
+    accountId,
+    store,
+    own,
+    groups,
+    keyPackages,
+    outbox,
+    conversations,
+    messages,
+    conditions,
+    contents,
+  });
   const views = createViews({ accountId, relay, directory, groups, conversations, messages, preferences });
-  const notices = createIdentityNotices({ directory, groups, messages, chronicle, news });
+  const notices = createIdentityNotices({ directory, groups, messages, conditions, news });
 
   const unreachable = new Map<string, string>();
   const readEntry = createEntryReader({ own, directory, keyPackages });
-  const inbox = createInbox({ store, relay, directory, groups, keyPackages, readEntry, chronicle, onAccountNews });
-  const poster = createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle });
-  const upkeep = createUpkeep({ own, directory, groups, keyPackages, outbox, poster, chronicle, unreachable });
+  const inbox = createInbox({
+    store,
+    relay,
+    directory,
+    groups,
+    keyPackages,
+    readEntry,
+    chronicle,
+    conditions,
+    onAccountNews,
+  });
+  const poster = createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle, conditions });
+  const upkeep = createUpkeep({ own, directory, groups, keyPackages, outbox, poster, conditions, unreachable });
   const membership = createMembership({
     accountId,
     own,
@@ -101,7 +122,7 @@ export function assembleParts(
 
   /** The history stays; the groups knew the device by keys that it no longer has. */
   function onReplaced(): void {
-    for (const { id } of groups.live()) chronicle.changeGroup(id, { end: 'removed' });
+    for (const { id } of groups.live()) conditions.change(id, { end: 'removed' });
     keyPackages.dropAll();
   }
 
@@ -141,7 +162,6 @@ export function assembleParts(
     preferences,
     conversations,
     messages,
-    chronicle,
     views,
     notices,
   });

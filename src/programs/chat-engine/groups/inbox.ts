@@ -2,6 +2,7 @@
 import { hvChatServerProblem } from '../../../shared/chat/chat-records';
 import type { Entry } from '../../../shared/chat/relay-protocol';
 import type { Chronicle } from '../history/chronicle';
+import type { Conditions } from '../history/conditions';
 import type { Directory } from '../identity/directory';
 import type { RelayLink } from '../relay/relay-link';
 import type { Store } from '../store/store';
@@ -18,7 +19,8 @@ export type InboxDeps = {
   groups: Groups;
   keyPackages: Pick<KeyPackages, 'restock'>;
   readEntry: ReturnType<typeof createEntryReader>;
-  chronicle: Pick<Chronicle, 'write' | 'changeGroup'>;
+  chronicle: Pick<Chronicle, 'write'>;
+  conditions: Pick<Conditions, 'change'>;
   /** The account, or what it has at the relay, has changed. Without an id any may have. */
   onAccountNews: (accountId?: string) => void;
 };
@@ -31,6 +33,7 @@ export function createInbox({
   keyPackages,
   readEntry,
   chronicle,
+  conditions,
   onAccountNews,
 }: InboxDeps) {
   let knownLogin: symbol | null = null;
@@ -84,7 +87,7 @@ export function createInbox({
       for (const { id, problem: known } of groups.live()) {
         if (!cursors.has(id) || (known && !hvChatServerProblem({ state: 'broken', problem: known }))) continue;
         const problem = (lastSeqs.get(id) ?? 0) < cursors.get(id)! ? 'group_state_missing' : null;
-        if (problem !== known) chronicle.changeGroup(id, { problem });
+        if (problem !== known) conditions.change(id, { problem });
       }
     });
     knownLogin = login;

@@ -2,6 +2,7 @@
 import { RELAY_LIMITS, type RelayParams } from '../../../shared/chat/relay-protocol';
 import { detailOf, EngineError } from '../engine-error';
 import type { Chronicle } from '../history/chronicle';
+import type { Conditions } from '../history/conditions';
 import type { Conversations } from '../history/conversations';
 import { newId } from '../identity/signatures';
 import type { RelayLink } from '../relay/relay-link';
@@ -27,13 +28,23 @@ export type PosterDeps = {
   inbox: Inbox;
   outbox: Pick<Outbox, 'takeBatch' | 'save'>;
   conversations: Pick<Conversations, 'get'>;
-  chronicle: Pick<Chronicle, 'changeGroup' | 'notePlaced'>;
+  chronicle: Pick<Chronicle, 'notePlaced'>;
+  conditions: Pick<Conditions, 'change'>;
 };
 
 const placeOf = ({ id, epoch, cursor }: Group) => ({ conversationId: id, epoch, seenSeq: cursor });
 
 /** Each operation answers false when the group has moved on meanwhile: look at it again, and try anew. */
-export function createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle }: PosterDeps) {
+export function createPoster({
+  store,
+  relay,
+  groups,
+  inbox,
+  outbox,
+  conversations,
+  chronicle,
+  conditions,
+}: PosterDeps) {
   async function race({ id, cursor }: Group, post: () => Promise<unknown>) {
     try {
       await post();
@@ -45,7 +56,7 @@ export function createPoster({ store, relay, groups, inbox, outbox, conversation
       const now = groups.require(id);
       // It says that we are behind, and has nothing to show for it.
       if (now.cursor === cursor && !now.end && !now.problem) {
-        chronicle.changeGroup(id, { problem: refusal === 'stale' ? 'commit_rejected' : 'group_state_missing' });
+        conditions.change(id, { problem: refusal === 'stale' ? 'commit_rejected' : 'group_state_missing' });
       }
       return false;
     }
@@ -125,7 +136,7 @@ export function createPoster({ store, relay, groups, inbox, outbox, conversation
         await inbox.catchUp();
       });
       // A broken group reads no echo.
-      if ((isTaken || group.problem) && !groups.require(group.id).end) chronicle.changeGroup(group.id, { end: 'left' });
+      if ((isTaken || group.problem) && !groups.require(group.id).end) conditions.change(group.id, { end: 'left' });
       return isTaken;
     },
   });

@@ -1,7 +1,7 @@
 // Keeps each group in line with its members' device lists, and sends what waits for it.
 import { RELAY_LIMITS } from '../../../shared/chat/relay-protocol';
 import { EngineError, ignoreRefusal } from '../engine-error';
-import type { Chronicle } from '../history/chronicle';
+import type { Conditions } from '../history/conditions';
 import type { Directory } from '../identity/directory';
 import type { OwnDevice } from '../identity/own-device';
 import type { Group, Groups } from './groups';
@@ -18,7 +18,7 @@ export type UpkeepDeps = {
   keyPackages: Pick<KeyPackages, 'claim'>;
   outbox: Pick<Outbox, 'waitingConversations'>;
   poster: Poster;
-  chronicle: Pick<Chronicle, 'changeGroup'>;
+  conditions: Pick<Conditions, 'change'>;
   /** Devices that had no sound key package, with their account. They are tried again when it has news. */
   unreachable: Map<string, string>;
 };
@@ -32,7 +32,7 @@ export function createUpkeep({
   keyPackages,
   outbox,
   poster,
-  chronicle,
+  conditions,
   unreachable,
 }: UpkeepDeps) {
   /** True when nothing is left to do. */
@@ -92,7 +92,7 @@ export function createUpkeep({
           ignoreRefusal(error);
           // One group that the relay will not serve must not hold up the others.
           if (['not_connected', 'busy'].includes((error as EngineError).kind)) throw error;
-          chronicle.changeGroup(id, { problem: 'commit_rejected' });
+          conditions.change(id, { problem: 'commit_rejected' });
         }
       }
       return hasWorked;

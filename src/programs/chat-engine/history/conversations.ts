@@ -3,6 +3,7 @@ import type { HvChatIntegrityWarning } from '../../../shared/chat/chat-records';
 import { EngineError } from '../engine-error';
 import { openRecords } from '../store/records';
 import type { Store } from '../store/store';
+import type { Messages } from './messages';
 import type { News } from './news';
 
 export type Conversation = {
@@ -28,7 +29,9 @@ const FRESH: Conversation = {
   archived: false,
 };
 
-export function createConversations(store: Store, news: News) {
+export type ConversationsDeps = { store: Store; messages: Pick<Messages, 'lastSent' | 'markRead'>; news: News };
+
+export function createConversations({ store, messages, news }: ConversationsDeps) {
   const records = openRecords<Conversation>(store, 'conversations');
 
   function change(id: string, patch: Partial<Conversation>) {
@@ -36,16 +39,24 @@ export function createConversations(store: Store, news: News) {
     news.conversation(id);
   }
 
+  function requireOne(id: string) {
+    const conversation = records.get(id);
+    if (!conversation) throw new EngineError('unknown_conversation');
+    return conversation;
+  }
+
   return Object.freeze({
     get: records.get,
     ids: records.ids,
-    require(id: string) {
-      const conversation = records.get(id);
-      if (!conversation) throw new EngineError('unknown_conversation');
-      return conversation;
-    },
+    require: requireOne,
     /** Makes it, if need be. */
     change,
+    /** As far as there are messages. Answers the ids of those that were unread. */
+    markRead(id: string, wishedSeq: number) {
+      const upToSeq = Math.min(wishedSeq, messages.lastSent(id)?.seq ?? 0);
+      if (upToSeq > requireOne(id).readUpToSeq) change(id, { readUpToSeq: upToSeq });
+      return { upToSeq, ids: messages.markRead(id, upToSeq) };
+    },
     warn(id: string, warning: HvChatIntegrityWarning) {
       const warnings = [...(records.get(id)?.warnings ?? []), warning];
       const tooOld = warnings.filter(({ kind }) => kind === warning.kind).slice(0, -MAX_WARNINGS);

@@ -2,7 +2,7 @@
 import { accountsIn, type Groups } from '../groups/groups';
 import type { ContactChange, Directory } from '../identity/directory';
 import { fingerprintOf } from '../identity/signatures';
-import type { Chronicle } from './chronicle';
+import type { Conditions } from './conditions';
 import type { Messages } from './messages';
 import type { News } from './news';
 
@@ -10,14 +10,14 @@ export type IdentityNoticesDeps = {
   directory: Pick<Directory, 'get' | 'ids'>;
   groups: Pick<Groups, 'live'>;
   messages: Pick<Messages, 'before'>;
-  chronicle: Pick<Chronicle, 'reviewUnsent'>;
+  conditions: Pick<Conditions, 'review'>;
   news: News;
 };
 
 /** So far back a screen may be showing a conversation's messages. */
 const RECENT_MESSAGES = 200;
 
-export function createIdentityNotices({ directory, groups, messages, chronicle, news }: IdentityNoticesDeps) {
+export function createIdentityNotices({ directory, groups, messages, conditions, news }: IdentityNoticesDeps) {
   const groupsWith = (accountId: string) =>
     groups.live().filter(({ leaves }) => accountsIn(leaves).includes(accountId));
 
@@ -40,7 +40,7 @@ export function createIdentityNotices({ directory, groups, messages, chronicle, 
   return Object.freeze({
     showAnew,
     noteChange({ accountId, before, after }: ContactChange) {
-      groupsWith(accountId).forEach(chronicle.reviewUnsent);
+      groupsWith(accountId).forEach(conditions.review);
       if (after.offered && after.offered.key !== before?.offered?.key) announce(accountId, after.offered.key, false);
       if (after.rejectedKey && after.rejectedKey !== before?.rejectedKey) announce(accountId, after.rejectedKey, true);
       if (before && before.key !== after.key) showAnew(accountId);

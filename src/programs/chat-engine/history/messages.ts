@@ -1,5 +1,8 @@
 // The messages on this device.
 import type { HvChatMessageView } from '../../../shared/chat/chat-records';
+import type { Entry } from '../../../shared/chat/relay-protocol';
+import type { Author } from '../groups/happenings';
+import { sha256 } from '../identity/signatures';
 import type { Store } from '../store/store';
 import type { News } from './news';
 
@@ -30,6 +33,31 @@ export const newMessage = (fields: Pick<Message, Essentials> & Partial<Message>)
   senderKey: null,
   ...fields,
 });
+
+/** Where the relay has put something. */
+export type Place = Pick<Entry, 'conversationId' | 'seq' | 'timeMs'>;
+
+export function messageAt(
+  ownId: string,
+  { conversationId, seq, timeMs }: Place,
+  author: Author,
+  fields: Pick<Message, 'kind'> & Partial<Message>,
+): Message {
+  const outgoing = author.accountId === ownId;
+  return newMessage({
+    conversation_id: conversationId,
+    // Longer than any id that a peer may choose.
+    client_msg_id: fields.client_msg_id ?? sha256(JSON.stringify([conversationId, seq, fields])),
+    seq,
+    sender_account_id: author.accountId,
+    sender_device_id: author.deviceId,
+    outgoing,
+    sent_at_ms: timeMs,
+    server_time_ms: timeMs,
+    status: outgoing ? 'sent' : 'delivered',
+    ...fields,
+  });
+}
 
 export function createMessages(store: Store, news: News) {
   /** The condition is the code's own text. */

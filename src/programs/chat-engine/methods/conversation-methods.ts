@@ -5,8 +5,7 @@ import { MAX_RECEIPT_IDS } from '../groups/contents';
 import type { Methods } from './methods';
 
 export function conversationMethods(parts: Parts) {
-  const { store, relay, groups, membership, outbox, conversations, chronicle, preferences, views, notices, online } =
-    parts;
+  const { store, relay, groups, membership, outbox, conversations, preferences, views, notices, online } = parts;
 
   return {
     'conversations.read'() {
@@ -40,7 +39,7 @@ export function conversationMethods(parts: Parts) {
     },
     'conversations.markRead': ({ conversation_id: id, up_to_seq }) =>
       store.atomically(() => {
-        const { upToSeq, ids } = chronicle.markRead(id, up_to_seq);
+        const { upToSeq, ids } = conversations.markRead(id, up_to_seq);
         if (!preferences.readReceipts.get() || groups.require(id).end) return;
         while (ids.length > 0) outbox.add(id, { type: 'read', ids: ids.splice(0, MAX_RECEIPT_IDS), upToSeq });
       }),
