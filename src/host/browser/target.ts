@@ -1,5 +1,16 @@
 // The seams inside the host: what the parts that drive the browser hand to each other.
-import type { App, CaptureChoice, Frame, Headers, Page, PageMessage, Session, Unsubscribe, Window } from '../api';
+import type {
+  App,
+  CaptureChoice,
+  Frame,
+  Headers,
+  Page,
+  PageMessage,
+  RequestFilter,
+  Session,
+  Unsubscribe,
+  Window,
+} from '../api';
 import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
 import type { MediaKind } from './media-rights';
 import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
@@ -35,6 +46,8 @@ export type PartitionSetup = {
   logIn(blankPage: Target): Promise<void>;
 };
 
+export type AskedRequests = 'none' | 'all' | RequestFilter;
+
 /** What a storage partition needs from the browser. */
 export type PartitionBrowser = {
   /** A blank page in that partition, not prepared: the protocol's cookie commands need a live page. */
@@ -45,8 +58,8 @@ export type PartitionBrowser = {
   whenReady(): Promise<void>;
   /** The browser's own session: it reports all downloads. Only after `whenReady`. */
   root(): Target;
-  /** Whether the embedding elements of that `partition` attribute bring their requests to `askRequest`. */
-  setRequestsAsked(attribute: string, isAsked: boolean): void;
+  /** Which requests the embedding elements of that `partition` attribute bring to `askRequest`. */
+  setRequestsAsked(attribute: string, asked: AskedRequests): void;
   /** Through `clearData` of an embedding element: the protocol reaches the HTTP cache of the wrong partition. */
   clearData(partition: string, kinds: readonly string[]): Promise<void>;
 };
@@ -86,10 +99,12 @@ export type Partitions = {
   stop(): Promise<void>;
 };
 
+export type SiteFile = { type: string; body: Uint8Array };
+
 /** The files of the shell app, which the router serves at `address` to the browser alone, without a login. */
 export type ShellFiles = {
   address: string; // "http://localhost:45123": nothing listens there
-  read(path: string): { type: string; body: Uint8Array } | null;
+  read(path: string): SiteFile | null;
 };
 
 /** The page that draws a window and holds its views. Its functions stand in src/host/in-page: see desktop-functions.ts. */

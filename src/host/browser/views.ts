@@ -24,6 +24,7 @@ import type { MinimizedPainting } from './minimized-painting';
 import { createPage, type HostPage, type PageDeps, type ShellKey } from './page';
 import { watchPartitionWorkers } from './partition-workers';
 import type { ProtocolTarget } from './protocol';
+import type { RequestFilters } from './request-filters';
 import type { Screens } from './screens';
 import { answerShell, type ShellQuestion } from './shell-answers';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
@@ -34,6 +35,7 @@ export type ViewsDeps = {
   scripts: FirstScripts;
   images: Images;
   screens: Pick<Screens, 'cast'>;
+  requestFilters: Pick<RequestFilters, 'set'>;
   schemes: ReadonlySet<string>;
   findScript: () => string;
   commonUserAgent: () => string;
@@ -409,7 +411,12 @@ export function createViews(deps: ViewsDeps) {
   });
 
   const partitionBrowser: PartitionBrowser = {
-    setRequestsAsked: (attribute, isAsked) => void shell.call('askAboutRequests', attribute, isAsked),
+    setRequestsAsked(attribute, asked) {
+      const filter = deps.requestFilters.set(attribute, typeof asked === 'string' ? null : asked);
+      shell
+        .call('askAboutRequests', attribute, asked !== 'none', filter)
+        .catch((error) => engine.isRunning && report(error));
+    },
     async openKeeper(partition) {
       const id = nextId();
       const target = await new Promise<ProtocolTarget>((resolve, reject) => {

@@ -1,6 +1,7 @@
 // Asks the host about the requests of a view that can carry a body. Held back at the control connection instead,
 // each of them would cross the pipe with all of that body.
 import { askHost } from './ask-host';
+import { createRequestFilters, type FilterPlace } from './request-filters';
 import type { InterceptedElement } from './socket-questions';
 
 export type RequestAsked = {
@@ -21,6 +22,7 @@ type RequestEvent = Event & {
 
 export function createRequestQuestions() {
   const askedPartitions = new Set<string>();
+  const filters = createRequestFilters();
   const switches = new Map<number, () => void>();
 
   return {
@@ -37,27 +39,33 @@ export function createRequestQuestions() {
           type: type === 'xmlhttprequest' ? 'xhr' : 'ping',
           initiator,
         };
+        if (!filters.mustAsk(partition, asked)) return;
         const answer = askHost<RequestAnswer>(asked, {});
         if (answer.cancel) event.preventDefault();
         else if (answer.redirectUrl !== undefined) (event as RequestEvent).redirect(answer.redirectUrl);
       }
+      let isAsking = false;
+      /** Only where something changes: the browser hears a listener as often as it was added, also the same one. */
       function update() {
-        if (!askedPartitions.has(partition)) return interceptor?.removeEventListener('beforerequest', hold);
+        if (isAsking === askedPartitions.has(partition)) return;
+        isAsking = !isAsking;
         interceptor ??= element.request.createWebRequestInterceptor({
           urlPatterns: ['http://*/*', 'https://*/*'],
           resourceTypes: ['xmlhttprequest', 'ping', 'csp-report'],
           blocking: true,
         });
-        interceptor.addEventListener('beforerequest', hold);
+        if (isAsking) interceptor.addEventListener('beforerequest', hold);
+        else interceptor.removeEventListener('beforerequest', hold);
       }
       switches.set(view, update);
       update();
     },
     forget: (view: number) => void switches.delete(view),
-    askAboutRequests(partition: string, isAsked: boolean) {
+    askAboutRequests(partition: string, isAsked: boolean, filter: FilterPlace | null) {
       if (isAsked) askedPartitions.add(partition);
       else askedPartitions.delete(partition);
       for (const update of switches.values()) update();
+      return filters.set(partition, filter);
     },
   };
 }

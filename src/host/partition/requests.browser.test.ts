@@ -147,6 +147,45 @@ test('an upload arrives whole while the core is asked about requests', async () 
   assert.ok(asked.includes('POST /upload'));
 });
 
+test('with a filter the core is asked only about what it names; without it, or before it is there, about all', async () => {
+  const { page, session, run } = open('filtering');
+  const asked: string[] = [];
+  const decide = ({ url }: { url: string }) => {
+    const { pathname } = new URL(url);
+    asked.push(pathname);
+    return { cancel: pathname === '/stop' };
+  };
+  const filterFor = (...words: string[]) => ({
+    code: '(words) => ({ url }) => words.some((word) => url.includes(new TextDecoder().decode(word)))',
+    data: words.map((word) => Buffer.from(word)),
+  });
+  const ask = async (...paths: string[]) => {
+    asked.length = 0;
+    const from = (code: string) => paths.map((path) => code.replace('PATH', path)).join();
+    const fates = await run(`Promise.all([
+      ${from(`fetch('PATH', { method: 'POST' }).then(() => 'reached', () => 'refused')`)},
+      ${from(`new Promise((done) => { new Worker('/worker.js?PATH').onmessage = ({ data }) => done(data) })`)},
+    ])`);
+    return { fates, asked: asked.filter((path) => path !== '/worker.js').sort() };
+  };
+  session.beforeRequest(decide, filterFor('stop', 'perhaps'));
+  await page.load(desk.sites.first);
+  await until(async () => (await ask('/plain')).asked.length === 0, 'the filter');
+  const fates = ['refused', 'reached', 'reached', 'refused', 'reached', 'reached'];
+  const answers = await ask('/stop', '/perhaps', '/plain');
+  assert.deepEqual(answers, { fates, asked: ['/perhaps', '/perhaps', '/stop', '/stop'] });
+
+  session.beforeRequest(decide, filterFor('other', 'stop'));
+  assert.deepEqual((await ask('/stop')).fates, ['refused', 'refused']); // on its way, all is asked
+  await until(async () => (await ask('/perhaps')).asked.length === 0, 'the next filter');
+  assert.deepEqual((await ask('/other')).asked, ['/other', '/other']);
+  session.beforeRequest(decide);
+  assert.deepEqual((await ask('/plain')).asked, ['/plain', '/plain']);
+  session.beforeRequest(decide, { code: '() => { throw new Error("broken lists") }', data: [] });
+  assert.deepEqual((await ask('/stop')).fates, ['refused', 'refused']);
+  assert.match(String(desk.errors.splice(0)), /broken lists/);
+});
+
 test('a public site cannot reach this computer from inside its page, but it can go there', async () => {
   // A proxy plays the public site, so that nothing leaves this computer.
   const proxy = createServer((request, response) => {

@@ -72,7 +72,7 @@ export function createPartition(deps: PartitionDeps) {
     schemes: deps.schemes,
     askSiteLogin: askLogin,
     onRequest: jar.noteActivity,
-    setElementsAsking: (isAsking) => browser.setRequestsAsked(elementPartition(partition), isAsking),
+    setElementsAsking: (asked) => browser.setRequestsAsked(elementPartition(partition), asked),
     guard: lane.guard,
     speaker: () => ({
       userAgent: session.userAgent,
