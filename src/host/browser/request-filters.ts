@@ -25,7 +25,8 @@ export function createRequestFilters() {
     read(path: string): SiteFile | null {
       const [, name, file = ''] = path.match(PLACE) ?? [];
       const filter = [...inForce.values()].find((known) => names.get(known) === name);
-      if (file === 'code.js') return filter ? { type: 'text/javascript', body: Buffer.from(`export default ${filter.code}`) } : null;
+      if (file === 'code.js')
+        return filter ? { type: 'text/javascript', body: Buffer.from(`export default ${filter.code}`) } : null;
       const body = filter?.data[Number(file)];
       return body ? { type: 'application/octet-stream', body } : null;
     },

@@ -2,7 +2,9 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import createFilter from 'page-function:request-filter';
 import { ENGINE_VERSION, FiltersEngine, Request } from '@ghostery/adblocker';
+import type { RequestFilter } from '../../../../host/api';
 import { BundleFormatError, decodeBundle } from './bundle-format';
 import {
   BUILD_STEP,
@@ -26,12 +28,15 @@ export function deserializeEngines(bytes: Buffer) {
     const madeFor = `${ENGINE_FILE} dibuat untuk ENGINE_VERSION ${engineVersion}`;
     throw new BundleFormatError(`${madeFor}, pustaka memakai ${ENGINE_VERSION}; bangun ulang dengan ${BUILD_STEP}`);
   }
-  function rebuild(name: string): FiltersEngine {
+  function take(name: string): Uint8Array {
     const part = parts.get(name);
     if (!part) throw new BundleFormatError(`bagian "${name}" tidak ada di ${ENGINE_FILE}`);
-    return FiltersEngine.deserialize(part);
+    return part;
   }
-  return Object.freeze({ ads: rebuild('ads'), trackers: rebuild('trackers'), makeRequest: Request.fromRawDetails });
+  const data = [take('ads'), take('trackers')];
+  const [ads, trackers] = data.map((part) => FiltersEngine.deserialize(part)) as [FiltersEngine, FiltersEngine];
+  const filter: RequestFilter = { code: createFilter, data };
+  return Object.freeze({ ads, trackers, makeRequest: Request.fromRawDetails, filter });
 }
 
 export async function loadBundle(dir: string): Promise<BundleLoad> {

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, test, vi } from 'vitest';
-import type { RequestFacts } from '../../../../host/api';
+import type { RequestFacts, RequestFilter } from '../../../../host/api';
 import { DEFAULT_SETTINGS, type Settings } from '../../../../shared/app/settings';
 import type { ServiceDefinition } from '../../../../shared/services/catalog';
 import type { ServiceInstance } from '../../../../shared/services/service';
@@ -49,14 +49,14 @@ async function setup(privacy: Partial<Settings['privacy']>, hasBundle = true) {
   async function open(id: string, changes: Partial<ServiceInstance> = {}, entry: Partial<ServiceDefinition> = {}) {
     const instance = testService(id, { url: 'https://mail.example.com/', ...changes });
     services.set(id, instance);
-    const handlers = new Set<BeforeRequestHandler>();
+    const handlers = new Map<BeforeRequestHandler, RequestFilter | undefined>();
     const styles: string[] = [];
     const context = {
       instance,
       definition: testDefinition({ category: 'email', allowedHosts: ['*.cdn.example'], ...entry }),
       webRequest: {
-        onBeforeRequest(_name: string, handler: BeforeRequestHandler) {
-          handlers.add(handler);
+        onBeforeRequest(_name: string, handler: BeforeRequestHandler, filter?: RequestFilter) {
+          handlers.set(handler, filter);
           return () => handlers.delete(handler);
         },
       },
@@ -69,7 +69,7 @@ async function setup(privacy: Partial<Settings['privacy']>, hasBundle = true) {
       handlers,
       styles,
       blocks: (url: string, facts: Partial<RequestFacts> = {}) =>
-        [...handlers].some(
+        [...handlers.keys()].some(
           (handler) => handler({ url, type: 'script', referrer: '', ...facts } as RequestFacts)?.cancel,
         ),
       /** Answers whether the page must load again. */
@@ -114,6 +114,30 @@ test('which requests are stopped', async () => {
     assert.equal(blocks(url, facts), expected, `${url} ${JSON.stringify(facts)}`);
   await change({ blockTrackers: false });
   assert.deepEqual([blocks(AD), blocks(TRACKER)], [true, false]);
+});
+
+test('the browser asks about every request of a script that would be stopped, and about no other', async () => {
+  const { open } = await setup({ adblock: true });
+  const { handlers, blocks } = await open('a');
+  const [{ code, data }] = [...handlers.values()] as [RequestFilter];
+  const mustAsk = new Function(`return ${code}`)()(data);
+  const embedded = 'https://other.example/embedded/1';
+  const cases: Array<[string, Pick<RequestFacts, 'type' | 'initiator'>, boolean]> = [
+    [AD, { type: 'xhr', initiator: 'https://mail.example.com' }, true],
+    [TRACKER, { type: 'ping', initiator: null }, true],
+    ['https://other.example/app.js', { type: 'xhr', initiator: 'https://mail.example.com' }, false],
+    [embedded, { type: 'xhr', initiator: 'https://mail.example.com' }, true],
+    [embedded, { type: 'xhr', initiator: 'https://news.example' }, false],
+    [embedded, { type: 'xhr', initiator: 'null' }, false],
+    [embedded, { type: 'ping', initiator: null }, false],
+  ];
+  for (const [url, facts, expected] of cases) {
+    assert.deepEqual(
+      [mustAsk({ url, ...facts }), blocks(url, facts)],
+      [expected, expected],
+      `${url} ${facts.initiator}`,
+    );
+  }
 });
 
 test('a switch reloads exactly the waking services whose blocking changed', async () => {

@@ -14,6 +14,7 @@ import type { FeatureHook, HookContext, PageHookContext } from '../../views/hook
 import { coreHostsFor, decideRequest, effectiveAdblock, isAdTool } from './blocking-rules';
 import { cosmeticCss, cosmeticsAllowedFor } from './cosmetic-style';
 import { createEngineKeeper } from './engine-keeper';
+import type { Engines } from './load-bundle';
 import { createStatsTracker } from './stats-tracker';
 
 export type PrivacyServiceDeps = {
@@ -31,7 +32,7 @@ export type PrivacyService = ReturnType<typeof createPrivacyService>;
 type Attached = {
   webRequest: HookContext['webRequest'];
   definition: HookContext['definition'];
-  removeHandler?: () => void;
+  handler?: { remove: () => void; engines: Engines | null };
   coreHosts?: { address: string; hosts: readonly string[] };
 };
 
@@ -47,7 +48,7 @@ export function createPrivacyService(deps: PrivacyServiceDeps) {
     isNeeded: () => [...attached.keys()].some((id) => applies(registry.get(id))),
     onBundle(manifest) {
       tracker.setBundle(manifest);
-      if (!manifest) update();
+      update();
     },
     timers,
     log,
@@ -85,10 +86,13 @@ export function createPrivacyService(deps: PrivacyServiceDeps) {
   /** Only while there is a handler do the service's requests wait for the core. */
   function syncHandler(id: string, record: Attached) {
     if (keeper.state() === 'unavailable' || !applies(registry.get(id))) return removeHandler(id, record);
+    const engines = keeper.engines();
+    if (record.handler?.engines === engines) return;
     try {
-      record.removeHandler ??= record.webRequest.onBeforeRequest('privacy', (request) =>
-        handleRequest(id, record, request),
-      );
+      const handle = (request: RequestFacts) => handleRequest(id, record, request);
+      const remove = record.webRequest.onBeforeRequest('privacy', handle, engines?.filter);
+      record.handler?.remove(); // only now: in between everything would get through
+      record.handler = { remove, engines };
     } catch (error) {
       log.error('handler pemblokir gagal dipasang; layanan dimuat tanpa pemblokir', {
         id,
@@ -99,11 +103,11 @@ export function createPrivacyService(deps: PrivacyServiceDeps) {
 
   function removeHandler(id: string, record: Attached) {
     try {
-      record.removeHandler?.();
+      record.handler?.remove();
     } catch (error) {
       log.warn('handler pemblokir gagal dilepas', { id, error: describeError(error) });
     }
-    record.removeHandler = undefined;
+    record.handler = undefined;
   }
 
   function forget(id: string) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Headers, RequestFacts, Session } from '../../../../host/api';
+import type { Headers, RequestFacts, RequestFilter, Session } from '../../../../host/api';
 import { nullLogger } from '../../../base/logging/logger';
 import { createRequestMux } from './request-mux';
 
@@ -8,8 +8,10 @@ type Handler = (question: unknown) => unknown;
 
 function setup() {
   const installed: Partial<Record<Stage, Handler | null>> = {};
-  const take = (stage: Stage) => (handler: unknown) => {
+  const filters: Array<RequestFilter | undefined> = [];
+  const take = (stage: Stage) => (handler: unknown, filter?: RequestFilter) => {
     installed[stage] = handler as Handler | null;
+    filters.push(filter);
   };
   const session = {
     beforeRequest: take('beforeRequest'),
@@ -21,6 +23,7 @@ function setup() {
   return {
     mux,
     installed,
+    filters,
     ask: () => installed.beforeRequest?.(request),
     send: (headers: Headers) => installed.beforeSendHeaders?.({ ...request, headers }),
   };
@@ -37,6 +40,22 @@ test('stands at a stage only while a feature needs it, and removes exactly one h
   const { mux: other, installed: none } = setup();
   other.onHeadersReceived('x', () => {})();
   expect(none.headersReceived).toBeNull();
+});
+
+test('a filter holds only for a feature that is alone, and is replaced without a gap', () => {
+  const { mux, installed, filters } = setup();
+  const [first, second]: RequestFilter[] = [
+    { code: '1', data: [] },
+    { code: '2', data: [] },
+  ];
+  const endFirst = mux.onBeforeRequest('privacy', () => {}, first);
+  const endSecond = mux.onBeforeRequest('privacy', () => {}, second);
+  endFirst();
+  expect(installed.beforeRequest).toBeTypeOf('function');
+  const endOther = mux.onBeforeRequest('other', () => {});
+  endOther();
+  endSecond();
+  expect(filters).toEqual([first, undefined, second, undefined, second, undefined]);
 });
 
 test('the first feature that cancels or redirects decides; failures and odd answers count for nothing', () => {

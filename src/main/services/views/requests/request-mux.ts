@@ -1,7 +1,7 @@
 // Lets any number of features act on the requests of one storage session, which takes a single handler for each stage.
 //
 // Handlers run in the order in which they were added and answer at once. One that throws is skipped.
-import type { Headers, RequestFacts, Session } from '../../../../host/api';
+import type { Headers, RequestFacts, RequestFilter, Session } from '../../../../host/api';
 import { attempt } from '../../../../shared/base/attempt';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { describeError } from '../../../base/logging/describe-error';
@@ -16,29 +16,33 @@ export type HeadersHandler<Facts = RequestFacts> = (
 export type ResponseFacts = RequestFacts & { status: number };
 
 export type RequestMux = Readonly<{
-  onBeforeRequest(name: string, handler: BeforeRequestHandler): () => void;
+  /** `filter`: names at least the requests of scripts for which the handler would do something. */
+  onBeforeRequest(name: string, handler: BeforeRequestHandler, filter?: RequestFilter): () => void;
   onBeforeSendHeaders(name: string, handler: HeadersHandler): () => void;
   onHeadersReceived(name: string, handler: HeadersHandler<ResponseFacts>): () => void;
   /** Who acts at each stage, in order. */
   handlerNames(): Record<'beforeRequest' | 'beforeSendHeaders' | 'headersReceived', string[]>;
 }>;
 
-type Slot<Handler> = { name: string; run: Handler };
+type Slot<Handler> = { name: string; run: Handler; filter?: RequestFilter };
 
 const MAX_ERROR_CHARS = 300;
 
 /** The handlers of one stage. The session's own handler is there only while one of them needs it. */
-function createStage<Handler>(install: (isNeeded: boolean) => void) {
+function createStage<Handler>(install: (isNeeded: boolean, filter?: RequestFilter) => void) {
   let slots: ReadonlyArray<Slot<Handler>> = [];
+  /** What one of several handlers lets pass, another may want to see. */
+  const commonFilter = () => (slots.length === 1 ? slots[0]?.filter : undefined);
   function change(next: ReadonlyArray<Slot<Handler>>) {
-    const wasNeeded = slots.length > 0;
+    const [wasNeeded, oldFilter] = [slots.length > 0, commonFilter()];
     slots = next;
-    if (wasNeeded !== slots.length > 0) install(!wasNeeded);
+    const isNeeded = slots.length > 0;
+    if (wasNeeded !== isNeeded || oldFilter !== commonFilter()) install(isNeeded, commonFilter());
   }
   return {
     slots: () => slots,
-    add(name: string, run: Handler) {
-      const slot = { name, run };
+    add(name: string, run: Handler, filter?: RequestFilter) {
+      const slot = { name, run, filter };
       change([...slots, slot]);
       return () => {
         if (slots.includes(slot)) change(slots.filter((other) => other !== slot));
@@ -61,8 +65,8 @@ export function createRequestMux(session: RequestStages, log: Logger, now: () =>
       return undefined;
     });
 
-  const beforeRequest = createStage<BeforeRequestHandler>((isNeeded) =>
-    session.beforeRequest(isNeeded ? decideRequest : null),
+  const beforeRequest = createStage<BeforeRequestHandler>((isNeeded, filter) =>
+    session.beforeRequest(isNeeded ? decideRequest : null, filter),
   );
   const beforeSendHeaders = createStage<HeadersHandler>((isNeeded) =>
     session.beforeSendHeaders(
