@@ -49,96 +49,70 @@ const TEAM_RAPID_MS = 5_000;
 const TEAM_WAIT_ME_FALLBACK_MS = 30_000;
 const REASON_CHARS = 32;
 
+/** The way to the team's stream; `stop` ends what is under way. */
+type Link =
+  /** "pause": until the next try. "turned_away": until account data tells whether this account still belongs. */
+  | { is: 'idle' | 'connection' | 'pause' | 'turned_away'; stop: () => void }
+  /** The account data that a fresh refusal asks for may list the team as before, and does not end the block. */
+  | { is: 'blocked'; reason: TeamBlock; isFreshRefusal: boolean; stop: () => void };
+/** What the stream has told. When it is lost, its last items stay for a while. */
+type News = Pick<MemberTeamView, 'items' | 'unreadTotal'> & { stream: 'connecting' | 'live' | 'reconnecting' };
+
+const NO_ITEMS = { items: [], unreadTotal: 0 } as const;
+const NO_NEWS: News = { stream: 'connecting', ...NO_ITEMS };
+const nothingToStop = () => {};
+
 export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
   const { open, token, refreshToken, refreshMe, onChange, onRevoked, now, random, timers, log } = deps;
-  const retryTimer = createTimerSlot(timers);
-  const staleTimer = createTimerSlot(timers);
-  const fallbackTimer = createTimerSlot(timers);
-  const recheckTimer = createTimerSlot(timers);
-  const allTimers = [retryTimer, staleTimer, fallbackTimer, recheckTimer];
-
   const id = first.team_id;
-  const nothing = { items: [] as readonly TeamChannelItem[], unreadTotal: 0 };
   let membership = first;
-  let state: MemberTeamView['stream'] = 'connecting';
-  let blocked: TeamBlock | null = null;
-  let isBlockFromStream = false;
-  /** The account data that a refusal asks for may list the team as before. The next try would only be refused again. */
-  let isRefusalFresh = false;
-  let shown = nothing;
-  let stream: TeamStream | null = null;
-  /** Grows with every connection and every end: what an earlier one still says no longer counts. */
-  let run = 0;
+  let link: Link = { is: 'idle', stop: nothingToStop };
+  let news = NO_NEWS;
+  const staleTimer = createTimerSlot(timers);
+  /** Tries since the last greeting of the server. */
   let attempts = 0;
   let lastByeAt = Number.NEGATIVE_INFINITY;
-  let openedAt = Number.NEGATIVE_INFINITY;
-  let waitsForMe = false;
-  let isDisposed = false;
 
   const backoffMs = () => teamStreamBackoff(attempts++, random());
 
-  function close() {
-    run++;
-    const closed = stream;
-    stream = null;
-    closed?.close();
+  /** What the former link still says no longer counts. */
+  function become(next: Link): Link {
+    const former = link;
+    link = next;
+    former.stop();
+    return next;
   }
-  function stopAll() {
-    close();
-    for (const timer of allTimers) timer.cancel();
+  function learn(latest: News) {
+    staleTimer.cancel();
+    news = latest;
   }
-  const connectAfter = (delayMs: number) => retryTimer.set(delayMs, () => void connect());
 
-  function block(reason: TeamBlock, isFromStream: boolean) {
-    stopAll();
-    blocked = reason;
-    isBlockFromStream = isFromStream;
-    state = 'blocked';
-    waitsForMe = false;
-    shown = nothing;
-    recheck();
-  }
-  function recheck() {
-    recheckTimer.set(TEAM_LIMITS.blockedRecheckMs, () => {
-      recheck();
-      refreshMe();
-    });
-  }
+  const connectAfter = (delayMs: number) => become({ is: 'pause', stop: timers.after(delayMs, () => void connect()) });
 
   async function connect() {
-    retryTimer.cancel();
-    if (isDisposed || blocked || stream) return;
-    const mine = ++run;
-    const isCurrent = () => mine === run && !isDisposed;
-    if (state !== 'reconnecting') state = 'connecting';
+    const mine = become({ is: 'connection', stop: nothingToStop });
     const access = await attemptAsync(token, () => null);
-    if (!isCurrent()) return;
+    if (link !== mine) return;
     if (!access) return handleEnd({ kind: 'network' });
-    openedAt = now();
     const during =
-      <News extends unknown[]>(take: (...news: News) => void) =>
-      (...news: News) => {
-        if (isCurrent()) take(...news);
+      <Told extends unknown[]>(take: (...told: Told) => void) =>
+      (...told: Told) => {
+        if (link === mine) take(...told);
       };
+    const openedAt = now();
     try {
-      stream = open(id, access, {
+      const stream = open(id, access, {
         hello: during(() => {
           attempts = 0;
-          fallbackTimer.cancel();
-          waitsForMe = false;
         }),
-        state: during((news) => {
-          shown = teamSidebarSnapshot(news);
-          state = 'live';
-          staleTimer.cancel();
+        state: during((state) => {
+          learn({ stream: 'live', ...teamSidebarSnapshot(state) });
           onChange();
         }),
         notice: during(takeNotice),
-        end: during((outcome, { aborted }) => {
-          stream = null;
-          if (!aborted) handleEnd(outcome);
-        }),
+        end: during((outcome) => handleEnd(outcome, openedAt)),
       });
+      mine.stop = stream.close;
     } catch (error) {
       log.warn('aliran tim gagal dibuka', { errName: errName(error) });
       return handleEnd({ kind: 'network' });
@@ -152,20 +126,9 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
     else if (event === 'status_changed') refreshMe();
   }
 
-  function markReconnecting() {
-    state = 'reconnecting';
-    if (!staleTimer.isSet()) {
-      staleTimer.set(TEAM_LIMITS.staleItemsMs, () => {
-        shown = nothing;
-        onChange();
-      });
-    }
-  }
-
-  function handleEnd(outcome: TeamStreamOutcome) {
+  function handleEnd(outcome: TeamStreamOutcome, openedAt = Number.NEGATIVE_INFINITY) {
     const isRapid = outcome.kind === 'bye' && now() - Math.max(lastByeAt, openedAt) < TEAM_RAPID_MS;
     if (outcome.kind === 'bye') lastByeAt = now();
-    openedAt = Number.NEGATIVE_INFINITY;
     const next = teamStreamNext({ ...outcome, rapid: isRapid }, attempts++, random());
     log.info('aliran tim berakhir', {
       kind: outcome.kind,
@@ -178,34 +141,38 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
       const cause = next.block ? 'blocked' : outcome.kind === 'bye' ? 'revoked' : 'not_member';
       return revoke(next.block, cause);
     }
-    markReconnecting();
+    if (news.stream === 'live') staleTimer.set(TEAM_LIMITS.staleItemsMs, forgetItems);
+    news = { ...news, stream: 'reconnecting' };
     if (next.action === 'reconnect') connectAfter(next.delay_ms);
     else void renewToken();
     onChange();
   }
+  function forgetItems() {
+    news = { ...news, ...NO_ITEMS };
+    onChange();
+  }
 
   async function renewToken() {
-    const mine = run;
     const isFirst = attempts <= 1;
+    const mine = become({ is: 'pause', stop: nothingToStop });
     await attemptAsync(refreshToken, () => {});
-    if (mine !== run || isDisposed || blocked) return;
+    if (link !== mine) return;
     if (isFirst) void connect();
     else connectAfter(backoffMs());
   }
 
+  function block(reason: TeamBlock, isFreshRefusal: boolean) {
+    become({ is: 'blocked', reason, isFreshRefusal, stop: timers.every(TEAM_LIMITS.blockedRecheckMs, refreshMe) });
+    learn(NO_NEWS);
+  }
+
   function revoke(reason: TeamBlock | null, cause: RevocationCause) {
-    const hadAccess = shown.items.length > 0 || state === 'live';
-    isRefusalFresh = reason !== null;
+    const hadAccess = news.items.length > 0 || news.stream === 'live';
     if (reason) block(reason, true);
     else {
-      stopAll();
-      shown = nothing;
-      state = 'connecting';
-      waitsForMe = true;
-      fallbackTimer.set(TEAM_WAIT_ME_FALLBACK_MS, () => {
-        waitsForMe = false;
-        connectAfter(backoffMs());
-      });
+      const giveUp = () => connectAfter(backoffMs());
+      become({ is: 'turned_away', stop: timers.after(TEAM_WAIT_ME_FALLBACK_MS, giveUp) });
+      learn(NO_NEWS);
     }
     onChange();
     if (hadAccess || cause !== 'blocked') onRevoked(id, membership.name, cause);
@@ -219,44 +186,27 @@ export function createMemberTeam(first: TeamMembership, deps: MemberTeamDeps) {
       ownerName: membership.owner_name,
       role: membership.role,
       memberStatus: membership.status,
-      stream: state,
-      blocked,
-      ...shown,
+      ...news,
+      ...(link.is === 'blocked' ? { stream: 'blocked', blocked: link.reason } : { blocked: null }),
     }),
 
     apply(next: TeamMembership, updateRequired: boolean) {
-      const isAskedByRefusal = isRefusalFresh;
-      isRefusalFresh = false;
       membership = next;
       const reason = updateRequired ? 'update_required' : next.status === 'active' ? null : next.status;
-      if (reason) {
-        if (blocked !== reason || isBlockFromStream) block(reason, false);
-        return;
-      }
-      if (blocked && isAskedByRefusal) return;
-      const hasWaited = blocked !== null || waitsForMe;
-      if (blocked) {
-        blocked = null;
-        state = 'connecting';
-        recheckTimer.cancel();
-      }
-      if (stream || (retryTimer.isSet() && !waitsForMe)) return;
-      fallbackTimer.cancel();
-      waitsForMe = false;
-      if (hasWaited) connectAfter(backoffMs());
-      else void connect();
+      if (link.is === 'blocked' && (reason === link.reason || (reason === null && link.isFreshRefusal)))
+        link.isFreshRefusal = false;
+      else if (reason !== null) block(reason, false);
+      else if (link.is === 'idle') void connect();
+      else if (link.is === 'blocked' || link.is === 'turned_away') connectAfter(backoffMs());
     },
     reconnectNow() {
-      isRefusalFresh = false;
-      if (blocked || stream) return;
-      fallbackTimer.cancel();
-      waitsForMe = false;
-      void connect();
+      if (link.is === 'blocked') link.isFreshRefusal = false;
+      else if (link.is !== 'connection') void connect();
     },
     revoke,
     dispose() {
-      isDisposed = true;
-      stopAll();
+      become({ is: 'idle', stop: nothingToStop });
+      staleTimer.cancel();
     },
   };
 }
