@@ -16,7 +16,8 @@ import { createFocusTracker } from './browser/focus-tracker';
 import { createFolders } from './browser/folders';
 import { createHangWatch } from './browser/hang-watch';
 import { createInstanceLock } from './browser/instance-lock';
-import { createKeyHold, type ToldKey } from './browser/key-hold';
+import type { ToldKey } from './browser/key-hold';
+import { createKeyHoldThread } from './browser/key-hold-thread';
 import { createKeyboardLoans } from './browser/keyboard-loans';
 import { createMinimizedPainting } from './browser/minimized-painting';
 import { createOsWindow } from './browser/os-window';
@@ -165,8 +166,11 @@ export function createHost(options: HostOptions): Host {
   const { shell } = engine;
   const processIds = createProcessIds();
   const hangWatch = createHangWatch({ pages: () => views.watched() });
-  const ownDisplay = hasX11 ? new X11({ environment }) : null;
-  const keyHold = createKeyHold({ display: ownDisplay, report });
+  const keyHold = createKeyHoldThread({
+    file: join(distFolder, 'key-hold', 'key-hold.entry.js'),
+    environment: hasX11 ? environment : null,
+    report,
+  });
   /** Until the application's windows bring their own. */
   const firstBackground = () => (theme.theme.prefersDark ? '#0a0a0f' : '#ebebf1');
   const os = createOsWindow({ engine, x11, keyHold, firstBackground, report });
@@ -241,7 +245,7 @@ export function createHost(options: HostOptions): Host {
     await engine.close(END_LIMIT_MS);
     await partitions.stop();
     x11?.close();
-    ownDisplay?.close();
+    keyHold.stop();
   }
 
   const application = createApp({

@@ -3,10 +3,9 @@
 import type { ReportError } from '../events';
 import type { GrabbedKey, KeyGrab, X11, XWindow } from './x11';
 
-export type KeyHold = ReturnType<typeof createKeyHold>;
-/** `display` is a connection that nobody else uses: the display counts grabs by connection. Null: it cannot do this. */
+/** `display` is a connection that nobody else uses: the display counts grabs by connection. */
 export type KeyHoldDeps = {
-  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'> | null;
+  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
   report: ReportError;
 };
 
@@ -55,7 +54,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
   let endClick = () => {};
 
   function grab(keys: readonly KeyGrab[]) {
-    if (window !== null) display?.grabKeys(window, keys).catch(report);
+    if (window !== null) display.grabKeys(window, keys).catch(report);
   }
 
   /**
@@ -63,7 +62,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
    * release came first. And it would take the key's next press for one more repeat.
    */
   function endRepeats(key: GrabbedKey) {
-    if (waiting === key) display?.releaseKey(key.key).catch(report);
+    if (waiting === key) display.releaseKey(key.key).catch(report);
   }
 
   function take(key: GrabbedKey) {
@@ -73,7 +72,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
       return;
     }
     if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS);
-    display?.replayKey().catch(report);
+    display.replayKey().catch(report);
   }
 
   function hold(limitMs = HOLD_LIMIT_MS): () => void {
@@ -98,8 +97,8 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     clickTold: () => endClick(),
     async watch(next: XWindow) {
       window = next;
-      await display?.watchKeys(take);
-      await display?.watchClicks(() => {
+      await display.watchKeys(take);
+      await display.watchClicks(() => {
         endClick = hold(CLICK_LIMIT_MS);
       });
       grab(COMMANDS);

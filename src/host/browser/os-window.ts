@@ -4,14 +4,14 @@ import type { Point, Rectangle, Size } from '../api';
 import { createEventSource, type ReportError } from '../events';
 import type { WindowState } from '../in-page/shell-window';
 import type { Engine } from './engine';
-import type { KeyHold } from './key-hold';
+import type { KeyHoldThread } from './key-hold-thread';
 import { createSerialQueue } from './serial-queue';
 import type { ScreenPicture, X11, XWindow } from './x11';
 
 export type OsWindowDeps = {
   engine: Engine;
   x11: X11 | null;
-  keyHold: Pick<KeyHold, 'watch'>;
+  keyHold: Pick<KeyHoldThread, 'watch'>;
   firstBackground: () => string;
   report: ReportError;
 };
@@ -125,7 +125,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (background) await x11?.setBackground(xWindow, background);
       await x11?.onMoved(xWindow, reportSoon);
       guardBars();
-      await keyHold.watch(xWindow);
+      keyHold.watch(xWindow);
     });
   });
 

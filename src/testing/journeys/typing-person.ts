@@ -10,10 +10,11 @@ import { until } from '../desk/private-desktop';
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
   let endKeys = 0;
-  const tell = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
+  const send = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
     at: Date.now(), endKeys, text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
   })));
-  setInterval(tell, 50);
+  const tell = () => send().finally(() => setTimeout(tell, 50)); // one after the other: they must not pile up
+  tell();
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
