@@ -9,15 +9,24 @@ import { applyDead, applyLive, removeCopy } from './apply-entities';
 import { applyOrder, completeOrder } from './apply-order';
 import { applySettings } from './apply-settings';
 import { createExpectation } from './expectation';
-import { defaultProfileKey, type Pass, type RoundCounts } from './pass';
+import { defaultProfileKey, type Outcome, type Pass } from './pass';
 
-/** Answers whether the round must merge once more. `detection` is the one that the merge was made from. */
-export async function applyAll(context: EngineContext, detection: Detection, merge: MergeResult, counts: RoundCounts) {
+export type PassResult = {
+  applied: number;
+  failed: number;
+  routingKept: number;
+  /** The pass has left something that one more merge will settle. */
+  needsRemerge: boolean;
+};
+
+/** `detection` is the one that the merge was made from. */
+export async function applyAll(context: EngineContext, detection: Detection, merge: MergeResult): Promise<PassResult> {
   const { doc, entityOps, settingOps, orderOps } = merge;
   const { adapter, state } = context;
-  const expected = createExpectation(adapter, detection.snapshot);
-  const pass: Pass = { ...context, doc, expected, counts, remerge: false };
+  const pass: Pass = { ...context, doc, expected: createExpectation(adapter, detection.snapshot) };
+  const outcomes: Outcome[] = [];
   const opsOf = (kind: string) => entityOps.filter((op) => op.kind === kind);
+  let needsRemerge = false;
 
   for (const { kind, localId } of detection.zombies) {
     await removeCopy(pass, kind, localId, 'entitas yang sudah dihapus gagal dihapus ulang');
@@ -25,20 +34,27 @@ export async function applyAll(context: EngineContext, detection: Detection, mer
 
   for (const kind of ENTITY_KINDS) {
     // The default profile must stand before a service arrives that follows it.
-    if (kind === 'services') applySettings(pass, settingOps);
+    if (kind === 'services') outcomes.push(...applySettings(pass, settingOps));
     for (const op of opsOf(kind)) {
-      if (isLive(op.record) && (await applyLive(pass, op, op.record))) askAgainForUsers(pass, op);
+      if (!isLive(op.record)) continue;
+      const outcome = await applyLive(pass, op, op.record);
+      outcomes.push(outcome);
+      if (outcome === 'updated_keeping_route') needsRemerge = true;
+      if (outcome === 'created' && askAgainForUsers(pass, op)) needsRemerge = true;
     }
   }
 
   const justRemoved = new Set<string>();
   for (const kind of ENTITY_KINDS.toReversed()) {
     for (const op of opsOf(kind)) {
-      if (!isLive(op.record) && (await applyDead(pass, op))) justRemoved.add(`${kind}:${op.key}`);
+      if (isLive(op.record)) continue;
+      const outcome = await applyDead(pass, op);
+      outcomes.push(outcome);
+      if (outcome === 'removed' || outcome === 'failed') justRemoved.add(`${kind}:${op.key}`);
     }
   }
 
-  for (const op of orderOps) applyOrder(pass, op);
+  for (const op of orderOps) outcomes.push(applyOrder(pass, op));
 
   // The tombstone of what was removed just now stays for one more pass: the store may not be saved yet.
   const forgotten = [...merge.pruned, ...merge.dropped].filter(({ kind, key }) => !justRemoved.has(`${kind}:${key}`));
@@ -46,12 +62,22 @@ export async function applyAll(context: EngineContext, detection: Detection, mer
 
   const changes = [detection.zombies, entityOps, settingOps, orderOps, forgotten];
   if (changes.some(({ length }) => length > 0)) rebase(pass);
-  for (const kind of ORDER_KINDS) completeOrder(pass, kind);
-  return pass.remerge;
+  for (const kind of ORDER_KINDS) if (completeOrder(pass, kind)) needsRemerge = true;
+
+  const count = (...counted: Outcome[]) => outcomes.filter((outcome) => counted.includes(outcome)).length;
+  return {
+    applied: count('created', 'updated', 'updated_keeping_route', 'removed'),
+    failed: count('failed'),
+    routingKept: count('updated_keeping_route'),
+    needsRemerge,
+  };
 }
 
-/** An entity that arrives late, or comes back, was missing when what names it was applied. That is applied again. */
-function askAgainForUsers(pass: Pass, { kind, key }: EntityRef) {
+/**
+ * An entity that arrives late, or comes back, was missing when what names it was applied. That is to be applied again.
+ * Answers whether there is any.
+ */
+function askAgainForUsers(pass: Pass, { kind, key }: EntityRef): boolean {
   const { state, doc } = pass;
   const field = kind === 'workspaces' ? 'workspaceId' : 'networkProfileId';
   const services =
@@ -61,12 +87,9 @@ function askAgainForUsers(pass: Pass, { kind, key }: EntityRef) {
     ...services.map(([serviceKey]) => state.entities.services.get(serviceKey)),
     isDefault ? state.settings.get(DEFAULT_PROFILE_PATH) : null,
     kind === 'networkProfiles' ? null : state.order[kind],
-  ];
-  for (const entry of users) {
-    if (!entry || entry.isPending || entry.groupHash === null) continue;
-    entry.groupHash = null;
-    pass.remerge = true;
-  }
+  ].filter((entry) => !!entry && !entry.isPending && entry.groupHash !== null);
+  for (const entry of users) entry!.groupHash = null;
+  return users.length > 0;
 }
 
 /** What the pass did on the side, such as leaving services without their workspace, must not look like an edit. */

@@ -8,15 +8,14 @@ import type { LocalEntity } from '../local/local-store';
 import { recordHash } from '../merge/last-writer';
 import type { EntityOp, EntityRef } from '../merge/merge-docs';
 import type { ShadowEntry } from '../merge/shadow';
-import { defaultProfileKey, type Pass, profileRefState } from './pass';
+import { defaultProfileKey, type Outcome, type Pass, profileRefState } from './pass';
 
-/** Answers whether it made a new local entity. */
-export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: LiveRecord): Promise<boolean> {
-  const { adapter, state, translator, expected, counts } = pass;
+export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: LiveRecord): Promise<Outcome> {
+  const { adapter, state, translator, expected } = pass;
   const entries = state.entities[kind];
   const entry = entries.get(key);
   const copyId = entry?.localId ?? null;
-  if (copyId !== null && expected.isEdited(kind, copyId)) return false;
+  if (copyId !== null && expected.isEdited(kind, copyId)) return 'left_to_user';
 
   const formerId = entry?.deletedAt === null ? entry.formerId : undefined;
   const agreed: ShadowEntry = {
@@ -29,12 +28,12 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
     replacedIcon: entry?.replacedIcon,
   };
   /** Every later merge hands the record over again. */
-  function postpone() {
+  function postpone(outcome: 'postponed' | 'failed') {
     entries.set(key, {
       ...(entry?.localId ? { ...entry, isPending: false } : { ...agreed, formerId }),
       isUnapplied: true,
     });
-    return false;
+    return outcome;
   }
 
   // A service is never made without its network profile, and never loses its route to one that is gone.
@@ -43,11 +42,10 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
   const routeState = profileRefState(pass, route);
   const isNewFollower = kind === 'services' && route === null && copyId === null;
   if (routeState === 'pending' || (isNewFollower && profileRefState(pass, defaultProfileKey(pass)) === 'pending')) {
-    counts.failed++;
     pass.warnOnce(`ref:${key}`, 'layanan dari sinkron ditunda: profil jaringannya belum ada di perangkat ini');
-    return postpone();
+    return postpone('failed');
   }
-  if (routeState === 'dead' && copyId === null) return postpone();
+  if (routeState === 'dead' && copyId === null) return postpone('postponed');
   const keepsRoute = entry?.keepsRoute === true && copyId !== null && route === null;
   if (routeState === 'dead' || keepsRoute) delete data.networkProfileId;
 
@@ -60,45 +58,37 @@ export async function applyLive(pass: Pass, { kind, key }: EntityRef, record: Li
     if (localId === null) localId = await adapter.create(kind, data, formerId ?? key);
     else updated = await adapter.update(kind, localId, data);
   } catch (error) {
-    counts.failed++;
     pass.warnOnce(`apply:${kind}:${key}`, 'rekaman sinkron gagal diterapkan', { kind, error: errorCode(error) });
-    return postpone();
+    return postpone('failed');
   }
-  counts.applied++;
   const entity = updated ?? adapter.entity(kind, localId);
   expected.wrote(kind, localId, entity);
   const localHash = entity ? translator.fingerprint(kind, entity) : null;
   const written = { ...agreed, localId, localHash, writtenInRun: pass.session };
   entries.set(key, keepsRoute ? { ...written, isPending: true, time: after(record.updatedAt, pass.stamp()) } : written);
-  if (keepsRoute) {
-    counts.routingKept++;
-    pass.remerge = true;
-  }
-  return copyId === null;
+  if (keepsRoute) return 'updated_keeping_route';
+  return copyId === null ? 'created' : 'updated';
 }
 
 /** One that survives is found again by the next detection, since the shadow holds its id as deleted. */
-export async function removeCopy(pass: Pass, kind: EntityKind, localId: string, warning: string): Promise<boolean> {
+export async function removeCopy(pass: Pass, kind: EntityKind, localId: string, warning: string): Promise<Outcome> {
   try {
     await pass.adapter.remove(kind, localId);
-    return true;
+    return 'removed';
   } catch (error) {
     pass.log.warn(warning, { kind, error: errorCode(error) });
-    return false;
+    return 'failed';
   } finally {
     pass.expected.wrote(kind, localId);
   }
 }
 
-/** Answers whether there was a local copy to remove. */
-export async function applyDead(pass: Pass, { kind, key, record }: EntityOp): Promise<boolean> {
+export async function applyDead(pass: Pass, { kind, key, record }: EntityOp): Promise<Outcome> {
   const entries = pass.state.entities[kind];
   const { localId: copyId = null, formerId } = entries.get(key) ?? {};
-  if (copyId !== null) {
-    if (pass.expected.isEdited(kind, copyId)) return false;
-    const isRemoved = await removeCopy(pass, kind, copyId, 'penghapusan dari sinkron gagal diterapkan');
-    pass.counts[isRemoved ? 'applied' : 'failed']++;
-  }
+  if (copyId !== null && pass.expected.isEdited(kind, copyId)) return 'left_to_user';
+  const warning = 'penghapusan dari sinkron gagal diterapkan';
+  const outcome = copyId === null ? 'nothing_to_do' : await removeCopy(pass, kind, copyId, warning);
   const { updatedAt, deletedAt = updatedAt } = record;
   entries.set(key, {
     localId: null,
@@ -109,5 +99,5 @@ export async function applyDead(pass: Pass, { kind, key, record }: EntityOp): Pr
     isPending: false,
     groupHash: recordHash(record),
   });
-  return copyId !== null;
+  return outcome;
 }

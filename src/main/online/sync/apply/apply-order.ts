@@ -2,22 +2,23 @@
 import { errorCode } from '../document/apply-error';
 import { isLive, type OrderKind, recordOf } from '../document/sync-doc';
 import type { OrderOp } from '../merge/merge-docs';
-import type { Pass } from './pass';
+import type { Outcome, Pass } from './pass';
 
-export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): void {
-  const { adapter, translator, expected, counts } = pass;
+export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): Outcome {
+  const { adapter, translator, expected } = pass;
   const current = adapter.snapshot()[kind].map(({ localId }) => localId);
-  if (expected.isReordered(kind, current)) return;
+  if (expected.isReordered(kind, current)) return 'left_to_user';
   const wanted = record.ids.flatMap((key) => translator.keyToLocal(kind, key) ?? []);
   const full = [...new Set([...wanted.filter((id) => current.includes(id)), ...current])];
+  let outcome: Outcome = 'nothing_to_do';
   try {
     if (full.some((id, place) => id !== current[place])) {
       adapter.reorder(kind, full);
       expected.wroteOrder(kind, full);
-      counts.applied++;
+      outcome = 'updated';
     }
   } catch (error) {
-    counts.failed++;
+    outcome = 'failed';
     pass.log.warn('urutan dari sinkron gagal diterapkan', { kind, error: errorCode(error) });
   }
   // The rebase that follows takes its hash.
@@ -28,18 +29,19 @@ export function applyOrder(pass: Pass, { kind, record, hash }: OrderOp): void {
     groupHash: hash,
     writtenInRun: pass.session,
   };
+  return outcome;
 }
 
 /**
  * Entities that the group's order does not name would stand differently on each computer, so this one sends its order.
- * Its time is the least that will do: any order that a person has made since wins.
+ * Its time is the least that will do: any order that a person has made since wins. Answers whether there is one to send.
  */
-export function completeOrder(pass: Pass, kind: OrderKind): void {
+export function completeOrder(pass: Pass, kind: OrderKind): boolean {
   const [entry, record] = [pass.state.order[kind], pass.doc.order?.[kind]];
-  if (!entry || !record || entry.isPending || entry.groupHash === null) return;
+  if (!entry || !record || entry.isPending || entry.groupHash === null) return false;
   const named = new Set(record.ids);
   const keys = [...pass.translator.localToKey(kind).values()];
-  if (!keys.some((key) => !named.has(key) && isLive(recordOf(pass.doc, kind, key)))) return;
+  if (!keys.some((key) => !named.has(key) && isLive(recordOf(pass.doc, kind, key)))) return false;
   Object.assign(entry, { isPending: true, time: record.updatedAt + 1 });
-  pass.remerge = true;
+  return true;
 }

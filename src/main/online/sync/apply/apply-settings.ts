@@ -3,14 +3,15 @@ import { hashOf } from '../document/canonical-json';
 import { DEFAULT_PROFILE_PATH, isSyncedSettingsPath } from '../document/settings-leaves';
 import { isLive, recordOf } from '../document/sync-doc';
 import type { SettingOp } from '../merge/merge-settings';
-import type { Pass } from './pass';
+import type { Outcome, Pass } from './pass';
 
-export function applySettings(pass: Pass, ops: readonly SettingOp[]): void {
-  if (ops.length === 0) return;
-  const { adapter, state, translator, expected, counts, doc } = pass;
+export function applySettings(pass: Pass, ops: readonly SettingOp[]): Outcome[] {
+  if (ops.length === 0) return [];
+  const { adapter, state, translator, expected, doc } = pass;
   const before = adapter.snapshot().settings;
   const leaves = new Map<string, unknown>();
   const seen: SettingOp[] = [];
+  const outcomes: Outcome[] = [];
 
   for (const op of ops) {
     const { path, value } = op;
@@ -22,7 +23,7 @@ export function applySettings(pass: Pass, ops: readonly SettingOp[]): void {
     } else if (isLive(recordOf(doc, 'networkProfiles', value))) {
       const profileId = translator.keyToLocal('networkProfiles', value);
       if (profileId === null) {
-        counts.failed++;
+        outcomes.push('failed');
         pass.warnOnce(
           'ref:default-profile',
           'profil jaringan bawaan dari sinkron ditunda: profilnya belum ada di perangkat ini',
@@ -35,8 +36,7 @@ export function applySettings(pass: Pass, ops: readonly SettingOp[]): void {
   }
 
   const paths = adapter.applySettings(leaves);
-  counts.applied += leaves.size - paths.length;
-  counts.failed += paths.length;
+  for (const path of leaves.keys()) outcomes.push(paths.includes(path) ? 'failed' : 'updated');
   if (paths.length > 0) pass.log.warn('pengaturan dari sinkron dilewati', { paths });
 
   const current = adapter.snapshot().settings;
@@ -51,4 +51,5 @@ export function applySettings(pass: Pass, ops: readonly SettingOp[]): void {
       writtenInRun: leaves.has(path) ? pass.session : undefined,
     });
   }
+  return outcomes;
 }

@@ -5,17 +5,25 @@ import type { EngineContext } from '../engine/engine-context';
 import { leavesOfBlock } from '../merge/merge-settings';
 import type { Expectation } from './expectation';
 
-/** Summed over all passes of a round. */
-export type RoundCounts = { applied: number; failed: number; routingKept: number };
-
 export type Pass = EngineContext & {
   /** The merged one. */
   readonly doc: SyncDoc;
   readonly expected: Expectation;
-  readonly counts: RoundCounts;
-  /** The pass has left something that one more merge will settle. */
-  remerge: boolean;
 };
+
+/** What became of one thing that the group has won. */
+export type Outcome =
+  | 'created'
+  | 'updated'
+  /** Updated, but for the network route, which now has to be sent. */
+  | 'updated_keeping_route'
+  | 'removed'
+  | 'nothing_to_do'
+  /** The user has changed it meanwhile. */
+  | 'left_to_user'
+  /** What it refers to is gone. */
+  | 'postponed'
+  | 'failed';
 
 export const defaultProfileKey = ({ doc }: Pass) => leavesOfBlock(doc.settings).get(DEFAULT_PROFILE_PATH)?.value;
 

@@ -60,8 +60,8 @@ export function detectEntities(
   const missing = () => mapped().filter(({ localId }) => !present.has(localId!));
   for (const entry of missing()) if (isRecovering || isOfOtherRun(entry, session)) markRecreate(entry);
 
-  const allowed = new Set(state.ack[kind]);
-  delete state.ack[kind]; // a confirmation serves one detection
+  const allowed = new Set(state.allowedDeletions[kind]);
+  delete state.allowedDeletions[kind]; // a confirmation serves one detection
   const unconfirmed = missing().filter(({ localId }) => !allowed.has(localId!)).length;
   const isHeld = unconfirmed >= MASS_DELETE_MIN && unconfirmed >= MASS_DELETE_RATIO * mapped().length;
   const deleted = missing().filter(({ localId }) => !isHeld || allowed.has(localId!));

@@ -1,8 +1,7 @@
 // Keeps the local stores, the shadow and the group's document in step. It never decides when a round runs.
 import type { EntityKind, HoldChoice } from '../../../../shared/online/sync-status';
 import type { Logger } from '../../../base/logging/log';
-import { applyAll } from '../apply/apply-all';
-import type { RoundCounts } from '../apply/pass';
+import { applyAll, type PassResult } from '../apply/apply-all';
 import { canonicalJson, docContentKey } from '../document/canonical-json';
 import { docMaxTime, ENTITY_KINDS, type SyncDoc } from '../document/sync-doc';
 import { fetchRemoteState, NO_REMOTE, type RemoteState } from '../group/remote-state';
@@ -13,7 +12,8 @@ import type { SyncKeys } from '../group/sync-keys';
 import { encryptSyncPayload } from '../group/sync-payload';
 import type { LocalAdapter } from '../local/local-adapter';
 import { type MergeResult, mergeDocs } from '../merge/merge-docs';
-import { FINGERPRINT_VERSION, fileOfState, RECOVER_KINDS, type RecoverKind } from '../merge/shadow';
+import { FINGERPRINT_VERSION, RECOVER_KINDS, type RecoverKind } from '../merge/shadow';
+import { fileOfState } from '../merge/shadow-file';
 import type { ShadowStore } from '../merge/shadow-store';
 import { adopt } from './adoption';
 import { type Detection, detectChanges, upgradeFingerprints } from './detect-changes';
@@ -43,6 +43,8 @@ export type RoundOptions = {
   create?: boolean;
   prefetched?: RemoteState;
 };
+/** Summed over all passes of a round. */
+type RoundCounts = Omit<PassResult, 'needsRemerge'>;
 /** `stale`: the hub's document was older than one that was merged here before. */
 export type RoundResult = ({ ok: true; version: number; pushed: boolean; stale: boolean } & RoundCounts) | Failed;
 
@@ -266,9 +268,12 @@ export class SyncEngine {
       const detection = this.#detectNow();
       if (state.hold) return null;
       const merge = mergeDocs(remote.doc, state, translator.localView(detection.snapshot), stamp(), ageing);
-      const needsRemerge = await applyAll(this.#context, detection, merge, counts);
+      const pass = await applyAll(this.#context, detection, merge);
+      counts.applied += pass.applied;
+      counts.failed += pass.failed;
+      counts.routingKept += pass.routingKept;
       this.#deps.shadow.save();
-      if (!needsRemerge || remerges === MAX_REMERGES) return merge;
+      if (!pass.needsRemerge || remerges === MAX_REMERGES) return merge;
     }
   }
 

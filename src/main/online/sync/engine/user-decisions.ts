@@ -5,8 +5,8 @@ import type { EngineContext } from './engine-context';
 import { markRecreate, yieldToGroup } from './entry-changes';
 import { after } from './group-clock';
 
-function allowDeletion({ ack }: ShadowState, kind: EntityKind, localIds: readonly string[]) {
-  if (localIds.length > 0) ack[kind] = [...new Set([...(ack[kind] ?? []), ...localIds])];
+function allowDeletion({ allowedDeletions }: ShadowState, kind: EntityKind, localIds: readonly string[]) {
+  if (localIds.length > 0) allowedDeletions[kind] = [...new Set([...(allowedDeletions[kind] ?? []), ...localIds])];
 }
 
 export function applyHoldChoice({ adapter, state }: EngineContext, choice: HoldChoice): void {

@@ -2,7 +2,8 @@
 import { rmSync } from 'node:fs';
 import type { Logger } from '../../../base/logging/log';
 import { JsonStore } from '../../../base/storage/json-store';
-import { emptyShadow, fileOfState, type ShadowFile, ShadowSchema, stateOfFile } from './shadow';
+import { emptyShadow } from './shadow';
+import { fileOfState, type ShadowFile, ShadowSchema, stateOfFile } from './shadow-file';
 
 export type ShadowStore = ReturnType<typeof createShadowStore>;
 

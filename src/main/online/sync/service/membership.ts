@@ -11,7 +11,7 @@ import { SyncEngine } from '../engine/sync-engine';
 import { createSyncApi, type SyncApi } from '../group/sync-api';
 import { deriveSyncKeys, groupFingerprint, type SyncKeys } from '../group/sync-keys';
 import type { LocalAdapter } from '../local/local-adapter';
-import { GroupIdSchema } from '../merge/shadow';
+import { GroupIdSchema } from '../merge/shadow-file';
 import { createShadowStore, type ShadowStore } from '../merge/shadow-store';
 import { scanIncidents } from './incidents';
 import { type SyncDeps, syncFiles } from './sync-deps';
