@@ -51,6 +51,7 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', click: 'home', keys: ['pause'], to: 'chat' },
   { from: 'chat', keys: ['shift+F10', 'pause', 'Escape'], to: 'chat' },
   { from: 'popup', keys: ['F9', 'pause', 'Return'], to: 'popup' },
+  { from: 'popup', click: 'search', keys: [], to: 'window' },
   { from: 'popup', click: 'search', keys: ['Escape'], to: 'popup' },
   { from: 'popup', click: 'mailTile', keys: [], to: 'mail' },
   { from: 'popup', click: 'mailTile', keys: ['ctrl+1'], to: 'popup' },

@@ -1,7 +1,7 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { Page, View } from '../../../../host/api';
 import type { ServiceView } from '../service-view';
-import { comesOnScreen, isInFront, liveWindow, livingView, type Stage } from '../stage';
+import { comesOnScreen, isContentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
@@ -46,9 +46,12 @@ export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }:
     return comesOnScreen(stage, view) ? [...pages, { page: view.page, isHung: isHung(view) }] : pages;
   }
 
-  /** The service that comes will bring a popup, which takes the keyboard once it is shown. */
-  const isPopupComing = () =>
-    [...(livingView(stage, stage.comingId)?.popups ?? [])].some(({ isHiddenByGate }) => isHiddenByGate);
+  /** A popup takes the keyboard once it is shown: with the service that comes, or when a dialog has faded away. */
+  function isPopupComing(): boolean {
+    const view = livingView(stage, stage.comingId ?? (stage.isOverlayOpen ? stage.activeId : null));
+    if (!view || stage.teamPanel || isContentBlocked(stage, view.id)) return false;
+    return [...view.popups].some(({ isHiddenByGate }) => isHiddenByGate);
+  }
 
   /** Null: nobody yet. */
   function findOwner(): Page | null {
@@ -90,8 +93,10 @@ export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }:
   }
 
   function update() {
-    const owner = stage.isDisposed ? null : findOwner();
-    if (!owner || owner.isDestroyed || !isAppInFront()) return;
+    if (stage.isDisposed || !isAppInFront()) return;
+    const owner = findOwner();
+    if (!owner && !letKeysGo) holdKeys();
+    if (!owner || owner.isDestroyed) return;
     keepPainting(owner);
     if (!owner.isFocused) {
       if (!letKeysGo) holdKeys();

@@ -29,6 +29,19 @@ test('the privacy screen takes all pages away, silences them and ends what they 
   expect([pageOf('a'), pageOf('b')]).toEqual(pages);
 });
 
+test('a popup gives way to what the window itself shows, and gets the keyboard back with its place', async () => {
+  const { manager, drive, window } = await setup();
+  drive('a').input('mouseDown');
+  const popup = drive('a').openWindow('https://chat.example/call')!;
+  manager.noteCursor(0, true, true);
+  await manager.setOverlay(true, 'blur');
+  expect([popup.isVisible, window.page?.isFocused]).toEqual([false, true]);
+  manager.noteCursor(0, false, false); // it still fades away
+  expect(manager.pageOf('a')?.isFocused).toBe(false);
+  await manager.setOverlay(false);
+  expect([popup.isVisible, popup.page?.isFocused]).toEqual([true, true]);
+});
+
 test('a locked service is hidden, and silent only when its notifications are', async () => {
   const { gate, isShown, pageOf, changeSettings } = await setup();
   gate((gates) => gates.locked.add('a'));

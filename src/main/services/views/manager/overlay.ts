@@ -3,6 +3,7 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { Layout } from '../layout/layout';
 import type { SnapshotMode } from '../snapshots/snapshot-encoding';
 import { isShown, livingView, type Stage } from '../stage';
+import type { PageGates } from './page-gates';
 import type { Pictures } from './pictures';
 
 /** A picture taken ahead must be newer than others, because the overlay may open a little later. */
@@ -13,11 +14,12 @@ export type OverlayDeps = {
   stage: Stage;
   layout: Pick<Layout, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  pageGates: Pick<PageGates, 'applyAllPopups'>;
   pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
 };
 
 export function createOverlay(deps: OverlayDeps) {
-  const { stage, layout, fullscreen, pictures } = deps;
+  const { stage, layout, fullscreen, pageGates, pictures } = deps;
   let mode: SnapshotMode | null = null;
 
   const shownView = () => {
@@ -40,6 +42,7 @@ export function createOverlay(deps: OverlayDeps) {
     const taking = picture(wanted);
     stage.isOverlayOpen = true;
     const taken = await taking; // until then the page stays on screen, so that nothing flickers
+    pageGates.applyAllPopups();
     layout.update();
     return taken;
   }
@@ -47,6 +50,7 @@ export function createOverlay(deps: OverlayDeps) {
   function close() {
     stage.isOverlayOpen = false;
     mode = null;
+    pageGates.applyAllPopups();
     layout.update();
   }
 

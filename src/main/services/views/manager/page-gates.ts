@@ -1,5 +1,5 @@
 // Silences pages and hides popups while a gate is closed, and leaves them as they were when it opens. Popups are drawn
-// inside the main window, so they also hide while another service is chosen.
+// inside the main window, so they also hide while another service is chosen, or the window itself shows something.
 import type { Page, Window } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Popup, ServiceView } from '../service-view';
@@ -39,8 +39,8 @@ export function createPageGates({
   function applyPopup(id: string, popup: Popup) {
     const { window } = popup;
     if (window.isDestroyed) return;
-    const isChosen = stage.activeId === id && stage.teamPanel === null;
-    if (isChosen && !isContentBlocked(stage, id)) {
+    const isInFront = stage.activeId === id && stage.teamPanel === null && !stage.isOverlayOpen;
+    if (isInFront && !isContentBlocked(stage, id)) {
       const wasHidden = popup.isHiddenByGate;
       popup.isHiddenByGate = false;
       if (wasHidden) window.showWithoutFocus();

@@ -202,7 +202,7 @@ export function createViewManager(all: ViewManagerDeps) {
     openLater: wakes.openLater,
   });
   const pictures = createPictures({ ...common, stage });
-  const overlay = createOverlay({ stage, layout, fullscreen, pictures });
+  const overlay = createOverlay({ stage, layout, fullscreen, pageGates, pictures });
   const switches = createSwitchPictures({ ...common, registry, stage, focus, fullscreen, switchHold, pictures });
   const appLock = createAppLock({
     log,
