@@ -13,7 +13,7 @@ import { CheckedName } from '../pieces/checked-name';
 import { SectionHead, SwitchRow } from '../pieces/form-rows';
 import { loadBlocks } from '../store/account-data';
 import { setChatState, useHvChatClientStore } from '../store/chat-store';
-import { toggleArchived, toggleMuted, togglePinned } from '../store/conversation-list';
+import { toggleArchived, toggleMuted, togglePinned } from '../store/conversations';
 import { openChatDialog } from '../store/notices';
 import { requestUsers } from '../store/people';
 import { DetailsActions } from './details-actions';

@@ -10,7 +10,7 @@ import { DialogFailure, Hint, SwitchRow } from '../pieces/form-rows';
 import { QrCode } from '../pieces/qr-code';
 import { useSlotInvoke, useStillCurrent } from '../store/account-slot';
 import { useHvChatClientStore } from '../store/chat-store';
-import { loadConversationList } from '../store/conversation-list';
+import { loadConversationList } from '../store/read-account';
 import { closeDialog } from './use-chat-action';
 import { isIdentityMismatch, type SafetyInfo, useSafetyInfo } from './use-safety-info';
 

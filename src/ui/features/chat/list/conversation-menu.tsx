@@ -3,7 +3,7 @@ import { Archive, ArchiveRestore, Bell, BellOff, LogOut, Pin, PinOff } from 'luc
 import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
 import { MenuItem, MenuSeparator } from '../../../kit/controls/menu';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { toggleArchived, toggleMuted, togglePinned } from '../store/conversation-list';
+import { toggleArchived, toggleMuted, togglePinned } from '../store/conversations';
 import { openChatDialog } from '../store/notices';
 
 export function ConversationMenu({ conversation }: { conversation: HvChatConversationView }) {

@@ -3,7 +3,7 @@ import type { HvChatIntegrityWarning } from '../../../../shared/chat/chat-record
 import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
 import { messageTime } from '../format/chat-names';
 import { type ChatMessage, type ChatThread, chatState, setChatState } from './chat-store';
-import { updateConversation } from './conversation-list';
+import { updateConversation } from './conversations';
 import { currentToken, isStillCurrent } from './generation';
 import { stampLive } from './live-stamps';
 import { findMessage, firstSeq, upsertMessage } from './message-order';

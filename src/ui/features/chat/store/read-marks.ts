@@ -1,6 +1,6 @@
 // Marks a conversation read, a moment after its newest messages were seen.
 import { chatState } from './chat-store';
-import { updateConversation } from './conversation-list';
+import { updateConversation } from './conversations';
 import { afterDelay, perGeneration } from './generation';
 import { lastSeq } from './message-order';
 import { invokeForSlot } from './requests';
