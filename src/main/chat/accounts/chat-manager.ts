@@ -220,7 +220,6 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     'hvchat:resetLocalData': data.resetLocalData,
 
     async 'hvchat:readAccounts'() {
-      await logins.whenListed();
       slots.sync();
       return view.read();
     },

@@ -26,8 +26,13 @@ export type AddFlowDeps = {
   onAdded: (slot: string) => void;
 };
 
+export type AddFlowContext = Pick<
+  LoginsContext,
+  'api' | 'installId' | 'revocations' | 'changed' | 'timers' | 'now' | 'log'
+>;
+
 export function createAddFlow(
-  { api, installId, revocations, changed, timers, now, log }: LoginsContext,
+  { api, installId, revocations, changed, timers, now, log }: AddFlowContext,
   deps: AddFlowDeps,
 ) {
   const { accessToken, isOffline, appOrigin, openBrowser, complete, onAdded } = deps;

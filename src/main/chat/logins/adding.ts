@@ -20,7 +20,7 @@ import { loginOf } from './slot-tokens';
 
 export type AddingDeps = Omit<AddFlowDeps, 'complete'> & {
   loading: Pick<Loading, 'load' | 'forget'>;
-  removing: () => Pick<Removing, 'cleanUp'>;
+  removing: Pick<Removing, 'cleanUp'>;
   primarySlots: Pick<PrimarySlots, 'isIssued'>;
   isOwnerConfirmed: () => boolean;
 };
@@ -167,7 +167,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
       if (!owner || !isOwnerConfirmed()) return refuse('forbidden', 'not_signed_in');
       if (!store.isOpen() || !loading.load()) return refuse('forbidden', 'no_keyring');
       if (!beta()?.access) return refuse('forbidden', 'no_primary');
-      if (removing().cleanUp() || book.index.cascade) return refuse('busy');
+      if (removing.cleanUp() || book.index.cascade) return refuse('busy');
       if (relogin !== null) {
         const entry = visible().find(({ slot }) => slot === relogin);
         if (!entry) return refuse('unavailable');

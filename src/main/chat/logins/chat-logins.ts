@@ -1,28 +1,36 @@
-// The chat accounts of this computer, and what the user chose for them. The application's own account needs no login
-// here; those of the further ones are loaded once there are any.
+// The logins of the chat accounts of this computer, and what the user chose for them: how further accounts are added, kept
+// fresh and signed out. The application's own account needs no login here.
+import { basename } from 'node:path';
 import type { App, Secrets, Session, Shell } from '../../../host/api';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
-import { loadOnce } from '../../../shared/base/load-once';
-import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
+import { HVCHAT_ACCOUNTS_LIMITS, isHvChatSlot } from '../../../shared/chat/account-limits';
 import { deviceLabelProblem } from '../../../shared/chat/chat-labels';
 import type { HvChatResult } from '../../../shared/chat/chat-result';
 import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
+import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { Timers } from '../../base/timing/timers';
 import type { AccountUrls } from '../../online/account/account-urls';
+import { createApiClient } from '../../online/account/api/api-client';
 import type { AccountService } from '../../online/account/contract';
 import type { HubClient } from '../../online/hub/contract';
 import type { OwnerGate } from '../../online/owner/contract';
 import { errorCodeOf } from '../sessions/data/chat-folder';
-import type { FurtherLogins } from './further-logins';
-import { createIndexLoading } from './index-loading';
+import { createAdding } from './adding';
+import { createLoading } from './loading';
 import { createLoginBook } from './login-book';
-import type { LoginIndex } from './login-records';
-import { betaOf, identityOf, maxAccountsOf } from './login-rules';
+import { createLoginPorts } from './login-ports';
+import { identityOf, visibleExtras } from './login-rules';
 import { createLoginStore } from './login-store';
+import type { LoginsContext } from './logins-context';
+import { createPrimaryBeta } from './primary-beta';
 import { createPrimarySlots } from './primary-slots';
-import type { ValidationReason } from './validation';
+import { createRemoving } from './removing';
+import { createRevocations } from './revocations';
+import { createSlotTokens } from './slot-tokens';
+import { createValidation, type ValidationReason } from './validation';
 
 export type ChatLoginsDeps = {
   userData: string;
@@ -44,40 +52,21 @@ export type ChatLoginsDeps = {
 };
 export type ChatLogins = ReturnType<typeof createChatLogins>;
 
+const START_CHECK_MS = 1_500;
+const STOP_GRACE_MS = 1_000; // of the three seconds that the application waits for all
 const LIMITS = HVCHAT_ACCOUNTS_LIMITS;
 
 export function createChatLogins(deps: ChatLoginsDeps) {
-  const { userData, secrets, account, owner, now, timers, log } = deps;
+  const { userData, secrets, account, owner, urls, hub, now, random, timers, log } = deps;
+  const { installId } = account;
   const onListenerError = (err: unknown) => log.warn('pendengar login chat melempar error', { err });
   const changedEvent = createEvent<void>(onListenerError);
   const added = createEvent<string>(onListenerError);
   const betaRead = createEvent<{ slot: string; access: boolean }>(onListenerError);
   const ends = createEndings();
-  let isStarted = false;
-  let isStopped = false;
-  /** Null as long as there were none. */
-  let further: FurtherLogins | null = null;
-  /** Accounts that are on the disk may be missing in the list until then. */
-  let listing: Promise<unknown> = Promise.resolve();
+  let hasStopped = false;
+  const isStopped = () => hasStopped;
 
-  const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
-  const book = createLoginBook({
-    store,
-    mayRemoveRecords: () => further?.areRevocationsSaved() === true,
-    now,
-    log,
-  });
-  const primarySlots = createPrimarySlots({ book, now, log });
-  const index = createIndexLoading(
-    { book, store, isStopped: () => isStopped, timers, log },
-    {
-      primarySlots,
-      onLoaded() {
-        changed();
-        loadIfAny();
-      },
-    },
-  );
   const primary = () =>
     attempt(
       () => identityOf(account.status()),
@@ -97,100 +86,124 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     isChanged = true;
     queueMicrotask(() => {
       isChanged = false;
-      further?.announce();
-      const told = JSON.stringify([
-        further?.list(),
-        further?.adding(),
-        betaOf(book.index, primary()),
-        book.index.slots.filter(({ role }) => role === 'primary'),
-      ]);
+      ports.announce();
+      const primaries = book.index.slots.filter(({ role }) => role === 'primary');
+      const told = JSON.stringify([list(), adding.state(), beta.read(), primaries]);
       if (told === lastTold) return;
       lastTold = told;
       changedEvent.emit();
     });
   }
 
-  const loadFurther = loadOnce(async () => {
-    const { createFurtherLogins } = await import('./further-logins');
-    further = createFurtherLogins(deps, {
-      book,
-      store,
-      primary,
-      changed,
-      isStopped: () => isStopped,
-      index,
-      primarySlots,
-      isOwnerConfirmed,
-      onAdded: added.emit,
-      onBeta: betaRead.emit,
-    });
-    if (isStarted && !isStopped) further.start();
-    changed();
-    return further;
+  const api = createApiClient({ fetch: deps.fetch, apiUrl: urls.api, timers, now }, deps.app.version);
+  const store = createLoginStore({ userData, secrets, now, log: log.child('store') });
+  const revocations = createRevocations({ store, api, installId, now, log, isStopped });
+  const book = createLoginBook({ store, mayRemoveRecords: revocations.isSaved, now, log });
+  const primarySlots = createPrimarySlots({ book, now, log });
+  const context: LoginsContext = {
+    api,
+    book,
+    store,
+    revocations,
+    installId,
+    primary,
+    visible: () => (loading.isLoaded() ? visibleExtras(book.index, primary()) : []),
+    changed,
+    isStopped,
+    now,
+    timers,
+    log,
+  };
+  const loading = createLoading(context, { primarySlots, onProgress: () => void validateAll('start') });
+  const beta = createPrimaryBeta({ book, primary, changed, loading });
+  const tokens = createSlotTokens(context);
+  const ports = createLoginPorts(context, { tokens, isOwnerConfirmed });
+  const removing = createRemoving(context, { loading, tokens, cancelAdding: () => adding.cancel('primary') });
+  const adding = createAdding(context, {
+    loading,
+    removing,
+    primarySlots,
+    isOwnerConfirmed,
+    accessToken: account.accessToken,
+    isOffline: () => account.status().offline,
+    appOrigin: urls.app,
+    openBrowser: (address) =>
+      deps.openPrivately(address).then(
+        () => true,
+        (error) => {
+          log.warn('peramban gagal dibuka', { errorCode: errorCodeOf(error) });
+          return false;
+        },
+      ),
+    onAdded: added.emit,
   });
+  const validateAll = createValidation(context, { loading, removing, tokens, onBeta: betaRead.emit });
 
-  const noteFailure = (error: unknown) =>
-    log.error('login akun tambahan gagal dimuat', { errorCode: errorCodeOf(error) });
-  /** Their files are seen also while the keyring is closed. */
-  function loadIfAny() {
-    const hasAny = store.hasRecords() || book.extras().length > 0 || book.index.cascade !== null;
-    if (hasAny) listing = loadFurther().catch(noteFailure);
+  function list() {
+    loading.load();
+    return ports.list();
   }
-  const signOutAll = async (reason: Parameters<FurtherLogins['signOutAll']>[0]) =>
-    (await loadFurther()).signOutAll(reason);
-
+  /** A further account has one only while it is shown. */
   function entryOf(slot: string) {
-    index.load();
-    return book.index.slots.find((known) => known.slot === slot && known.role === 'primary') ?? further?.entry(slot);
+    loading.load();
+    return [...book.index.slots.filter(({ role }) => role === 'primary'), ...context.visible()].find(
+      (entry) => entry.slot === slot,
+    );
   }
 
-  function noteBeta(
-    change: (before: ReturnType<typeof betaOf>) => Omit<NonNullable<LoginIndex['primaryBeta']>, 'digest'>,
-  ) {
-    const identity = primary();
-    if (!identity) return;
-    index.load();
-    const next = { digest: identity.digest, ...change(betaOf(book.index, identity)) };
-    if (JSON.stringify(next) === JSON.stringify(book.index.primaryBeta)) return;
-    book.index.primaryBeta = next;
-    book.save();
-    changed();
-  }
-  const checkedMax = (max: number | null | undefined) =>
-    Number.isInteger(max) && max! >= 1 && max! <= LIMITS.hardMax ? max! : null;
-
-  function catchUp() {
-    index.load();
+  /** What could not be read or written before may work now. */
+  function lookAgain(reason: ValidationReason) {
+    loading.load();
     book.flush();
+    void validateAll(reason);
+  }
+
+  /** Another sign-in of the application's own account, or none. */
+  function followPrimary() {
+    adding.followPrimary();
+    loading.load();
+    removing.cleanUp();
+    changed();
   }
 
   return Object.freeze({
     /** The further accounts. */
-    list: () => further?.list() ?? [],
-    port: (slot: string) => further?.port(slot) ?? null,
-    whenListed: () => listing,
+    list,
+    /** Null where no further account has that slot. */
+    port(slot: string) {
+      loading.load();
+      return ports.port(slot);
+    },
     /** Of the application's own account; the same in every run. */
     primarySlot(accountId: string) {
-      index.load();
+      loading.load();
       return primarySlots.of(accountId);
     },
     /** With the primary one. */
-    maxAccounts: () => maxAccountsOf(betaOf(book.index, primary())),
+    maxAccounts: beta.maxAccounts,
 
-    adding: () => further?.adding() ?? null,
-    addStart: async (target: { relogin: string } | null) => (await loadFurther()).addStart(target),
-    addCancel: () => further?.addCancel(),
+    adding: adding.state,
+    addStart: adding.start,
+    addCancel: () => adding.cancel('user'),
     /** Ends its login and forgets it. Its chats are for the caller. */
     async remove(slot: string): Promise<HvChatResult> {
-      if (entryOf(slot)?.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
-      return further?.remove(slot) ?? { ok: false, error: 'unavailable' };
+      const entry = entryOf(slot);
+      if (!entry) return { ok: false, error: 'unavailable' };
+      if (entry.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
+      if (book.busy.has(slot)) return { ok: false, error: 'busy' };
+      if (adding.isFor(slot)) adding.cancel('removed');
+      if ((await removing.drop(slot, 'logout', { force: true })) === 'busy') return { ok: false, error: 'busy' };
+      log.info('akun tambahan dikeluarkan dari PC ini');
+      return { ok: true, value: null };
     },
-    signOutAll,
+    signOutAll: removing.signOutAll,
     /**
      * Whether a file must outlive a wipe: signed-out logins wait in it until the server has heard of them, or it holds
      * one that cannot be read now, and is signed out later.
      */
-    needsFile: (name: string) => further?.needsFile(name) ?? true,
+    needsFile: (name: string) =>
+      name === 'revoke.bin' ||
+      (isHvChatSlot(basename(name, '.bin')) && !(loading.isComplete() && revocations.isSaved())),
     /** The files are gone, and nothing of their owner must come back into new ones. */
     forgetOwner() {
       book.index.slots = [];
@@ -218,45 +231,47 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       return { ok: true, value: null };
     },
 
-    /** The primary account's own chat has heard how it stands. A maximum that it was not told stays. */
-    notePrimaryBeta: ({ access, accountsMax }: { access: boolean; accountsMax: number | null }) =>
-      noteBeta((before) => ({ access, maxSeen: checkedMax(accountsMax) ?? before?.maxSeen ?? null })),
-    noteAccountsMax(max: number) {
-      const maxSeen = checkedMax(max);
-      if (maxSeen !== null) noteBeta((before) => ({ access: before?.access ?? false, maxSeen }));
-    },
+    /** The primary account's own chat has heard how it stands. */
+    notePrimaryBeta: beta.note,
+    noteAccountsMax: beta.noteMax,
 
-    validateAll: async (reason: ValidationReason) => further?.validateAll(reason),
+    validateAll,
     /** Another list, another state of adding, or other preferences. */
     onChange: (listener: () => void) => changedEvent.on(listener),
     onAdded: added.on,
     onSlotBeta: betaRead.on,
 
     start() {
-      isStarted = true;
-      index.load();
+      loading.load();
+      const hubNews = createTimerSlot(timers);
       ends.add(
-        account.onSignedOut((reason) => void signOutAll(reason).catch(noteFailure)),
-        account.onChange(() => {
-          index.load();
-          further?.followPrimary();
-          changed();
-        }),
+        account.onSignedOut((reason) => void removing.signOutAll(reason)),
+        account.onChange(followPrimary),
         owner.onChange(changed),
-        deps.onWindowFocus(catchUp),
-        deps.onWake(catchUp),
+        hub.onAccountChanged(() => {
+          if (hubNews.isSet()) return;
+          const delayMs = LIMITS.accountChangedDelayMs + Math.floor(random() * LIMITS.accountChangedJitterMs);
+          hubNews.set(delayMs, () => validateAll('account_changed'));
+        }),
+        hubNews.cancel,
+        deps.onWindowFocus(() => lookAgain('focus')),
+        deps.onWake(() => lookAgain('wake')),
+        timers.every(LIMITS.periodicCheckMs, () => void validateAll('periodic')),
+        timers.after(START_CHECK_MS, () => void validateAll('start')),
       );
-      if (further) further.start();
-      else loadIfAny();
+      removing.cleanUp();
       changed();
       log.info('modul login chat aktif', { accounts: book.extras().length, isSealed: store.isOpen() });
     },
     async stop() {
-      await further?.endAdding();
-      isStopped = true;
+      // An account that is just being added may still be kept, and so may what a running rotation brings.
+      await withTimeLimit(timers, STOP_GRACE_MS, adding.settled(), () => {});
+      adding.cancel('stop');
+      hasStopped = true;
       ends.endAll();
-      index.stop();
-      await further?.stop();
+      loading.stop();
+      await withTimeLimit(timers, STOP_GRACE_MS, tokens.allSettled(), () => {});
+      revocations.flush();
       book.flush();
     },
   });

@@ -1,30 +1,53 @@
-// Reads the records of the further accounts, and brings them and the index into agreement. What cannot be read now is
-// left alone, and read later.
+// Reads the index of the chat accounts and the records of the further ones once the keyring is open, and brings them into
+// agreement. What cannot be read now is left alone, and read later.
 import { HVCHAT_ACCOUNTS_LIMITS } from '../../../shared/chat/account-limits';
+import { createTimerSlot } from '../../base/timing/timer-slot';
 import { ownerDigest } from '../../online/owner/owner-file';
-import type { IndexLoading } from './index-loading';
 import type { ExtraEntry, SlotFile, SlotLogin } from './login-records';
 import type { Salvage } from './login-store';
 import type { LoginsContext } from './logins-context';
+import type { PrimarySlots } from './primary-slots';
 
 export type Loading = ReturnType<typeof createLoading>;
 
+export type LoadingDeps = {
+  primarySlots: Pick<PrimarySlots, 'merge'>;
+  /** What could not be read before is known now. */
+  onProgress: () => void;
+};
+
 const MAX_EXTRAS = HVCHAT_ACCOUNTS_LIMITS.hardMax - 1;
+const RETRY_MS = 30_000;
+const MAX_RETRY_MS = 300_000;
 
 export function createLoading(
-  { book, store, revocations, changed, isStopped, log }: Omit<LoginsContext, 'primary' | 'visible' | 'api'>,
-  { index, onProgress }: { index: IndexLoading; onProgress: () => void },
+  {
+    book,
+    store,
+    revocations,
+    changed,
+    isStopped,
+    timers,
+    log,
+  }: Pick<LoginsContext, 'book' | 'store' | 'revocations' | 'changed' | 'isStopped' | 'timers' | 'log'>,
+  { primarySlots, onProgress }: LoadingDeps,
 ) {
-  let isLoaded = false;
+  /** While it waits, nothing is read. */
+  const retry = createTimerSlot(timers);
+  let retries = 0;
+  /** The index is read before the records. */
+  let areRecordsRead = false;
   /** Their records could not be read. */
   const unresolved = new Set<string>();
-  const progress = () => JSON.stringify([isLoaded, revocations.read(), [...unresolved].sort()]);
+  const progress = () => JSON.stringify([areRecordsRead, revocations.read(), [...unresolved].sort()]);
 
-  function defer() {
+  function readLater() {
+    if (retry.isSet() || isStopped()) return;
     const before = progress();
-    index.readLater(() => {
+    retry.set(Math.min(RETRY_MS * 2 ** retries++, MAX_RETRY_MS), () => {
       if (load()) readMissing();
       if (progress() !== before) onProgress();
+      if (!retry.isSet()) retries = 0;
     });
   }
 
@@ -95,19 +118,37 @@ export function createLoading(
     const before = JSON.stringify(book.index);
     work();
     if (JSON.stringify(book.index) !== before) book.save();
-    if (unresolved.size > 0) defer();
+    if (unresolved.size > 0) readLater();
     changed();
   }
 
-  /** Answers whether the accounts are known. */
-  function load(): boolean {
-    if (isLoaded) return true;
-    if (isStopped() || !index.load() || index.isWaiting() || !store.isOpen()) return false;
-    if (!revocations.read()) {
-      defer();
+  function loadIndex(): boolean {
+    if (book.isLoaded()) return true;
+    if (retry.isSet() || !store.isOpen()) return false;
+    const index = store.loadIndex();
+    if (index.status === 'unavailable') {
+      readLater();
       return false;
     }
-    isLoaded = true;
+    if (index.status === 'unreadable') log.warn('indeks akun HV Chat dibangun ulang dari catatan slot');
+    const noted = book.index;
+    book.load(index.status === 'ok' ? index.value : { v: 1, slots: [], primaryBeta: null, cascade: null });
+    const before = JSON.stringify(book.index);
+    primarySlots.merge(noted);
+    if (JSON.stringify(book.index) !== before || index.status === 'unreadable') book.save();
+    changed();
+    return true;
+  }
+
+  /** Answers whether all accounts are known. The application's own one may be known before. */
+  function load(): boolean {
+    if (areRecordsRead) return true;
+    if (isStopped() || !loadIndex() || retry.isSet() || !store.isOpen()) return false;
+    if (!revocations.read()) {
+      readLater();
+      return false;
+    }
+    areRecordsRead = true;
     readAll(() => {
       for (const entry of book.extras()) reconcile(entry);
       for (const slot of store.slots()) adopt(slot);
@@ -117,7 +158,7 @@ export function createLoading(
   }
 
   function readMissing() {
-    if (!isLoaded || index.isWaiting() || !store.isOpen()) return;
+    if (!areRecordsRead || retry.isSet() || !store.isOpen()) return;
     readAll(() => {
       for (const entry of book.extras()) {
         const { slot, ended } = entry;
@@ -130,19 +171,19 @@ export function createLoading(
 
   return Object.freeze({
     load,
-    isLoaded: () => isLoaded,
+    isLoaded: () => areRecordsRead,
     readMissing,
     /** No record is left that could hold a login which nobody knows of. */
-    isComplete: () => isLoaded && unresolved.size === 0,
+    isComplete: () => areRecordsRead && unresolved.size === 0,
     /**
      * The login of an account that is about to go; undefined when nobody can say now. `force` reads even while the
      * records are left alone.
      */
     loginOnDisk(slot: string, force: boolean): Salvage | null | undefined {
-      if (index.isWaiting() && !force) return undefined;
+      if (retry.isSet() && !force) return undefined;
       const record = read(slot);
       if (record.status === 'unavailable') {
-        defer();
+        readLater();
         return undefined;
       }
       if (record.status === 'unreadable') return record.salvage;
@@ -150,5 +191,6 @@ export function createLoading(
       return login && { refreshToken: login.refreshToken, expiresAt: login.refreshExpiresAt };
     },
     forget: (slot: string) => void unresolved.delete(slot),
+    stop: retry.cancel,
   });
 }

@@ -18,8 +18,10 @@ export type ChatLoginListEntry = {
 
 export type LoginPortsDeps = { tokens: Pick<SlotTokens, 'tokenOf' | 'refresh'>; isOwnerConfirmed: () => boolean };
 
-export function createLoginPorts(context: LoginsContext, { tokens, isOwnerConfirmed }: LoginPortsDeps) {
-  const { book, store, visible, primary, log } = context;
+export function createLoginPorts(
+  { book, store, visible, primary, log }: Pick<LoginsContext, 'book' | 'store' | 'visible' | 'primary' | 'log'>,
+  { tokens, isOwnerConfirmed }: LoginPortsDeps,
+) {
   const ports = new Map<string, { port: AccountPort; changed: Event<void>; lastId: string | null }>();
 
   function list(): ChatLoginListEntry[] {

@@ -139,12 +139,6 @@ export function createLoginStore({ userData, secrets, now, log, readFile = readF
         () => readdirSync(folder).sort(),
         (): string[] => [],
       ).flatMap((name) => SLOT_FILE.exec(name)?.[1] ?? []),
-    /** Of further accounts: their logins, or what is left to end of one. */
-    hasRecords: () =>
-      attempt(
-        () => readdirSync(folder),
-        (): string[] => [],
-      ).some((name) => SLOT_FILE.test(name) || name === 'revoke.bin'),
     loadSlot: (slot: string) => load(checkSlot(slot), 'catatan slot', SlotFileSchema, (file) => file.slot === slot),
     saveSlot: (file: SlotFile) => save(checkSlot(file.slot), SlotFileSchema, file),
     removeSlot: (slot: string) => remove(checkSlot(slot)),

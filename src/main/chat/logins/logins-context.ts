@@ -1,4 +1,4 @@
-// What the parts of the chat logins stand on.
+// What the parts of the chat logins stand on. Each names what it takes of it.
 import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 import type { ApiClient } from '../../online/account/api/api-client';

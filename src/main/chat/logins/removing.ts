@@ -15,8 +15,18 @@ export type RemovingDeps = {
   cancelAdding: () => void;
 };
 
-export function createRemoving(context: LoginsContext, { loading, tokens, cancelAdding }: RemovingDeps) {
-  const { book, revocations, primary, changed, isStopped, now, log } = context;
+export function createRemoving(
+  {
+    book,
+    revocations,
+    primary,
+    changed,
+    isStopped,
+    now,
+    log,
+  }: Pick<LoginsContext, 'book' | 'revocations' | 'primary' | 'changed' | 'isStopped' | 'now' | 'log'>,
+  { loading, tokens, cancelAdding }: RemovingDeps,
+) {
   const dropping = new Map<string, Promise<'done' | 'busy'>>();
   let cascades = Promise.resolve();
   let cascadesLeft = 0;

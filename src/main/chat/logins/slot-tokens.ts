@@ -18,8 +18,16 @@ export const loginOf = (tokens: ChatTokens, nowMs: number): SlotLogin => ({
   refreshExpiresAt: nowMs + tokens.refresh_expires_in * 1_000,
 });
 
-export function createSlotTokens(context: LoginsContext) {
-  const { api, book, revocations, installId, changed, isStopped, now, log } = context;
+export function createSlotTokens({
+  api,
+  book,
+  revocations,
+  installId,
+  changed,
+  isStopped,
+  now,
+  log,
+}: Pick<LoginsContext, 'api' | 'book' | 'revocations' | 'installId' | 'changed' | 'isStopped' | 'now' | 'log'>) {
   const rotations = new Map<string, Promise<string | null>>();
 
   /** The account stays listed with its chats, and the user can sign in again. */

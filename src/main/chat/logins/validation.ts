@@ -15,8 +15,19 @@ export type ValidationDeps = {
   onBeta: (news: { slot: string; access: boolean }) => void;
 };
 
-export function createValidation(context: LoginsContext, { loading, removing, tokens, onBeta }: ValidationDeps) {
-  const { api, book, revocations, visible, changed, isStopped, now, log } = context;
+export function createValidation(
+  {
+    api,
+    book,
+    revocations,
+    visible,
+    changed,
+    isStopped,
+    now,
+    log,
+  }: Pick<LoginsContext, 'api' | 'book' | 'revocations' | 'visible' | 'changed' | 'isStopped' | 'now' | 'log'>,
+  { loading, removing, tokens, onBeta }: ValidationDeps,
+) {
   let running: Promise<void> | null = null;
   let again: Promise<void> | null = null;
 
