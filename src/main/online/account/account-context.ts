@@ -18,6 +18,8 @@ export type AccountContext = {
     /** Whichever there is, unless some are named. */
     clear(...onlyThese: AccountErrorCode[]): void;
   };
+  /** Whether the account API could not be reached when it was last asked. */
+  setOffline: (isOffline: boolean) => void;
   /** Tells the listeners, if the state has changed. */
   publish: () => void;
   isStopped: () => boolean;

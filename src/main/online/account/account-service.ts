@@ -1,17 +1,12 @@
-// The desktop's side of the vendor account. The folders beside this file do the work; here they meet in one state, and
-// a login begins and ends.
+// The desktop's side of the vendor account. The folders beside this file do the work; here they meet in one state.
 import { createHash } from 'node:crypto';
 import type { App, Secrets, Session, Shell } from '../../../host/api';
-import { attemptAsync } from '../../../shared/base/attempt';
-import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
-import { ACCOUNT_DELETED_REASON } from '../../../shared/online/account-contract';
 import type { AccountState } from '../../../shared/online/account-state';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
-import { stepAt } from '../../base/timing/retry-steps';
 import type { Timers } from '../../base/timing/timers';
 import type { HubClient } from '../hub/contract';
 import { type OwnerGate, ownerBlocks } from '../owner/contract';
@@ -21,8 +16,8 @@ import { type AccountErrorCode, type AccountTextKey, accountText, ERROR_TEXT } f
 import { DEFAULT_ACCOUNT_TIMING as TIMING } from './account-timing';
 import type { AccountUrls } from './account-urls';
 import { createApiClient } from './api/api-client';
-import { type AppFacts, clientInfo } from './api/client-info';
-import type { AccountConfigPort, AccountService, DesktopMeInfo, SignOutReason } from './contract';
+import type { AppFacts } from './api/client-info';
+import type { AccountConfigPort, AccountService, DesktopMeInfo } from './contract';
 import { createAccountData } from './data/account-data';
 import { filterUpdateNotices } from './data/update-notices';
 import { createVersions } from './data/versions';
@@ -32,12 +27,13 @@ import { createSuspension } from './hub/suspension';
 import { createPortal, type PortalDeps } from './portal/portal';
 import { createWebControl, type WebControlDeps } from './portal/web-control';
 import { createAccountStore } from './session/account-store';
+import { createLateKeyring } from './session/late-keyring';
 import { createPendingRevoke } from './session/pending-revoke';
 import { createSessionKeeper } from './session/session-keeper';
-import { applyTokens } from './session/session-record';
-import { createTokens, describeFailure } from './session/tokens';
-import { createDeviceFlow } from './sign-in/device-flow';
-import { nextAfterFailure, startFailureCode } from './sign-in/poll-step';
+import { desktopMeOf } from './session/session-record';
+import { createSignOut } from './session/sign-out';
+import { createTokens } from './session/tokens';
+import { createSignIn } from './sign-in/sign-in';
 
 export type AccountHub = Pick<
   HubClient,
@@ -80,7 +76,6 @@ export function createAccount(deps: AccountDeps) {
   const { app, secrets, shell, fetch, urls, required, settings, registry, hub, owner, updates, lock, now, log } = deps;
   const onListenerError = (err: unknown) => log.warn('pendengar akun gagal', { err });
   const changed = createEvent<AccountState>(onListenerError);
-  const signedOut = createEvent<SignOutReason>(onListenerError);
   const desktopMeFetched = createEvent<DesktopMeInfo>(onListenerError);
   const markersFetched = createEvent<unknown>(onListenerError);
   const ends = createEndings();
@@ -89,7 +84,6 @@ export function createAccount(deps: AccountDeps) {
   let isOffline = false;
   let isStopped = false;
   let lastPublished = '';
-  let signingOut: Promise<unknown> | null = null;
 
   const text = (key: AccountTextKey) => accountText(deps.lang(), key);
   const unlessStopped = (run: () => void) => () => (isStopped ? undefined : run());
@@ -113,6 +107,9 @@ export function createAccount(deps: AccountDeps) {
         if (error && (onlyThese.length === 0 || onlyThese.includes(error.code))) error = null;
       },
     },
+    setOffline(value) {
+      isOffline = value;
+    },
     publish,
     isStopped: () => isStopped,
   };
@@ -132,35 +129,16 @@ export function createAccount(deps: AccountDeps) {
   const tokens = createTokens(context, {
     sessions,
     installId,
-    endedByServer,
-    setOffline(value) {
-      isOffline = value;
-    },
+    endedByServer: (reason) => signOut.endedByServer(reason),
   });
-  const flow = createDeviceFlow(
-    { ...context, log: log.child('device-flow') },
-    {
-      askForCode: () => context.api.deviceAuthStart(clientInfo(app), installId()),
-      redeem: (deviceCode) => context.api.deviceAuthToken(deviceCode, installId()),
-      judgeStart: startFailureCode,
-      judgePoll: nextAfterFailure,
-      appOrigin: urls.app,
-      openBrowser,
-      onState(next) {
-        if (next.name === 'starting') context.error.clear();
-        if (next.name === 'failed') context.error.record(next.code);
-        isOffline = next.name === 'polling' ? next.offline : next.name === 'failed' && next.code === 'offline';
-        publish();
-      },
-      onSuccess(answer) {
-        context.error.clear();
-        isOffline = false;
-        sessions.set(applyTokens(null, answer, now()));
-        log.info('masuk ke akun', { desktopClientId: answer.data.desktop_client_id });
-        beginLogin('login');
-      },
-    },
-  );
+  const signIn = createSignIn(context, {
+    app,
+    appOrigin: urls.app,
+    installId,
+    openBrowser,
+    sessions,
+    onSignedIn: () => beginLogin('login'),
+  });
   const data = createAccountData(context, {
     sessions,
     tokens,
@@ -196,26 +174,48 @@ export function createAccount(deps: AccountDeps) {
     sessions,
     tokens,
     isHeld: () =>
-      signingOut !== null ||
+      signOut.isUnderWay() ||
       revalidation.isBusy() ||
       suspension.isSuspended() ||
       ownerBlocks(owner()) ||
       !store.secureAvailable(),
   });
+  const signOut = createSignOut(context, {
+    sessions,
+    tokens,
+    pendingRevoke,
+    hub,
+    settings,
+    cancelSignIn: signIn.cancel,
+    wipeLocalData: deps.wipeLocalData,
+    wasDeletionHinted: revalidation.wasDeletionHinted,
+    onForgotten: forgetLogin,
+  });
+  const keyring = createLateKeyring(context, {
+    secrets,
+    store,
+    sessions,
+    isSigningIn: signIn.isUnderWay,
+    onRestored() {
+      beginLogin('restored');
+      void pendingRevoke.process();
+    },
+  });
   const portal = createPortal(context, { appOrigin: urls.app, sessions, tokens, settings, lock, openBrowser });
   const webControl = createWebControl(context, { sessions, settings, registry, hub });
 
+  const desktopMe = () => desktopMeOf(sessions.get());
+
   function status(): AccountState {
     const session = sessions.get();
-    const signIn = flow.state();
     const { device } = hub().status();
     const memoryOnly = { code: 'secure_storage', message: text(isLinux ? 'memoryOnlyLinux' : 'memoryOnly') };
     return structuredClone({
-      phase: flow.active() ? 'signing_in' : session ? 'signed_in' : 'signed_out',
+      phase: signIn.isUnderWay() ? 'signing_in' : session ? 'signed_in' : 'signed_out',
       required,
       account: session?.profile.account ?? null,
       notices: session ? filterUpdateNotices(session.profile, app.version, updates().status().state) : [],
-      login: signIn.name === 'polling' ? signIn.login : null,
+      login: signIn.shownLogin(),
       error: error ?? (sessions.isMemoryOnly() ? memoryOnly : null),
       offline: isOffline,
       lastSyncedAt: session?.profile.lastSyncedAt ?? null,
@@ -248,77 +248,15 @@ export function createAccount(deps: AccountDeps) {
     }
   }
 
-  function desktopMe(): DesktopMeInfo | null {
-    const session = sessions.get();
-    if (!session?.profile.lastSyncedAt) return null;
-    const { incomingTransfers, deviceKey, lastSyncedAt: fetchedAt, team, teams } = session.profile;
-    const { desktopClientId } = session;
-    return structuredClone({ desktopClientId, incomingTransfers, deviceKey, fetchedAt, team, teams });
+  function forgetLogin() {
+    for (const part of [pairing, suspension, revalidation, data]) part.reset();
   }
 
   function beginLogin(reason: 'login' | 'restored') {
-    for (const part of [pairing, suspension, revalidation, data]) part.reset();
+    forgetLogin();
     data.startSchedule();
     void data.fetchMe(reason);
     publish();
-  }
-
-  /** `mayAsk`: the person is at the screen, so the keyring may ask for its password. */
-  async function lookForKeyring(mayAsk: boolean) {
-    await secrets.tryAgain({ mayAsk });
-    if (isStopped) return;
-    sessions.persistIfUnsaved();
-    if (sessions.isStorageWaiting() && !flow.active() && store.secureAvailable() && sessions.loadStored()) {
-      beginLogin('restored');
-      void pendingRevoke.process();
-    }
-    publish();
-  }
-
-  function scheduleStorageRetry(attempt: number) {
-    if (!sessions.isStorageWaiting()) return;
-    timers.after(stepAt(TIMING.storageRetryMs, attempt), async () => {
-      await lookForKeyring(false);
-      scheduleStorageRetry(attempt + 1);
-    });
-  }
-
-  async function endedByServer(reason: unknown) {
-    const isDeleted = reason === ACCOUNT_DELETED_REASON || revalidation.wasDeletionHinted();
-    log.warn('server mengakhiri login ini; data lokal tetap ada', { isDeleted });
-    context.error.record(isDeleted ? 'account_deleted' : 'invalid_grant');
-    await signOutLocally('ended');
-  }
-
-  async function signOutLocally(reason: SignOutReason) {
-    const session = sessions.get();
-    if (!session) return;
-    sessions.forget();
-    for (const part of [pairing, suspension, revalidation, data]) part.reset();
-    isOffline = false;
-    const step = (work: () => unknown) => attemptAsync(work, (err) => log.warn('satu langkah keluar gagal', { err }));
-    void step(() => settings.update({ webControl: { enabled: false } }));
-    signedOut.emit(reason);
-    publish();
-    // A device that was paired by a typed code belongs to no account, and stays.
-    await step(() => hub().status().device?.accountId === session.accountId && hub().unpair());
-    log.info('keluar dari akun', { reason });
-  }
-
-  async function logout({ clearLocalData }: { clearLocalData: boolean }) {
-    flow.cancel();
-    if (sessions.get()) {
-      const result = await tokens.withAuth((token) => context.api.logout(token));
-      await tokens.settled(); // else the token to revoke might be used up already
-      const session = sessions.get();
-      if (session && !result.ok && !(result.kind === 'http' && [400, 401].includes(result.status))) {
-        log.warn('login belum dicabut di server; dicoba lagi nanti', describeFailure(result));
-        pendingRevoke.keep({ refreshToken: session.refreshToken, expiresAt: session.refreshExpiresAt });
-      }
-      await signOutLocally('logout');
-    }
-    if (clearLocalData) await deps.wipeLocalData();
-    context.error.clear(); // only now: the gate offers the wipe as long as it shows the error
   }
 
   const account: AccountService = Object.freeze({
@@ -326,7 +264,7 @@ export function createAccount(deps: AccountDeps) {
     signedInAs: () => sessions.get()?.profile.account ?? null,
     isGateUp: () => required && sessions.get() === null,
     onChange: changed.on,
-    onSignedOut: signedOut.on,
+    onSignedOut: signOut.onSignedOut,
     installId,
     accessToken: tokens.accessToken,
     versionUnsupported: versions.versionUnsupported,
@@ -339,29 +277,18 @@ export function createAccount(deps: AccountDeps) {
     setWebControl: webControl.set,
 
     async loginStart() {
-      if (signingOut && !sessions.get()) await signingOut; // its wipe must not meet the next account's data
-      if (sessions.get()) throw new CoreError('invalid_argument', text('alreadySignedIn'));
-      const outcome = await flow.start();
-      if (!outcome.ok) throw new CoreError('invalid_argument', text(ERROR_TEXT[outcome.code ?? 'unknown']));
-      return outcome.login;
+      if (signOut.isUnderWay() && !sessions.get()) await signOut.settled(); // its wipe must not meet the next account's data
+      return signIn.start();
     },
     loginCancel() {
       context.error.clear('offline', 'server', 'rate_limited', 'unknown');
-      flow.cancel();
+      signIn.cancel();
       publish();
     },
-    logout(options: { clearLocalData: boolean }) {
-      const done = (signingOut ?? Promise.resolve()).then(() => logout(options));
-      const settled = done.catch(() => {});
-      signingOut = settled;
-      return done.finally(() => {
-        if (signingOut === settled) signingOut = null;
-        publish();
-      });
-    },
+    logout: signOut.logout,
     async refresh() {
       const wasSignedIn = sessions.get() !== null;
-      if (sessions.isStorageWaiting() || sessions.isMemoryOnly()) await lookForKeyring(true);
+      await keyring.askIfNeeded();
       if (wasSignedIn && (await data.fetchManually())) pairing.ensurePairing('manual');
       publish();
       return status();
@@ -413,13 +340,13 @@ export function createAccount(deps: AccountDeps) {
         data.startSchedule();
         ends.add(timers.after(TIMING.startDelayMs, () => data.fetchMe('start')));
       }
-      scheduleStorageRetry(0);
+      keyring.startLooking();
       log.info('modul akun aktif', { required, isSignedIn: sessions.get() !== null });
       publish();
     },
     async stop() {
       isStopped = true;
-      flow.dispose();
+      signIn.dispose();
       ends.endAll();
       sessions.persistIfUnsaved();
       await tokens.settled();

@@ -2,6 +2,8 @@
 import type { AccountContext } from '../account-context';
 import type { AccountStore, PendingRevoke } from './account-store';
 
+export type PendingRevokes = ReturnType<typeof createPendingRevoke>;
+
 export function createPendingRevoke({ api, now, log }: AccountContext, store: AccountStore) {
   /** When it could not be sealed. */
   let inMemory: PendingRevoke | null = null;

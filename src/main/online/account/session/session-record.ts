@@ -12,6 +12,7 @@ import {
   type TokenResponse,
   Uuid,
 } from '../api/wire-formats';
+import type { DesktopMeInfo } from '../contract';
 
 const shortText = (max: number) => v.pipe(v.string(), v.maxLength(max));
 export const Milliseconds = v.pipe(v.number(), v.finite());
@@ -93,3 +94,11 @@ export const applyMe = (before: Profile, me: DesktopMe, now: number): Profile =>
   team: me.team === undefined ? before.team : me.team,
   teams: me.teams,
 });
+
+/** Null until the server has told of it. */
+export function desktopMeOf(session: AccountSession | null): DesktopMeInfo | null {
+  if (!session?.profile.lastSyncedAt) return null;
+  const { incomingTransfers, deviceKey, lastSyncedAt: fetchedAt, team, teams } = session.profile;
+  const { desktopClientId } = session;
+  return structuredClone({ desktopClientId, incomingTransfers, deviceKey, fetchedAt, team, teams });
+}

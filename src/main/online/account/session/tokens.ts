@@ -8,7 +8,6 @@ import { applyTokens } from './session-record';
 export type TokensDeps = {
   sessions: SessionKeeper;
   installId: () => string;
-  setOffline: (isOffline: boolean) => void;
   endedByServer: (reason: unknown) => Promise<void>;
 };
 export type Tokens = ReturnType<typeof createTokens>;
@@ -21,8 +20,8 @@ export const describeFailure = (result: AuthResult<unknown> & { ok: false }) => 
   status: 'status' in result ? result.status : null,
 });
 
-export function createTokens({ api, now, log, publish, isStopped }: AccountContext, deps: TokensDeps) {
-  const { sessions, installId, setOffline, endedByServer } = deps;
+export function createTokens({ api, now, log, setOffline, publish, isStopped }: AccountContext, deps: TokensDeps) {
+  const { sessions, installId, endedByServer } = deps;
   let rotation: Promise<string | null> | null = null;
   let followUp: Promise<string | null> | null = null;
 
