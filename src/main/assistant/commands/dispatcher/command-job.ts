@@ -22,6 +22,10 @@ export type CommandJob = {
 
 export type FinalStatus = 'succeeded' | 'failed' | 'rejected';
 
+/** Of all who asked for the message, none waits for its answer any more. */
+export const isForgotten = ({ isAbandoned, repeats }: CommandJob) =>
+  isAbandoned && repeats.every((repeat) => repeat.isAbandoned);
+
 export const memberOf = ({ actor }: HubCommand): CommandActor | null => (actor.ok ? actor.actor : null);
 export const originOf = ({ origin }: HubCommand): CommandOrigin => (origin === 'web' ? 'web' : 'ai');
 

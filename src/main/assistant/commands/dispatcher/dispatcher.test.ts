@@ -315,6 +315,7 @@ describe('the send guard', () => {
     };
     let give: (answer: SendGuardTicket | SendGuardRejection | Promise<never>) => void;
     const asked: GuardCommand[] = [];
+    const left: string[] = [];
     const preflight = (command: GuardCommand) =>
       new Promise<SendGuardTicket | SendGuardRejection>((resolve) => {
         asked.push(command);
@@ -323,8 +324,8 @@ describe('the send guard', () => {
     const rig = createTestDispatcher(folder, {
       sendGuard: () => ({
         preflight,
-        awaitsUser: () => true,
-        noteAbandoned() {},
+        awaitsUser: (commandId) => asked.some(({ command_id }) => command_id === commandId),
+        noteAbandoned: (commandId) => void left.push(commandId),
         readsAllowed: (id) => id === 'b',
         observeIncoming() {},
       }),
@@ -333,7 +334,7 @@ describe('the send guard', () => {
       give(given);
       await rig.timers.advanceAsync(0);
     }
-    return { ...rig, asked, settled, exec, answer };
+    return { ...rig, asked, left, settled, exec, answer };
   }
 
   test.each<[string, string, (rig: ReturnType<typeof guarded>) => unknown]>([
@@ -379,6 +380,19 @@ describe('the send guard', () => {
       await rig.finish(run);
     }
     expect(rig.asked.map(({ abandoned }) => abandoned)).toEqual([undefined, true, true, true]);
+  });
+
+  test('hears so only when all who asked for the same message have left', async () => {
+    const rig = guarded();
+    await rig.deliver();
+    const same = { payload: { to: '1', text: 'At eight?' } };
+    const [first, repeat] = [await rig.deliver(same), await rig.deliver(same)];
+    rig.dispatcher.handleAbandoned(first.commandId);
+    await rig.answer();
+    await rig.finish(0);
+    expect([rig.asked.at(-1), rig.left]).toEqual([expect.not.objectContaining({ abandoned: true }), []]);
+    rig.dispatcher.handleAbandoned(repeat.commandId);
+    expect(rig.left).toEqual([first.commandId]);
   });
 
   test.each([

@@ -7,7 +7,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CommandDispatcher } from '../contract';
 import { checkAcceptance } from './acceptance';
 import { createActivityNotes } from './activity-notes';
-import { type CommandJob, memberOf } from './command-job';
+import { type CommandJob, isForgotten, memberOf } from './command-job';
 import { awaitsRedelivery, isGivenUp } from './command-journal';
 import { createCommandRun, type RunEnd } from './command-run';
 import type { DispatcherDeps } from './dispatcher-deps';
@@ -132,8 +132,10 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   function noteAbandoned(commandId: string) {
     log.info('penelepon tidak lagi menunggu perintah', { commandId });
     const job = jobs.get(commandId);
-    if (job) job.isAbandoned = true;
-    deps.sendGuard()?.noteAbandoned(commandId);
+    if (!job) return;
+    job.isAbandoned = true;
+    const asked = [...jobs.values()].find(({ repeats }) => repeats.includes(job)) ?? job;
+    if (isForgotten(asked)) deps.sendGuard()?.noteAbandoned(asked.command.commandId);
   }
 
   function sameSendUnderWay(command: HubCommand) {

@@ -1,16 +1,13 @@
 // Asks the send guard for the permission to send one message. A guard that fails lets nothing through.
 import { singleLine } from '../../../../shared/base/clean-text';
 import type { GuardCommand, SendGuardTicket } from '../../send-guard/send-ticket';
-import { beginStep, type CommandJob, memberOf, originOf } from './command-job';
+import { beginStep, type CommandJob, isForgotten, memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failure, failuresIn } from './failures';
 import type { Permission } from './origin-checks';
 
-function guardCommandOf(
-  { command, isAbandoned }: CommandJob,
-  { instance, payload }: Permission,
-  endsAt: number,
-): GuardCommand {
+function guardCommandOf(job: CommandJob, { instance, payload }: Permission, endsAt: number): GuardCommand {
+  const { command } = job;
   const actor = memberOf(command);
   return {
     command_id: command.commandId,
@@ -21,7 +18,7 @@ function guardCommandOf(
     expires_at: new Date(endsAt).toISOString(),
     ...(command.deliveredAt !== null && { delivered_at: command.deliveredAt }),
     ...(actor && { actor }),
-    ...(isAbandoned && { abandoned: true }),
+    ...(isForgotten(job) && { abandoned: true }),
   };
 }
 
