@@ -2,7 +2,7 @@
 import { attempt } from '../../../shared/base/attempt';
 import { apiErrorMeta } from './api/api-error';
 import type { OwnComputerApi } from './api/own-computer-api';
-import type { OwnComputer, TransferDeps } from './transfer-context';
+import type { OwnComputer, TransferDeps } from './transfer-deps';
 
 export type KeyRegistrationDeps = Pick<TransferDeps, 'ownId' | 'timers' | 'log'> &
   Pick<OwnComputer, 'deviceKeys' | 'changed'> & { api: OwnComputerApi };

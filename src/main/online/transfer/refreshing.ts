@@ -3,7 +3,7 @@ import { createTimerSlot } from '../../base/timing/timer-slot';
 import { apiErrorMeta } from './api/api-error';
 import type { OwnComputerApi } from './api/own-computer-api';
 import type { createKeyRegistration } from './key-registration';
-import type { OwnComputer, TransferDeps } from './transfer-context';
+import type { OwnComputer, TransferDeps } from './transfer-deps';
 import type { Transfers } from './transfers';
 
 /** What the account has just read about this computer. */

@@ -9,10 +9,7 @@ import type { TextParams } from '../../base/texts/text-lookup';
 import { ApiError } from './api/api-error';
 import { CanceledError } from './cancellation';
 import { PackageError, TooLargeError } from './package/package-errors';
-import type { TransferContext } from './transfer-context';
-import type { TransferTextKey } from './transfer-texts';
-
-type Texts = Pick<TransferContext, 'text'>;
+import type { TransferText, TransferTextKey } from './transfer-texts';
 
 /** It brings a text of its own. */
 export class LocalizedFailure extends Error {
@@ -58,23 +55,23 @@ export function errorCodeOf(failure: unknown): TransferErrorCode {
   return (failure as NodeJS.ErrnoException | null)?.code === 'ENOSPC' ? 'disk_full' : 'unknown';
 }
 
-export const errorFor = ({ text }: Texts, code: TransferErrorCode): TransferError => ({
+export const errorFor = (text: TransferText, code: TransferErrorCode): TransferError => ({
   code,
   message: text(`err.${code}`),
 });
 
-export const errorOf = (texts: Texts, failure: unknown): TransferError =>
+export const errorOf = (text: TransferText, failure: unknown): TransferError =>
   failure instanceof LocalizedFailure
     ? { code: failure.code, message: failure.message }
-    : errorFor(texts, errorCodeOf(failure));
+    : errorFor(text, errorCodeOf(failure));
 
 /** A refusal whose code the page can read. */
-export const transferError = (texts: Texts, code: TransferErrorCode, coreCode = 'forbidden') =>
-  new CoreError(coreCode, encodeTransferError(errorFor(texts, code)));
+export const transferError = (text: TransferText, code: TransferErrorCode, coreCode = 'forbidden') =>
+  new CoreError(coreCode, encodeTransferError(errorFor(text, code)));
 
 /** For a request of the user's that the server did not carry out. */
-export const requestError = (texts: Texts, failure: unknown) =>
-  transferError(texts, errorCodeOf(failure), 'load_failed');
+export const requestError = (text: TransferText, failure: unknown) =>
+  transferError(text, errorCodeOf(failure), 'load_failed');
 
-export const coreError = ({ text }: Texts, code: string, key: TransferTextKey, params?: TextParams) =>
+export const coreError = (text: TransferText, code: string, key: TransferTextKey, params?: TextParams) =>
   new CoreError(code, text(key, params));

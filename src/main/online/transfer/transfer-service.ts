@@ -14,7 +14,7 @@ import { createOwnComputerApi } from './api/own-computer-api';
 import { createKeyRegistration } from './key-registration';
 import { createRefreshing } from './refreshing';
 import { createDeviceKeyStore, DEVICE_KEY_FILE } from './stores/device-key-store';
-import { DEFAULT_TIMING, type OwnComputer, type TransferDeps } from './transfer-context';
+import { DEFAULT_TIMING, type OwnComputer, type TransferDeps } from './transfer-deps';
 import type { Transfers } from './transfers';
 
 const CHANGE_DELAY_MS = 30;

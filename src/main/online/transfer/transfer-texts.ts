@@ -1,5 +1,5 @@
 // What session transfer says in its refusals and notices.
-import { createLookup } from '../../base/texts/text-lookup';
+import { createLookup, type TextParams } from '../../base/texts/text-lookup';
 
 const TRANSFER_DICT = {
   'err.signed_out': {
@@ -131,3 +131,5 @@ const TRANSFER_DICT = {
 
 export type TransferTextKey = keyof typeof TRANSFER_DICT;
 export const transferText = createLookup(TRANSFER_DICT);
+/** In the user's language. */
+export type TransferText = (key: TransferTextKey, params?: TextParams) => string;

@@ -1,20 +1,20 @@
 // The transfers in both directions, and the user's other computers. Loaded once there is a transfer, or somebody wants one.
 import { join } from 'node:path';
 import { attemptAll } from '../../../shared/base/attempt';
-import type { TransferAcceptInput, TransferSendInput } from '../../../shared/bridge/requests/transfer';
 import { apiErrorMeta } from './api/api-error';
 import { createTransferApi } from './api/transfer-api';
 import { createIncoming } from './incoming/incoming';
 import { createOutgoing } from './outgoing/outgoing';
-import { fetchPeer, fetchPeers, viewOfPeer } from './peers';
+import { createPeers } from './peers';
 import { throttleProgress } from './progress-throttle';
+import { createRetry } from './retry';
 import { createImportJournal } from './stores/import-journal';
 import { createPeerPins } from './stores/peer-pins';
 import { createTmpFolders } from './stores/tmp-folders';
 import { createTransferJournal } from './stores/transfer-journal';
-import type { OwnComputer, TransferContext, TransferDeps } from './transfer-context';
+import type { OwnComputer, TransferDeps } from './transfer-deps';
 import { transferError } from './transfer-errors';
-import { transferText } from './transfer-texts';
+import { type TransferText, transferText } from './transfer-texts';
 
 const INCOMING_FRESH_MS = 5_000;
 const NEVER = Number.NEGATIVE_INFINITY;
@@ -22,23 +22,37 @@ const NEVER = Number.NEGATIVE_INFINITY;
 export type Transfers = ReturnType<typeof createTransfers>;
 
 export function createTransfers(deps: TransferDeps, own: OwnComputer) {
-  const { userData, ownId, lang, now, timers, log } = deps;
+  const { userData, app, platform, ownId, registry, runtime, views, lock, network } = deps;
+  const { isSyncOn, notify, focusApp, lang, now, timers, log } = deps;
+  const { timing, deviceKeys, ownName, changed } = own;
   const place = { folder: join(userData, 'transfer'), log, now };
-  const context: TransferContext = {
-    ...deps,
-    ...own,
-    api: createTransferApi(deps.api),
-    pins: createPeerPins(place),
-    journal: createTransferJournal(place),
-    importJournal: createImportJournal(place),
-    tmp: createTmpFolders(place),
-    text: (key, params) => transferText(lang(), key, params),
-    nowIso: () => new Date(now()).toISOString(),
+  const [journal, importJournal] = [createTransferJournal(place), createImportJournal(place)];
+  const [pins, tmp] = [createPeerPins(place), createTmpFolders(place)];
+  const api = createTransferApi(deps.api);
+  const text: TransferText = (key, params) => transferText(lang(), key, params);
+  const peers = createPeers({ api, pins, text });
+  const common = {
+    api,
+    journal,
+    tmp,
+    registry,
+    runtime,
+    platform,
+    network,
+    lock,
+    ownId,
+    deviceKeys,
+    notify,
+    focusApp,
+    changed,
     progress: throttleProgress(timers, own.progress),
+    retry: createRetry({ timers, timing }),
+    text,
+    nowIso: () => new Date(now()).toISOString(),
+    log,
   };
-  const { pins, journal, importJournal, tmp } = context;
-  const outgoing = createOutgoing(context);
-  const incoming = createIncoming(context);
+  const outgoing = createOutgoing({ ...common, peers, pins, app, ownName, views, isSyncOn, timers, timing });
+  const incoming = createIncoming({ ...common, importJournal, now });
   let listedAtMs = NEVER;
 
   async function fetchIncoming() {
@@ -58,7 +72,7 @@ export function createTransfers(deps: TransferDeps, own: OwnComputer) {
   const signedIn =
     <Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) =>
     async (...args: Args) => {
-      if (ownId() === null) throw transferError(context, 'signed_out');
+      if (ownId() === null) throw transferError(text, 'signed_out');
       return operation(...args);
     };
 
@@ -70,21 +84,16 @@ export function createTransfers(deps: TransferDeps, own: OwnComputer) {
     /** Until a list was read, those that the server has counted. */
     incomingCount: (counted: number) => Math.max(incoming.pendingCount(), listedAtMs === NEVER ? counted : 0),
 
-    peers: signedIn(async () => (await fetchPeers(context)).map((peer) => viewOfPeer(context, peer))),
-    trustPeer: signedIn(async (id: string, compared: string) => {
-      const { peer, fingerprint } = await fetchPeer(context, id);
-      if (fingerprint !== compared) throw transferError(context, 'peer_key_changed');
-      pins.trust(id, fingerprint);
-      return viewOfPeer(context, peer);
-    }),
-    send: signedIn((input: TransferSendInput) => outgoing.send(input)),
+    peers: signedIn(peers.list),
+    trustPeer: signedIn(peers.trust),
+    send: signedIn(outgoing.send),
     cancel: outgoing.cancel,
 
     incoming: incoming.list,
     async updateIncoming() {
       if (timers.monotonicMs() - listedAtMs > INCOMING_FRESH_MS) await fetchIncoming();
     },
-    accept: signedIn((id: string, input: TransferAcceptInput) => incoming.accept(id, input)),
+    accept: signedIn(incoming.accept),
     reject: signedIn(incoming.reject),
 
     /** After a start: finishes or undoes what was interrupted. */

@@ -7,8 +7,9 @@ import { MANIFEST_SEQ, manifestAad, transferInfo } from '../sealing/bindings';
 import { type HpkeContext, setupBaseReceiver } from '../sealing/hpke';
 import { importProof } from '../sealing/import-proof';
 import { fromBase64Url, toBase64Url } from '../sealing/keys';
+import type { DeviceKeyStore } from '../stores/device-key-store';
 import { type ChunkList, isValidChunkList } from '../stream/open-stream';
-import type { TransferContext } from '../transfer-context';
+import type { TransferDeps } from '../transfer-deps';
 
 export class KeyUnavailableError extends Error {
   override readonly name = 'KeyUnavailableError';
@@ -26,43 +27,51 @@ export function chunkListOf(transfer: Transfer): ChunkList {
   return isValidChunkList(list) ? list : refuseDamaged('geometri potongan tidak sah');
 }
 
-/** The caller destroys it. */
-export function receiverOf(context: TransferContext, transfer: Transfer): HpkeContext {
-  const key = context.deviceKeys.load(context.ownId());
-  if (!key) throw new KeyUnavailableError();
-  const info = transferInfo(transfer.sender.desktop_client_id, key.desktopClientId);
-  return attempt(
-    () => setupBaseReceiver(fromBase64Url(envelopeOf(transfer).enc), key.privateKey, info),
-    () => refuseDamaged('amplop tidak bisa dibuka'),
-  );
-}
+export type EnvelopesDeps = Pick<TransferDeps, 'ownId' | 'now'> & { deviceKeys: Pick<DeviceKeyStore, 'load'> };
+export type Envelopes = ReturnType<typeof createEnvelopes>;
 
-export function openManifest(context: TransferContext, transfer: Transfer): Manifest {
-  const { chunkCount, totalBytes } = chunkListOf(transfer);
-  const { mode, sender } = transfer;
-  const receiver = receiverOf(context, transfer);
-  try {
-    const bytes = receiver.open(
-      MANIFEST_SEQ,
-      manifestAad(mode, chunkCount, totalBytes),
-      fromBase64Url(envelopeOf(transfer).manifest),
+export function createEnvelopes({ deviceKeys, ownId, now }: EnvelopesDeps) {
+  /** The caller destroys it. */
+  function receiverOf(transfer: Transfer): HpkeContext {
+    const key = deviceKeys.load(ownId());
+    if (!key) throw new KeyUnavailableError();
+    const info = transferInfo(transfer.sender.desktop_client_id, key.desktopClientId);
+    return attempt(
+      () => setupBaseReceiver(fromBase64Url(envelopeOf(transfer).enc), key.privateKey, info),
+      () => refuseDamaged('amplop tidak bisa dibuka'),
     );
-    return parseManifest(bytes, {
-      senderId: sender.desktop_client_id,
-      ownId: context.ownId() ?? '',
-      mode,
-      nowMs: context.now(),
-    });
-  } finally {
-    receiver.destroy();
   }
-}
 
-export function importProofOf(context: TransferContext, transfer: Transfer): string {
-  const receiver = receiverOf(context, transfer);
-  const proof = importProof(receiver);
-  receiver.destroy();
-  const text = toBase64Url(proof);
-  proof.fill(0);
-  return text;
+  return Object.freeze({
+    canOpen: () => deviceKeys.load(ownId()) !== null,
+    receiverOf,
+    openManifest(transfer: Transfer): Manifest {
+      const { chunkCount, totalBytes } = chunkListOf(transfer);
+      const { mode, sender } = transfer;
+      const receiver = receiverOf(transfer);
+      try {
+        const bytes = receiver.open(
+          MANIFEST_SEQ,
+          manifestAad(mode, chunkCount, totalBytes),
+          fromBase64Url(envelopeOf(transfer).manifest),
+        );
+        return parseManifest(bytes, {
+          senderId: sender.desktop_client_id,
+          ownId: ownId() ?? '',
+          mode,
+          nowMs: now(),
+        });
+      } finally {
+        receiver.destroy();
+      }
+    },
+    importProofOf(transfer: Transfer): string {
+      const receiver = receiverOf(transfer);
+      const proof = importProof(receiver);
+      receiver.destroy();
+      const text = toBase64Url(proof);
+      proof.fill(0);
+      return text;
+    },
+  });
 }

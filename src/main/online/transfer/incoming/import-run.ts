@@ -6,21 +6,29 @@ import { attempt } from '../../../../shared/base/attempt';
 import { isAwaitingImport, type TransferPhase } from '../../../../shared/online/transfer-status';
 import { newInstanceId } from '../../../services/registry/new-instance-id';
 import { ApiError } from '../api/api-error';
+import type { TransferApi } from '../api/transfer-api';
 import type { Transfer } from '../api/wire-formats';
 import { throwIfAborted } from '../cancellation';
 import { type NetworkPart, parseConfigJson, profileInputOf, type ServiceConfig } from '../package/config-json';
 import { cookieSetDetails, parseCookiesJson, type TravellingCookie } from '../package/cookies-json';
 import type { Manifest } from '../package/manifest';
-import { retry } from '../retry';
-import type { ImportRecord } from '../stores/import-journal';
+import type { ImportJournal, ImportRecord } from '../stores/import-journal';
 import { memoryKey } from '../stream/walk-stream';
-import type { TransferContext } from '../transfer-context';
-import { importProofOf } from './envelope';
+import type { TransferDeps } from '../transfer-deps';
+import type { Envelopes } from './envelope';
 import { fileWriter } from './file-writer';
-import { rollBack, saveLists } from './import-endings';
-import { downloadChunks, walkPackage } from './read-package';
+import type { ImportEndings } from './import-endings';
+import { downloadChunks, type ReadPackageDeps, walkPackage } from './read-package';
 import type { TargetPlan } from './target-plan';
 
+export type ImportRunDeps = ReadPackageDeps &
+  Pick<TransferDeps, 'registry' | 'platform' | 'network' | 'now'> & {
+    api: Pick<TransferApi, 'get'>;
+    envelopes: Pick<Envelopes, 'importProofOf'>;
+    importJournal: ImportJournal;
+    endings: Pick<ImportEndings, 'rollBack' | 'saveLists'>;
+    nowIso: () => string;
+  };
 export type ImportJob = {
   transfer: Transfer;
   manifest: Manifest;
@@ -38,7 +46,7 @@ function drawUnused(draw: () => string, isUsed: (id: string) => boolean) {
 }
 
 function arrivalsOf(
-  { registry, platform }: TransferContext,
+  { registry, platform }: ImportRunDeps,
   { services }: Manifest,
   memory: ReadonlyMap<string, Buffer>,
 ) {
@@ -60,7 +68,7 @@ function arrivalsOf(
   return arrivals;
 }
 
-async function setCookies({ platform, now, log }: TransferContext, { id, cookies }: Arrival) {
+async function setCookies({ platform, now, log }: ImportRunDeps, { id, cookies }: Arrival) {
   const details = cookies.flatMap((cookie) => cookieSetDetails(cookie, now() / 1_000) ?? []);
   const { set, failed } = await platform.setCookies(id, details);
   if (failed > 0) log.warn('sebagian cookie transfer ditolak', { id, set, failed });
@@ -70,7 +78,7 @@ async function setCookies({ platform, now, log }: TransferContext, { id, cookies
 
 /** Answers this computer's profile for each of the sender's. */
 async function createProfiles(
-  { network, importJournal }: TransferContext,
+  { network, importJournal }: ImportRunDeps,
   parts: readonly NetworkPart[],
   record: ImportRecord,
 ) {
@@ -92,11 +100,7 @@ async function createProfiles(
   return local;
 }
 
-function register(
-  { registry, nowIso }: TransferContext,
-  { id, name, config }: Arrival,
-  networkProfileId: string | null,
-) {
+function register({ registry, nowIso }: ImportRunDeps, { id, name, config }: Arrival, networkProfileId: string | null) {
   const customUnreadRegex = config.type === 'custom' ? config.customUnreadRegex : null;
   registry.upsert({
     ...config,
@@ -110,7 +114,7 @@ function register(
 }
 
 /** A successor stands where the replaced service stood. */
-function takePlaces({ registry, log }: TransferContext, newIds: readonly string[], plan: TargetPlan) {
+function takePlaces({ registry, log }: ImportRunDeps, newIds: readonly string[], plan: TargetPlan) {
   const successors = new Map(plan.flatMap((replaced, at) => (replaced ? [[replaced, newIds[at]!] as const] : [])));
   const order = registry.list().flatMap(({ id }) => (successors.has(id) ? [successors.get(id)!, id] : [id]));
   attempt(
@@ -119,30 +123,29 @@ function takePlaces({ registry, log }: TransferContext, newIds: readonly string[
   );
 }
 
-async function install(context: TransferContext, job: ImportJob, arrivals: readonly Arrival[], record: ImportRecord) {
-  const { platform, registry } = context;
+async function install(deps: ImportRunDeps, job: ImportJob, arrivals: readonly Arrival[], record: ImportRecord) {
+  const { platform, registry, endings } = deps;
   const { transfer, manifest, plan, signal, onProgress } = job;
   // All files first: once the browser has touched a partition, it overlooks what is put there later.
-  await walkPackage(context, transfer, signal, {
+  await walkPackage(deps, transfer, signal, {
     manifest,
     writerFor: (file) => fileWriter(platform.partitionDir(arrivals[file.service]!.id), file),
     onProgress: (bytes) => onProgress('importing', bytes, manifest.stream.bytes),
   });
   throwIfAborted(signal);
-  await forEach(arrivals, (arrival) => setCookies(context, arrival));
+  await forEach(arrivals, (arrival) => setCookies(deps, arrival));
 
   const profiles = await createProfiles(
-    context,
+    deps,
     arrivals.flatMap((arrival) => arrival.network ?? []),
     record,
   );
-  for (const arrival of arrivals)
-    register(context, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
-  takePlaces(context, record.instanceIds, plan);
+  for (const arrival of arrivals) register(deps, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
+  takePlaces(deps, record.instanceIds, plan);
 
   // The sender deletes its copy on our word, so all must be on the disk before we give it.
   await forEach(arrivals, ({ id }) => platform.keepCookies(id));
-  if (!saveLists(context, record.profileIds)) throw new Error('hasil impor gagal disimpan');
+  if (!endings.saveLists(record.profileIds)) throw new Error('hasil impor gagal disimpan');
   if (arrivals.some(({ id }) => !registry.get(id))) throw new Error('layanan impor sudah dihapus');
 }
 
@@ -153,23 +156,24 @@ async function forEach(arrivals: readonly Arrival[], work: (arrival: Arrival) =>
 }
 
 /** With all chunks here, nothing else would tell that the sender has called it off, and keeps its sign-in. */
-async function checkStillOffered(context: TransferContext, id: string, signal: AbortSignal) {
-  const { status } = await retry(context, { tries: 6, signal }, () => context.api.get(id));
+async function checkStillOffered({ api, retry }: ImportRunDeps, id: string, signal: AbortSignal) {
+  const { status } = await retry({ tries: 6, signal }, () => api.get(id));
   if (!isAwaitingImport(status)) throw new ApiError(409, 'transfer_conflict', 'transfer sudah ditutup');
 }
 
 /** When it answers, the import is committed; when it fails, nothing of it is left but the chunks. */
-export async function runImport(context: TransferContext, job: ImportJob): Promise<void> {
+export async function runImport(deps: ImportRunDeps, job: ImportJob): Promise<void> {
+  const { importJournal, envelopes, endings } = deps;
   const { transfer, manifest, plan, signal, onProgress } = job;
   const streamBytes = manifest.stream.bytes;
-  await downloadChunks(context, transfer, signal, (bytes) => onProgress('downloading', bytes, transfer.total_bytes));
+  await downloadChunks(deps, transfer, signal, (bytes) => onProgress('downloading', bytes, transfer.total_bytes));
 
   onProgress('decrypting', 0, streamBytes);
-  const { memory } = await walkPackage(context, transfer, signal, {
+  const { memory } = await walkPackage(deps, transfer, signal, {
     manifest,
     onProgress: (bytes) => onProgress('decrypting', bytes, streamBytes),
   });
-  const arrivals = arrivalsOf(context, manifest, memory);
+  const arrivals = arrivalsOf(deps, manifest, memory);
   for (const bytes of memory.values()) bytes.fill(0);
   throwIfAborted(signal);
 
@@ -181,16 +185,16 @@ export async function runImport(context: TransferContext, job: ImportJob): Promi
     profileIds: [],
     replaceIds: plan.filter((id) => id !== null),
     committed: false,
-    importProof: importProofOf(context, transfer),
+    importProof: envelopes.importProofOf(transfer),
   };
-  context.importJournal.write(record);
+  importJournal.write(record);
   try {
-    await install(context, job, arrivals, record);
-    await checkStillOffered(context, transfer.id, signal);
+    await install(deps, job, arrivals, record);
+    await checkStillOffered(deps, transfer.id, signal);
     throwIfAborted(signal);
-    context.importJournal.write({ ...record, committed: true });
+    importJournal.write({ ...record, committed: true });
   } catch (error) {
-    await rollBack(context, record);
+    await endings.rollBack(record);
     throw error;
   }
 }

@@ -1,16 +1,33 @@
 // Keeps the list of open incoming transfers in step with the server, and tells the user of each that is ready.
 import type { TransferReason, TransferState, TransferStatus } from '../../../../shared/online/transfer-status';
 import { apiErrorMeta } from '../api/api-error';
+import type { TransferApi } from '../api/transfer-api';
 import type { FailureReason } from '../api/wire-formats';
 import { namesForNotice } from '../notice-names';
 import { PackageError } from '../package/package-errors';
-import type { TransferContext } from '../transfer-context';
+import type { ImportJournal } from '../stores/import-journal';
+import type { TmpFolders } from '../stores/tmp-folders';
+import type { TransferJournal } from '../stores/transfer-journal';
+import type { OwnComputer, TransferDeps } from '../transfer-deps';
 import { errorFor } from '../transfer-errors';
-import { KeyUnavailableError, openManifest } from './envelope';
+import type { TransferText } from '../transfer-texts';
+import { type Envelopes, KeyUnavailableError } from './envelope';
 import { historyEntryOf, type Item, newItem } from './items';
 
-export function createInbox(context: TransferContext, isImporting: (id: string) => boolean) {
-  const { api, journal, importJournal, tmp, text, changed, log } = context;
+export type InboxDeps = Pick<TransferDeps, 'notify' | 'focusApp' | 'log'> &
+  Pick<OwnComputer, 'changed'> & {
+    api: TransferApi;
+    journal: Pick<TransferJournal, 'addHistory'>;
+    importJournal: Pick<ImportJournal, 'read'>;
+    tmp: Pick<TmpFolders, 'remove'>;
+    envelopes: Pick<Envelopes, 'openManifest'>;
+    isImporting: (id: string) => boolean;
+    text: TransferText;
+    nowIso: () => string;
+  };
+
+export function createInbox(deps: InboxDeps) {
+  const { api, journal, importJournal, tmp, envelopes, isImporting, text, nowIso, changed, log } = deps;
   const items = new Map<string, Item>();
   /** Imported or declined here. A list that is older than that, or a server that has not heard yet, still names them. */
   const decided = new Set<string>();
@@ -21,7 +38,7 @@ export function createInbox(context: TransferContext, isImporting: (id: string) 
   function record(item: Item, status: TransferState, reason: TransferReason | null = null) {
     if (item.isRecorded) return;
     item.isRecorded = true;
-    journal.addHistory(historyEntryOf(item, { status, reason, finishedAt: context.nowIso() }));
+    journal.addHistory(historyEntryOf(item, { status, reason, finishedAt: nowIso() }));
   }
 
   /** For one that the server has closed. */
@@ -42,17 +59,17 @@ export function createInbox(context: TransferContext, isImporting: (id: string) 
   async function open(item: Item) {
     const { id } = item.transfer;
     try {
-      item.manifest = openManifest(context, item.transfer);
+      item.manifest = envelopes.openManifest(item.transfer);
       item.error = null;
     } catch (error) {
       if (error instanceof KeyUnavailableError) {
         if (!item.error) log.warn('transfer masuk menunggu kunci perangkat (keyring tidak tersedia)', { id });
-        item.error = errorFor(context, 'secure_storage');
+        item.error = errorFor(text, 'secure_storage');
         return;
       }
       const reason = error instanceof PackageError ? error.reason : 'decrypt_failed';
       log.warn('manifest transfer masuk tidak bisa dibuka', { id, reason });
-      item.error = errorFor(context, reason);
+      item.error = errorFor(text, reason);
       await recordFailure(item, reason);
     }
   }
@@ -61,13 +78,13 @@ export function createInbox(context: TransferContext, isImporting: (id: string) 
     const { transfer, manifest } = item;
     if (item.isNotified || !manifest || transfer.status !== 'ready') return;
     item.isNotified = true;
-    context.notify({
+    deps.notify({
       title: text('notify.incomingTitle', { from: transfer.sender.name }),
-      body: text('notify.incomingBody', { services: namesForNotice(context, manifest.services) }),
+      body: text('notify.incomingBody', { services: namesForNotice(text, manifest.services) }),
       privateBody: text('notify.incomingBody', { services: manifest.services.length }),
       onClick() {
-        context.focusApp();
-        attention = { incomingId: transfer.id, at: context.nowIso() };
+        deps.focusApp();
+        attention = { incomingId: transfer.id, at: nowIso() };
         changed();
       },
     });

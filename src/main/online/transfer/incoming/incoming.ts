@@ -5,26 +5,36 @@ import { apiErrorMeta, hasStatus, isTransient } from '../api/api-error';
 import { throwIfAborted } from '../cancellation';
 import type { Manifest } from '../package/manifest';
 import { PackageError } from '../package/package-errors';
-import type { TransferContext } from '../transfer-context';
+import type { TransferJournal } from '../stores/transfer-journal';
+import type { OwnComputer } from '../transfer-deps';
 import { coreError, errorCodeOf, errorFor, errorOf, requestError, transferError } from '../transfer-errors';
 import { createTurns } from '../turns';
-import { KeyUnavailableError } from './envelope';
-import { acknowledgeImport, removeReplaced, rollBack } from './import-endings';
-import { createInbox } from './inbox';
+import { createEnvelopes, type EnvelopesDeps, KeyUnavailableError } from './envelope';
+import { createImportEndings, type ImportEndingsDeps } from './import-endings';
+import type { ImportRunDeps } from './import-run';
+import { createInbox, type InboxDeps } from './inbox';
 import { historyEntryOf, type Item, newItem, viewOf } from './items';
-import { planTargets, type TargetPlan } from './target-plan';
+import { planTargets, type TargetPlan, type TargetPlanDeps } from './target-plan';
 
 const JOURNAL_TURN = 'journal';
 const isClosedAtServer = (error: unknown) => hasStatus(error, 404, 409, 410);
 
-export function createIncoming(context: TransferContext) {
-  const { api, journal, importJournal, registry, changed, log } = context;
+/** What its parts need. */
+export type IncomingDeps = EnvelopesDeps &
+  TargetPlanDeps &
+  Omit<InboxDeps & ImportEndingsDeps & ImportRunDeps, 'envelopes' | 'endings' | 'isImporting'> &
+  Pick<OwnComputer, 'progress'> & { journal: TransferJournal };
+
+export function createIncoming(deps: IncomingDeps) {
+  const { api, journal, importJournal, registry, changed, progress, text, nowIso, log } = deps;
+  const envelopes = createEnvelopes(deps);
+  const endings = createImportEndings({ ...deps, envelopes });
   const turns = createTurns(changed, (error) => log.error('impor transfer gagal tak terduga', apiErrorMeta(error)));
-  const inbox = createInbox(context, turns.has);
+  const inbox = createInbox({ ...deps, envelopes, isImporting: turns.has });
 
   function need(id: string) {
     const item = inbox.get(id);
-    if (!item) throw coreError(context, 'not_found', 'err.transferNotFound');
+    if (!item) throw coreError(text, 'not_found', 'err.transferNotFound');
     return item;
   }
 
@@ -36,7 +46,7 @@ export function createIncoming(context: TransferContext) {
   ) {
     if (item.phase !== phase) changed();
     item.phase = phase;
-    context.progress({ key: item.transfer.id, direction: 'incoming', phase, bytesDone, bytesTotal, serviceId: null });
+    progress({ key: item.transfer.id, direction: 'incoming', phase, bytesDone, bytesTotal, serviceId: null });
   }
 
   /** Ends whatever import the journal still names. Fails while the sender cannot be told of it. */
@@ -46,14 +56,14 @@ export function createIncoming(context: TransferContext) {
     const { transferId, instanceIds } = record;
     if (!record.committed) {
       log.warn('impor transfer terputus; rollback', { transferId });
-      return rollBack(context, record);
+      return endings.rollBack(record);
     }
-    await removeReplaced(context, record);
-    const transfer = await acknowledgeImport(context, record, signal);
+    await endings.removeReplaced(record);
+    const transfer = await endings.acknowledge(record, signal);
     await inbox.forget(transferId, { isDecided: true });
     if (!transfer || journal.history().some(({ id, status }) => id === transferId && status === 'imported')) return;
     log.info('menyelesaikan impor transfer yang sudah di-commit sebelum aplikasi tertutup', { transferId });
-    const entry = historyEntryOf(newItem(transfer), { status: 'imported', reason: null, finishedAt: context.nowIso() });
+    const entry = historyEntryOf(newItem(transfer), { status: 'imported', reason: null, finishedAt: nowIso() });
     journal.addHistory({ ...entry, serviceNames: instanceIds.flatMap((id) => registry.get(id)?.name ?? []) });
   }
 
@@ -62,16 +72,16 @@ export function createIncoming(context: TransferContext) {
     item.phase = null;
     if (signal.aborted) return;
     if (error instanceof KeyUnavailableError || isTransient(error) || errorCodeOf(error) === 'signed_out') {
-      item.error = error instanceof KeyUnavailableError ? errorFor(context, 'secure_storage') : errorOf(context, error);
+      item.error = error instanceof KeyUnavailableError ? errorFor(text, 'secure_storage') : errorOf(text, error);
       return log.info('unduhan transfer masuk tertunda', { id, ...apiErrorMeta(error) });
     }
     if (isClosedAtServer(error)) {
       item.phase = 'failed';
-      item.error = errorOf(context, error);
+      item.error = errorOf(text, error);
       await inbox.recordFinal(item);
     } else {
       const reason = error instanceof PackageError ? error.reason : 'import_failed';
-      item.error = errorFor(context, errorCodeOf(error) === 'disk_full' ? 'disk_full' : reason);
+      item.error = errorFor(text, errorCodeOf(error) === 'disk_full' ? 'disk_full' : reason);
       log.warn('impor transfer masuk gagal; rollback', { id, reason, ...apiErrorMeta(error) });
       await inbox.recordFailure(item, reason);
     }
@@ -85,13 +95,16 @@ export function createIncoming(context: TransferContext) {
       throwIfAborted(signal);
       await settleJournal(signal); // it holds one import only
       const { runImport } = await import('./import-run');
-      await runImport(context, {
-        transfer,
-        manifest,
-        plan,
-        signal,
-        onProgress: (...progress) => tell(item, ...progress),
-      });
+      await runImport(
+        { ...deps, envelopes, endings },
+        {
+          transfer,
+          manifest,
+          plan,
+          signal,
+          onProgress: (...progress) => tell(item, ...progress),
+        },
+      );
     } catch (error) {
       return fail(item, error, signal);
     }
@@ -123,19 +136,19 @@ export function createIncoming(context: TransferContext) {
     async accept(id: string, input: TransferAcceptInput) {
       const item = need(id);
       if (turns.has(id)) return viewOf(item);
-      if (!isAwaitingImport(item.transfer.status)) throw coreError(context, 'invalid_argument', 'err.notWaiting');
-      if (!context.deviceKeys.load(context.ownId())) throw transferError(context, 'secure_storage');
+      if (!isAwaitingImport(item.transfer.status)) throw coreError(text, 'invalid_argument', 'err.notWaiting');
+      if (!envelopes.canOpen()) throw transferError(text, 'secure_storage');
       if (!item.manifest && item.phase !== 'failed') await inbox.open(item);
       const { manifest } = item;
-      if (!manifest) throw coreError(context, 'invalid_argument', 'err.manifestMissing');
-      const plan = planTargets(context, manifest, input);
+      if (!manifest) throw coreError(text, 'invalid_argument', 'err.manifestMissing');
+      const plan = planTargets(deps, manifest, input);
 
       if (item.transfer.status === 'ready') {
         const { status } = await api.ack(id, { outcome: 'accepted' }).catch(async (error) => {
-          if (!isClosedAtServer(error)) throw requestError(context, error);
+          if (!isClosedAtServer(error)) throw requestError(text, error);
           await inbox.recordFinal(item);
           await inbox.forget(id);
-          throw coreError(context, 'not_found', 'err.withdrawn');
+          throw coreError(text, 'not_found', 'err.withdrawn');
         });
         item.transfer = { ...item.transfer, status };
       }
@@ -153,7 +166,7 @@ export function createIncoming(context: TransferContext) {
       if (item.phase === 'done') return; // it was past its commit
       const { status, status_reason: reason } = await api.reject(id).catch((error) => {
         if (isClosedAtServer(error)) return api.get(id).catch(() => item.transfer);
-        throw requestError(context, error);
+        throw requestError(text, error);
       });
       inbox.record(item, isAwaitingImport(status) ? 'rejected' : status, reason);
       await inbox.forget(id, { isDecided: true });

@@ -1,31 +1,39 @@
 // Fetches the chunks of an accepted transfer, and reads them from the disk.
 import { readFile } from 'node:fs/promises';
+import type { TransferApi } from '../api/transfer-api';
 import type { Transfer } from '../api/wire-formats';
 import { throwIfAborted } from '../cancellation';
 import { refuseDamaged } from '../package/package-errors';
-import { retry } from '../retry';
+import type { Retry } from '../retry';
+import type { TmpFolders } from '../stores/tmp-folders';
 import { chunkCipherSize } from '../stream/chunk-geometry';
 import { isListedChunk, openStream } from '../stream/open-stream';
 import { type Walk, walkStream } from '../stream/walk-stream';
-import type { TransferContext } from '../transfer-context';
-import { chunkListOf, receiverOf } from './envelope';
+import type { TransferDeps } from '../transfer-deps';
+import { chunkListOf, type Envelopes } from './envelope';
+
+export type ReadPackageDeps = Pick<TransferDeps, 'log'> & {
+  api: Pick<TransferApi, 'getChunk'>;
+  tmp: TmpFolders;
+  envelopes: Pick<Envelopes, 'receiverOf'>;
+  retry: Retry;
+};
 
 const MAX_CHUNK_DOWNLOAD_ATTEMPTS = 3;
 
 /** Only those that are not here yet. */
 export async function downloadChunks(
-  context: TransferContext,
+  { api, tmp, retry, log }: ReadPackageDeps,
   transfer: Transfer,
   signal: AbortSignal,
   onProgress: (bytes: number) => void,
 ) {
-  const { api, tmp, log } = context;
   const { id } = transfer;
   const list = chunkListOf(transfer);
 
   async function download(index: number) {
     for (let attempt = 1; attempt <= MAX_CHUNK_DOWNLOAD_ATTEMPTS; attempt++) {
-      const bytes = await retry(context, { tries: 6, signal }, () => api.getChunk(id, index, signal));
+      const bytes = await retry({ tries: 6, signal }, () => api.getChunk(id, index, signal));
       if (isListedChunk(list, index, bytes)) return tmp.writeChunk(id, index, bytes);
       log.warn('potongan unduhan tidak cocok; diunduh ulang', { id, index, attempt });
     }
@@ -42,12 +50,17 @@ export async function downloadChunks(
   }
 }
 
-export async function walkPackage(context: TransferContext, transfer: Transfer, signal: AbortSignal, walk: Walk) {
+export async function walkPackage(
+  { tmp, envelopes }: ReadPackageDeps,
+  transfer: Transfer,
+  signal: AbortSignal,
+  walk: Walk,
+) {
   const list = chunkListOf(transfer);
-  const receiver = receiverOf(context, transfer);
+  const receiver = envelopes.receiverOf(transfer);
   function readChunk(index: number) {
     throwIfAborted(signal);
-    return readFile(context.tmp.chunkFile(transfer.id, index));
+    return readFile(tmp.chunkFile(transfer.id, index));
   }
   try {
     return await walkStream(openStream({ ...list, context: receiver, readChunk }), walk);

@@ -2,27 +2,42 @@
 import { attempt } from '../../../../shared/base/attempt';
 import { isFinalState, type TransferState } from '../../../../shared/online/transfer-status';
 import { apiErrorMeta, hasStatus } from '../api/api-error';
+import type { TransferApi } from '../api/transfer-api';
 import type { Transfer } from '../api/wire-formats';
 import { namesForNotice } from '../notice-names';
 import { importProofMatches } from '../sealing/import-proof';
-import type { OutgoingRecord } from '../stores/transfer-journal';
-import type { TransferContext } from '../transfer-context';
+import type { TmpFolders } from '../stores/tmp-folders';
+import type { OutgoingRecord, TransferJournal } from '../stores/transfer-journal';
+import type { OwnComputer, TransferDeps } from '../transfer-deps';
 import { errorFor, errorOf } from '../transfer-errors';
-import { save, unmark } from './records';
+import type { TransferText } from '../transfer-texts';
+import type { Records } from './records';
 
+export type ClosingDeps = Pick<
+  TransferDeps,
+  'registry' | 'platform' | 'views' | 'isSyncOn' | 'notify' | 'focusApp' | 'log'
+> &
+  Pick<OwnComputer, 'changed'> & {
+    api: TransferApi;
+    journal: TransferJournal;
+    tmp: TmpFolders;
+    records: Pick<Records, 'save' | 'unmark'>;
+    text: TransferText;
+    nowIso: () => string;
+  };
 type Verdict = Pick<Transfer, 'status' | 'status_reason' | 'import_proof'>;
 
 export const verdictOf = (status: TransferState): Verdict => ({ status, status_reason: null, import_proof: null });
 
-export function createClosing(context: TransferContext) {
-  const { api, journal, registry, platform, views, tmp, text, log } = context;
+export function createClosing(deps: ClosingDeps) {
+  const { api, journal, records, registry, platform, views, tmp, text, log } = deps;
   const cleaning = new Set<string>();
 
   async function close(record: OutgoingRecord, status: TransferState, sourceKept = false) {
     const { id, localId, mode, to, services, totalBytes, createdAt, reason, error } = record;
     const isOpen = journal.getOutgoing(localId) !== undefined;
     const isImported = status === 'imported';
-    unmark(context, record, { wakes: isOpen && !(isImported && mode === 'move') });
+    records.unmark(record, { wakes: isOpen && !(isImported && mode === 'move') });
     if (!isOpen) return;
     journal.addHistory({
       id: id ?? localId,
@@ -33,20 +48,20 @@ export function createClosing(context: TransferContext) {
       serviceNames: services.map(({ name }) => name),
       totalBytes,
       createdAt,
-      finishedAt: context.nowIso(),
+      finishedAt: deps.nowIso(),
       reason,
       error: isImported ? null : (error?.code ?? null),
       ...(sourceKept && { sourceKept }),
     });
     journal.removeOutgoing(localId);
-    context.changed();
+    deps.changed();
     log.info('transfer keluar selesai', { localId, status, sourceKept });
     await tmp.remove(localId);
   }
 
   async function cleanupMoved({ services }: OutgoingRecord) {
     // Removing a synced service would remove it from all computers.
-    const staysListed = attempt(context.isSyncOn, () => false);
+    const staysListed = attempt(deps.isSyncOn, () => false);
     for (const { sourceId } of services.filter((service) => registry.get(service.sourceId))) {
       // The browser has opened this partition for the package, even if no page ever did.
       await platform.clearSession(sourceId);
@@ -58,11 +73,11 @@ export function createClosing(context: TransferContext) {
 
   function noticeKept({ services, to }: OutgoingRecord) {
     const bodyWith = (names: string) => text('notify.keptBody', { services: names, peer: to.name });
-    context.notify({
+    deps.notify({
       title: text('notify.keptTitle'),
-      body: bodyWith(namesForNotice(context, services)),
+      body: bodyWith(namesForNotice(text, services)),
       privateBody: bodyWith(text('notify.servicesCount', { count: services.length })),
-      onClick: context.focusApp,
+      onClick: deps.focusApp,
     });
   }
 
@@ -79,7 +94,7 @@ export function createClosing(context: TransferContext) {
       await close(record, 'imported', true);
       return noticeKept(record);
     }
-    save(context, localId, { status: 'imported', phase: 'cleaning_up', cleanup: 'pending', error: null });
+    records.save(localId, { status: 'imported', phase: 'cleaning_up', cleanup: 'pending', error: null });
     cleaning.add(localId);
     try {
       await cleanupMoved(record);
@@ -94,7 +109,7 @@ export function createClosing(context: TransferContext) {
     const record = journal.getOutgoing(localId);
     if (!record || cleaning.has(localId)) return;
     if (status === 'imported' && record.mode === 'move') return finishMove(record, proof);
-    const error = status === 'expired' ? errorFor(context, 'transfer_expired') : record.error;
+    const error = status === 'expired' ? errorFor(text, 'transfer_expired') : record.error;
     return close({ ...record, reason, error }, status);
   }
 
@@ -120,7 +135,7 @@ export function createClosing(context: TransferContext) {
       ));
     if (verdict && verdict.status !== 'canceled' && isFinalState(verdict.status)) return finishRemote(localId, verdict);
     const record = journal.getOutgoing(localId);
-    if (record) await close({ ...record, error: errorOf(context, failure) }, 'failed');
+    if (record) await close({ ...record, error: errorOf(text, failure) }, 'failed');
   }
 
   return Object.freeze({ close, finishRemote, cancelAtServer, failLocal });

@@ -4,26 +4,29 @@ import { isFinalState } from '../../../../shared/online/transfer-status';
 import { apiErrorMeta, hasStatus, isTransient } from '../api/api-error';
 import { CanceledError, throwIfAborted } from '../cancellation';
 import type { OutgoingRecord } from '../stores/transfer-journal';
-import type { TransferContext } from '../transfer-context';
 import { coreError, errorOf, requestError } from '../transfer-errors';
 import { createTurns } from '../turns';
-import { createClosing, verdictOf } from './closing';
-import { findTarget, newRecord } from './new-record';
-import { isPackaging, mark, save, unmark, viewOf } from './records';
-import { LocalPackageError, upload } from './upload';
+import { type ClosingDeps, createClosing, verdictOf } from './closing';
+import { findTarget, type NewRecordDeps, newRecord } from './new-record';
+import type { PackagingDeps } from './packaging';
+import { createRecords, isPackaging, type RecordsDeps, viewOf } from './records';
+import { LocalPackageError, type UploadDeps, upload } from './upload';
 import { readUploadMeta } from './upload-meta';
 
-export function createOutgoing(context: TransferContext) {
-  const { api, journal, tmp, views, log } = context;
-  const { close, finishRemote, cancelAtServer, failLocal } = createClosing(context);
-  const turns = createTurns(context.changed, (error) =>
-    log.error('pipeline transfer keluar gagal', apiErrorMeta(error)),
-  );
+/** What its parts need. */
+export type OutgoingDeps = RecordsDeps & Omit<NewRecordDeps & PackagingDeps & UploadDeps & ClosingDeps, 'records'>;
+
+export function createOutgoing(deps: OutgoingDeps) {
+  const { api, journal, tmp, views, changed, text, log } = deps;
+  const records = createRecords(deps);
+  const parts = { ...deps, records };
+  const { close, finishRemote, cancelAtServer, failLocal } = createClosing(parts);
+  const turns = createTurns(changed, (error) => log.error('pipeline transfer keluar gagal', apiErrorMeta(error)));
   let isStopped = false;
 
   // Before any view is made: a service on its way must not open, and change what was packaged.
   const interrupted = journal.outgoing();
-  for (const record of interrupted) if (record.mode === 'move' || isPackaging(record)) mark(context, record);
+  for (const record of interrupted) if (record.mode === 'move' || isPackaging(record)) records.mark(record);
 
   /** Null when it failed, or has to wait. */
   async function deliver(record: OutgoingRecord, includesSecrets: boolean, signal: AbortSignal) {
@@ -32,15 +35,15 @@ export function createOutgoing(context: TransferContext) {
       throwIfAborted(signal);
       if (isPackaging(record) && !readUploadMeta(tmp, localId)) {
         const { packageWithRetry } = await import('./packaging');
-        await packageWithRetry(context, { record, includesSecrets, signal });
+        await packageWithRetry(parts, { record, includesSecrets, signal });
       }
-      return await upload(context, localId, signal);
+      return await upload(parts, localId, signal);
     } catch (error) {
       const current = journal.getOutgoing(localId);
       if (!current) await tmp.remove(localId);
       if (!current || signal.aborted || error instanceof CanceledError) return null;
       if (current.id !== null && isTransient(error)) {
-        save(context, localId, { error: errorOf(context, error) });
+        records.save(localId, { error: errorOf(text, error) });
         log.info('unggahan transfer ditunda (jaringan)', { localId, ...apiErrorMeta(error) });
       } else await failLocal(localId, error);
       return null;
@@ -54,7 +57,7 @@ export function createOutgoing(context: TransferContext) {
       const answer = await deliver(record, includesSecrets, signal);
       if (!answer) return;
       if (isFinalState(answer.status)) return finishRemote(localId, answer);
-      save(context, localId, { status: answer.status, expiresAt: answer.expires_at, phase: 'waiting', error: null });
+      records.save(localId, { status: answer.status, expiresAt: answer.expires_at, phase: 'waiting', error: null });
       log.info('transfer keluar siap diambil PC tujuan', { localId });
       await tmp.remove(localId);
     });
@@ -70,7 +73,7 @@ export function createOutgoing(context: TransferContext) {
       .get(id)
       .catch((error) => (hasStatus(error, 404) ? verdictOf('expired') : Promise.reject(error)));
     if (isFinalState(current.status)) return finishRemote(localId, current);
-    if (current.status !== status) save(context, localId, { status: current.status });
+    if (current.status !== status) records.save(localId, { status: current.status });
   }
 
   return Object.freeze({
@@ -78,12 +81,12 @@ export function createOutgoing(context: TransferContext) {
     runningKeys: turns.keys,
 
     async send(input: TransferSendInput) {
-      const record = newRecord(context, input, await findTarget(context, input));
+      const record = newRecord(deps, input, await findTarget(deps, input));
       const { localId, mode, services } = record;
       journal.putOutgoing(record);
-      mark(context, record);
+      records.mark(record);
       for (const { sourceId } of services) void views.hibernate(sourceId);
-      context.changed();
+      changed();
       log.info('transfer keluar dimulai', { localId, mode, services: services.length });
       start(record, input.includeNetworkSecrets);
       return viewOf(record);
@@ -91,12 +94,12 @@ export function createOutgoing(context: TransferContext) {
 
     async cancel(ref: string) {
       const localId = journal.outgoing().find((record) => record.localId === ref || record.id === ref)?.localId;
-      if (!localId) throw coreError(context, 'not_found', 'err.transferNotFound');
+      if (!localId) throw coreError(text, 'not_found', 'err.transferNotFound');
       await turns.abort(localId);
       const record = journal.getOutgoing(localId);
       if (!record) return;
       if (record.id === null) return close(record, 'canceled');
-      const verdict = await cancelAtServer(record.id).catch((error) => Promise.reject(requestError(context, error)));
+      const verdict = await cancelAtServer(record.id).catch((error) => Promise.reject(requestError(text, error)));
       await turns.abort(localId); // a poll may have taken it up again
       await finishRemote(localId, verdict);
     },
@@ -115,7 +118,7 @@ export function createOutgoing(context: TransferContext) {
     async recover() {
       for (const record of interrupted.splice(0)) {
         if (record.id === null && !readUploadMeta(tmp, record.localId)) await close(record, 'canceled');
-        else if (record.mode === 'copy') unmark(context, record, { wakes: false });
+        else if (record.mode === 'copy') records.unmark(record, { wakes: false });
       }
     },
 

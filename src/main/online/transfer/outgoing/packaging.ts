@@ -10,11 +10,16 @@ import { MANIFEST_SEQ, manifestAad, transferInfo } from '../sealing/bindings';
 import { setupBaseSender } from '../sealing/hpke';
 import { importProof, importProofCommitment } from '../sealing/import-proof';
 import { fromBase64Url, sha256Hex, toBase64Url } from '../sealing/keys';
+import type { TmpFolders } from '../stores/tmp-folders';
 import { StreamSealer } from '../stream/stream-sealer';
-import type { TransferContext } from '../transfer-context';
-import { readServices, type SendJob, type ServiceContent } from './read-services';
-import { save, tellProgress, unmark } from './records';
+import type { OwnComputer, TransferDeps } from '../transfer-deps';
+import { type ReadServicesDeps, readServices, type SendJob, type ServiceContent } from './read-services';
+import type { Records } from './records';
 import { writeUploadMeta } from './upload-meta';
+
+export type PackagingDeps = ReadServicesDeps &
+  Pick<TransferDeps, 'app' | 'ownId' | 'log'> &
+  Pick<OwnComputer, 'ownName'> & { tmp: TmpFolders; records: Records; nowIso: () => string };
 
 const MAX_PACKAGE_ATTEMPTS = 3;
 
@@ -35,10 +40,10 @@ function indexFilesOf({ config, cookies, files }: ServiceContent, service: numbe
   }));
 }
 
-async function seal(context: TransferContext, { record, signal }: SendJob, contents: readonly ServiceContent[]) {
-  const { tmp, app } = context;
+async function seal(deps: PackagingDeps, { record, signal }: SendJob, contents: readonly ServiceContent[]) {
+  const { tmp, app, records } = deps;
   const { localId, mode, to } = record;
-  const ownId = context.ownId();
+  const ownId = deps.ownId();
   if (ownId === null) throw new ApiError(0, 'signed_out', 'belum masuk akun');
   const files = contents.flatMap(indexFilesOf);
   const index = serializeStreamIndex({ v: 1, files });
@@ -63,12 +68,12 @@ async function seal(context: TransferContext, { record, signal }: SendJob, conte
       bytes: contents[at]!.entry.bytes,
       warnings: contents[at]!.entry.warnings,
     }));
-    save(context, localId, { phase: 'encrypting', services, importProofSha256 });
+    records.save(localId, { phase: 'encrypting', services, importProofSha256 });
 
     async function push(piece: Buffer) {
       throwIfAborted(signal);
       await stream.push(piece);
-      tellProgress(context, localId, 'encrypting', stream.bytesPushed, plainBytes);
+      records.tellProgress(localId, 'encrypting', stream.bytesPushed, plainBytes);
     }
     await push(index);
     for (const content of contents) {
@@ -81,10 +86,10 @@ async function seal(context: TransferContext, { record, signal }: SendJob, conte
     const manifest = serializeManifest({
       v: 1,
       kind: TRANSFER_KIND,
-      createdAt: context.nowIso(),
+      createdAt: deps.nowIso(),
       appVersion: app.version,
       mode,
-      from: { desktopClientId: ownId, name: printableLabel(context.ownName(), 100) || 'PC', platform: app.platform },
+      from: { desktopClientId: ownId, name: printableLabel(deps.ownName(), 100) || 'PC', platform: app.platform },
       to: { desktopClientId: to.desktopClientId },
       services: contents.map(({ entry }) => entry),
       stream: { bytes: plainBytes, sha256: streamSha256, indexBytes: index.length },
@@ -98,7 +103,7 @@ async function seal(context: TransferContext, { record, signal }: SendJob, conte
       enc: toBase64Url(enc),
       manifest: toBase64Url(sealedManifest),
     });
-    save(context, localId, { phase: 'uploading', totalBytes });
+    records.save(localId, { phase: 'uploading', totalBytes });
   } finally {
     sealing.destroy();
     sealer?.wipe();
@@ -106,20 +111,21 @@ async function seal(context: TransferContext, { record, signal }: SendJob, conte
   }
 }
 
-export async function packageWithRetry(context: TransferContext, job: SendJob) {
+export async function packageWithRetry(deps: PackagingDeps, job: SendJob) {
+  const { tmp, records, log } = deps;
   const { record } = job;
   const { localId } = record;
   for (let attempt = 1; ; attempt++) {
     try {
-      save(context, localId, { phase: 'preparing', error: null });
-      await seal(context, job, await readServices(context, job));
+      records.save(localId, { phase: 'preparing', error: null });
+      await seal(deps, job, await readServices(deps, job));
       break;
     } catch (error) {
-      await context.tmp.remove(localId);
+      await tmp.remove(localId);
       if (!(error instanceof StaleFileError) || attempt === MAX_PACKAGE_ATTEMPTS) throw error;
-      context.log.info('berkas berubah saat paket disusun; diulang', { localId, attempt });
+      log.info('berkas berubah saat paket disusun; diulang', { localId, attempt });
     }
   }
-  if (record.mode === 'copy') unmark(context, record, { wakes: true });
-  context.log.info('paket transfer tersegel', { localId });
+  if (record.mode === 'copy') records.unmark(record, { wakes: true });
+  log.info('paket transfer tersegel', { localId });
 }

@@ -8,26 +8,29 @@ import { StaleFileError } from '../package/package-errors';
 import { type HashedFile, hashFiles, listStorageFiles, sameListing, waitStable } from '../package/storage-files';
 import { sizeOfAll } from '../package/stream-index';
 import type { OutgoingRecord } from '../stores/transfer-journal';
-import type { TransferContext } from '../transfer-context';
+import type { OwnComputer, TransferDeps } from '../transfer-deps';
 import { coreError, LocalizedFailure } from '../transfer-errors';
-import { tellProgress } from './records';
+import type { TransferText } from '../transfer-texts';
+import type { Records } from './records';
 
+export type ReadServicesDeps = Pick<TransferDeps, 'registry' | 'platform' | 'views' | 'network' | 'timers'> &
+  Pick<OwnComputer, 'timing'> & { records: Pick<Records, 'tellProgress'>; text: TransferText };
 export type ServiceContent = { entry: ManifestService; config: Buffer; cookies: Buffer; files: HashedFile[] };
 export type SendJob = { record: OutgoingRecord; includesSecrets: boolean; signal: AbortSignal };
 
 const SLEEP_STEP_MS = 500;
 
-const profileOf = ({ network }: TransferContext, service: ServiceInstance) =>
+const profileOf = ({ network }: Pick<TransferDeps, 'network'>, service: ServiceInstance) =>
   network.list().find(({ id }) => id === service.networkProfileId);
 
-export function hasNetworkSecrets(context: TransferContext, service: ServiceInstance) {
-  const profile = profileOf(context, service);
+export function hasNetworkSecrets(deps: Pick<TransferDeps, 'network'>, service: ServiceInstance) {
+  const profile = profileOf(deps, service);
   return profile !== undefined && (profile.hasPassword || profile.hasWireguardConfig);
 }
 
 /** The assistant or a viewer may still hold its page. */
 async function ensureAsleep(
-  { views, timers, timing, text }: TransferContext,
+  { views, timers, timing, text }: ReadServicesDeps,
   { id, name }: ServiceInstance,
   signal: AbortSignal,
 ) {
@@ -41,11 +44,11 @@ async function ensureAsleep(
   }
 }
 
-async function bringToRest(context: TransferContext, id: string, signal: AbortSignal) {
-  const { registry, platform, timers, timing } = context;
+async function bringToRest(deps: ReadServicesDeps, id: string, signal: AbortSignal) {
+  const { registry, platform, timers, timing, text } = deps;
   const service = registry.get(id);
-  if (!service) throw coreError(context, 'not_found', 'err.serviceNotFound');
-  await ensureAsleep(context, service, signal);
+  if (!service) throw coreError(text, 'not_found', 'err.serviceNotFound');
+  await ensureAsleep(deps, service, signal);
   await platform.flushStorage(id);
   const cookies = buildCookiesJson(await platform.getCookies(id));
   await platform.flushStorage(id); // reading the cookies has opened the partition again
@@ -59,13 +62,12 @@ async function bringToRest(context: TransferContext, id: string, signal: AbortSi
 }
 
 export async function readServices(
-  context: TransferContext,
+  deps: ReadServicesDeps,
   { record, includesSecrets, signal }: SendJob,
 ): Promise<ServiceContent[]> {
+  const { platform, network, records } = deps;
   // Each takes seconds of waiting, so all wait side by side.
-  const outcomes = await Promise.allSettled(
-    record.services.map(({ sourceId }) => bringToRest(context, sourceId, signal)),
-  );
+  const outcomes = await Promise.allSettled(record.services.map(({ sourceId }) => bringToRest(deps, sourceId, signal)));
   const rested = outcomes.map((outcome) => {
     if (outcome.status === 'rejected') throw outcome.reason;
     return outcome.value;
@@ -75,14 +77,14 @@ export async function readServices(
   const contents: ServiceContent[] = [];
   for (const { service, cookies, files: listed } of rested) {
     const { id, type, name } = service;
-    const profile = profileOf(context, service);
-    const hasSecrets = hasNetworkSecrets(context, service);
-    const secrets = profile && hasSecrets && includesSecrets ? await context.network.exportSecrets(profile.id) : null;
+    const profile = profileOf(deps, service);
+    const hasSecrets = hasNetworkSecrets(deps, service);
+    const secrets = profile && hasSecrets && includesSecrets ? await network.exportSecrets(profile.id) : null;
     const config = buildConfigJson(service, profile ? { profile: profileForTransfer(profile), secrets } : null);
 
     const files = await hashFiles(listed, signal);
     // A database's files fit together only when they are of one moment.
-    if (!sameListing(listed, await listStorageFiles(context.platform.partitionDir(id)))) throw new StaleFileError();
+    if (!sameListing(listed, await listStorageFiles(platform.partitionDir(id)))) throw new StaleFileError();
     const has = (part: HashedFile['part']) => files.some((file) => file.part === part);
     const entry = {
       sourceId: id,
@@ -98,8 +100,7 @@ export async function readServices(
       warnings: serviceWarnings(type, hasSecrets && !secrets),
     };
     contents.push({ entry, config, cookies: cookies.bytes, files });
-    tellProgress(
-      context,
+    records.tellProgress(
       record.localId,
       'preparing',
       sizeOfAll(contents.flatMap((content) => content.files)),

@@ -2,8 +2,8 @@
 import { attempt } from '../../../../shared/base/attempt';
 import type { OutgoingTransfer, TransferPhase } from '../../../../shared/online/transfer-status';
 import { CanceledError } from '../cancellation';
-import type { OutgoingRecord } from '../stores/transfer-journal';
-import type { TransferContext } from '../transfer-context';
+import type { OutgoingRecord, TransferJournal } from '../stores/transfer-journal';
+import type { OwnComputer, TransferDeps } from '../transfer-deps';
 
 export function viewOf(record: OutgoingRecord): OutgoingTransfer {
   const { id, localId, to, mode, status, phase, totalBytes, createdAt, expiresAt, error } = record;
@@ -13,45 +13,44 @@ export function viewOf(record: OutgoingRecord): OutgoingTransfer {
 
 export const isPackaging = ({ phase }: OutgoingRecord) => phase === 'preparing' || phase === 'encrypting';
 
-/** Work on a record that was closed meanwhile ends here. */
-export function save(
-  { journal, changed }: TransferContext,
-  localId: string,
-  changes: Partial<OutgoingRecord>,
-): OutgoingRecord {
-  const current = journal.getOutgoing(localId);
-  if (!current) throw new CanceledError();
-  const next = { ...current, ...changes };
-  journal.putOutgoing(next);
-  changed();
-  return next;
-}
+export type RecordsDeps = Pick<TransferDeps, 'registry' | 'runtime' | 'views' | 'log'> &
+  Pick<OwnComputer, 'changed' | 'progress'> & { journal: TransferJournal };
+export type Records = ReturnType<typeof createRecords>;
 
-export function mark({ runtime }: TransferContext, { localId, mode, services }: OutgoingRecord) {
-  for (const { sourceId } of services) runtime.markTransfer(sourceId, { key: localId, direction: 'outgoing', mode });
+export function createRecords({ registry, runtime, views, journal, changed, progress, log }: RecordsDeps) {
+  return Object.freeze({
+    /** Work on a record that was closed meanwhile ends here. */
+    save(localId: string, changes: Partial<OutgoingRecord>): OutgoingRecord {
+      const current = journal.getOutgoing(localId);
+      if (!current) throw new CanceledError();
+      const next = { ...current, ...changes };
+      journal.putOutgoing(next);
+      changed();
+      return next;
+    },
+    mark({ localId, mode, services }: OutgoingRecord) {
+      for (const { sourceId } of services)
+        runtime.markTransfer(sourceId, { key: localId, direction: 'outgoing', mode });
+    },
+    unmark(record: OutgoingRecord, { wakes }: { wakes: boolean }) {
+      for (const { sourceId, wasAwake } of record.services) {
+        if (runtime.get(sourceId)?.transfer?.key !== record.localId) continue;
+        runtime.markTransfer(sourceId, null);
+        if (!wakes || !wasAwake || !registry.get(sourceId)?.enabled) continue;
+        attempt(
+          () => views.wake(sourceId),
+          (err) => log.warn('layanan gagal dibangunkan setelah transfer', { id: sourceId, err }),
+        );
+      }
+    },
+    tellProgress(
+      key: string,
+      phase: TransferPhase,
+      bytesDone: number,
+      bytesTotal: number,
+      serviceId: string | null = null,
+    ) {
+      progress({ key, direction: 'outgoing', phase, bytesDone, bytesTotal, serviceId });
+    },
+  });
 }
-
-export function unmark(
-  { runtime, registry, views, log }: TransferContext,
-  record: OutgoingRecord,
-  { wakes }: { wakes: boolean },
-) {
-  for (const { sourceId, wasAwake } of record.services) {
-    if (runtime.get(sourceId)?.transfer?.key !== record.localId) continue;
-    runtime.markTransfer(sourceId, null);
-    if (!wakes || !wasAwake || !registry.get(sourceId)?.enabled) continue;
-    attempt(
-      () => views.wake(sourceId),
-      (err) => log.warn('layanan gagal dibangunkan setelah transfer', { id: sourceId, err }),
-    );
-  }
-}
-
-export const tellProgress = (
-  { progress }: TransferContext,
-  key: string,
-  phase: TransferPhase,
-  bytesDone: number,
-  bytesTotal: number,
-  serviceId: string | null = null,
-) => progress({ key, direction: 'outgoing', phase, bytesDone, bytesTotal, serviceId });

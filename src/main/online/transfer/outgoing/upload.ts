@@ -2,14 +2,22 @@
 import { readFile } from 'node:fs/promises';
 import { TRANSFER_CHUNK_BYTES } from '../../../../shared/online/transfer-contract';
 import { ApiError, hasStatus } from '../api/api-error';
+import type { TransferApi } from '../api/transfer-api';
 import type { Transfer } from '../api/wire-formats';
-import { retry } from '../retry';
+import type { Retry } from '../retry';
+import type { TmpFolders } from '../stores/tmp-folders';
 import type { OutgoingRecord } from '../stores/transfer-journal';
 import { chunkCipherSize } from '../stream/chunk-geometry';
 import { isListedChunk } from '../stream/open-stream';
-import type { TransferContext } from '../transfer-context';
-import { save, tellProgress } from './records';
+import type { Records } from './records';
 import { readUploadMeta, type UploadMeta } from './upload-meta';
+
+export type UploadDeps = {
+  api: TransferApi;
+  tmp: TmpFolders;
+  records: Pick<Records, 'save' | 'tellProgress'>;
+  retry: Retry;
+};
 
 export class LocalPackageError extends Error {
   override readonly name = 'LocalPackageError';
@@ -29,20 +37,22 @@ const creationOf = (record: OutgoingRecord, meta: UploadMeta) => ({
 });
 
 /** Answers the server's record, which is no longer "uploading". */
-export async function upload(context: TransferContext, localId: string, signal: AbortSignal): Promise<Transfer> {
-  const { api, tmp } = context;
+export async function upload(
+  { api, tmp, records, retry }: UploadDeps,
+  localId: string,
+  signal: AbortSignal,
+): Promise<Transfer> {
   const meta = readUploadMeta(tmp, localId);
   if (!meta) throw new LocalPackageError();
   const { chunkCount, totalBytes, chunkSha256 } = meta;
-  const ask = <T>(request: () => Promise<T>, tries = 5) =>
-    retry(context, { tries, signal, heedsRetryAfter: true }, request);
+  const ask = <T>(request: () => Promise<T>, tries = 5) => retry({ tries, signal, heedsRetryAfter: true }, request);
 
-  const record = save(context, localId, { phase: 'uploading', totalBytes, error: null });
+  const record = records.save(localId, { phase: 'uploading', totalBytes, error: null });
   const known = await ask(() =>
     record.id ? api.get(record.id) : api.create(creationOf(record, meta), record.idempotencyKey),
   );
   const id = record.id ?? known.id;
-  save(context, localId, { id, status: known.status, expiresAt: known.expires_at });
+  records.save(localId, { id, status: known.status, expiresAt: known.expires_at });
   if (known.status !== 'uploading') return known;
 
   /** The transfer may have been closed on the server meanwhile. */
@@ -64,7 +74,7 @@ export async function upload(context: TransferContext, localId: string, signal: 
       return lookAgain(error, error);
     }
     doneBytes += bytes.length;
-    tellProgress(context, localId, 'uploading', doneBytes, totalBytes);
+    records.tellProgress(localId, 'uploading', doneBytes, totalBytes);
   }
   return ask(() => api.finalize(id)).catch((error) =>
     lookAgain(error, new ApiError(0, 'offline', 'unggahan belum lengkap')),

@@ -1,9 +1,8 @@
-// What the transfer service is given, and what it shares with the transfers themselves.
+// What the transfer service is given, and what it shares with the transfers themselves. Each part picks what it uses.
 import type { App, Secrets } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { TransferProgress } from '../../../shared/online/transfer-status';
 import type { Logger } from '../../base/logging/log';
-import type { TextParams } from '../../base/texts/text-lookup';
 import type { Timers } from '../../base/timing/timers';
 import type { SystemNotice } from '../../desktop/notifications/system-notice';
 import type { LockService } from '../../privacy/lock/contract';
@@ -13,14 +12,8 @@ import type { ServiceRuntime } from '../../services/registry/runtime';
 import type { AccountService } from '../account/contract';
 import type { HubClient } from '../hub/contract';
 import type { ApiAccess } from './api/request';
-import type { TransferApi } from './api/transfer-api';
 import type { DeviceKeyStore } from './stores/device-key-store';
-import type { ImportJournal } from './stores/import-journal';
-import type { PeerPins } from './stores/peer-pins';
-import type { TmpFolders } from './stores/tmp-folders';
-import type { TransferJournal } from './stores/transfer-journal';
 import type { TransferPlatform } from './transfer-platform';
-import type { TransferTextKey } from './transfer-texts';
 
 export const DEFAULT_TIMING = Object.freeze({
   pollOutgoingMs: 30_000,
@@ -72,14 +65,3 @@ export type OwnComputer = {
   changed: () => void;
   progress: (event: TransferProgress) => void;
 };
-
-export type TransferContext = Omit<TransferDeps, 'api' | 'timing'> &
-  OwnComputer & {
-    api: TransferApi;
-    pins: PeerPins;
-    journal: TransferJournal;
-    importJournal: ImportJournal;
-    tmp: TmpFolders;
-    text: (key: TransferTextKey, params?: TextParams) => string;
-    nowIso: () => string;
-  };
