@@ -5,26 +5,33 @@ import type { EngineMethod, EngineParams, EngineResult } from '../../../shared/c
 import type { HvChatState } from '../../../shared/chat/hvchat-state';
 import type { HvChatProfile } from '../../../shared/chat/server-answers';
 import type { AccountChat } from './account/account-chat';
-import type { HvChatSessionRequests } from './contract';
+import type { ChatApi } from './api/chat-api';
+import type { HvChatSessionDeps, HvChatSessionRequests } from './contract';
 import { forbidden, UNAVAILABLE } from './refusals';
 import { removeLostCount } from './sending/unsent-counts';
-import type { SlotParts } from './slot/slot-parts';
+import type { BetaAccess } from './slot/beta-access';
+import type { ChatScreen } from './slot/chat-screen';
+import type { OwnProfile } from './slot/own-profile';
+import type { SlotState } from './slot/slot-state';
 
-export type SessionRequestsDeps = {
-  slot: SlotParts;
+export type SessionRequestsDeps = Pick<HvChatSessionDeps, 'primary' | 'log'> & {
   /** Null while no account's chat runs. */
   current: () => AccountChat | null;
+  api: ChatApi;
+  beta: Pick<BetaAccess, 'refresh' | 'join'>;
+  state: Pick<SlotState, 'read' | 'patch'>;
+  screen: Pick<ChatScreen, 'isGated' | 'setOpen'>;
+  ownProfile: Pick<OwnProfile, 'note'>;
   /** For calls to the account API: the answer counts only while the same account is there. */
   forAccount: <Value>(ask: () => Promise<HvChatResult<Value>>) => Promise<HvChatResult<Value>>;
+  /** For the page, which learns from it what it was asked to open. */
   readState: () => HvChatState;
   retryStart: () => Promise<HvChatState>;
   resetLocalData: () => Promise<HvChatResult<HvChatState>>;
 };
 
 export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionRequests {
-  const { slot, current, forAccount } = deps;
-  const { api, beta, state, index, facts, isGated } = slot;
-  const { log } = slot.deps;
+  const { current, api, beta, state, screen, ownProfile, forAccount, log } = deps;
 
   const ask = async <Method extends EngineMethod>(method: Method, params: EngineParams<Method>) =>
     current()?.core.ask(method, params) ?? UNAVAILABLE;
@@ -44,48 +51,18 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
     const answer = await forAccount(asked);
     if (!answer.ok) return answer;
     const { account_id, username, display_name } = answer.value;
-    slot.ownProfile.note(answer.value);
+    ownProfile.note(answer.value);
     if (account_id !== null && display_name !== null) current()?.peers.note({ account_id, username, display_name });
     current()?.identity.noteProfile(answer.value);
     return answer;
   }
 
-  /** Keeps our own list up to date, also while the page gets no answer. */
-  const conversations = {
-    async readAll(chat: AccountChat): Promise<HvChatResult<EngineResult<'conversations.read'>>> {
-      const answer = await chat.core.ask('conversations.read', {});
-      if (chat.core.isCancelled) return UNAVAILABLE;
-      if (answer.ok) {
-        index.setAll(answer.value.conversations);
-        state.patch(index.totals());
-      }
-      if (isGated()) return UNAVAILABLE;
-      if (!answer.ok) return answer;
-      return { ok: true, value: { conversations: answer.value.conversations.map(chat.discarded.conversation) } };
-    },
-    async readOne(chat: AccountChat, id: string): Promise<HvChatResult<EngineResult<'conversations.readOne'>>> {
-      const answer = await chat.core.ask('conversations.readOne', { conversation_id: id });
-      if (chat.core.isCancelled) return UNAVAILABLE;
-      if (answer.ok) {
-        index.upsert(answer.value.conversation);
-        state.patch(index.totals());
-      }
-      if (isGated()) return UNAVAILABLE;
-      if (!answer.ok) return answer;
-      return { ok: true, value: { conversation: chat.discarded.conversation(answer.value.conversation) } };
-    },
-  };
-
   return {
-    async 'hvchat:readState'() {
-      const answer = deps.readState();
-      slot.openRequests.take();
-      return answer;
-    },
+    'hvchat:readState': async () => deps.readState(),
     'hvchat:retryStart': deps.retryStart,
     'hvchat:resetLocalData': deps.resetLocalData,
     async 'hvchat:setViewing'(conversationId) {
-      facts.viewing = conversationId;
+      screen.setOpen(conversationId);
     },
 
     'hvchat:readProfile': () => withProfile(api.readProfile),
@@ -105,8 +82,7 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
     'hvchat:identityReset': (input) => withChat(({ enrolment }) => enrolment.resetIdentity(input)),
     'hvchat:readResetStatus': () => forAccount(api.readReset),
     // Only the portal, or the computer where the account is the primary one, may take a reset back.
-    'hvchat:cancelReset': async () =>
-      slot.deps.primary ? forAccount(api.cancelReset) : forbidden('desktop_scope_chat'),
+    'hvchat:cancelReset': async () => (deps.primary ? forAccount(api.cancelReset) : forbidden('desktop_scope_chat')),
 
     'hvchat:readDevices': () => read('devices.read', {}),
     'hvchat:revokeDevice': (id) => withChat(({ approval }) => approval.revoke(id)),
@@ -115,8 +91,8 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
     'hvchat:linkPreview': (input) => withChat(({ approval }) => approval.preview(input)),
     'hvchat:linkApprove': (input) => withChat(({ approval }) => approval.approve(input)),
 
-    'hvchat:readConversations': () => withChat(conversations.readAll),
-    'hvchat:readConversation': (id) => withChat((chat) => conversations.readOne(chat, id)),
+    'hvchat:readConversations': () => withChat(({ conversations }) => conversations.readAll()),
+    'hvchat:readConversation': (id) => withChat(({ conversations }) => conversations.readOne(id)),
     'hvchat:createConversation': (input) => ask('conversations.create', input),
     'hvchat:setConversationTitle': (conversation_id, title) =>
       tell('conversations.setTitle', { conversation_id, title }),
@@ -154,7 +130,7 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
         return answer;
       }),
     'hvchat:readPending': async (id) =>
-      isGated() ? UNAVAILABLE : { ok: true, value: { pending: current()?.queue.list(id) ?? [] } },
+      screen.isGated() ? UNAVAILABLE : { ok: true, value: { pending: current()?.queue.list(id) ?? [] } },
     'hvchat:discardPending': async (conversationId, messageId) =>
       current()?.queue.discard(conversationId, messageId) ?? { ok: true, value: null },
     async 'hvchat:ackLostSends'() {

@@ -5,23 +5,17 @@ import { errName } from '../../../shared/base/error-name';
 import type { HvChatResult } from '../../../shared/chat/chat-result';
 import type { HvChatPhase, HvChatState } from '../../../shared/chat/hvchat-state';
 import type { HvChatSession, HvChatSessionDeps } from './contract';
-import { INTERNAL, UNAVAILABLE } from './refusals';
+import { INTERNAL } from './refusals';
+import { assembleSessionParts } from './session-parts';
 import { createSessionRequests } from './session-requests';
-import { createReconciler } from './slot/reconciler';
-import { createSlotParts } from './slot/slot-parts';
 
 /** The page has drawn itself before it is shown an alert. */
 const UI_READY_DELAY_MS = 250;
 
 export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
   const { account, lock, privacyScreen, owner, timers, log } = deps;
-  const slot = createSlotParts(deps, () => reconciler.reconcileSoon());
-  const { facts, state, beta, steps, openRequests, isGated, signedIn } = slot;
-  const reconciler = createReconciler({
-    slot,
-    readOwnProfile: () => forAccount(slot.api.readProfile),
-    refreshAvailability,
-  });
+  const parts = assembleSessionParts(deps);
+  const { life, screen, state, signedIn, beta, events, openRequests, ownProfile, steps, reconciler } = parts;
   const { current } = reconciler;
   const subscriptions = createEndings();
   let wasGated = false;
@@ -31,27 +25,8 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
   const readState = (): HvChatState => ({ ...state.read(), pendingOpen: openRequests.pending() });
   const phase = (): HvChatPhase => state.read().phase;
 
-  async function forAccount<Value>(ask: () => Promise<HvChatResult<Value>>): Promise<HvChatResult<Value>> {
-    if (!slot.isApiAllowed()) return UNAVAILABLE;
-    const accountId = signedIn();
-    const chat = current();
-    const answer = await ask();
-    if (current() !== chat || chat?.core.isCancelled || signedIn() !== accountId) return UNAVAILABLE;
-    if (!answer.ok && answer.error === 'beta_required') beta.denied(accountId, answer.detail === 'primary');
-    return answer;
-  }
-
-  function refreshAvailability() {
-    const hasEngine = attempt(
-      () => deps.binary().available,
-      () => false,
-    );
-    const available = hasEngine && deps.endpoint.usable;
-    if (state.read().available !== available) state.patch({ available });
-  }
-
   function onGateChange() {
-    const gated = isGated();
+    const gated = screen.isGated();
     if (gated === wasGated) return;
     wasGated = gated;
     if (gated) return;
@@ -100,8 +75,7 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
     );
 
   function markUiReady() {
-    if (facts.isUiReady) return;
-    facts.isUiReady = true;
+    if (!screen.markReady()) return;
     timers.after(UI_READY_DELAY_MS, () => {
       current()?.alerts.deliverHeld();
       openRequests.deliver();
@@ -113,8 +87,8 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
 
   async function retryStart() {
     await inTurn('HV Chat gagal dicoba lagi', async () => {
-      if (!facts.isStarted) return;
-      refreshAvailability();
+      if (!life.isStarted()) return;
+      parts.refreshAvailability();
       const chat = current();
       if (!chat) return reconciler.reconcile();
       const isWaiting = phase() === 'disabled' || phase() === 'ended' || chat.run.isRestartPending();
@@ -145,22 +119,30 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
   }
 
   function leave() {
-    facts.isStarted = false;
+    life.stop();
     subscriptions.endAll();
     state.stopPushing();
     beta.stopPoll();
   }
 
   const requests = createSessionRequests({
-    slot,
+    primary: deps.primary,
     current,
-    forAccount,
+    api: parts.api,
+    beta,
+    state,
+    screen,
+    ownProfile,
+    forAccount: parts.forAccount,
     readState() {
       markUiReady();
-      return readState();
+      const answer = readState();
+      openRequests.take();
+      return answer;
     },
     retryStart,
     resetLocalData,
+    log,
   });
 
   return Object.freeze({
@@ -169,28 +151,26 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
     requests,
     state: readState,
     onChange: state.onChange,
-    onEvent: slot.events.on,
+    onEvent: events.on,
     onOpenRequest: openRequests.onRequest,
     badgeCount: () => state.read().unread,
     onCount: state.onCount,
 
     stable() {
-      if (facts.isDisposed || !facts.isStarted) return true;
+      if (!life.isStarted()) return true;
       if (phase() !== 'off' && phase() !== 'no_access') return phase() !== 'starting';
-      const accountId = signedIn();
-      const isOut = accountId === null || !state.read().available || facts.wipes > 0 || slot.ownerBlocked();
-      return isOut || (beta.isKnown(accountId) && reconciler.wantedAccount() === null);
+      const candidate = parts.candidate();
+      return candidate === null || (beta.isKnown(candidate) && reconciler.wantedAccount() === null);
     },
 
     start() {
-      if (facts.isStarted || facts.isDisposed) return;
-      facts.isStarted = true;
-      wasGated = isGated();
-      refreshAvailability();
+      if (!life.start()) return;
+      wasGated = screen.isGated();
+      parts.refreshAvailability();
       follow();
       void inTurn('HV Chat gagal dilanjutkan sesudah jeda', () => {
         const chat = current();
-        if (!chat?.core.isPaused || !facts.isStarted) return;
+        if (!chat?.core.isPaused || !life.isStarted()) return;
         chat.resume({ isWanted: reconciler.wantedAccount() === chat.core.accountId });
       });
       reconciler.reconcileSoon();
@@ -201,11 +181,9 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
       if (stopping) return stopping;
       const chat = current();
       const endsPause = !pause && chat?.core.isPaused === true;
-      if (!facts.isStarted && !endsPause) return;
+      if (!life.isStarted() && !endsPause) return;
       leave();
-      if (chat && pause) chat.core.isPaused = true;
-      if (chat && !pause) chat.core.isHalting = true;
-      chat?.run.abortWait();
+      chat?.halt({ pause });
       stopping = inTurn('HV Chat gagal berhenti rapi', () => endForStop(pause)).finally(() => {
         stopping = null;
       });
@@ -214,16 +192,13 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
 
     dispose({ keepQueue = false } = {}) {
       if (disposing) return disposing;
-      facts.isDisposed = true;
-      const chat = current();
-      if (chat) chat.core.isHalting = true;
-      chat?.run.abortWait();
+      life.end();
+      current()?.halt();
       leave();
-      for (const drop of [state.dropListeners, slot.events.clear, openRequests.dropListeners]) drop();
+      for (const drop of [state.dropListeners, events.clear, openRequests.dropListeners]) drop();
       openRequests.take();
       disposing = inTurn('sesi HV Chat gagal diakhiri rapi', async () => {
-        if (keepQueue && current()) await reconciler.suspend();
-        else if (keepQueue) slot.closeNotifications();
+        if (keepQueue) await reconciler.rest();
         else {
           await reconciler.end({ forget: true });
           reconciler.forgetResting();
@@ -234,20 +209,20 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
     },
 
     forceKill() {
-      for (const engine of slot.engines) engine.kill();
+      for (const engine of parts.engines) engine.kill();
     },
 
     restartLogin: () =>
       inTurn('HV Chat gagal dihidupkan ulang sesudah login diganti', async () => {
         const chat = current();
-        if (!facts.isStarted || facts.isDisposed) return;
+        if (!life.isStarted()) return;
         if (!chat) return reconciler.reconcile();
         const isResting = chat.core.isPaused || phase() === 'disabled' || phase() === 'no_access' || isOver();
         if (!chat.run.isBringing() && !isResting) await chat.run.startAfresh();
       }),
 
     async wipeHold() {
-      facts.wipes++;
+      life.beginWipe();
       await inTurn('HV Chat gagal berhenti untuk penghapusan data', async () => {
         await reconciler.end({ forget: true });
         reconciler.forgetResting();
@@ -255,8 +230,8 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
       });
     },
     async wipeRelease() {
-      facts.wipes = Math.max(0, facts.wipes - 1);
-      if (!facts.isDisposed) await inTurn('penyelarasan HV Chat gagal', reconciler.reconcile);
+      life.endWipe();
+      await inTurn('penyelarasan HV Chat gagal', reconciler.reconcile);
     },
 
     openConversation: openRequests.open,
@@ -265,19 +240,15 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
       const chatId = current()?.core.chatId;
       const known = chatId ? current()?.peers.known(chatId) : null;
       const cached = known ? { username: known.username, displayName: known.display_name } : null;
-      return slot.ownProfile.read() ?? cached;
+      return ownProfile.read() ?? cached;
     },
     loadProfileHint() {
-      const isWanted = slot.ownProfile.read() === null && !facts.isDisposed && slot.isApiAllowed();
+      const isWanted = ownProfile.read() === null && parts.isApiAllowed();
       if (isWanted && current()?.takeHint()) void requests['hvchat:readProfile']().catch(() => {});
     },
 
     refreshBetaNow: () => void beta.refresh(true).catch(() => {}),
-    noteQuotaOpen(isOpen: boolean) {
-      if (!facts.isDisposed) beta.noteQuotaOpen(isOpen);
-    },
-    noteBetaAccess(hasAccess: boolean) {
-      if (!facts.isDisposed) void beta.noteAccess(hasAccess).catch(() => {});
-    },
+    noteQuotaOpen: beta.noteQuotaOpen,
+    noteBetaAccess: (hasAccess: boolean) => void beta.noteAccess(hasAccess).catch(() => {}),
   });
 }

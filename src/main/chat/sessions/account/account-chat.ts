@@ -1,14 +1,25 @@
 // The chat of one account, from the moment it is wanted until it ends.
 import { join } from 'node:path';
+import type { HvChatResult } from '../../../../shared/chat/chat-result';
 import type { EngineResult } from '../../../../shared/chat/engine-protocol';
+import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
 import { HVCHAT_NO_UNSENT } from '../../../../shared/chat/hvchat-state';
+import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import type { EngineHost } from '../../engine/contract';
+import type { ChatApi } from '../api/chat-api';
+import type { HvChatSessionDeps } from '../contract';
 import { DB_FILE } from '../data/chat-folder';
+import { createConversationIndex } from '../data/conversation-index';
 import { loadDbKey } from '../data/db-key';
 import { setBetaMarker } from '../data/markers';
 import { createAccountPeople } from '../people/account-people';
 import { createAccountSends } from '../sending/account-sends';
-import type { SlotParts } from '../slot/slot-parts';
+import type { BetaAccess } from '../slot/beta-access';
+import type { ChatScreen } from '../slot/chat-screen';
+import type { SlotState } from '../slot/slot-state';
+import type { StepChain } from '../slot/step-chain';
+import type { TokenStore } from '../slot/token-store';
+import { createAccountConversations } from './account-conversations';
 import { createAccountCore } from './account-core';
 import { createChatIdentity } from './chat-identity';
 import { createDeviceAlerts } from './device-alerts';
@@ -18,37 +29,91 @@ import { createEngineRun, type EngineRun } from './engine-run';
 import { createEngineStatus } from './engine-status';
 import { createEnrolment } from './enrolment';
 import { createOwnOffer } from './own-offer';
+import type { SystemProxy } from './system-proxy';
 import { createTokenDesk } from './token-desk';
 
 export type AccountChat = ReturnType<typeof createAccountChat>;
 export type AccountChatDeps = {
   accountId: string;
-  slot: SlotParts;
-  readOwnProfile: () => ReturnType<SlotParts['api']['readProfile']>;
+  folder: string;
+  surroundings: Pick<
+    HvChatSessionDeps,
+    | 'userData'
+    | 'clientVersion'
+    | 'endpoint'
+    | 'engineFactory'
+    | 'startGate'
+    | 'secrets'
+    | 'lang'
+    | 'notify'
+    | 'previewAllowed'
+    | 'showSystemNotification'
+    | 'showWindow'
+    | 'timers'
+    | 'now'
+    | 'random'
+    | 'log'
+  >;
+  isStarted: () => boolean;
+  signedIn: () => string | null;
+  state: SlotState;
+  screen: ChatScreen;
+  api: ChatApi;
+  beta: BetaAccess;
+  tokenStore: TokenStore;
+  steps: StepChain;
+  /** Every engine of the slot that still runs. */
+  engines: Set<EngineHost>;
+  readProxy: SystemProxy;
+  /** While nobody may read it, an event is lost: the page reads everything again afterwards. */
+  tellPage: (event: HvChatEvent) => void;
+  openConversation: (id: string) => void;
+  readOwnProfile: () => Promise<HvChatResult<HvChatProfile>>;
+  noteProfile: (profile: HvChatProfile) => void;
   /** Ends this chat, deletes its folder and begins anew. */
   startOver: () => Promise<void>;
-  refreshAvailability: () => void;
+  /** The engine's program is gone. */
+  onEngineMissing: () => void;
 };
 
-export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps) {
-  const { facts, state, index, api, beta, isGated, windowFocused, canShow } = slot;
-  const { secrets, timers, now, random, log } = slot.deps;
-  const folder = slot.folderOf(accountId);
+export function createAccountChat(deps: AccountChatDeps) {
+  const { accountId, folder, surroundings, state, screen, api, beta, steps, tellPage } = deps;
+  const { userData, endpoint, notify, secrets, timers, now, random, log } = surroundings;
+  const { isGated } = screen;
   const core = createAccountCore({ accountId, folder, isGated, phase: () => state.read().phase });
 
-  const sends = createAccountSends({ core, slot });
+  const index = createConversationIndex(state.patch);
+  const sends = createAccountSends({ core, state, index, tellPage, secrets, timers, now, log });
   const { queue, discarded } = sends;
-  const { peers, notifier } = createAccountPeople({ core, slot });
+  const conversations = createAccountConversations({ core, index, discarded, isGated });
+  const { peers, notifier } = createAccountPeople({
+    core,
+    api,
+    beta,
+    index,
+    conversations,
+    screen,
+    openConversation: deps.openConversation,
+    lang: surroundings.lang,
+    notify,
+    previewAllowed: surroundings.previewAllowed,
+    showSystemNotification: surroundings.showSystemNotification,
+    showWindow: surroundings.showWindow,
+    secrets,
+    timers,
+    now,
+    log,
+  });
 
   const identity = createChatIdentity({
     core,
     api,
     readOwnProfile: deps.readOwnProfile,
     run: () => run,
-    steps: slot.steps,
+    steps,
     state,
     beta,
-    noteProfile: slot.ownProfile.note,
+    noteProfile: deps.noteProfile,
     startOver: deps.startOver,
     secrets,
     timers,
@@ -57,9 +122,9 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
   });
   const tokens = createTokenDesk({
     core,
-    store: slot.tokens,
+    store: deps.tokenStore,
     api,
-    signedIn: slot.signedIn,
+    signedIn: deps.signedIn,
     phase: () => state.read().phase,
     beta,
     onForeignToken: identity.checkSoon,
@@ -67,18 +132,11 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     log,
   });
 
-  async function loadConversations(host: EngineHost) {
-    const read = await host.call('conversations.read', {});
-    if (!read.ok || !core.runs(host)) return false;
-    index.setAll(read.value.conversations);
-    state.patch(index.totals());
-    return true;
-  }
   const status = createEngineStatus({
     core,
     state,
-    userData: slot.deps.userData,
-    loadConversations,
+    userData,
+    loadConversations: conversations.load,
     onEnrolled: () => offer.forget(),
     onUnenrolled: () => approval.forget(),
     timers,
@@ -87,13 +145,20 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
   });
   const offer = createOwnOffer({ core, state, identity, status, timers, now, log });
   const approval = createDeviceApproval({ core, state, isGated, now, log });
-  const alerts = createDeviceAlerts({ core, deliver: slot.events.emit, canShow, windowFocused, timers, log });
+  const alerts = createDeviceAlerts({
+    core,
+    deliver: tellPage,
+    canShow: screen.canShow,
+    windowFocused: screen.isFocused,
+    timers,
+    log,
+  });
   const enrolment = createEnrolment({ core, state, tokens, identity, status, beta, log });
 
   async function onReady(host: EngineHost, first: EngineResult<'status.read'>) {
     status.takeFirst(host, first);
     if (!first.enrolled) return;
-    const isLoaded = await loadConversations(host);
+    const isLoaded = await conversations.load(host);
     if (core.isHalted() || !core.runs(host)) return;
     if (isLoaded) queue.syncConversations(fateIn(index));
     queue.engineReady();
@@ -103,11 +168,11 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
   const run: EngineRun = createEngineRun({
     core,
     state,
-    engineFactory: slot.deps.engineFactory,
-    endpoint: slot.deps.endpoint,
+    engineFactory: surroundings.engineFactory,
+    endpoint,
     dbPath: join(folder, DB_FILE),
-    clientVersion: slot.deps.clientVersion,
-    readProxy: slot.readProxy,
+    clientVersion: surroundings.clientVersion,
+    readProxy: deps.readProxy,
     loadKey() {
       const key = loadDbKey(folder, secrets, log);
       if (key.kind === 'ok' && beta.isGranted(accountId)) setBetaMarker(folder, true, log);
@@ -115,12 +180,15 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
       return key;
     },
     ensureChatId: identity.ensure,
-    startGate: slot.deps.startGate,
-    isStarted: () => facts.isStarted,
-    engines: slot.engines,
+    startGate: surroundings.startGate,
+    isStarted: deps.isStarted,
+    engines: deps.engines,
     onEvent: createEngineEvents({
-      slot,
       core,
+      state,
+      index,
+      beta,
+      tellPage,
       notifier,
       queue,
       discarded,
@@ -129,6 +197,7 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
       offer,
       approval,
       run: () => run,
+      log,
     }),
     onTokenGet: tokens.answer,
     onFresh() {
@@ -136,10 +205,7 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
       offer.forgetOffer();
     },
     onReady,
-    onUnavailable() {
-      deps.refreshAvailability();
-      slot.reconcileSoon();
-    },
+    onUnavailable: deps.onEngineMissing,
     onDisabled: index.clear,
     timers,
     random,
@@ -161,9 +227,8 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     offer.forget();
     approval.forget();
     notifier.clear();
-    if (forget) slot.closeNotifications();
     index.clear();
-    facts.viewing = null;
+    screen.setOpen(null);
     state.patch({
       unread: 0,
       mentionUnread: 0,
@@ -193,12 +258,19 @@ export function createAccountChat({ accountId, slot, ...deps }: AccountChatDeps)
     approval,
     alerts,
     enrolment,
+    conversations,
     queue,
     discarded,
     peers,
     finishSending: sends.finish,
     end,
 
+    /** For a pause or the end, which follow: nothing is begun any more, and waits end early. */
+    halt({ pause = false } = {}) {
+      if (pause) core.isPaused = true;
+      else core.isHalting = true;
+      run.abortWait();
+    },
     /** The same chat goes on with `resume`. */
     async pause() {
       core.isPaused = true;

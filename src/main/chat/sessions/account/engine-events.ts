@@ -3,11 +3,15 @@
 import { hvChatServerProblem } from '../../../../shared/chat/chat-records';
 import { DETAIL_PATTERN } from '../../../../shared/chat/chat-result';
 import type { EngineEventName, EngineEventParams } from '../../../../shared/chat/engine-protocol';
+import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
+import type { Logger } from '../../../base/logging/log';
 import type { EngineEvent } from '../../engine/contract';
+import type { ConversationIndex } from '../data/conversation-index';
 import type { createChatNotifier } from '../notices/chat-notifier';
 import type { DiscardedView } from '../sending/discarded-view';
 import type { PendingQueue } from '../sending/pending-queue';
-import type { SlotParts } from '../slot/slot-parts';
+import type { BetaAccess } from '../slot/beta-access';
+import type { SlotState } from '../slot/slot-state';
 import type { AccountCore } from './account-core';
 import type { DeviceAlerts } from './device-alerts';
 import type { DeviceApproval } from './device-approval';
@@ -16,8 +20,11 @@ import type { EngineStatus } from './engine-status';
 import type { OwnOffer } from './own-offer';
 
 export type EngineEventsDeps = {
-  slot: Pick<SlotParts, 'state' | 'index' | 'forward' | 'beta' | 'deps'>;
   core: AccountCore;
+  state: Pick<SlotState, 'read' | 'patch'>;
+  index: Pick<ConversationIndex, 'upsert' | 'remove'>;
+  beta: Pick<BetaAccess, 'refresh'>;
+  tellPage: (event: HvChatEvent) => void;
   notifier: ReturnType<typeof createChatNotifier>;
   queue: PendingQueue;
   discarded: DiscardedView;
@@ -26,12 +33,11 @@ export type EngineEventsDeps = {
   offer: OwnOffer;
   approval: DeviceApproval;
   run: () => Pick<EngineRun, 'cancelRestart'>;
+  log: Logger;
 };
 
 export function createEngineEvents(deps: EngineEventsDeps) {
-  const { slot, core, notifier, queue, discarded, status, alerts, offer, approval } = deps;
-  const { state, index, forward } = slot;
-  const { log } = slot.deps;
+  const { core, state, index, tellPage, notifier, queue, discarded, status, alerts, offer, approval, log } = deps;
 
   function onMessage({ message, notify }: EngineEventParams<'event.message'>) {
     if (message.outgoing) {
@@ -40,14 +46,13 @@ export function createEngineEvents(deps: EngineEventsDeps) {
       status.refreshSoon();
     }
     notifier.onMessage(message, notify);
-    forward({ type: 'message', message });
+    tellPage({ type: 'message', message });
   }
 
   function onConversation({ conversation }: EngineEventParams<'event.conversation'>) {
     const { conversation_id: id, state: condition } = conversation;
     index.upsert(conversation);
-    state.patch(index.totals());
-    forward({ type: 'conversation', conversation: discarded.conversation(conversation) });
+    tellPage({ type: 'conversation', conversation: discarded.conversation(conversation) });
     if (condition === 'active') queue.conversationActive(id);
     if (condition === 'left' || condition === 'removed') queue.conversationLeft(id);
   }
@@ -58,7 +63,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     approval.forget();
     offer.forgetOffer();
     if (reason === 'identity_reset') log.warn('HV Chat berhenti: server melaporkan reset identitas akun sendiri');
-    if (reason === 'account_suspended') void slot.beta.refresh(true).catch(() => {});
+    if (reason === 'account_suspended') void deps.beta.refresh(true).catch(() => {});
     const idle = { connection: 'offline', retryInMs: null, link: null } as const;
     state.patch({ phase: 'ended', sessionEnded: reason, ...idle });
   }
@@ -73,12 +78,11 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     'event.conversationRemoved'(params) {
       index.remove(params.conversation_id);
       queue.conversationRemoved(params.conversation_id);
-      state.patch(index.totals());
-      forward({ type: 'conversationRemoved', ...params });
+      tellPage({ type: 'conversationRemoved', ...params });
     },
-    'event.typing': (params) => forward({ type: 'typing', ...params }),
-    'event.integrity': (params) => forward({ type: 'integrity', ...params }),
-    'event.identityChanged': (params) => forward({ type: 'identityChanged', ...params }),
+    'event.typing': (params) => tellPage({ type: 'typing', ...params }),
+    'event.integrity': (params) => tellPage({ type: 'integrity', ...params }),
+    'event.identityChanged': (params) => tellPage({ type: 'identityChanged', ...params }),
     'event.devices'({ devices, added }) {
       if (state.read().phase === 'needs_enroll') status.refreshSoon(); // this computer may have been let in
       alerts.take(devices, added);
@@ -94,7 +98,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
 }
 
 /** For the sends that wait, once the engine has told all its conversations. */
-export const fateIn = (index: SlotParts['index']) => (conversationId: string) => {
+export const fateIn = (index: Pick<ConversationIndex, 'info'>) => (conversationId: string) => {
   const facts = index.info(conversationId);
   return { state: facts?.state ?? null, hasServerProblem: facts !== null && hvChatServerProblem(facts) };
 };

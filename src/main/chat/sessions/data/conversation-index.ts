@@ -13,24 +13,35 @@ function rowOf(view: HvChatConversationView): Row {
   return { facts, unread: view.unread, mentionUnread: view.mention_unread };
 }
 
-export function createConversationIndex() {
+export type ConversationIndex = ReturnType<typeof createConversationIndex>;
+
+export function createConversationIndex(onTotals: (totals: { unread: number; mentionUnread: number }) => void) {
   const rows = new Map<string, Row>();
-  const upsert = (view: HvChatConversationView) => void rows.set(view.conversation_id, rowOf(view));
+  const take = (view: HvChatConversationView) => void rows.set(view.conversation_id, rowOf(view));
+
+  /** Muted conversations do not count. */
+  function tellTotals() {
+    const counted = [...rows.values()].filter(({ facts }) => !facts.muted);
+    const sum = (key: 'unread' | 'mentionUnread') => counted.reduce((total, row) => total + row[key], 0);
+    onTotals({ unread: sum('unread'), mentionUnread: sum('mentionUnread') });
+  }
 
   return Object.freeze({
     setAll(views: readonly HvChatConversationView[]) {
       rows.clear();
-      for (const view of views) upsert(view);
+      for (const view of views) take(view);
+      tellTotals();
     },
-    upsert,
-    remove: (id: string) => void rows.delete(id),
+    upsert(view: HvChatConversationView) {
+      take(view);
+      tellTotals();
+    },
+    remove(id: string) {
+      rows.delete(id);
+      tellTotals();
+    },
+    /** The totals go with the chat, or with what says why it has stopped. */
     clear: () => rows.clear(),
-    /** Muted conversations do not count. */
-    totals() {
-      const counted = [...rows.values()].filter(({ facts }) => !facts.muted);
-      const sum = (key: 'unread' | 'mentionUnread') => counted.reduce((total, row) => total + row[key], 0);
-      return { unread: sum('unread'), mentionUnread: sum('mentionUnread') };
-    },
     info: (id: string): ConversationFacts | null => rows.get(id)?.facts ?? null,
   });
 }

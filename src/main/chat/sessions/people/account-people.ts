@@ -1,21 +1,31 @@
 // The people that one account chats with: their names, and the notifications about what they write.
+
+import type { AccountConversations } from '../account/account-conversations';
 import type { AccountCore } from '../account/account-core';
+import type { ChatApi } from '../api/chat-api';
+import type { HvChatSessionDeps } from '../contract';
+import type { ConversationIndex } from '../data/conversation-index';
 import { createChatNotifier } from '../notices/chat-notifier';
-import type { SlotParts } from '../slot/slot-parts';
+import type { BetaAccess } from '../slot/beta-access';
+import type { ChatScreen } from '../slot/chat-screen';
 import { createPeersCache } from './peers-cache';
 import { createPeersFile } from './peers-file';
 
-export type AccountPeopleDeps = {
+export type AccountPeopleDeps = Pick<
+  HvChatSessionDeps,
+  'lang' | 'notify' | 'previewAllowed' | 'showSystemNotification' | 'showWindow' | 'secrets' | 'timers' | 'now' | 'log'
+> & {
   core: AccountCore;
-  slot: Pick<
-    SlotParts,
-    'deps' | 'facts' | 'state' | 'index' | 'api' | 'beta' | 'isGated' | 'windowFocused' | 'openRequests'
-  >;
+  api: Pick<ChatApi, 'resolveUsers'>;
+  beta: Pick<BetaAccess, 'denied'>;
+  index: Pick<ConversationIndex, 'info'>;
+  conversations: Pick<AccountConversations, 'fetchFacts'>;
+  screen: Pick<ChatScreen, 'isBeingRead'>;
+  openConversation: (id: string) => void;
 };
 
-export function createAccountPeople({ core, slot }: AccountPeopleDeps) {
-  const { facts, state, index, api, beta, isGated, windowFocused, openRequests } = slot;
-  const { secrets, timers, now, log, notify } = slot.deps;
+export function createAccountPeople(deps: AccountPeopleDeps) {
+  const { core, api, beta, notify, secrets, timers, now, log } = deps;
 
   const peers = createPeersCache({
     file: createPeersFile({ folder: core.folder, secrets, log: log.child('peers') }),
@@ -30,26 +40,20 @@ export function createAccountPeople({ core, slot }: AccountPeopleDeps) {
   });
 
   const notifier = createChatNotifier({
-    lang: slot.deps.lang,
-    conversation: index.info,
-    async fetchConversation(conversation_id) {
-      const read = await core.ask('conversations.readOne', { conversation_id });
-      if (!read.ok || core.isCancelled) return null;
-      index.upsert(read.value.conversation);
-      state.patch(index.totals());
-      return index.info(conversation_id);
-    },
+    lang: deps.lang,
+    conversation: deps.index.info,
+    fetchConversation: deps.conversations.fetchFacts,
     knownName: (id) => peers.known(id)?.display_name ?? null,
     async resolveName(id) {
       const resolved = await peers.resolve([id]);
       return resolved.ok ? (resolved.value[0]?.display_name ?? null) : null;
     },
-    isOnScreen: (id) => facts.viewing === id && windowFocused() && !isGated(),
-    previewAllowed: slot.deps.previewAllowed,
+    isOnScreen: deps.screen.isBeingRead,
+    previewAllowed: deps.previewAllowed,
     accountLabel: notify.label,
-    show: slot.deps.showSystemNotification,
-    onClick: openRequests.open,
-    onStaleClick: slot.deps.showWindow,
+    show: deps.showSystemNotification,
+    onClick: deps.openConversation,
+    onStaleClick: deps.showWindow,
     tagPrefix: notify.tagPrefix,
     group: notify.group,
     timers,

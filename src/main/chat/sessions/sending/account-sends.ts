@@ -1,7 +1,10 @@
 // The sends of one account's chat, with what of them must outlive it.
 import { hvChatServerProblem } from '../../../../shared/chat/chat-records';
+import type { HvChatEvent } from '../../../../shared/chat/hvchat-events';
 import type { AccountCore } from '../account/account-core';
-import type { SlotParts } from '../slot/slot-parts';
+import type { HvChatSessionDeps } from '../contract';
+import type { ConversationIndex } from '../data/conversation-index';
+import type { SlotState } from '../slot/slot-state';
 import { persistedDiscarded } from './discarded-ids';
 import { createDiscardedView } from './discarded-view';
 import { createPendingQueue } from './pending-queue';
@@ -9,14 +12,14 @@ import { createUnsentCount } from './unsent-counts';
 
 const FINAL_ATTEMPT_MS = 800;
 
-export type AccountSendsDeps = {
+export type AccountSendsDeps = Pick<HvChatSessionDeps, 'secrets' | 'timers' | 'now' | 'log'> & {
   core: AccountCore;
-  slot: Pick<SlotParts, 'deps' | 'state' | 'index' | 'forward'>;
+  state: Pick<SlotState, 'read' | 'patch'>;
+  index: Pick<ConversationIndex, 'info'>;
+  tellPage: (event: HvChatEvent) => void;
 };
 
-export function createAccountSends({ core, slot }: AccountSendsDeps) {
-  const { state, index } = slot;
-  const { secrets, timers, now, log } = slot.deps;
+export function createAccountSends({ core, state, index, tellPage, secrets, timers, now, log }: AccountSendsDeps) {
   const { folder } = core;
   const discardedIds = persistedDiscarded({ folder, secrets, now, log });
   const deleteLocal = (conversation_id: string, target: string) =>
@@ -33,7 +36,7 @@ export function createAccountSends({ core, slot }: AccountSendsDeps) {
       if (core.isCancelled) return;
       state.patch({ unsent: queue.counts() });
       writeUnsent(core.isPaused ? queue.size() : queue.unconfirmedCount());
-      slot.forward({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
+      tellPage({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
     },
     discarded: discardedIds,
     timers,

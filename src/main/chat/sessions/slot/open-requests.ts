@@ -7,6 +7,7 @@ import type { Logger } from '../../../base/logging/log';
 
 const OPEN_DEDUPE_MS = 2_000;
 
+export type OpenRequests = ReturnType<typeof createOpenRequests>;
 export type OpenRequestsDeps = {
   showWindow: () => void;
   /** The page has read the chat's state, and nothing covers it. */

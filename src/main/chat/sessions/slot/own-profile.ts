@@ -5,6 +5,8 @@ import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import type { Logger } from '../../../base/logging/log';
 import type { HvChatOwnProfile } from '../contract';
 
+export type OwnProfile = ReturnType<typeof createOwnProfile>;
+
 export function createOwnProfile({ onChange, log }: { onChange: (() => void) | undefined; log: Logger }) {
   let seen: HvChatOwnProfile | null = null;
   return Object.freeze({

@@ -1,98 +1,113 @@
 // Keeps the chat that runs in step with the account that is signed in, and with what it may do.
 import { rm } from 'node:fs/promises';
 import { errName } from '../../../../shared/base/error-name';
-import type { AccountChat, createAccountChat } from '../account/account-chat';
+import type { Logger } from '../../../base/logging/log';
+import type { AccountChat } from '../account/account-chat';
 import { errorCodeOf } from '../data/chat-folder';
 import { removeUnsentCount, takeLostCount } from '../sending/unsent-counts';
-import type { SlotParts } from './slot-parts';
+import type { BetaAccess } from './beta-access';
+import type { OpenRequests } from './open-requests';
+import type { SlotAccount } from './slot-account';
+import type { SlotLife } from './slot-life';
+import type { SlotState } from './slot-state';
+import type { StepChain } from './step-chain';
+import type { TokenStore } from './token-store';
 
 export type ReconcilerDeps = {
-  slot: SlotParts;
-  readOwnProfile: () => ReturnType<SlotParts['api']['readProfile']>;
-  refreshAvailability: () => void;
+  life: Pick<SlotLife, 'isStarted' | 'beginWipe' | 'endWipe'>;
+  account: Pick<SlotAccount, 'signedIn' | 'candidate' | 'isSuspended'>;
+  state: Pick<SlotState, 'read' | 'patch' | 'patchOff'>;
+  beta: Pick<BetaAccess, 'allows' | 'follow' | 'syncPoll'>;
+  steps: StepChain;
+  openRequests: Pick<OpenRequests, 'take'>;
+  tokenStore: Pick<TokenStore, 'forget'>;
+  folderOf: (accountId: string) => string;
+  /** Answers what creates the chat of an account. */
+  loadChat: () => Promise<(accountId: string) => AccountChat>;
+  closeNotifications: () => void;
+  log: Logger;
 };
 
-export function createReconciler({ slot, readOwnProfile, refreshAvailability }: ReconcilerDeps) {
-  const { facts, state, beta, steps, signedIn, ownerBlocked, isSuspended, folderOf } = slot;
-  const { log } = slot.deps;
+export function createReconciler(deps: ReconcilerDeps) {
+  const { life, account, state, beta, steps, openRequests, tokenStore, folderOf, closeNotifications, log } = deps;
   let current: AccountChat | null = null;
   /** The folder of a chat that rests; its count of unconfirmed sends is still to be told. */
   let resting: string | null = null;
   let isQueued = false;
 
-  const mayRun = () => facts.isStarted && !facts.isDisposed && state.read().available && facts.wipes === 0;
-
   function wantedAccount(): string | null {
-    const accountId = mayRun() ? signedIn() : null;
-    return accountId !== null && !ownerBlocked() && beta.allows(accountId) ? accountId : null;
+    const accountId = account.candidate();
+    return accountId !== null && beta.allows(accountId) ? accountId : null;
   }
 
   function forgetResting() {
     if (resting === null) return;
-    slot.closeNotifications();
+    closeNotifications();
     removeUnsentCount(resting, log);
     resting = null;
   }
 
-  async function end(options: { forget: boolean }) {
+  async function end({ forget }: { forget: boolean }) {
     const chat = current;
-    await chat?.end(options);
+    if (!chat) return;
+    const ending = chat.end({ forget });
+    if (forget) closeNotifications();
+    await ending;
     if (current === chat) current = null;
   }
 
-  async function suspend() {
-    const folder = current!.core.folder;
-    await current!.finishSending('HV Chat dijeda dengan kiriman yang belum pasti');
+  async function suspend(chat: AccountChat) {
+    const { folder } = chat.core;
+    await chat.finishSending('HV Chat dijeda dengan kiriman yang belum pasti');
     await end({ forget: false });
-    slot.closeNotifications();
+    closeNotifications();
     resting = folder;
   }
 
-  function begin(accountId: string, create: typeof createAccountChat) {
+  function begin(accountId: string, createChat: (accountId: string) => AccountChat) {
     if (resting !== folderOf(accountId)) forgetResting();
     resting = null;
-    current = create({ accountId, slot, readOwnProfile, startOver, refreshAvailability });
+    current = createChat(accountId);
     const lostSends = takeLostCount(current.core.folder, log);
     if (lostSends !== state.read().lostSends) state.patch({ lostSends });
     current.run.start();
   }
 
-  const loadAccountChat = () =>
-    import('../account/account-chat').catch((error) => {
+  const loadChat = () =>
+    deps.loadChat().catch((error) => {
       state.patch({ phase: 'disabled', reason: 'engine_failed' }); // the page offers to try again
       throw error;
     });
 
   async function reconcile(): Promise<void> {
-    if (!facts.isStarted) return; // whoever stopped it decides what is kept of it
-    const signed = state.read().available ? signedIn() : null;
-    const rests = signed === null && isSuspended();
-    if (!rests && beta.follow(signed)) slot.tokens.forget();
+    if (!life.isStarted()) return; // whoever stopped it decides what is kept of it
+    const signed = state.read().available ? account.signedIn() : null;
+    const rests = signed === null && account.isSuspended();
+    if (!rests && beta.follow(signed)) tokenStore.forget();
 
     if (current && current.core.accountId !== wantedAccount()) {
-      if (rests) await suspend();
+      if (rests) await suspend(current);
       else {
         current.tokens.forgetAll();
         await end({ forget: true });
       }
-      slot.openRequests.take();
+      openRequests.take();
     }
-    const loaded = !current && wantedAccount() !== null ? await loadAccountChat() : null;
-    if (!facts.isStarted) return;
+    const createChat = !current && wantedAccount() !== null ? await loadChat() : null;
+    if (!life.isStarted()) return;
     const wanted = wantedAccount(); // much may have changed during the end of the old one, and while the code loaded
     if (wanted !== null) {
-      if (!current && loaded) begin(wanted, loaded.createAccountChat);
+      if (!current && createChat) begin(wanted, createChat);
     } else {
-      if (!isSuspended()) forgetResting();
-      const isRefused = signedIn() !== null && mayRun() && !ownerBlocked();
-      state.patchOff(isRefused ? 'no_access' : 'off');
+      if (!account.isSuspended()) forgetResting();
+      state.patchOff(account.candidate() !== null ? 'no_access' : 'off');
     }
     beta.syncPoll();
   }
 
   /** On the step chain. */
   async function deleteData(accountId: string, done: string | null, failure: string): Promise<boolean> {
-    facts.wipes++; // nothing may bring the account back meanwhile
+    life.beginWipe(); // nothing may bring the account back meanwhile
     try {
       await end({ forget: true });
       await rm(folderOf(accountId), { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
@@ -102,7 +117,7 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
       log.warn(failure, { err: errorCodeOf(error) });
       return false;
     } finally {
-      facts.wipes--;
+      life.endWipe();
     }
   }
 
@@ -128,8 +143,13 @@ export function createReconciler({ slot, readOwnProfile, refreshAvailability }: 
         .catch((error) => log.warn('penyelarasan HV Chat gagal', { err: errName(error) }));
     },
     end,
-    suspend,
+    /** The account's next session is told of what was not confirmed. */
+    async rest() {
+      if (current) await suspend(current);
+      else closeNotifications();
+    },
     forgetResting,
     deleteData,
+    startOver,
   });
 }

@@ -1,0 +1,37 @@
+// What the user can see of a slot's chat.
+import { attempt } from '../../../../shared/base/attempt';
+import type { HvChatSessionDeps } from '../contract';
+
+export type ChatScreen = ReturnType<typeof createChatScreen>;
+export type ChatScreenDeps = Pick<HvChatSessionDeps, 'lock' | 'privacyScreen' | 'windowFocused'>;
+
+export function createChatScreen({ lock, privacyScreen, windowFocused }: ChatScreenDeps) {
+  /** The page has read a state, so it can show alerts. */
+  let isReady = false;
+  let openConversation: string | null = null;
+
+  /** Locked or covered: nobody may read anything. */
+  const isGated = () =>
+    attempt(
+      () => lock.isLocked() || privacyScreen.isActive(),
+      () => true,
+    );
+  const isFocused = () => attempt(windowFocused, () => false);
+
+  return Object.freeze({
+    isGated,
+    isFocused,
+    canShow: () => isReady && !isGated(),
+    /** Answers false when it was ready before. */
+    markReady(): boolean {
+      if (isReady) return false;
+      isReady = true;
+      return true;
+    },
+    /** Null: the page shows none. */
+    setOpen(conversationId: string | null) {
+      openConversation = conversationId;
+    },
+    isBeingRead: (conversationId: string) => openConversation === conversationId && isFocused() && !isGated(),
+  });
+}
