@@ -8,7 +8,7 @@ export function parseNetworkTestOverrides(env: Environment, isPackaged: boolean)
   const [dohUrl, echoUrl] = [read('HV_TEST_DOH_URL'), read('HV_IP_ECHO_URL', false)];
   return {
     tunnelProgram: read('HV_TEST_TUNNEL_BIN') || null,
-    idleMs: Number.isInteger(idleMs) && idleMs >= 100 && idleMs <= 600_000 ? idleMs : null,
+    idleMs: Number.isInteger(idleMs) && idleMs >= 100 && idleMs <= 600_000 ? idleMs : undefined,
     dohUrl: /^https:\/\/127\.0\.0\.1(:\d+)?\//.test(dohUrl) ? dohUrl : null,
     /** A hub on this computer is out of reach for a proxy elsewhere. */
     echoUrl: /^https?:\/\//.test(echoUrl) && URL.canParse(echoUrl) ? echoUrl : null,

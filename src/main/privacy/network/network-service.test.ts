@@ -12,16 +12,13 @@ import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger as log } from '../../base/logging/logger';
 import { createSettingsService } from '../../base/settings/settings-service';
 import type { PageHookContext } from '../../services/views/hooks/feature-hook';
-import type { ServiceBindings } from './bindings/service-bindings';
 import { installSessionGuard } from './bindings/session-guard';
 import { readEchoAnswer } from './connection-test/echo-answer';
 import type { SidecarEvent } from './endpoints/sidecar';
 import type { UpstreamResult } from './endpoints/socks-upstream';
 import { networkError } from './errors/network-error';
-import { createNetworkProfiles } from './network-profiles';
 import { createNetworkService } from './network-service';
 import { createNetworkPlatform } from './platform/network-platform';
-import { createProfileStore } from './profiles/profile-store';
 
 const CLOSED = 'PROXY 127.0.0.1:0';
 const OFFICE = { name: 'Office', type: 'http', host: 'proxy.test', port: 8080 } as const;
@@ -43,8 +40,6 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
   const services = new Map<string, ServiceInstance>();
   const world = {
     isUp: true,
-    loads: 0,
-    whileLoading: async () => {},
     probes: 0,
     relays: 0,
     tellUpstream: (_result: UpstreamResult) => {},
@@ -53,7 +48,6 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
   };
   const reloads: string[] = [];
   const notices: string[] = [];
-  const stopped: string[] = [];
   const contexts = new Map<string, PageHookContext>();
   installSessionGuard(host.app, log);
   const registry = {
@@ -62,74 +56,59 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
     update: (id: string, { networkProfileId = null }: ServicePatch) =>
       services.set(id, { ...services.get(id)!, networkProfileId }).get(id)!,
   };
-  const store = createProfileStore({ path: join(userData, 'network.json'), log, debounceMs: 0 });
-  const createProfiles = (bindings: ServiceBindings) =>
-    createNetworkProfiles({
-      userData,
-      store,
-      bindings,
-      settings,
-      registry,
-      secrets: host.secrets,
-      platform: { ...createNetworkPlatform({ host, log, timers }), checkSecureDns: async () => false },
-      osPlatform: 'linux',
-      echoUrl: 'https://hub.test/v1/ip',
-      tunnelCommand: () => ({ command: 'tunnel', args: [] }),
-      reloadService: (id) => reloads.push(id),
-      onWake: () => () => {},
-      notifyUser: (text) => notices.push(text),
-      lang: () => 'en',
-      now: timers.monotonicMs,
-      timers,
-      log,
-      async probe() {
-        world.probes++;
-        return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
-      },
-      starters: {
-        async relay(_upstream, onUpstream) {
-          world.relays++;
-          world.tellUpstream = onUpstream;
-          return { host: '127.0.0.1', port: 4_000, ...LOGIN, close: async () => void world.relays-- };
-        },
-        async sidecar() {
-          const events = createEvent<SidecarEvent>(assert.ifError);
-          world.tunnels++;
-          world.endTunnel = () => events.emit({ type: 'exit', code: 1, signal: null });
-          const status = () => ({ handshakeAt: null, rx: 0, tx: 0, lastError: null });
-          const stop = async () => {};
-          return {
-            host: '127.0.0.1',
-            port: 5_000,
-            ...LOGIN,
-            pid: 1,
-            alive: () => true,
-            status,
-            onEvent: events.on,
-            stop,
-          };
-        },
-      },
-    });
   const network = createNetworkService({
-    store,
+    userData,
     settings,
     registry,
-    async load(bindings) {
-      world.loads++;
-      await world.whileLoading();
-      return createProfiles(bindings);
-    },
+    secrets: host.secrets,
+    platform: { ...createNetworkPlatform({ host, log, timers }), checkSecureDns: async () => false },
+    osPlatform: 'linux',
+    echoUrl: 'https://hub.test/v1/ip',
+    hasTunnelProgram: () => true,
+    reloadService: (id) => reloads.push(id),
+    onWake: () => () => {},
+    notifyUser: (text) => notices.push(text),
+    lang: () => 'en',
+    now: timers.monotonicMs,
+    timers,
     log,
+    async probe() {
+      world.probes++;
+      return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
+    },
+    starters: {
+      async relay(_upstream, onUpstream) {
+        world.relays++;
+        world.tellUpstream = onUpstream;
+        return { host: '127.0.0.1', port: 4_000, ...LOGIN, close: async () => void world.relays-- };
+      },
+      async sidecar() {
+        const events = createEvent<SidecarEvent>(assert.ifError);
+        world.tunnels++;
+        world.endTunnel = () => events.emit({ type: 'exit', code: 1, signal: null });
+        const status = () => ({ handshakeAt: null, rx: 0, tx: 0, lastError: null });
+        const stop = async () => {};
+        return {
+          host: '127.0.0.1',
+          port: 5_000,
+          ...LOGIN,
+          pid: 1,
+          alive: () => true,
+          status,
+          onEvent: events.on,
+          stop,
+        };
+      },
+    },
   });
-  await network.start();
+  network.start();
   const sessionOf = (id: string) => host.session(`persist:svc-${id}`);
 
   async function open(id: string, networkProfileId: string | null) {
     const instance = testService(id, { networkProfileId });
     services.set(id, instance);
     const { page } = host.createView({ partition: `persist:svc-${id}`, firstScript: 'main-window' });
-    const failClosed = () => void stopped.push(id);
+    const failClosed = () => {};
     const facts: Partial<PageHookContext> = { instance, session: sessionOf(id), page, failClosed };
     const context = facts as PageHookContext;
     await network.hook.onSession!(context);
@@ -154,7 +133,6 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
     world,
     reloads,
     notices,
-    stopped,
     open,
     reload,
     routeOf,
@@ -175,9 +153,9 @@ test('a session is closed from its making, and opens only onto the route that it
 });
 
 test('the first profile finds the services that were open before it, and disturbs none of them', async () => {
-  const { network, host, open, routeOf, sessionOf, settings, world, reloads, timers } = await setup();
+  const { network, host, open, routeOf, sessionOf, settings, reloads, timers } = await setup();
   const page = await open('a', null);
-  assert.deepEqual([await routeOf('a'), world.loads], ['DIRECT', 0]);
+  assert.equal(await routeOf('a'), 'DIRECT');
   const calls = host.drive.session(sessionOf('a')).calls.length;
   const { id } = await network.create(OFFICE);
   await timers.advanceAsync(0);
@@ -187,29 +165,16 @@ test('the first profile finds the services that were open before it, and disturb
   await timers.advanceAsync(0);
   assert.deepEqual([await routeOf('a'), reloads], ['PROXY proxy.test:8080', ['a']]);
   assert.equal(page.rtcPolicy(), 'disable_non_proxied_udp');
-  assert.equal(world.loads, 1);
 });
 
-test('an open service that comes to want a lost profile is closed before the code for profiles is there', async () => {
-  const { open, routeOf, settings, world, stopped, timers } = await setup();
+test('a service that wants a lost profile does not get out, and one that was open is closed', async () => {
+  const { open, routeOf, settings, reloads, timers } = await setup();
   await open('a', null);
-  let routeMeanwhile = '';
-  world.whileLoading = async () => {
-    await timers.advanceAsync(0);
-    routeMeanwhile = await routeOf('a');
-  };
+  await assert.rejects(open('b', 'net-00000a'), { networkCode: 'config' });
+  assert.deepEqual([await routeOf('a'), await routeOf('b')], ['DIRECT', CLOSED]);
   settings.update({ network: { defaultProfileId: 'net-00000a' } });
   await timers.advanceAsync(0);
-  assert.deepEqual([routeMeanwhile, await routeOf('a'), stopped], [CLOSED, CLOSED, ['a']]);
-});
-
-test('while the code for profiles cannot be loaded, no service that wants one gets out', async () => {
-  const { network, open, routeOf, world } = await setup();
-  world.whileLoading = () => Promise.reject(new Error('the file is gone'));
-  await assert.rejects(network.create(OFFICE), /gone/);
-  await open('a', null);
-  await assert.rejects(open('b', 'net-00000a'), /gone/);
-  assert.deepEqual([await routeOf('a'), await routeOf('b')], ['DIRECT', CLOSED]);
+  assert.deepEqual([await routeOf('a'), reloads], [CLOSED, ['a']]);
 });
 
 test('services of a dead proxy stay closed, share its probes, and are opened again when it answers', async () => {

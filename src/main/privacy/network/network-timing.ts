@@ -1,5 +1,5 @@
 // How long the network profiles wait for things.
-export const DEFAULT_TIMING = {
+export const DEFAULT_TIMING = Object.freeze({
   probeTimeoutMs: 8_000,
   /** A proxy that has just answered is not asked again. */
   probeCacheMs: 15_000,
@@ -12,6 +12,4 @@ export const DEFAULT_TIMING = {
   recoveryDelaysMs: [5_000, 10_000, 20_000, 30_000, 60_000] as readonly number[],
   /** WireGuard renews its handshake every two minutes. */
   handshakeWaitMs: 180_000,
-};
-
-export type NetworkTiming = Readonly<typeof DEFAULT_TIMING>;
+});

@@ -2,28 +2,27 @@
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { FeatureHook, HookContext, PageHookContext } from '../../../services/views/hooks/feature-hook';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
-import type { ProfileStatuses } from '../health/profile-statuses';
+import type { LoadWatch } from '../health/load-watch';
 import type { Recovery } from '../health/recovery';
-import type { LoadResult, NetworkPlatform } from '../platform/platform-contract';
+import type { NetworkPlatform } from '../platform/platform-contract';
 import type { Routes } from './routes';
-import type { ServiceBinding, ServiceBindings } from './service-bindings';
+import { isOpen, type ServiceBinding, type ServiceBindings } from './service-bindings';
 import { profileOf } from './service-route';
 import type { SyncBinding } from './view-overrides';
 
 export type NetworkHookDeps = {
-  bindings: ServiceBindings;
-  routes: Routes;
+  bindings: Omit<ServiceBindings, 'all' | 'onChange'>;
+  routes: Pick<Routes, 'applyBinding' | 'isHealthy' | 'releaseEndpoint'>;
   registry: Pick<ServiceRegistry, 'get'>;
   platform: Pick<NetworkPlatform, 'view'>;
   endpoints: Pick<EndpointManager, 'resume'>;
-  statuses: Pick<ProfileStatuses, 'noteChange'>;
   recovery: Pick<Recovery, 'kick' | 'cancelFor'>;
+  loads: Pick<LoadWatch, 'onLoad'>;
   syncBinding: SyncBinding;
-  onLoad: (binding: ServiceBinding, result: LoadResult) => void;
 };
 
 export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
-  const { bindings, routes, registry, platform, endpoints, statuses, recovery, syncBinding, onLoad } = deps;
+  const { bindings, routes, registry, platform, endpoints, recovery, loads, syncBinding } = deps;
 
   function dropBinding(serviceId: string) {
     const binding = bindings.get(serviceId);
@@ -34,40 +33,33 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     if (profileOf(route.state) !== null) void binding.enqueue(() => route.close({ name: 'new' }));
     bindings.remove(binding);
     recovery.cancelFor(serviceId);
-    statuses.noteChange();
   }
 
   function ensureBinding(context: HookContext): ServiceBinding {
-    const known = bindings.get(context.instance.id);
-    if (known?.session === context.session) return Object.assign(known, { instance: context.instance });
-    dropBinding(context.instance.id);
-    return bindings.add(context);
+    const { instance, session } = context;
+    const known = bindings.get(instance.id);
+    if (known?.session !== session) {
+      dropBinding(instance.id);
+      return bindings.add(context);
+    }
+    known.instance = instance;
+    return known;
   }
 
-  function attachView(binding: ServiceBinding, { page }: PageHookContext, isMain: boolean) {
+  function addView(binding: ServiceBinding, { page }: PageHookContext, kind: 'main' | 'popup') {
     const view = platform.view(page);
     if (binding.views.has(view) || view.isDestroyed()) return;
-    binding.views.add(view);
-    if (isMain) {
-      binding.mainView = view;
-      view.onMainFrameLoad((result) => onLoad(binding, result));
-    }
-    view.onDestroyed(() => {
-      binding.views.delete(view);
-      if (binding.mainView === view) binding.mainView = null;
-      statuses.noteChange();
-    });
+    bindings.addView(binding, view, kind);
+    if (kind === 'main') view.onMainFrameLoad((result) => loads.onLoad(binding, result));
   }
 
-  async function setUpRoute(binding: ServiceBinding) {
-    await binding.enqueue(async () => {
+  const setUpRoute = (binding: ServiceBinding) =>
+    binding.enqueue(async () => {
       if (routes.isHealthy(binding)) return syncBinding(binding);
       const { state } = binding.route;
-      const shouldProbe = state.name === 'blocked' || profileOf(state) !== routes.wantedNow(binding);
+      const shouldProbe = state.name === 'blocked' || profileOf(state) !== bindings.wantedBy(binding);
       await routes.applyBinding(binding, { shouldProbe });
     });
-    statuses.noteChange();
-  }
 
   return Object.freeze({
     name: 'network',
@@ -77,10 +69,10 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
       return binding.enqueue(() => routes.applyBinding(binding, { shouldProbe: true }));
     },
 
-    async onView(context) {
+    onView(context) {
       const binding = ensureBinding(context);
-      attachView(binding, context, true);
-      await setUpRoute(binding);
+      addView(binding, context, 'main');
+      return setUpRoute(binding);
     },
 
     /** The route may be closed, with nobody left to open it: a tunnel rests after too many crashes. */
@@ -90,23 +82,23 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     onPopup(context) {
       const binding = bindings.get(context.instance.id);
       if (!binding) return;
-      attachView(binding, context, false);
+      addView(binding, context, 'popup');
       syncBinding(binding);
     },
 
     async onInstanceChanged(_previous, next, context) {
       if (!context) return false;
-      const binding = Object.assign(ensureBinding(context), { instance: next });
+      const binding = ensureBinding({ ...context, instance: next });
       // In the queue: a change of the route may be under way, or waiting before this one.
       return binding.enqueue(async () => {
         const { state } = binding.route;
         const isSetUp = state.name !== 'new' && state.name !== 'blocked';
-        if (isSetUp && routes.wantedNow(binding) === profileOf(state)) {
+        if (isSetUp && bindings.wantedBy(binding) === profileOf(state)) {
           syncBinding(binding); // the service's own language may be new
           return false;
         }
         const isChanged = await routes.applyBinding(binding, { shouldProbe: true });
-        if (!binding.mainView) routes.releaseEndpoint(binding);
+        if (!isOpen(binding)) routes.releaseEndpoint(binding);
         return isChanged;
       });
     },
@@ -114,10 +106,8 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     onViewDestroyed(serviceId) {
       const binding = bindings.get(serviceId);
       if (!binding) return;
-      binding.mainView = null;
-      binding.views.clear();
-      void binding.enqueue(() => binding.mainView ?? routes.releaseEndpoint(binding));
-      statuses.noteChange();
+      bindings.dropViews(binding);
+      void binding.enqueue(() => isOpen(binding) || routes.releaseEndpoint(binding));
     },
 
     onInstanceRemoved: dropBinding,

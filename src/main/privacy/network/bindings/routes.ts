@@ -16,10 +16,10 @@ import { isSameEndpoint, isSameWay, profileOf } from './service-route';
 import type { SyncBinding } from './view-overrides';
 
 export type RoutesDeps = {
-  bindings: Pick<ServiceBindings, 'recordOf' | 'profileIdOf'>;
+  bindings: Pick<ServiceBindings, 'wantedBy'>;
   endpoints: Pick<EndpointManager, 'acquire' | 'release' | 'current' | 'info'>;
   reach: Pick<ProfileReach, 'specOf' | 'probeUnlessFresh'>;
-  statuses: Pick<ProfileStatuses, 'fail' | 'heal' | 'noteChange'>;
+  statuses: Pick<ProfileStatuses, 'fail' | 'heal'>;
   recovery: Pick<Recovery, 'schedule' | 'cancelFor'>;
   syncBinding: SyncBinding;
   describe: DescribeError;
@@ -29,7 +29,6 @@ export type Routes = ReturnType<typeof createRoutes>;
 
 export function createRoutes(deps: RoutesDeps) {
   const { bindings, endpoints, reach, statuses, recovery, syncBinding, describe, quietLog } = deps;
-  const wantedNow = (binding: ServiceBinding) => bindings.profileIdOf(bindings.recordOf(binding));
 
   /** The profile's endpoint may stop once no service holds it. */
   function releaseEndpoint({ instanceId, route }: ServiceBinding) {
@@ -88,17 +87,16 @@ export function createRoutes(deps: RoutesDeps) {
   }
 
   return Object.freeze({
-    wantedNow,
     releaseEndpoint,
     pointTo,
-    isHealthy: (binding: ServiceBinding) => isOnTarget(binding, wantedNow(binding)),
+    isHealthy: (binding: ServiceBinding) => isOnTarget(binding, bindings.wantedBy(binding)),
 
     /** Answers whether the route is another one now. Fails with a `NetworkSetupError`. */
     async applyBinding(binding: ServiceBinding, { shouldProbe }: { shouldProbe: boolean }): Promise<boolean> {
       const { instanceId, route } = binding;
       const before = route.state;
       if (before.name === 'removed') return false;
-      const wanted = wantedNow(binding);
+      const wanted = bindings.wantedBy(binding);
       if (wanted === null) {
         releaseEndpoint(binding);
         await route.useSystem();
@@ -108,7 +106,6 @@ export function createRoutes(deps: RoutesDeps) {
       if (route.isRemoved) return false;
       recovery.cancelFor(instanceId);
       syncBinding(binding);
-      statuses.noteChange();
       return !isSameWay(before, route.state);
     },
   });

@@ -1,5 +1,6 @@
 // For each service that was opened in this run: its session, its pages, and the route that they are on.
 import type { Session } from '../../../../host/api';
+import { createEvent } from '../../../../shared/base/event';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
@@ -13,15 +14,13 @@ export type ServiceBinding = {
   readonly instanceId: string;
   readonly session: Session;
   readonly route: ServiceRoute;
-  /** The service's page and its popups. */
-  readonly views: Set<NetworkView>;
   /** Every change of the route waits its turn here. */
   readonly enqueue: Enqueue;
+  readonly views: Map<NetworkView, 'main' | 'popup'>;
   /** Takes the service's page away. */
   readonly stopView: HookContext['failClosed'];
   /** For when the registry no longer has the service. */
   instance: ServiceInstance;
-  mainView: NetworkView | null;
 };
 
 export type ServiceBindingsDeps = {
@@ -31,40 +30,67 @@ export type ServiceBindingsDeps = {
 };
 export type ServiceBindings = ReturnType<typeof createServiceBindings>;
 
+/** A service without its page sleeps. */
+export const isOpen = ({ views }: ServiceBinding) => [...views.values()].includes('main');
+
 export function createServiceBindings({ registry, settings, log }: ServiceBindingsDeps) {
   const bindings = new Map<string, ServiceBinding>();
+  const changed = createEvent<void>((err) => log.error('pendengar rute layanan gagal', { err }));
   const all = () => [...bindings.values()];
   const recordOf = ({ instanceId, instance }: ServiceBinding) => registry.get(instanceId) ?? instance;
-  /** Null: the computer's own route. */
   const profileIdOf = (service: ServiceInstance | undefined) =>
     service?.networkProfileId ?? settings.get().network.defaultProfileId;
+  /** Those whose route belongs to the profile, whether it leads out or not. */
+  const usersOf = (profileId: string) => all().filter(({ route }) => profileOf(route.state) === profileId);
 
   return Object.freeze({
     all,
-    recordOf,
-    profileIdOf,
     get: (serviceId: string) => bindings.get(serviceId),
     ofSession: (session: Session) => all().find((binding) => binding.session === session),
-    wanting: (profileId: string) => all().filter(({ route }) => profileOf(route.state) === profileId),
+    usersOf,
+    /** The step runs for those that still use the profile when their turn comes. */
+    forEachUser: (profileId: string, step: (binding: ServiceBinding) => unknown) =>
+      Promise.all(
+        usersOf(profileId).map((binding) =>
+          binding.enqueue(() => profileOf(binding.route.state) === profileId && step(binding)),
+        ),
+      ),
+    recordOf,
+    /** The profile that the service shall use. Null: the computer's own route. */
+    profileIdOf,
+    wantedBy: (binding: ServiceBinding) => profileIdOf(recordOf(binding)),
+
     add({ instance, session, failClosed }: HookContext): ServiceBinding {
       const binding: ServiceBinding = {
         instanceId: instance.id,
         session,
-        route: createServiceRoute({ serviceId: instance.id, session, log }),
-        views: new Set(),
+        route: createServiceRoute({ serviceId: instance.id, session, onChange: changed.emit, log }),
         enqueue: createStepQueue(),
+        views: new Map(),
         stopView: failClosed,
         instance,
-        mainView: null,
       };
       bindings.set(instance.id, binding);
       return binding;
     },
+    addView({ views }: ServiceBinding, view: NetworkView, kind: 'main' | 'popup') {
+      views.set(view, kind);
+      view.onDestroyed(() => {
+        views.delete(view);
+        changed.emit();
+      });
+      changed.emit();
+    },
+    dropViews({ views }: ServiceBinding) {
+      views.clear();
+      changed.emit();
+    },
     remove(binding: ServiceBinding) {
-      binding.route.remove();
-      binding.mainView = null;
       binding.views.clear();
       bindings.delete(binding.instanceId);
+      binding.route.remove();
     },
+    /** A route, or the pages on it. */
+    onChange: changed.on,
   });
 }

@@ -29,13 +29,20 @@ export const isSameEndpoint = (one: ActiveEndpoint | null, other: ActiveEndpoint
 export const isSameWay = (one: RouteState, other: RouteState) =>
   one.name === other.name && isSameEndpoint(endpointOf(one), endpointOf(other));
 
-export type ServiceRouteDeps = { serviceId: string; session: Session; log: Pick<Logger, 'error'> };
+export type ServiceRouteDeps = {
+  serviceId: string;
+  session: Session;
+  onChange: () => void;
+  log: Pick<Logger, 'error'>;
+};
 
-export function createServiceRoute({ serviceId, session, log }: ServiceRouteDeps) {
+export function createServiceRoute({ serviceId, session, onChange, log }: ServiceRouteDeps) {
   let state: RouteState = Object.freeze({ name: 'new' });
 
   function enter(next: RouteState) {
-    if (state.name !== 'removed') state = Object.freeze(next);
+    if (state.name === 'removed') return;
+    state = Object.freeze(next);
+    onChange();
   }
 
   async function close(next: ClosedState) {
@@ -72,6 +79,11 @@ export function createServiceRoute({ serviceId, session, log }: ServiceRouteDeps
     open,
     async useSystem() {
       if (state.name !== 'system') await open({ name: 'system' }, () => session.setProxy({ mode: 'system' }));
+    },
+    /** The port of a relay or a tunnel may go to any other program once that has ended. */
+    async leaveLocalEndpoint() {
+      if (state.name !== 'routed' || !state.endpoint.local) return;
+      await close({ name: 'switching', profileId: state.profileId });
     },
     /** For good. What is under way meanwhile may still open the session: close it in its turn. */
     remove: () => enter({ name: 'removed' }),

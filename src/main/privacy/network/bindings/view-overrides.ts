@@ -25,7 +25,7 @@ export function createViewOverrides({ store, settings, bindings, log }: ViewOver
     const language = profile?.acceptLanguage ? (ownLanguage ?? profile.acceptLanguage) : null;
     const warn = (message: string) => (err: unknown) => log.warn(message, { id, err });
 
-    for (const view of [...views]) {
+    for (const view of [...views.keys()]) {
       attempt(() => view.setTimezone(profile?.timezone ?? null), warn('zona waktu profil gagal dipasang'));
       attempt(() => view.setLanguage(language), warn('bahasa profil gagal dipasang'));
       try {

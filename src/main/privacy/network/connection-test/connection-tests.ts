@@ -11,6 +11,7 @@ import { normHost } from '../endpoints/proxy-login';
 import { networkErrorOf } from '../errors/classify-errors';
 import { networkError, SetupFailure, UNKNOWN } from '../errors/network-error';
 import type { ProfileReach } from '../health/profile-reach';
+import { DEFAULT_TIMING } from '../network-timing';
 import type { NetworkPlatform } from '../platform/platform-contract';
 import { proxyConfigFor, resolutionMatches } from '../profiles/proxy-config';
 import { createStepQueue, type Enqueue } from '../step-queue';
@@ -27,7 +28,6 @@ export type ConnectionTestsDeps = {
   starters: EndpointStarters;
   reach: Pick<ProfileReach, 'ask' | 'specOf'>;
   echoUrl: string;
-  timeoutMs: number;
   now: () => number;
   timers: Timers;
   log: Logger;
@@ -38,7 +38,7 @@ const slotOf = (profileId: string) =>
   [...profileId].reduce((hash, letter) => (hash * 31 + letter.charCodeAt(0)) >>> 0, 0) % TEST_SLOTS;
 
 export function createConnectionTests(deps: ConnectionTestsDeps) {
-  const { platform, endpoints, starters, reach, echoUrl, timeoutMs, now, timers, log } = deps;
+  const { platform, endpoints, starters, reach, echoUrl, now, timers, log } = deps;
   const queues = new Map<string, Enqueue>();
   let testCount = 0;
 
@@ -46,7 +46,7 @@ export function createConnectionTests(deps: ConnectionTestsDeps) {
     const startedAt = timers.monotonicMs();
     try {
       const answer = await platform.fetchVia(session, echoUrl, {
-        timeoutMs,
+        timeoutMs: DEFAULT_TIMING.testTimeoutMs,
         maxBytes: MAX_ANSWER_BYTES,
         proxyAuth: ({ isProxy, host, port }) =>
           isProxy && normHost(host) === proxy.host && port === proxy.port ? auth : null,

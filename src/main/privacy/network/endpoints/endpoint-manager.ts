@@ -4,6 +4,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
 import { systemTimers, type Timers } from '../../../base/timing/timers';
 import { EndpointStartError, UNKNOWN } from '../errors/network-error';
+import { DEFAULT_TIMING } from '../network-timing';
 import { Endpoint, type EndpointChange, type EndpointDeps, type EndpointInfo, type EndpointStarters } from './endpoint';
 import { type ActiveEndpoint, type EndpointSpec, fingerprintOf } from './endpoint-spec';
 import type { ProxyAuth } from './local-proxy';
@@ -12,18 +13,17 @@ import type { UpstreamResult } from './socks-upstream';
 export type EndpointManagerOptions = {
   log: Logger;
   starters: EndpointStarters;
-  sidecarIdleMs?: number;
-  relayIdleMs?: number;
+  /** In place of the usual ones, for tests. */
+  idleMs?: number | undefined;
   timers?: Timers;
 };
 export type EndpointManager = ReturnType<typeof createEndpointManager>;
 
-const IDLE_MS = 60_000;
 const RESTART_DELAYS_MS = [1_000, 2_000, 5_000, 10_000, 30_000, 60_000];
 const UNUSED: EndpointInfo = Object.freeze({ state: 'idle', error: null, holders: [], tunnel: null });
 
 export function createEndpointManager(options: EndpointManagerOptions) {
-  const { log, starters, sidecarIdleMs = IDLE_MS, relayIdleMs = IDLE_MS, timers = systemTimers } = options;
+  const { log, starters, idleMs, timers = systemTimers } = options;
   const entries = new Map<string, { endpoint: Endpoint; fingerprint: string }>();
   const changed = createEvent<EndpointChange>((err) => log.error('pendengar endpoint gagal', { err }));
   const stateChanged = createEvent<string>((err) => log.error('pendengar status endpoint gagal', { err }));
@@ -32,7 +32,7 @@ export function createEndpointManager(options: EndpointManagerOptions) {
 
   const deps: EndpointDeps = {
     starters,
-    idleMs: { relay: relayIdleMs, sidecar: sidecarIdleMs },
+    idleMs: { relay: idleMs ?? DEFAULT_TIMING.relayIdleMs, sidecar: idleMs ?? DEFAULT_TIMING.sidecarIdleMs },
     restartDelaysMs: RESTART_DELAYS_MS,
     timers,
     log,

@@ -1,16 +1,13 @@
 // Starts relays and tunnel programs. Their code is loaded with the first one.
 import type { Logger } from '../../../base/logging/log';
 import { SidecarStartError } from '../errors/network-error';
+import { DEFAULT_TIMING } from '../network-timing';
 import type { EndpointStarters } from './endpoint';
 import type { TunnelCommand } from './tunnel-command';
 
-export type EndpointStartersDeps = { tunnelCommand: () => TunnelCommand | null; readyTimeoutMs: number; log: Logger };
+export type EndpointStartersDeps = { tunnelCommand: () => TunnelCommand | null; log: Logger };
 
-export const createEndpointStarters = ({
-  tunnelCommand,
-  readyTimeoutMs,
-  log,
-}: EndpointStartersDeps): EndpointStarters => ({
+export const createEndpointStarters = ({ tunnelCommand, log }: EndpointStartersDeps): EndpointStarters => ({
   async relay(upstream, onUpstreamResult) {
     const { startSocksRelay } = await import('./socks-relay');
     return startSocksRelay({ upstream, onUpstreamResult, log: log.child('relay') });
@@ -19,6 +16,6 @@ export const createEndpointStarters = ({
     const cmd = tunnelCommand();
     if (!cmd) throw new SidecarStartError('missing', 'hv-tunnel tidak ada');
     const { startSidecar } = await import('./sidecar');
-    return startSidecar({ cmd, config, readyTimeoutMs, log: log.child('tunnel') });
+    return startSidecar({ cmd, config, readyTimeoutMs: DEFAULT_TIMING.sidecarReadyMs, log: log.child('tunnel') });
   },
 });

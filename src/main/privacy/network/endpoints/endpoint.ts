@@ -38,6 +38,7 @@ export type EndpointDeps = {
   log: Logger;
   quietLog: QuietLog;
   onChange(change: EndpointChange): void;
+  /** Something of its `info` is new. */
   onState(profileId: string): void;
   onUpstream(profileId: string, result: UpstreamResult): void;
 };
@@ -95,6 +96,7 @@ export class Endpoint {
     if (this.#isDead) throw new EndpointStartError(UNKNOWN);
     if (this.#isHalted) throw new EndpointStartError(UNSTABLE);
     this.#holders.add(holder);
+    this.#deps.onState(this.#profileId);
     this.#idleTimer.cancel();
     try {
       return this.#active ?? (await (this.#starting ?? this.#start()));
@@ -105,7 +107,9 @@ export class Endpoint {
   }
 
   release(holder: string): void {
-    if (!this.#holders.delete(holder) || this.#holders.size > 0 || this.#isDead) return;
+    if (!this.#holders.delete(holder)) return;
+    this.#deps.onState(this.#profileId);
+    if (this.#holders.size > 0 || this.#isDead) return;
     const { kind } = this.#spec;
     if (kind !== 'direct') this.#idleTimer.set(this.#deps.idleMs[kind], () => this.#stopIdle());
     else {

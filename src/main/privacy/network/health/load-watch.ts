@@ -6,6 +6,7 @@ import { profileOf } from '../bindings/service-route';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import { classifyEngineError, isProxyLoadError } from '../errors/classify-errors';
 import { networkError } from '../errors/network-error';
+import { DEFAULT_TIMING } from '../network-timing';
 import type { LoadResult } from '../platform/platform-contract';
 import type { ProfileStore } from '../profiles/profile-store';
 import type { ProfileStatuses } from './profile-statuses';
@@ -17,13 +18,14 @@ export type LoadWatchDeps = {
   store: Pick<ProfileStore, 'peek'>;
   endpoints: Pick<EndpointManager, 'info'>;
   statuses: Pick<ProfileStatuses, 'fail' | 'heal'>;
-  handshakeWaitMs: number;
   now: () => number;
   timers: Timers;
   quietLog: QuietLog;
 };
 
-export function createLoadWatch({ store, endpoints, statuses, handshakeWaitMs, now, timers, quietLog }: LoadWatchDeps) {
+export type LoadWatch = ReturnType<typeof createLoadWatch>;
+
+export function createLoadWatch({ store, endpoints, statuses, now, timers, quietLog }: LoadWatchDeps) {
   const handshakeTimers = new Map<string, CancelTimer>();
 
   function forget(profileId: string) {
@@ -40,7 +42,7 @@ export function createLoadWatch({ store, endpoints, statuses, handshakeWaitMs, n
       statuses.fail(profileId, networkError('tunnel', 'net.tunnelHandshake'));
       quietLog.warn(`handshake:${profileId}`, 'server WireGuard tidak membalas setelah galat muat', { profileId });
     };
-    handshakeTimers.set(profileId, timers.after(handshakeWaitMs, look));
+    handshakeTimers.set(profileId, timers.after(DEFAULT_TIMING.handshakeWaitMs, look));
   }
 
   return Object.freeze({

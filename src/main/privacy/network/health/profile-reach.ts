@@ -4,7 +4,7 @@ import type { Timers } from '../../../base/timing/timers';
 import { type EndpointSpec, specFrom } from '../endpoints/endpoint-spec';
 import { type ProbeResult, type ProbeTarget, probeTargetFor } from '../endpoints/proxy-probe';
 import { networkError, SetupFailure } from '../errors/network-error';
-import type { NetworkTiming } from '../network-timing';
+import { DEFAULT_TIMING } from '../network-timing';
 import type { ProfileStore } from '../profiles/profile-store';
 import { NO_SECRETS } from '../profiles/profile-writer';
 import { type SecretVault, SecretVaultError } from '../profiles/secret-vault';
@@ -15,12 +15,11 @@ export type ProfileReachDeps = {
   vault: Pick<SecretVault, 'get'>;
   hasTunnelProgram: () => boolean;
   probe: Probe;
-  timing: Pick<NetworkTiming, 'probeTimeoutMs' | 'probeCacheMs'>;
   timers: Timers;
 };
 export type ProfileReach = ReturnType<typeof createProfileReach>;
 
-export function createProfileReach({ store, vault, hasTunnelProgram, probe, timing, timers }: ProfileReachDeps) {
+export function createProfileReach({ store, vault, hasTunnelProgram, probe, timers }: ProfileReachDeps) {
   const successes = new Map<string, { key: string; atMs: number }>();
 
   function secretsOf({ id, hasPassword, type }: NetworkProfile) {
@@ -36,7 +35,7 @@ export function createProfileReach({ store, vault, hasTunnelProgram, probe, timi
   /** A tunnel cannot be asked, and passes. */
   async function ask(spec: EndpointSpec): Promise<ProbeResult> {
     const target = probeTargetFor(spec);
-    return target ? probe(target, timing.probeTimeoutMs) : { ok: true };
+    return target ? probe(target, DEFAULT_TIMING.probeTimeoutMs) : { ok: true };
   }
 
   async function probeNow(profileId: string, spec: EndpointSpec): Promise<ProbeResult> {
@@ -57,7 +56,7 @@ export function createProfileReach({ store, vault, hasTunnelProgram, probe, timi
     probeNow,
     async probeUnlessFresh(profileId: string, spec: EndpointSpec): Promise<ProbeResult> {
       const last = successes.get(profileId);
-      const isFresh = last && timers.monotonicMs() - last.atMs < timing.probeCacheMs;
+      const isFresh = last && timers.monotonicMs() - last.atMs < DEFAULT_TIMING.probeCacheMs;
       return isFresh && last.key === JSON.stringify(probeTargetFor(spec)) ? { ok: true } : probeNow(profileId, spec);
     },
     forget: (profileId: string) => void successes.delete(profileId),

@@ -6,6 +6,7 @@ import type {
   NetworkProfileStatuses,
 } from '../../../../shared/privacy/network-profile';
 import type { Logger } from '../../../base/logging/log';
+import { isOpen, type ServiceBindings } from '../bindings/service-bindings';
 import { describeOutcome, type TestOutcome } from '../connection-test/test-outcome';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import type { DescribeError } from '../errors/describe-error';
@@ -15,14 +16,13 @@ import type { ProfileStore } from '../profiles/profile-store';
 export type ProfileStatusesDeps = {
   store: Pick<ProfileStore, 'list'>;
   endpoints: Pick<EndpointManager, 'info'>;
-  /** The services that are open and want the profile. */
-  usersOf: (profileId: string) => string[];
+  bindings: Pick<ServiceBindings, 'usersOf'>;
   describe: DescribeError;
   log: Logger;
 };
 export type ProfileStatuses = ReturnType<typeof createProfileStatuses>;
 
-export function createProfileStatuses({ store, endpoints, usersOf, describe, log }: ProfileStatusesDeps) {
+export function createProfileStatuses({ store, endpoints, bindings, describe, log }: ProfileStatusesDeps) {
   const failures = new Map<string, NetworkError>();
   const lastTests = new Map<string, TestOutcome>();
   const changed = createEvent<NetworkProfileStatuses>((err) => log.error('pendengar status jaringan gagal', { err }));
@@ -31,13 +31,13 @@ export function createProfileStatuses({ store, endpoints, usersOf, describe, log
   function statusOf({ id, type }: NetworkProfile): NetworkProfileStatus {
     const { state, error: endpointError, holders, tunnel } = endpoints.info(id);
     const error = failures.get(id) ?? (state === 'error' ? endpointError : null);
-    const serviceIds = usersOf(id);
-    const isUnused = serviceIds.length === 0 && holders.length === 0;
+    const users = bindings.usersOf(id).filter(isOpen);
+    const isUnused = users.length === 0 && holders.length === 0;
     const lastTest = lastTests.get(id);
     return {
       profileId: id,
       state: error ? 'error' : state === 'ready' && isUnused ? 'idle' : state,
-      serviceIds,
+      serviceIds: users.map(({ instanceId }) => instanceId),
       error: error && describe(error),
       lastTest: lastTest ? describeOutcome(lastTest, describe) : null,
       ...(type === 'wireguard' && {

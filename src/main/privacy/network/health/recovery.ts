@@ -1,29 +1,33 @@
 // Asks a failed profile's proxy again and again, with growing waits, until its services can come back.
 import { attempt } from '../../../../shared/base/attempt';
+import { createEvent } from '../../../../shared/base/event';
 import type { Logger } from '../../../base/logging/log';
 import { stepAt } from '../../../base/timing/retry-steps';
 import { createTimerSlot, type TimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
+import { DEFAULT_TIMING } from '../network-timing';
 import type { ProfileReach } from './profile-reach';
 import type { ProfileStatuses } from './profile-statuses';
 
 export type RecoveryDeps = {
   reach: Pick<ProfileReach, 'specOf' | 'probeNow'>;
   statuses: Pick<ProfileStatuses, 'fail'>;
-  onRecovered: (profileId: string, serviceId: string) => void;
-  delaysMs: readonly number[];
   timers: Timers;
   log: Logger;
 };
 export type Recovery = ReturnType<typeof createRecovery>;
+/** The profile's proxy answers again, and the service has waited for it. */
+export type Recovered = { readonly profileId: string; readonly serviceId: string };
 type Entry = { readonly timer: TimerSlot; readonly serviceIds: Set<string>; attempt: number };
 
-export function createRecovery({ reach, statuses, onRecovered, delaysMs, timers, log }: RecoveryDeps) {
+export function createRecovery({ reach, statuses, timers, log }: RecoveryDeps) {
   const entries = new Map<string, Entry>();
+  const recovered = createEvent<Recovered>((err) => log.error('pendengar pemulihan profil gagal', { err }));
   let isStopped = false;
 
   function wait(profileId: string, entry: Entry) {
-    if (!entry.timer.isSet()) entry.timer.set(stepAt(delaysMs, entry.attempt++), () => run(profileId));
+    if (!entry.timer.isSet())
+      entry.timer.set(stepAt(DEFAULT_TIMING.recoveryDelaysMs, entry.attempt++), () => run(profileId));
   }
 
   async function run(profileId: string) {
@@ -43,7 +47,7 @@ export function createRecovery({ reach, statuses, onRecovered, delaysMs, timers,
     }
     cancel(profileId);
     log.info('proxy profil terjangkau lagi; layanan dimuat ulang', { profileId });
-    for (const serviceId of entry.serviceIds) onRecovered(profileId, serviceId);
+    for (const serviceId of entry.serviceIds) recovered.emit({ profileId, serviceId });
   }
 
   function cancel(profileId: string) {
@@ -62,6 +66,7 @@ export function createRecovery({ reach, statuses, onRecovered, delaysMs, timers,
     },
     /** Now instead of at the end of the wait. */
     kick: (profileId: string) => void run(profileId),
+    onRecovered: recovered.on,
     waitingProfiles: () => [...entries.keys()],
     cancel,
     cancelFor(serviceId: string) {

@@ -1,0 +1,76 @@
+// Takes services off a route that has ended on its way, and brings them back when it stands again.
+import { attempt } from '../../../../shared/base/attempt';
+import type { QuietLog } from '../../../base/limits/quiet-log';
+import type { EndpointChange } from '../endpoints/endpoint';
+import type { EndpointManager } from '../endpoints/endpoint-manager';
+import type { UpstreamResult } from '../endpoints/socks-upstream';
+import { networkErrorOf } from '../errors/classify-errors';
+import type { ProfileReach } from '../health/profile-reach';
+import type { ProfileStatuses } from '../health/profile-statuses';
+import type { Recovered, Recovery } from '../health/recovery';
+import type { Routes } from './routes';
+import { isOpen, type ServiceBinding, type ServiceBindings } from './service-bindings';
+
+export type OutagesDeps = {
+  bindings: Pick<ServiceBindings, 'get' | 'forEachUser'>;
+  routes: Pick<Routes, 'applyBinding' | 'pointTo'>;
+  endpoints: Pick<EndpointManager, 'current'>;
+  reach: Pick<ProfileReach, 'specOf' | 'probeNow'>;
+  statuses: Pick<ProfileStatuses, 'fail'>;
+  recovery: Pick<Recovery, 'schedule'>;
+  reloadService: (serviceId: string) => void;
+  quietLog: QuietLog;
+};
+
+export function createOutages(deps: OutagesDeps) {
+  const { bindings, routes, endpoints, reach, statuses, recovery, reloadService, quietLog } = deps;
+  const upstreamChecks = new Set<string>();
+
+  return Object.freeze({
+    /** Pages are not reloaded: their requests fail meanwhile, and pass again afterwards. */
+    followEndpoint({ profileId, active }: EndpointChange) {
+      void bindings.forEachUser(profileId, async (binding) => {
+        if (!active) return binding.route.leaveLocalEndpoint();
+        if (binding.route.state.name === 'blocked') return;
+        if (endpoints.current(profileId) !== active) return; // it has ended again
+        await routes
+          .pointTo(binding, profileId, active)
+          .catch((error) => statuses.fail(profileId, networkErrorOf(error)));
+      });
+    },
+
+    /** A relay could not get through. One lost connection is no outage, so the proxy behind it is asked first. */
+    async followUpstream(profileId: string, { ok }: UpstreamResult) {
+      if (ok || upstreamChecks.has(profileId)) return;
+      const spec = attempt(
+        () => reach.specOf(profileId),
+        () => null,
+      );
+      if (!spec) return;
+      upstreamChecks.add(profileId);
+      const relay = endpoints.current(profileId);
+      const result = await reach.probeNow(profileId, spec);
+      upstreamChecks.delete(profileId);
+      if (result.ok || endpoints.current(profileId) !== relay) return;
+
+      statuses.fail(profileId, result.error);
+      const message = 'proxy hulu profil tidak terjangkau; layanan pemakainya diblokir sampai pulih';
+      quietLog.warn(`upstream-down:${profileId}`, message, { profileId, reason: result.error.code });
+      await bindings.forEachUser(profileId, async (binding) => {
+        if (binding.route.state.name !== 'routed') return;
+        await binding.route.close({ name: 'blocked', profileId });
+        if (isOpen(binding)) recovery.schedule(profileId, binding.instanceId); // it would wake a sleeping service
+      });
+    },
+
+    bringBack({ profileId, serviceId }: Recovered) {
+      const step = async (binding: ServiceBinding) => {
+        const { state } = binding.route;
+        if (state.name !== 'blocked' || state.profileId !== profileId) return;
+        if (await routes.applyBinding(binding, { shouldProbe: false }).catch(() => false)) reloadService(serviceId);
+      };
+      const binding = bindings.get(serviceId);
+      void binding?.enqueue(() => step(binding));
+    },
+  });
+}
