@@ -24,7 +24,6 @@ import { createConnectionTests } from './connection-test/connection-tests';
 import { describeOutcome } from './connection-test/test-outcome';
 import type { EndpointStarters } from './endpoints/endpoint';
 import { createEndpointManager } from './endpoints/endpoint-manager';
-import { specFrom } from './endpoints/endpoint-spec';
 import { probeProxy } from './endpoints/proxy-probe';
 import { type DescribeError, describeError } from './errors/describe-error';
 import { nt } from './errors/network-texts';
@@ -37,7 +36,7 @@ import type { NetworkPlatform } from './platform/platform-contract';
 import { createDefaultMirror } from './profiles/default-mirror';
 import { createProfileOperations } from './profiles/profile-operations';
 import { createProfileStore } from './profiles/profile-store';
-import { createProfileWriter, NO_SECRETS } from './profiles/profile-writer';
+import { createProfileWriter } from './profiles/profile-writer';
 import { refusalOf } from './profiles/refusals';
 import { createSecretVault } from './profiles/secret-vault';
 import { createWireguardImports } from './profiles/wireguard-imports';
@@ -191,14 +190,9 @@ export function createNetworkService(deps: NetworkServiceDeps) {
       return describeOutcome(outcome, describe);
     },
 
-    /** Secrets that the draft leaves out are those of the profile that it is an edited form of. */
     async testDraft(input: ProfileInput, baseId: string | null = null) {
-      const base = baseId === null ? null : store.get(baseId);
-      const { fields, secrets: given } = checked(() => writer.normalize(input, base));
-      const stored = base ? writer.storedSecrets(base.id) : NO_SECRETS;
-      const { password = base?.hasPassword ? stored.password : null, wireguardConfig = stored.wireguardConfig } = given;
-      const specOf = () => specFrom(fields, { password, wireguardConfig }, password !== null, hasTunnelProgram());
-      return describeOutcome(await tests.testDraft(specOf), describe);
+      const draft = checked(() => writer.draft(input, baseId === null ? null : store.get(baseId)));
+      return describeOutcome(await tests.testDraft(draft), describe);
     },
 
     /** Null: the user chose no file. */

@@ -13,6 +13,7 @@ import { networkError, SetupFailure, UNKNOWN } from '../errors/network-error';
 import type { ProfileReach } from '../health/profile-reach';
 import { DEFAULT_TIMING } from '../network-timing';
 import type { NetworkPlatform } from '../platform/platform-contract';
+import type { ProfileDraft } from '../profiles/profile-writer';
 import { proxyConfigFor, resolutionMatches } from '../profiles/proxy-config';
 import { createStepQueue, type Enqueue } from '../step-queue';
 import { classifyFetchError, readEchoAnswer } from './echo-answer';
@@ -26,7 +27,7 @@ export type ConnectionTestsDeps = {
   platform: Pick<NetworkPlatform, 'testSession' | 'fetchVia'>;
   endpoints: Pick<EndpointManager, 'acquire' | 'release' | 'info'>;
   starters: EndpointStarters;
-  reach: Pick<ProfileReach, 'ask' | 'specOf'>;
+  reach: Pick<ProfileReach, 'ask' | 'specOf' | 'specOfDraft'>;
   echoUrl: string;
   now: () => number;
   timers: Timers;
@@ -115,6 +116,11 @@ export function createConnectionTests(deps: ConnectionTestsDeps) {
         // The profile may have changed during the probe, and an old spec would replace the services' endpoint.
         () => borrowEndpoint(endpoints, profileId, `test:${++testCount}`, reach.specOf(profileId)),
       ),
-    testDraft: (specOf: () => EndpointSpec) => run('draft', specOf, (spec) => startTemporary(starters, spec)),
+    testDraft: (draft: ProfileDraft) =>
+      run(
+        'draft',
+        () => reach.specOfDraft(draft),
+        (spec) => startTemporary(starters, spec),
+      ),
   });
 }

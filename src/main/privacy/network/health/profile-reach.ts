@@ -1,4 +1,4 @@
-// How a stored profile is reached, and whether its proxy answers.
+// How a profile is reached, and whether its proxy answers.
 import type { NetworkProfile } from '../../../../shared/privacy/network-profile';
 import type { Timers } from '../../../base/timing/timers';
 import { type EndpointSpec, specFrom } from '../endpoints/endpoint-spec';
@@ -6,7 +6,7 @@ import { type ProbeResult, type ProbeTarget, probeTargetFor } from '../endpoints
 import { networkError, SetupFailure } from '../errors/network-error';
 import { DEFAULT_TIMING } from '../network-timing';
 import type { ProfileStore } from '../profiles/profile-store';
-import { NO_SECRETS } from '../profiles/profile-writer';
+import { NO_SECRETS, type ProfileDraft } from '../profiles/profile-writer';
 import { type SecretVault, SecretVaultError } from '../profiles/secret-vault';
 
 export type Probe = (target: ProbeTarget, timeoutMs: number) => Promise<ProbeResult>;
@@ -52,6 +52,9 @@ export function createProfileReach({ store, vault, hasTunnelProgram, probe, time
       if (!profile) throw new SetupFailure(networkError('config', 'net.profileMissing'));
       return specFrom(profile, secretsOf(profile), profile.hasPassword, hasTunnelProgram());
     },
+    /** Throws a `SetupFailure`. */
+    specOfDraft: ({ fields, secrets }: ProfileDraft): EndpointSpec =>
+      specFrom(fields, secrets, secrets.password !== null, hasTunnelProgram()),
     ask,
     probeNow,
     async probeUnlessFresh(profileId: string, spec: EndpointSpec): Promise<ProbeResult> {

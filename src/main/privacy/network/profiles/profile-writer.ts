@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { attempt } from '../../../../shared/base/attempt';
 import { MAX_PROFILES, type NetworkProfile, type ProfileInput } from '../../../../shared/privacy/network-profile';
-import { type NormalizedProfile, normalizeProfileInput, type SecretChange } from './profile-input';
+import { type NormalizedProfile, normalizeProfileInput, type ProfileFields, type SecretChange } from './profile-input';
 import type { ProfileStore } from './profile-store';
 import { ProfileValidationError } from './profile-validation-error';
 import { type ProfileSecrets, type SecretVault, SecretVaultError } from './secret-vault';
@@ -18,6 +18,8 @@ export type ProfileWriterDeps = {
 export type ProfileWriter = ReturnType<typeof createProfileWriter>;
 /** What a profile brings along when it comes from another computer or a backup. */
 export type ProfileOrigin = { id?: string; createdAt?: string; updatedAt?: string };
+
+export type ProfileDraft = { readonly fields: ProfileFields; readonly secrets: ProfileSecrets };
 
 export const NO_SECRETS: ProfileSecrets = Object.freeze({ password: null, wireguardConfig: null });
 
@@ -61,8 +63,14 @@ export function createProfileWriter({ store, vault, imports, now }: ProfileWrite
   }
 
   return Object.freeze({
-    normalize,
-    storedSecrets,
+    /** What would be saved. Secrets that it leaves out are those of the profile that it is an edited form of. */
+    draft(input: ProfileInput, base: NetworkProfile | null): ProfileDraft {
+      const { fields, secrets } = normalize(input, base);
+      const stored = base ? storedSecrets(base.id) : NO_SECRETS;
+      const { password = base?.hasPassword ? stored.password : null, wireguardConfig = stored.wireguardConfig } =
+        secrets;
+      return { fields, secrets: { password, wireguardConfig } };
+    },
 
     create(input: ProfileInput, origin: ProfileOrigin = {}): NetworkProfile {
       if (store.list().length >= MAX_PROFILES)
