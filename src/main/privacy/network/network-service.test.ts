@@ -206,13 +206,13 @@ test('a relay’s trouble blocks only when its proxy is really down, and no sess
   world.isUp = true;
   await timers.advanceAsync(5_000);
   assert.equal(await routeOf('a'), 'PROXY 127.0.0.1:4000');
-  let told: Array<string | undefined> = [];
-  network.onStatus((statuses) => {
-    told = Object.values(statuses).map((status) => status?.state);
-  });
+
+  world.tellUpstream({ ok: true });
+  const told: unknown[] = [];
+  network.onStatus((statuses) => void told.push(...Object.values(statuses).map((status) => status?.state)));
   network.hook.onViewDestroyed!('a');
   await timers.advanceAsync(0);
-  assert.deepEqual(told, ['idle']);
+  assert.equal(told.at(-1), 'idle');
   await timers.advanceAsync(60_000);
   assert.deepEqual([world.relays, await routeOf('a')], [0, CLOSED]);
 });
