@@ -92,6 +92,7 @@ export function openLockFile({ path, log, onPersistentFailure }: LockFileDeps) {
     get: () => store.get(),
     /** Null: no secret is set. */
     record: () => record,
+    hasSecret: () => record !== null,
     isReadOnly: () => store.isReadOnly(),
     flush: () => store.flush(),
 

@@ -1,10 +1,8 @@
 // The app lock: when the application is locked, and what opens it. It hides the window's content; it encrypts nothing.
-import { attempt } from '../../../shared/base/attempt';
-import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
-import type { LockAttemptResult, LockChangeResult, LockStatus, LockTarget } from '../../../shared/privacy/lock-status';
+import type { LockAttemptResult, LockStatus, LockTarget } from '../../../shared/privacy/lock-status';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsListener, SettingsService } from '../../base/settings/settings-service';
 import type { PersistentFailure } from '../../base/storage/json-store';
@@ -13,12 +11,13 @@ import type { Timers } from '../../base/timing/timers';
 import { createAiHold } from './ai-hold';
 import { createBiometricPrompts } from './biometric/biometric-prompts';
 import type { BiometricVerifier } from './biometric/biometric-verifier';
-import type { LockReason, LockService, NewSecret } from './contract';
+import type { LockReason, LockService } from './contract';
 import { createIdleWatch, type IdleSources } from './idle-watch';
-import { NO_FAILURES, openLockFile, parseStoredTime, toStoredTime } from './lock-file';
+import { createLockChanges } from './lock-changes';
+import { openLockFile, parseStoredTime, toStoredTime } from './lock-file';
+import { createMissingSecret } from './missing-secret';
 import { createPrivacyHold } from './privacy-hold';
 import { createSecretCheck, OK, refusal } from './secret-check';
-import { checkSecretStrength, createSecretRecord, pinLengthOf, STRENGTH_KEYS } from './secret-record';
 import { createServiceLocks, type ServiceDirectory } from './service-locks';
 import { createThrottle } from './throttle';
 
@@ -50,9 +49,11 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
   const ends = createEndings();
 
   const file = openLockFile({ path, log, onPersistentFailure });
-  const isConfigured = () => file.record() !== null;
+  const isConfigured = file.hasSecret;
   const throttle = createThrottle({ file, now, timers });
-  const { inTurn, check } = createSecretCheck({ file, throttle, notify, log });
+  const secretCheck = createSecretCheck({ file, throttle, notify, log });
+  const { inTurn, check } = secretCheck;
+  const missingSecret = createMissingSecret({ file, settings, now, log });
   const serviceLocks = createServiceLocks({ services, settings, isConfigured, notify, lang, log });
   const biometrics = createBiometricPrompts({ verifier, notify: () => isConfigured() && notify(), log });
   const idle = createIdleWatch({
@@ -63,13 +64,13 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     timers,
   });
 
-  let problem = !isConfigured() && options().enabled ? file.findProblem(now()) : undefined;
   const wasLeftLocked = parseStoredTime(file.get().lockedAt) !== null;
   let isLocked = isConfigured() && (wasLeftLocked || (options().app && options().lockOnStart));
   let isRunning = false;
 
   function status(): LockStatus {
     const record = file.record();
+    const problem = missingSecret.problem();
     if (!record) {
       return {
         configured: false,
@@ -101,17 +102,8 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     changed.emit(Object.freeze(status()));
   }
 
-  /** While there is a problem the flag stays: it is how the next start knows that a secret is missing. */
-  function mirrorInSettings() {
-    if (problem || file.isReadOnly() || options().enabled === isConfigured()) return;
-    attempt(
-      () => settings.update({ lock: { enabled: isConfigured() } }),
-      (err) => log.warn('settings.lock.enabled gagal disamakan', { err }),
-    );
-  }
-
   const settingsChanged: SettingsListener = ({ lock: next }, { lock: previous }) => {
-    mirrorInSettings();
+    missingSecret.remember();
     serviceLocks.forgetUnprotected();
     const shown = ({ biometric, app, services }: typeof next) => JSON.stringify([biometric, app, services]);
     if (isConfigured() && shown(next) !== shown(previous)) notify();
@@ -171,99 +163,19 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     return open(target, 'biometric');
   }
 
-  // Changes. Each asks again after every wait whether the application has locked meanwhile.
-
-  function needUnlocked() {
-    if (isLocked) throw new CoreError('locked', t(lang(), 'err.locked'));
-  }
-  const storageError = () => new CoreError('storage_failed', t(lang(), 'err.lockStorage'));
-
-  async function checkCurrent(secret: string | null) {
-    const verdict = await check(secret, 'wrong_current');
-    if (verdict.ok) notify(); // the failures are forgotten, whatever becomes of the change
-    needUnlocked();
-    return verdict;
-  }
-
-  async function checkBeforeChange(secret: string): Promise<LockChangeResult> {
-    const verdict = await checkCurrent(secret);
-    if (verdict.ok) return OK;
-    return verdict.reason === 'throttled'
-      ? { ok: false, reason: 'throttled', message: t(lang(), 'lock.throttled') }
-      : { ok: false, reason: 'wrong_current', message: t(lang(), 'lock.wrongCurrent') };
-  }
-
-  async function configure({ method, secret, currentSecret = '' }: NewSecret): Promise<LockChangeResult> {
-    needUnlocked();
-    if (file.isReadOnly()) throw storageError();
-    const allowed = isConfigured() ? await checkBeforeChange(currentSecret) : OK;
-    if (!allowed.ok) return allowed;
-    const weakness = checkSecretStrength(method, secret);
-    if (weakness) return { ok: false, reason: 'weak', message: t(lang(), STRENGTH_KEYS[weakness]) };
-
-    const record = await createSecretRecord(method, secret);
-    needUnlocked();
-    const pinLength = pinLengthOf(method, secret);
-    if (!file.commit({ ...record, ...NO_FAILURES, lockedAt: null, pinLength })) throw storageError();
-    throttle.dropDeadline();
-    problem = undefined;
-    mirrorInSettings();
-    log.info('kunci aplikasi diatur', { method });
-    notify();
-    void biometrics.refresh();
-    return OK;
-  }
-
-  async function disable(currentSecret: string): Promise<LockChangeResult> {
-    needUnlocked();
-    if (isConfigured()) {
-      const allowed = await checkBeforeChange(currentSecret);
-      if (!allowed.ok) return allowed;
-      const noSecret = { method: null, salt: null, hash: null, pinLength: null };
-      if (!file.commit({ ...noSecret, ...NO_FAILURES, lockedAt: null, privacyHoldAt: null })) throw storageError();
-      biometrics.forgetFailures();
-      attempt(
-        () => settings.update({ lock: { services: [], biometric: false } }),
-        (err) => log.warn('daftar kunci layanan gagal dikosongkan', { err }),
-      );
-      log.info('kunci aplikasi dimatikan');
-    }
-    problem = undefined;
-    mirrorInSettings();
-    notify();
-    return OK;
-  }
-
-  async function setServiceLocked(id: string, isWanted: boolean, currentSecret: string | null) {
-    needUnlocked();
-    if (!serviceLocks.exists(id)) return refusal('unknown_service');
-    if (!isConfigured()) return refusal('not_configured');
-    if (isWanted) serviceLocks.protect(id);
-    else if (serviceLocks.isProtected(id)) {
-      const verdict = await checkCurrent(currentSecret);
-      if (!verdict.ok) return verdict;
-      biometrics.forgetFailures();
-      serviceLocks.unprotect(id);
-    }
-    notify();
-    return OK;
-  }
-
-  async function setBiometric(isEnabled: boolean, currentSecret: string | null) {
-    needUnlocked();
-    if (isEnabled) {
-      const verdict = isConfigured() ? await checkCurrent(currentSecret) : refusal('not_configured');
-      if (!verdict.ok) return verdict;
-      const { available, kind } = await biometrics.refresh();
-      if (!available) return refusal('biometric_unavailable');
-      needUnlocked();
-      log.info('buka dengan biometrik dinyalakan', { kind });
-    }
-    biometrics.forgetFailures();
-    settings.update({ lock: { biometric: isEnabled } });
-    notify();
-    return OK;
-  }
+  const changes = createLockChanges({
+    isLocked: () => isLocked,
+    file,
+    settings,
+    secretCheck,
+    throttle,
+    missingSecret,
+    serviceLocks,
+    biometrics,
+    notify,
+    lang,
+    log,
+  });
 
   function flush() {
     if (isConfigured()) throttle.saveRemaining();
@@ -276,8 +188,6 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     isLocked: () => isLocked,
     contentHidden: () => isLocked && options().hideNotificationContent,
 
-    configure: (next) => inTurn(() => configure(next)),
-    disable: (secret) => inTurn(() => disable(secret)),
     unlock: (secret, { alsoService } = {}) => inTurn(() => unlockWithSecret({ kind: 'app', alsoService }, secret)),
     lockNow,
     lockAppNow(reason) {
@@ -290,7 +200,6 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
 
     isServiceLocked: serviceLocks.isLocked,
     serviceNotificationMode: (id) => (serviceLocks.isLocked(id) ? options().serviceNotifications : null),
-    setServiceLocked: (id, isWanted, secret) => inTurn(() => setServiceLocked(id, isWanted, secret)),
     unlockService: (id, secret) => inTurn(() => unlockWithSecret({ kind: 'service', id }, secret)),
     lockService(id) {
       serviceLocks.lockAgain(id, 'manual');
@@ -298,17 +207,18 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
     },
 
     biometricStatus: biometrics.refresh,
-    setBiometric: (isEnabled, secret) => inTurn(() => setBiometric(isEnabled, secret)),
     unlockWithBiometric,
 
+    ...changes,
     ...createAiHold(log),
     ...createPrivacyHold({ file, now, log }),
 
     flush,
     start() {
       isRunning = true;
+      const problem = missingSecret.problem();
       if (problem) log.warn('lock.json bermasalah; kunci aplikasi tidak aktif sampai diatur ulang', { problem });
-      mirrorInSettings();
+      missingSecret.remember();
       ends.add(settings.onChange(settingsChanged), serviceLocks.follow());
       watchIdleTime();
       if (isConfigured()) void biometrics.refresh();

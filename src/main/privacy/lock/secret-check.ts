@@ -18,6 +18,7 @@ export type SecretCheckDeps = {
   notify: () => void;
   log: Logger;
 };
+export type SecretCheck = ReturnType<typeof createSecretCheck>;
 
 export function createSecretCheck({ file, throttle, notify, log }: SecretCheckDeps) {
   let lastTurn: Promise<unknown> = Promise.resolve();

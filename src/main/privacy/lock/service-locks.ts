@@ -29,6 +29,7 @@ export type ServiceLocksDeps = {
   lang: () => Lang;
   log: Logger;
 };
+export type ServiceLocks = ReturnType<typeof createServiceLocks>;
 
 export function createServiceLocks({ services, settings, isConfigured, notify, lang, log }: ServiceLocksDeps) {
   const unlocked = new Set<string>();

@@ -9,6 +9,7 @@ import type { BiometricVerifier } from './biometric-verifier';
 const UNKNOWN: BiometricAvailability = { available: false, kind: null, reason: 'unknown' };
 
 export type BiometricPromptsDeps = { verifier: BiometricVerifier; notify: () => void; log: Logger };
+export type BiometricPrompts = ReturnType<typeof createBiometricPrompts>;
 
 export function createBiometricPrompts({ verifier, notify, log }: BiometricPromptsDeps) {
   let availability = UNKNOWN;
