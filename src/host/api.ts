@@ -488,7 +488,7 @@ export type Page = {
 
   // Questions.
   /** Safe, and the answer without a handler: refuse. */
-  mayOpenWindow: Ask<{ address: string; disposition: string }, OpenWindowAnswer>;
+  mayOpenWindow: Ask<OpenWindowQuestion, OpenWindowAnswer>;
   /** Before the new page's first navigation. */
   onWindowOpened: Listen<{ window: Window; opener: Page }>;
   /** Only for navigations that the page itself asked for. Safe: cancel. */
@@ -574,6 +574,11 @@ export type NavigationQuestion = {
   by: 'link' | 'form' | 'script';
 };
 
+export type OpenWindowQuestion = {
+  address: string;
+  /** The page wants a window of a size of its own, as for a sign-in that it waits for, and no new tab. */
+  isDialog: boolean;
+};
 export type OpenWindowAnswer = { isAllowed: false } | { isAllowed: true; window: Omit<WindowOptions, 'kind'> };
 export type FindOptions = { isForward: boolean; isNew: boolean; matchCase: boolean };
 export type FindResult = { requestId: number; activeMatchOrdinal?: number; matches?: number; isFinal: boolean };

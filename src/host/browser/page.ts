@@ -13,6 +13,7 @@ import type {
   KeyRule,
   Modifier,
   OpenWindowAnswer,
+  OpenWindowQuestion,
   Page,
   PageSettings,
   Session,
@@ -164,10 +165,7 @@ export function createPage(deps: PageDeps) {
     toolsClosed: source(),
     firstPaint: source(),
   };
-  const mayOpenWindow = createQuestion<{ address: string; disposition: string }, OpenWindowAnswer>(
-    { isAllowed: false },
-    report,
-  );
+  const mayOpenWindow = createQuestion<OpenWindowQuestion, OpenWindowAnswer>({ isAllowed: false }, report);
   const mayStay = createQuestion<void, boolean>(false, report);
 
   const secret = randomBytes(16).toString('hex');

@@ -316,8 +316,9 @@ export function createViews(deps: ViewsDeps) {
 
   async function answerPopup({ view: openerId, ask, address, disposition, width, height }: PopupAsked) {
     const opener = views.get(openerId);
+    const isDialog = disposition === 'new_popup';
     const openerTarget = opener?.host.target?.id ?? '';
-    const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, disposition }) ?? { isAllowed: false };
+    const answer: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, isDialog }) ?? { isAllowed: false };
     opener?.host.noteWindowAnswer(address, answer.isAllowed);
     // The browser tells of a popup's target before it asks. A link that a person opens with the middle button, or with a
     // key held down, brings none that could be told from others: it gets a page that has nothing to do with the opener.

@@ -11,6 +11,7 @@ import type {
   KeyRule,
   NavigationQuestion,
   OpenWindowAnswer,
+  OpenWindowQuestion,
   Page,
   PageMessage,
   PageSettings,
@@ -36,7 +37,7 @@ export type MemoryPage = Page & {
     navigateInPage(url: string): void;
     /** The site sends the running navigation elsewhere; false when the core refuses. */
     redirect(url: string): boolean;
-    openWindow(address: string, disposition?: string): Window | null;
+    openWindow(address: string, isDialog?: boolean): Window | null;
     message(name: string, ...words: unknown[]): void;
     request(name: string, ...words: unknown[]): Promise<unknown>;
     question(name: string, ...words: unknown[]): Promise<unknown>;
@@ -120,10 +121,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     debuggerDetached: source<{ reason: string }>(),
     debuggerMessage: source<{ method: string; parameters: unknown; childSession?: string }>(),
   };
-  const mayOpenWindow = createQuestion<{ address: string; disposition: string }, OpenWindowAnswer>(
-    { isAllowed: false },
-    report,
-  );
+  const mayOpenWindow = createQuestion<OpenWindowQuestion, OpenWindowAnswer>({ isAllowed: false }, report);
   const mayStay = createQuestion<void, boolean>(false, report);
   const mayNavigate = createVetoes<NavigationQuestion>(report);
   const mayRedirect = createVetoes<{ address: string; isMainFrame: boolean }>(report);
@@ -491,8 +489,8 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.navigatedInPage.emit({ url, isMainFrame: true });
       },
       redirect: (url) => mayRedirect.isAllowed({ address: url, isMainFrame: true }),
-      openWindow(address, disposition = 'foreground-tab') {
-        const answer = mayOpenWindow.put({ address, disposition });
+      openWindow(address, isDialog = false) {
+        const answer = mayOpenWindow.put({ address, isDialog });
         if (!answer.isAllowed) return null;
         const window = deps.openWindow(answer, page, address);
         events.windowOpened.emit({ window, opener: page });

@@ -108,6 +108,8 @@ export type Popup = {
   /** The click that opened it. It may open one link outside in the popup's name. */
   borrowedGesture: { readonly at: number | null; isUsed: boolean } | null;
   hasShownService: boolean;
+  /** The page asked for a window of its own size, and waits for what comes of it. */
+  readonly isDialog: boolean;
   /** Hidden by a gate, not by the person, so it comes back when the gate opens. */
   isHiddenByGate: boolean;
 };

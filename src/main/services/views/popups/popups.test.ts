@@ -60,6 +60,25 @@ test('a sign-in goes on in its popup when it is handed to another site', async (
   expect(openedOutside).toEqual(['https://news.example/']);
 });
 
+const COMPANY = 'https://company.example/';
+test('a dialog that a page waits for is its own, wherever it leads; a clicked link in it still opens the browser', async () => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  for (const first of ['about:blank', 'https://chat.example/sign-in', COMPANY]) {
+    click();
+    const dialog = site.openWindow(first, true)!;
+    await timers.advanceAsync(0);
+    const inner = host.drive.page(dialog.page!);
+    for (const next of [COMPANY, 'https://tokens.example/'])
+      expect([first, await inner.navigate(next, { by: 'script' })]).toEqual([first, true]);
+    inner.input('mouseDown');
+    expect(await inner.navigate('https://news.example/')).toBe(false);
+    dialog.destroy();
+  }
+  expect(openedOutside).toEqual(Array(3).fill('https://news.example/'));
+  click();
+  expect(site.openWindow(COMPANY)).toBeNull();
+});
+
 test('a popup that fills the screen is named for as long as it does', async () => {
   const { host, site, click } = await setup();
   click();

@@ -1,6 +1,13 @@
 // The windows that service pages open: sign-in dialogs, calls, documents. Only a person's click opens one, and only
-// for the service's own pages; other links go to the user's browser.
-import type { Frame, NavigationQuestion, OpenWindowAnswer, Page, Window } from '../../../../host/api';
+// for the service's own pages and for the dialogs that they wait for; other links go to the user's browser.
+import type {
+  Frame,
+  NavigationQuestion,
+  OpenWindowAnswer,
+  OpenWindowQuestion,
+  Page,
+  Window,
+} from '../../../../host/api';
 import { displayHost, hostOf, isHttpUrl, safeOrigin } from '../../../base/addresses/address-policy';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { RateGate } from '../../../base/limits/rate-gate';
@@ -66,8 +73,8 @@ type Opener = { view: ServiceView; page: Page; popup: Popup | null };
 
 export function createPopups(deps: PopupsDeps) {
   const { stage, addresses, remote, quietLog, log, now } = deps;
-  /** The click for which a page may open its next window. */
-  const grants = new WeakMap<Page, number | null>();
+  /** What a page may open its next window for: the click, and what it wants. */
+  const grants = new WeakMap<Page, { at: number | null; isDialog: boolean }>();
 
   const gestureAtOf = ({ view, popup }: Opener) => (popup ? popup.gestureAt : gestureOf(view.input, now()));
   const isSeen = ({ view, popup }: Opener) => (popup ? isInFront(popup.window) : isShown(stage, view));
@@ -95,7 +102,11 @@ export function createPopups(deps: PopupsDeps) {
     deps.notifyUser({ kind: 'info', message: t(deps.lang(), 'toast.popupBlocked', { name }) });
   }
 
-  function openInside(opener: Opener, address: string, isPageOnHost: boolean): OpenWindowAnswer {
+  function openInside(
+    opener: Opener,
+    { address, isDialog }: OpenWindowQuestion,
+    isPageOnHost: boolean,
+  ): OpenWindowAnswer {
     const { view, page } = opener;
     const gestureAt = gestureAtOf(opener);
     const refusal =
@@ -107,7 +118,7 @@ export function createPopups(deps: PopupsDeps) {
             openPopups: view.popups.size,
           });
     if (!refusal) {
-      grants.set(page, gestureAt);
+      grants.set(page, { at: gestureAt, isDialog });
       return windowOptions(opener);
     }
     quietLog.debug(`popup:${view.id}:${refusal}`, 'jendela layanan ditolak', { id: view.id, reason: refusal });
@@ -129,7 +140,8 @@ export function createPopups(deps: PopupsDeps) {
     quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
   }
 
-  function answerOpen(opener: Opener, address: string): OpenWindowAnswer {
+  function answerOpen(opener: Opener, question: OpenWindowQuestion): OpenWindowAnswer {
+    const { address, isDialog } = question;
     const { view, page, popup } = opener;
     const isPageOnHost = addresses.isOwnPage(view.id, page.url);
     const facts = { allowedHosts: view.allowedHosts, pageUrl: page.url, isPageOnHost };
@@ -140,7 +152,8 @@ export function createPopups(deps: PopupsDeps) {
       quietLog.debug(`remote:${view.id}`, 'jendela dari masukan jarak jauh ditawarkan ke viewer', { id: view.id });
       return { isAllowed: false };
     }
-    if (verdict === 'allow') return openInside(opener, address, isPageOnHost);
+    const isForSignIn = verdict === 'external' && isDialog && isPageOnHost;
+    if (verdict === 'allow' || isForSignIn) return openInside(opener, question, isPageOnHost);
     if (verdict === 'external') openOutside(opener, address);
     else refuseScheme(opener, address);
     return { isAllowed: false };
@@ -148,7 +161,7 @@ export function createPopups(deps: PopupsDeps) {
 
   function followOpener(opener: Opener) {
     const { page, view } = opener;
-    page.mayOpenWindow(({ address }) => (view.isClosing ? { isAllowed: false } : answerOpen(opener, address)));
+    page.mayOpenWindow((question) => (view.isClosing ? { isAllowed: false } : answerOpen(opener, question)));
     page.onWindowOpened(({ window }) => guard(opener, window));
   }
 
@@ -183,11 +196,14 @@ export function createPopups(deps: PopupsDeps) {
     return false;
   }
 
-  /** A sign-in goes on in its window. A script that nobody has waited for may only lead to the browser. */
-  function isSignIn({ id }: ServiceView, { page, gestureAt }: Popup, { address, initiator, by }: NavigationQuestion) {
-    if (isBlankAddress(page.url) || !initiator || initiator.origin !== page.mainFrame?.origin) return false;
-    if (by === 'link') return hostOf(address) === addresses.foreignHost(id, page.url);
-    return by === 'form' || gestureAt !== null;
+  /** A sign-in goes on in its window. In one that nobody waits for a script may only lead to the browser. */
+  function isSignIn({ id }: ServiceView, popup: Popup, { address, initiator, by }: NavigationQuestion) {
+    const { page, gestureAt, isDialog } = popup;
+    if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
+    const foreignHost = addresses.foreignHost(id, page.url);
+    if (by === 'link' && isRecent(gestureAt, now())) return hostOf(address) === foreignHost;
+    if (isDialog || foreignHost !== null) return true;
+    return !isBlankAddress(page.url) && (by === 'form' || gestureAt !== null);
   }
 
   function followNavigation(view: ServiceView, popup: Popup) {
@@ -242,14 +258,15 @@ export function createPopups(deps: PopupsDeps) {
   function guard({ view, page: openerPage }: Opener, window: Window) {
     const { page } = window;
     if (!page) return;
-    const grantedAt = grants.get(openerPage);
+    const grant = grants.get(openerPage);
     grants.delete(openerPage);
     const popup: Popup = {
       window,
       page,
       gestureAt: null,
-      borrowedGesture: grantedAt === undefined ? null : { at: grantedAt, isUsed: false },
+      borrowedGesture: grant ? { at: grant.at, isUsed: false } : null,
       hasShownService: false,
+      isDialog: grant?.isDialog ?? false,
       isHiddenByGate: false,
     };
     view.popups.add(popup);
