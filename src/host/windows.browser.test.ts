@@ -50,11 +50,11 @@ test('a page that adds to its history at once does not end on an empty one', asy
   await until(() => isAtHome('sessionStorage.left != performance.timeOrigin'), 'the page again');
 });
 
-test('window.open answers null exactly for a window that is refused', async () => {
+test('window.open answers null exactly for a window that is refused, and the core hears which are dialogs', async () => {
   const { page, evaluate } = await open('/framed');
-  const asked: string[] = [];
-  page.mayOpenWindow(({ address }) => {
-    asked.push(address);
+  const asked: boolean[] = [];
+  page.mayOpenWindow(({ address, isDialog }) => {
+    asked.push(isDialog);
     return address.endsWith('/next') ? { isAllowed: true, window: {} } : { isAllowed: false };
   });
   await evaluate(`window.name = 'mine'; 0`);
@@ -73,7 +73,7 @@ test('window.open answers null exactly for a window that is refused', async () =
     await until(async () => (await answer()) !== undefined || void (await click(page, 500, 400)), 'the click');
     assert.equal(await answer(), isNull, words);
   }
-  assert.equal(asked.length, 4);
+  assert.deepEqual(asked, [false, false, true, false]);
   await until(() => run.host.app.windows().some((window) => window.page?.title === 'next'), 'the allowed window');
 });
 
