@@ -41,6 +41,7 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
   const world = {
     isUp: true,
     probes: 0,
+    whileProbing: async () => {},
     relays: 0,
     tellUpstream: (_result: UpstreamResult) => {},
     tunnels: 0,
@@ -74,6 +75,7 @@ async function setup(userData = makeFolder(), host = createMemoryHost()) {
     log,
     async probe() {
       world.probes++;
+      await world.whileProbing();
       return world.isUp ? { ok: true } : { ok: false, error: networkError('unreachable') };
     },
     starters: {
@@ -248,6 +250,20 @@ for (const [name, input, edit, isReloaded] of edits) {
     assert.deepEqual(reloads, isReloaded ? ['a'] : []);
   });
 }
+
+test('a service leaves its changed proxy at once, even while another one still waits for that proxy', async () => {
+  const { network, open, routeOf, world, timers } = await setup();
+  const { id } = await network.create(OFFICE);
+  await open('a', id);
+  await timers.advanceAsync(15_000);
+  world.whileProbing = () => new Promise((resolve) => void timers.after(5_000, resolve));
+  const [opening, update] = [open('b', id), network.update(id, { ...OFFICE, host: 'new.test' })];
+  await timers.advanceAsync(0);
+  assert.equal(await routeOf('a'), CLOSED);
+  await timers.advanceAsync(15_000);
+  await Promise.all([opening, update]);
+  assert.deepEqual([await routeOf('a'), await routeOf('b')], ['PROXY new.test:8080', 'PROXY new.test:8080']);
+});
 
 test('a removed profile blocks its services until it is restored, unless they were given another route', async () => {
   const { network, open, routeOf, settings, timers } = await setup();

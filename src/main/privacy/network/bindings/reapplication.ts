@@ -12,7 +12,7 @@ import { profileOf } from './service-route';
 export type ReapplicationDeps = {
   bindings: Pick<ServiceBindings, 'all' | 'usersOf' | 'forEachUser' | 'recordOf'>;
   routes: Pick<Routes, 'applyBinding' | 'releaseEndpoint'>;
-  endpoints: Pick<EndpointManager, 'invalidate'>;
+  endpoints: Pick<EndpointManager, 'current' | 'invalidate'>;
   reach: Pick<ProfileReach, 'forget'>;
   statuses: Pick<ProfileStatuses, 'forget' | 'heal'>;
   recovery: Pick<Recovery, 'cancel' | 'kick' | 'waitingProfiles'>;
@@ -43,7 +43,9 @@ export function createReapplication(deps: ReapplicationDeps) {
       for (const { forget } of [reach, statuses, loads]) forget(profileId);
       recovery.cancel(profileId);
       const before = bindings.usersOf(profileId);
-      await bindings.forEachUser(profileId, ({ route }) => route.leaveLocalEndpoint());
+      // Only a port of this computer must be left by all before it is free. Nobody else waits for the slowest.
+      const isElsewhere = endpoints.current(profileId)?.local === false;
+      if (!isElsewhere) await bindings.forEachUser(profileId, ({ route }) => route.leaveLocalEndpoint());
       await endpoints.invalidate(profileId);
       await Promise.all([...new Set([...before, ...bindings.usersOf(profileId)])].map(reapply));
     },
