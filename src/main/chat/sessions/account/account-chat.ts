@@ -219,7 +219,7 @@ export function createAccountChat(deps: AccountChatDeps) {
   }
 
   async function end({ forget }: { forget: boolean }) {
-    core.isCancelled = true;
+    core.cancel();
     run.abortWait();
     sends.end({ forget });
     stopTimers();
@@ -267,13 +267,13 @@ export function createAccountChat(deps: AccountChatDeps) {
 
     /** For a pause or the end, which follow: nothing is begun any more, and waits end early. */
     halt({ pause = false } = {}) {
-      if (pause) core.isPaused = true;
-      else core.isHalting = true;
+      if (pause) core.pause();
+      else core.halt();
       run.abortWait();
     },
     /** The same chat goes on with `resume`. */
     async pause() {
-      core.isPaused = true;
+      core.pause();
       run.abortWait();
       queue.suspend();
       stopTimers();
@@ -284,7 +284,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       peers.flush();
     },
     resume({ isWanted }: { isWanted: boolean }) {
-      core.isPaused = false;
+      core.resume();
       sends.resume();
       if (isWanted) run.start();
     },

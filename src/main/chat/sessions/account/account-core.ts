@@ -15,13 +15,18 @@ export type AccountCore = {
   /** The chat server has ended this device's session. */
   isEnded: boolean;
   /** For an update: the same account goes on afterwards. */
-  isPaused: boolean;
-  /** A stop is on its way. */
-  isHalting: boolean;
+  readonly isPaused: boolean;
   /** For good. Whatever still comes is dropped: ask again after every wait. */
-  isCancelled: boolean;
+  readonly isCancelled: boolean;
+  /** Paused, cancelled, or about to be: nothing is begun any more. */
   isHalted(): boolean;
   runs(host: EngineHost): boolean;
+  pause(): void;
+  /** Ends a pause only. */
+  resume(): void;
+  /** The end is on its way. */
+  halt(): void;
+  cancel(): void;
 
   readonly ask: EngineCall;
   /** For what a message says: nothing leaves while the application is locked or covered. */
@@ -39,6 +44,8 @@ export type AccountCoreDeps = {
 const ANSWERING: readonly HvChatPhase[] = ['ready', 'needs_enroll', 'ended'];
 
 export function createAccountCore({ accountId, folder, isGated, phase }: AccountCoreDeps): AccountCore {
+  let stage: 'running' | 'paused' | 'halting' | 'cancelled' = 'running';
+
   const ask: EngineCall = async (method, params, options) =>
     core.host && !core.isCancelled && ANSWERING.includes(phase())
       ? core.host.call(method, params, options)
@@ -50,11 +57,26 @@ export function createAccountCore({ accountId, folder, isGated, phase }: Account
     chatId: null,
     host: null,
     isEnded: false,
-    isPaused: false,
-    isHalting: false,
-    isCancelled: false,
-    isHalted: () => core.isCancelled || core.isPaused || core.isHalting,
+    get isPaused() {
+      return stage === 'paused';
+    },
+    get isCancelled() {
+      return stage === 'cancelled';
+    },
+    isHalted: () => stage !== 'running',
     runs: (host) => !core.isCancelled && core.host === host,
+    pause() {
+      if (stage === 'running') stage = 'paused';
+    },
+    resume() {
+      if (stage === 'paused') stage = 'running';
+    },
+    halt() {
+      if (stage !== 'cancelled') stage = 'halting';
+    },
+    cancel() {
+      stage = 'cancelled';
+    },
 
     ask,
     async read(method, params, options) {

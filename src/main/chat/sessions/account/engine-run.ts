@@ -214,7 +214,7 @@ export function createEngineRun(deps: EngineRunDeps) {
   }
 
   function start() {
-    if (core.isPaused || bringing) return;
+    if (core.isHalted() || bringing) return;
     restartTimer.cancel();
     const running = attemptAsync(run, (error) => {
       log.warn('HV Chat gagal dihidupkan', { err: errName(error) });
