@@ -12,7 +12,9 @@ import { globalFactsFor, serviceFactsFor } from './viewer-rights';
 /** The service's view is held for an admitted viewer. */
 export type Admitted = Admission & { releaseHold: () => void };
 
-export function admit(deps: LiveViewSessionDeps, frame: LiveViewStartFrame): Admitted | { refusal: LiveViewEndReason } {
+type Deps = Pick<LiveViewSessionDeps, 'policy' | 'team' | 'views' | 'log'>;
+
+export function admit(deps: Deps, frame: LiveViewStartFrame): Admitted | { refusal: LiveViewEndReason } {
   const { policy, team, views, log } = deps;
   const { sid, account } = frame;
   const known = policy.info(account);

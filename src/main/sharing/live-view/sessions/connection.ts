@@ -3,14 +3,14 @@ import type { EncoderReports, IceTransportPolicy } from '../../../../shared/shar
 import type { IceServer } from '../../../../shared/sharing/live-view-signalling';
 import type { HubReports } from './hub-reports';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isAuthorized, type LiveViewSession, type SessionLife } from './session-record';
+import { isAuthorized, type Writes } from './session-record';
 
 const RESTART_FAILED_MS = 5_000;
 const RESTART_FAILED_MAX_MS = 60_000;
 
 type EncoderState = EncoderReports['liveViewEnc:state'];
-type Parts = { life: SessionLife; hub: HubReports; iceServers: readonly IceServer[] };
-export type Connection = ReturnType<typeof createConnection>;
+type Deps = Pick<LiveViewSessionDeps, 'encoder' | 'policy' | 'now' | 'log'>;
+type Hub = Pick<HubReports, 'send' | 'sendState' | 'tellConnected' | 'hasToldConnected'>;
 
 export const hasTurnServer = (servers: readonly IceServer[]) =>
   servers.some(
@@ -19,11 +19,11 @@ export const hasTurnServer = (servers: readonly IceServer[]) =>
   );
 
 export function createConnection(
-  deps: LiveViewSessionDeps,
-  session: LiveViewSession,
-  { life, hub, iceServers }: Parts,
+  { encoder, policy, now, log }: Deps,
+  session: Writes<'state' | 'path' | 'relayProto'>,
+  hub: Hub,
+  iceServers: readonly IceServer[],
 ) {
-  const { encoder, policy, now, log } = deps;
   const { sid } = session;
   let hasTurn = hasTurnServer(iceServers);
   const wantedPolicy = (): IceTransportPolicy =>
@@ -48,8 +48,16 @@ export function createConnection(
     if (state === 'connected' && session.path !== null) hub.tellConnected(session.path);
   }
 
+  function applyPolicy(reason: 'authorized' | 'policy') {
+    if (wantedPolicy() === icePolicy) return;
+    icePolicy = wantedPolicy();
+    encoder.send('liveViewEnc:setConfiguration', { sid, iceTransportPolicy: icePolicy });
+    hub.send({ op: 'restart_request', reason });
+  }
+
   return Object.freeze({
     notePath,
+    follow: () => applyPolicy('policy'),
     icePolicy: () => icePolicy,
     /** The owner wants relays only, and there is none. */
     lacksRelay: () => !hasTurn && policy.options().relayOnly,
@@ -73,16 +81,11 @@ export function createConnection(
       encoder.send('liveViewEnc:setConfiguration', { sid, iceServers: servers, iceTransportPolicy: icePolicy });
     },
 
-    applyPolicy(reason: 'authorized' | 'policy') {
-      if (wantedPolicy() === icePolicy) return;
-      icePolicy = wantedPolicy();
-      encoder.send('liveViewEnc:setConfiguration', { sid, iceTransportPolicy: icePolicy });
-      hub.send({ op: 'restart_request', reason });
-    },
-
-    /** The PIN can come before the encoder knows the way; the hub still expects "connected" first. */
-    ensureReported() {
+    onProven() {
+      // The PIN can come before the encoder knows the way; the hub still expects "connected" first.
       if (!hub.hasToldConnected()) hub.tellConnected(session.path ?? (icePolicy === 'relay' ? 'relay' : 'p2p'));
+      hub.sendState();
+      applyPolicy('authorized');
     },
 
     onEncoderState(report: EncoderState) {
@@ -95,7 +98,6 @@ export function createConnection(
       }
       if (state === 'disconnected' && before === 'connected') hub.send({ op: 'state', state: 'disconnected' });
       if (state === 'failed') askForRestart();
-      if (state === 'closed') life.end('error');
     },
   });
 }

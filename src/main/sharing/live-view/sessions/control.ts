@@ -4,15 +4,15 @@ import { LIVE_VIEW_LIMITS } from '../../../../shared/sharing/live-view-limits';
 import type { CopyOutcome, RemoteInputMessage } from '../input/contract';
 import { createPageNotices } from './page-notices';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isAuthorized, type LiveViewSession } from './session-record';
-import { type InputFacts, type InputPlan, remoteInputPlan } from './session-rules';
+import { isAuthorized, type Writes } from './session-record';
+import { type InputFacts, remoteInputPlan } from './session-rules';
 import type { TellViewer } from './viewer-channel';
 import { inputPolicyFor } from './viewer-rights';
 
+type Deps = Pick<LiveViewSessionDeps, 'createInput' | 'views' | 'policy' | 'team' | 'newId' | 'now' | 'timers' | 'log'>;
 type Parts = { tell: TellViewer; onPlanChange: () => void };
-export type Control = ReturnType<typeof createControl>;
 
-export function createControl(deps: LiveViewSessionDeps, session: LiveViewSession, { tell, onPlanChange }: Parts) {
+export function createControl(deps: Deps, session: Writes<'inputPlan'>, { tell, onPlanChange }: Parts) {
   const { views, policy, now, log } = deps;
   const { sid } = session;
   const hooks = createPageNotices(deps, tell);
@@ -24,6 +24,7 @@ export function createControl(deps: LiveViewSessionDeps, session: LiveViewSessio
   });
   /** The service whose page is guarded. */
   let guarded: string | null = null;
+  let wasOn = false;
 
   function answerCopy(outcome: CopyOutcome): boolean {
     if (tell({ t: 'copy_result', ...('text' in outcome ? { s: outcome.text } : outcome) })) return true;
@@ -41,13 +42,11 @@ export function createControl(deps: LiveViewSessionDeps, session: LiveViewSessio
     };
   }
 
-  /** True when it is another one. */
-  function setPlan(plan: InputPlan): boolean {
-    const before = session.inputPlan;
-    if (plan.reason === before.reason) return false;
-    session.inputPlan = plan;
-    if (before.state === 'on') input.letGo(session.account);
-    return true;
+  /** What the viewer still holds down when input stops would stay down. */
+  function followPlan() {
+    const isOn = session.inputPlan.state === 'on';
+    if (wasOn && !isOn) input.letGo(session.account);
+    wasOn = isOn;
   }
 
   function unguard() {
@@ -61,9 +60,9 @@ export function createControl(deps: LiveViewSessionDeps, session: LiveViewSessio
 
   return Object.freeze({
     facts,
-    setPlan,
     unguard,
-    applyGuard() {
+    follow() {
+      followPlan();
       const wanted = isAuthorized(session) && session.mode === 'control' ? session.account : null;
       if (wanted === guarded) return;
       unguard();
@@ -75,7 +74,12 @@ export function createControl(deps: LiveViewSessionDeps, session: LiveViewSessio
     onInput(message: RemoteInputMessage): boolean {
       if (session.inputPlan.state === 'off') return true;
       // The next evaluation would be too late for somebody who has just begun to type here.
-      if (setPlan(remoteInputPlan(facts()))) onPlanChange();
+      const plan = remoteInputPlan(facts());
+      if (plan.reason !== session.inputPlan.reason) {
+        session.inputPlan = plan;
+        followPlan();
+        onPlanChange();
+      }
       return session.inputPlan.state !== 'on' || input.apply(message);
     },
 

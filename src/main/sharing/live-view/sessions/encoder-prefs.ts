@@ -3,7 +3,7 @@ import type { EncoderPrefs } from '../../../../shared/sharing/live-view-encoder-
 import { liveViewEffectiveRelayCapKbps } from '../../../../shared/sharing/live-view-geometry';
 import { LIVE_VIEW_V2 } from '../../../../shared/sharing/live-view-limits';
 import type { LiveViewSessionDeps } from './session-deps';
-import type { LiveViewSession } from './session-record';
+import type { SessionFacts } from './session-record';
 
 const CLASSIC: EncoderPrefs = {
   quality: 'klasik',
@@ -15,9 +15,10 @@ const CLASSIC: EncoderPrefs = {
   decode: [],
 };
 
-export type EncoderPrefsSender = ReturnType<typeof createEncoderPrefs>;
-
-export function createEncoderPrefs({ encoder, policy }: LiveViewSessionDeps, session: LiveViewSession) {
+export function createEncoderPrefs(
+  { encoder, policy }: Pick<LiveViewSessionDeps, 'encoder' | 'policy'>,
+  session: SessionFacts,
+) {
   let sentKey = '';
 
   function send(prefs: EncoderPrefs) {
@@ -28,7 +29,7 @@ export function createEncoderPrefs({ encoder, policy }: LiveViewSessionDeps, ses
   }
 
   return Object.freeze({
-    forward() {
+    follow() {
       const { prefs } = session;
       if (!prefs) return;
       send({
@@ -42,7 +43,7 @@ export function createEncoderPrefs({ encoder, policy }: LiveViewSessionDeps, ses
       });
     },
     /** A viewer that talks on without having sent wishes has none, and the encoder need not wait for them. */
-    hintClassic() {
+    settle() {
       if (!session.prefs) send(CLASSIC);
     },
   });

@@ -3,7 +3,7 @@ import type { LiveViewDesktopFrame } from '../../../../shared/sharing/live-view-
 import { LIVE_VIEW_V2 } from '../../../../shared/sharing/live-view-limits';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { LiveViewSessionDeps } from './session-deps';
-import type { LiveViewSession } from './session-record';
+import type { SessionFacts } from './session-record';
 
 const OUTBOX_MAX = 96;
 
@@ -17,12 +17,16 @@ export const hubFrame = (sid: string, fields: Fields<LiveViewDesktopFrame>): Liv
 
 export type HubReports = ReturnType<typeof createHubReports>;
 
-export function createHubReports({ sendHub, now, timers }: LiveViewSessionDeps, session: LiveViewSession) {
+export function createHubReports(
+  { sendHub, now, timers }: Pick<LiveViewSessionDeps, 'sendHub' | 'now' | 'timers'>,
+  session: SessionFacts,
+) {
   const outbox: LiveViewDesktopFrame[] = [];
   const switchTimer = createTimerSlot(timers);
   const shown = () => ({ account: session.account, service: session.serviceType, mode: session.mode });
-  let switched = { key: JSON.stringify(shown()), at: -Infinity };
-  let connected: { path: 'p2p' | 'relay'; relay_proto: LiveViewSession['relayProto'] } | null = null;
+  const shownKey = () => JSON.stringify(shown());
+  let switched = { key: shownKey(), at: -Infinity };
+  let connected: { path: 'p2p' | 'relay'; relay_proto: SessionFacts['relayProto'] } | null = null;
 
   function deliver(frame: LiveViewDesktopFrame) {
     if (sendHub(frame) || session.ended) return;
@@ -31,9 +35,8 @@ export function createHubReports({ sendHub, now, timers }: LiveViewSessionDeps, 
   const send = (fields: Fields<LiveViewDesktopFrame>) => deliver(hubFrame(session.sid, fields));
 
   function sendSwitched() {
-    const key = JSON.stringify(shown());
-    if (key === switched.key) return;
-    switched = { key, at: now() };
+    if (shownKey() === switched.key) return;
+    switched = { key: shownKey(), at: now() };
     send({ op: 'state', state: 'service_switched', ...shown() });
   }
 
@@ -55,8 +58,8 @@ export function createHubReports({ sendHub, now, timers }: LiveViewSessionDeps, 
       send({ op: 'state', state: 'connected', stats: connected });
     },
     /** The hub takes few frames, so of quick switches it hears only the last. */
-    queueServiceSwitched() {
-      if (session.ended || switchTimer.isSet()) return;
+    follow() {
+      if (switchTimer.isSet() || shownKey() === switched.key) return;
       const waitMs = Math.min(switched.at - now(), 0) + LIVE_VIEW_V2.serviceSwitchedMinMs;
       if (waitMs > 0) switchTimer.set(waitMs, sendSwitched);
       else sendSwitched();

@@ -12,7 +12,7 @@ export function createLanCandidates(tell: TellViewer, isAllowed: () => boolean) 
   /** An ICE restart begins another. */
   let generation: { ufrag: string; list: IceCandidate[]; sent: number } | null = null;
 
-  function flush() {
+  function follow() {
     if (!generation || !isAllowed()) return;
     const { ufrag, list, sent } = generation;
     generation.sent = list.length;
@@ -21,7 +21,7 @@ export function createLanCandidates(tell: TellViewer, isAllowed: () => boolean) 
   }
 
   return Object.freeze({
-    flush,
+    follow,
     setGeneration(ufrag: string | null) {
       if (ufrag !== generation?.ufrag) generation = ufrag === null ? null : { ufrag, list: [], sent: 0 };
     },
@@ -33,11 +33,11 @@ export function createLanCandidates(tell: TellViewer, isAllowed: () => boolean) 
           (entry.usernameFragment ?? ufrag) === ufrag && !list.some(({ candidate }) => candidate === entry.candidate);
         if (isNew && list.length < LIVE_VIEW_V2.iceBufferMax) list.push({ ...entry, usernameFragment: ufrag });
       }
-      flush();
+      follow();
     },
     sendAgain() {
       if (generation) generation.sent = 0;
-      flush();
+      follow();
     },
   });
 }

@@ -12,18 +12,24 @@ import { isLiveViewHostIpCandidate, liveViewSdpIceUfrag } from '../../../../shar
 import type { HubReports } from './hub-reports';
 import { inBatches, type LanCandidates } from './lan-candidates';
 import type { LiveViewSessionDeps } from './session-deps';
-import type { LiveViewSession, SessionLife } from './session-record';
+import type { Writes } from './session-record';
 
 const SEQ_MEMORY = 4_096;
 
-type Parts = { life: SessionLife; hub: HubReports; lan: LanCandidates; onSessionCode: () => void };
+type Deps = Pick<LiveViewSessionDeps, 'encoder' | 'computeSas' | 'log'>;
+type Parts = {
+  hub: Pick<HubReports, 'send'>;
+  lan: Pick<LanCandidates, 'setGeneration' | 'add'>;
+  onSessionCode: () => void;
+  /** Nobody can be sure any more who is at the other end. */
+  onBroken: () => void;
+};
 
 export function createNegotiation(
-  deps: LiveViewSessionDeps,
-  session: LiveViewSession,
-  { life, hub, lan, onSessionCode }: Parts,
+  { encoder, computeSas, log }: Deps,
+  session: Writes<'sas'>,
+  { hub, lan, onSessionCode, onBroken }: Parts,
 ) {
-  const { encoder, log } = deps;
   const { sid } = session;
   const seqSeen = new Set<number>();
   const fingerprints: Record<'desktop' | 'viewer', string | null> = { desktop: null, viewer: null };
@@ -41,18 +47,18 @@ export function createNegotiation(
     fingerprints[side] ??= fingerprint;
     if (fingerprints[side] === fingerprint) return true;
     log.warn(`sidik DTLS ${side} berubah di tengah sesi`, { sid });
-    life.end('error');
+    onBroken();
     return false;
   }
 
   async function workOutCode() {
     const { desktop, viewer } = fingerprints;
     if (session.sas !== null || desktop === null || viewer === null) return;
-    const sas = await deps.computeSas(desktop, viewer).catch(() => null);
+    const sas = await computeSas(desktop, viewer).catch(() => null);
     if (session.ended || session.sas !== null) return;
     if (sas === null) {
       log.warn('kode sesi (SAS) tidak bisa dihitung', { sid });
-      return life.end('error');
+      return onBroken();
     }
     session.sas = sas;
     onSessionCode();

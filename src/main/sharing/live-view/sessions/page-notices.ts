@@ -8,7 +8,10 @@ import type { TellViewer } from './viewer-channel';
 
 const EVENT_NOTICE_PER_SEC = 5;
 
-export function createPageNotices({ newId, timers }: LiveViewSessionDeps, tell: TellViewer): RemoteControlHooks {
+export function createPageNotices(
+  { newId, timers }: Pick<LiveViewSessionDeps, 'newId' | 'timers'>,
+  tell: TellViewer,
+): RemoteControlHooks {
   const perKind = new SlidingWindowLimiter(EVENT_NOTICE_PER_SEC, 1_000);
   return {
     notice(kind, detail) {

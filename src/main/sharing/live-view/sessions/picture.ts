@@ -4,15 +4,15 @@ import { liveViewCaptureTarget, liveViewTargetFps } from '../../../../shared/sha
 import { LIVE_VIEW_V2 } from '../../../../shared/sharing/live-view-limits';
 import type { LiveViewNeutralReason } from '../../../../shared/sharing/live-view-vocabulary';
 import type { LiveViewSessionDeps } from './session-deps';
-import type { LiveViewSession, SessionLife } from './session-record';
+import type { SessionFacts } from './session-record';
 
 const RECAPTURE_WINDOW_MS = 30_000;
 
 type Applied = { kind: 'none' } | { kind: 'neutral'; reason: LiveViewNeutralReason } | { kind: 'live'; pageId: number };
-export type Picture = ReturnType<typeof createPicture>;
 
-export function createPicture(deps: LiveViewSessionDeps, session: LiveViewSession, life: SessionLife) {
-  const { encoder, tickets, views, policy, now, log } = deps;
+type Deps = Pick<LiveViewSessionDeps, 'encoder' | 'tickets' | 'views' | 'policy' | 'now' | 'log'>;
+
+export function createPicture({ encoder, tickets, views, policy, now, log }: Deps, session: SessionFacts) {
   const { sid } = session;
   let applied: Applied = { kind: 'none' };
   let isPaused = false;
@@ -52,6 +52,18 @@ export function createPicture(deps: LiveViewSessionDeps, session: LiveViewSessio
     encoder.send('liveViewEnc:capture', { sid, ticketId, ...(target && { target }) });
   }
 
+  /** A change that comes too soon waits for a later turn. */
+  function sendTarget() {
+    if (applied.kind !== 'live') return;
+    const target = targetFor();
+    const key = target ? JSON.stringify(target) : '';
+    if (!target) lastTarget.key = key;
+    if (!target || key === lastTarget.key || Math.abs(now() - lastTarget.at) < LIVE_VIEW_V2.applyConstraintsMinMs)
+      return;
+    lastTarget = { key, at: now() };
+    encoder.send('liveViewEnc:target', { sid, ...target });
+  }
+
   return Object.freeze({
     isCaptured,
     isRunning: () => applied.kind === 'live' && !isPaused,
@@ -60,7 +72,7 @@ export function createPicture(deps: LiveViewSessionDeps, session: LiveViewSessio
       return captureHold !== null;
     },
 
-    applyPlan() {
+    follow() {
       const plan = session.videoPlan;
       if (isPaused !== (plan.kind === 'paused')) {
         isPaused = !isPaused;
@@ -68,18 +80,7 @@ export function createPicture(deps: LiveViewSessionDeps, session: LiveViewSessio
       }
       if (plan.kind === 'neutral') showNeutral(plan.reason);
       else if (plan.kind !== 'none') capture();
-    },
-
-    /** A change that comes too soon is sent by a later evaluation. */
-    sendTarget() {
-      if (applied.kind !== 'live') return;
-      const target = targetFor();
-      const key = target ? JSON.stringify(target) : '';
-      if (!target) lastTarget.key = key;
-      if (!target || key === lastTarget.key || Math.abs(now() - lastTarget.at) < LIVE_VIEW_V2.applyConstraintsMinMs)
-        return;
-      lastTarget = { key, at: now() };
-      encoder.send('liveViewEnc:target', { sid, ...target });
+      sendTarget();
     },
 
     onCaptureLost(cause: 'ended' | 'muted') {
@@ -93,7 +94,6 @@ export function createPicture(deps: LiveViewSessionDeps, session: LiveViewSessio
         applied = { kind: 'none' };
         if (cause === 'ended' && pageId() === null) views.wake(session.account);
       }
-      life.evaluate();
     },
 
     /** For another service. */

@@ -1,17 +1,21 @@
 // Asks the viewer for the PIN, and checks one at a time.
-import { LIVE_VIEW_V2_VERSION } from '../../../../shared/sharing/live-view-vocabulary';
+import { LIVE_VIEW_V2_VERSION, type LiveViewEndReason } from '../../../../shared/sharing/live-view-vocabulary';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isoTime, type LiveViewSession, type SessionLife } from './session-record';
+import { isAuthorized, isoTime, type Writes } from './session-record';
 import type { TellViewer } from './viewer-channel';
 
-type Parts = { life: SessionLife; tell: TellViewer; authorize: () => void };
+type Deps = Pick<LiveViewSessionDeps, 'pin' | 'team' | 'effects' | 'now' | 'timers' | 'log'>;
+type Parts = { tell: TellViewer; onProven: () => void; end: (reason: LiveViewEndReason) => void };
 /** What is done about a PIN once its delay is over. */
 type Verdict = { delayMs: number; act: () => void };
 
-export function createPinCheck(deps: LiveViewSessionDeps, session: LiveViewSession, { life, tell, authorize }: Parts) {
-  const { pin: ownerPin, team, effects, now, timers, log } = deps;
+export function createPinCheck(
+  { pin: ownerPin, team, effects, now, timers, log }: Deps,
+  session: Writes<'authAskedAt' | 'pinBusy'>,
+  { tell, onProven, end }: Parts,
+) {
   const { sid, member } = session;
-  const proven: Verdict = { delayMs: 0, act: () => !session.ended && authorize() };
+  const proven: Verdict = { delayMs: 0, act: () => !session.ended && onProven() };
   const counters = () =>
     member ? team.pin(member.id) : { lockedUntil: ownerPin.lockedUntil(), attemptsLeft: ownerPin.attemptsLeft() };
 
@@ -19,7 +23,7 @@ export function createPinCheck(deps: LiveViewSessionDeps, session: LiveViewSessi
   function lockOut(until: number, tellOwner: () => void) {
     tell({ t: 'auth_locked', until: isoTime(until) });
     // The owner's notice may switch live view off, which would end the session for another reason.
-    life.end('pin_locked');
+    end('pin_locked');
     tellOwner();
   }
 
@@ -44,7 +48,7 @@ export function createPinCheck(deps: LiveViewSessionDeps, session: LiveViewSessi
       if (reason === 'wrong') return void tell({ t: 'auth_failed', attempts_left: attemptsLeft });
       if (reason === 'locked' && until !== null) return lockOut(until, () => team.notePinOutcome(id, 'locked'));
       if (reason === 'wiped') team.notePinOutcome(id, 'wiped');
-      life.end('access_revoked');
+      end('access_revoked');
     };
     return { delayMs, act };
   }
@@ -74,13 +78,13 @@ export function createPinCheck(deps: LiveViewSessionDeps, session: LiveViewSessi
     },
 
     onPin(pin: string) {
-      if (session.pinBusy || session.sas === null) return;
+      if (isAuthorized(session) || session.pinBusy || session.sas === null) return;
       const { lockedUntil } = counters();
       if (lockedUntil !== null) return void tell({ t: 'auth_locked', until: isoTime(lockedUntil) });
       session.pinBusy = true;
       check(pin).catch((err) => {
         log.warn('verifikasi PIN gagal dijalankan', { sid, err });
-        life.end(member ? 'access_revoked' : 'error');
+        end(member ? 'access_revoked' : 'error');
       });
     },
   });

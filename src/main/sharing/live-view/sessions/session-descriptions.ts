@@ -3,13 +3,13 @@ import type { LiveViewHistoryEntry, LiveViewSessionInfo } from '../../../../shar
 import type { LiveViewEndReason } from '../../../../shared/sharing/live-view-vocabulary';
 import type { NoticeInfo } from '../notices/notifier';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isoTime, type LiveViewSession } from './session-record';
-import type { createStatistics } from './statistics';
+import { isoTime, type SessionFacts } from './session-record';
+import type { Statistics } from './statistics';
 
 export function describeSession(
-  { policy, team, now }: LiveViewSessionDeps,
-  session: LiveViewSession,
-  statistics: ReturnType<typeof createStatistics>,
+  { policy, team, now }: Pick<LiveViewSessionDeps, 'policy' | 'team' | 'now'>,
+  session: SessionFacts,
+  statistics: Pick<Statistics, 'current' | 'summary'>,
 ) {
   const { sid, member, viewer } = session;
   const named = () => member && { member: { id: member.id, name: team.name(member.id) } };

@@ -1,4 +1,5 @@
-// What all parts of one session know about it. What only one part needs stays inside that part.
+// What all parts of one session know about it. What only one part needs stays inside that part. A part reads all of it,
+// and its signature names what it writes.
 import type { LiveViewStartFrame } from '../../../../shared/sharing/live-view-frames';
 import type { LiveViewViewport } from '../../../../shared/sharing/live-view-geometry';
 import type { ViewerMember } from '../../../../shared/sharing/live-view-member';
@@ -6,7 +7,6 @@ import type { LiveViewSessionInfo } from '../../../../shared/sharing/live-view-s
 import type { LiveViewPath, LiveViewRelayProto } from '../../../../shared/sharing/live-view-values';
 import type { LiveViewPrefsMessage } from '../../../../shared/sharing/live-view-viewer-message';
 import {
-  type LiveViewEndReason,
   type LiveViewFeature,
   type LiveViewMode,
   liveViewSessionFeatures,
@@ -55,8 +55,9 @@ export type LiveViewSession = {
   idleWarnedAt: number | null;
 };
 
-/** What a part of a session may ask of the whole. */
-export type SessionLife = { end(reason: LiveViewEndReason): void; evaluate(): void };
+export type SessionFacts = Readonly<LiveViewSession>;
+/** For a part that also writes these fields. */
+export type Writes<Field extends keyof LiveViewSession> = SessionFacts & Pick<LiveViewSession, Field>;
 
 export type Admission = { frame: LiveViewStartFrame; mode: LiveViewMode; member: ViewerMember | null };
 
@@ -100,11 +101,11 @@ export const newSessionRecord = (
   idleWarnedAt: null,
 });
 
-export const isAuthorized = (session: LiveViewSession) => session.state === 'authorized' && !session.ended;
+export const isAuthorized = (session: SessionFacts) => session.state === 'authorized' && !session.ended;
 export const isoTime = (at: number) => new Date(at).toISOString();
 
 /** The viewer is still there. */
-export function noteActivity(session: LiveViewSession, now: number) {
+export function noteActivity(session: Writes<'lastViewerInputAt' | 'idleWarnedAt'>, now: number) {
   session.lastViewerInputAt = now;
   session.idleWarnedAt = null;
 }

@@ -1,4 +1,5 @@
-// One session from its start to its end. It joins the parts beside this file, and takes the steps that concern several.
+// One session from its start to its end. What happens is written into the session's record; an evaluation then decides
+// what follows from it, and each part brings what it does in line with the record.
 import { attempt } from '../../../../shared/base/attempt';
 import type { LiveViewEncoderInfo } from '../../../../shared/sharing/live-view-desktop-message';
 import { liveViewEncErrorClass } from '../../../../shared/sharing/live-view-encoder-errors';
@@ -15,7 +16,7 @@ import { createConnection } from './connection';
 import { createControl } from './control';
 import { localDeadlines } from './deadlines';
 import { createEncoderPrefs } from './encoder-prefs';
-import { createEvaluation } from './evaluation';
+import { decideNow, isSwitchOver } from './evaluation';
 import { createHubReports } from './hub-reports';
 import { createLanCandidates } from './lan-candidates';
 import { createNegotiation } from './negotiation';
@@ -23,7 +24,7 @@ import { createPicture } from './picture';
 import { createPinCheck } from './pin-check';
 import type { LiveViewSessionDeps } from './session-deps';
 import { describeSession } from './session-descriptions';
-import { isAuthorized, newSessionRecord, noteActivity, type SessionLife } from './session-record';
+import { isAuthorized, newSessionRecord, noteActivity } from './session-record';
 import { serviceEnd } from './session-rules';
 import { createStatistics } from './statistics';
 import { createViewerChannel } from './viewer-channel';
@@ -44,40 +45,53 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
   let stopTicking = () => {};
   let isInputOpen = false;
 
-  const life: SessionLife = { end, evaluate: () => evaluate() };
   const tell = createViewerChannel(deps, session);
   const hub = createHubReports(deps, session);
+  const connection = createConnection(deps, session, hub, admitted.frame.ice_servers);
   const lan = createLanCandidates(tell, () => isLanDirectAllowed(deps, session));
-  const updates = createViewerUpdates(deps, session, { tell, encoders });
-  const negotiation = createNegotiation(deps, session, { life, hub, lan, onSessionCode });
-  const connection = createConnection(deps, session, { life, hub, iceServers: admitted.frame.ice_servers });
-  const pinCheck = createPinCheck(deps, session, { life, tell, authorize });
-  const picture = createPicture(deps, session, life);
+  const negotiation = createNegotiation(deps, session, { hub, lan, onSessionCode, onBroken: () => end('error') });
+  const pinCheck = createPinCheck(deps, session, { tell, end, onProven });
+  const picture = createPicture(deps, session);
   const prefs = createEncoderPrefs(deps, session);
   const control = createControl(deps, session, { tell, onPlanChange: announce });
+  const updates = createViewerUpdates(deps, session, tell, encoders);
   const statistics = createStatistics(session, tell);
   const described = describeSession(deps, session, statistics);
-  const evaluate = createEvaluation(deps, session, {
-    life,
-    tell,
-    hub,
-    connection,
-    control,
-    picture,
-    prefs,
-    updates,
-    lan,
-  });
   const receive = createViewerMessages(deps, session, {
-    life,
     tell,
-    control,
-    picture,
-    prefs,
-    updates,
-    onPin: pinCheck.onPin,
-    onSwitch,
+    evaluate,
+    end,
+    settlePrefs: prefs.settle,
+    takePin: pinCheck.onPin,
+    switchTo,
+    takeInput: control.onInput,
   });
+  const followers = [control, picture, connection, hub, prefs, updates, lan];
+
+  function evaluate() {
+    if (session.ended) return;
+    try {
+      const decision = decideNow(deps, session, {
+        ...control.facts(),
+        lacksRelay: connection.lacksRelay(),
+        captured: picture.isCaptured(),
+        captureFailed: picture.hasFailed(),
+      });
+      // The viewer whose PIN has caused the lock hears of it first.
+      if (decision.end === 'pin_locked' && session.pinBusy) return;
+      if (decision.end !== null) return end(decision.end);
+      if (decision.mode !== session.mode) log.info('mode Tampilan Langsung berubah', { sid, mode: decision.mode });
+      session.mode = decision.mode;
+      session.videoPlan = decision.video;
+      session.inputPlan = decision.input;
+      if (isSwitchOver(session, now())) session.switchingSince = null;
+      for (const part of followers) part.follow();
+      effects.changed();
+    } catch (err) {
+      log.error('evaluasi kebijakan Tampilan Langsung gagal; sesi diakhiri', { sid, err });
+      end('error');
+    }
+  }
 
   function announce() {
     updates.sendStatus();
@@ -96,29 +110,22 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
     else pinCheck.ask();
   }
 
-  function tellAllAgain() {
-    updates.forget();
-    updates.sendChanges();
-  }
-
-  function authorize() {
+  function onProven() {
     session.state = 'authorized';
     noteActivity(session, now());
     log.info('PIN Tampilan Langsung benar; sesi terbukti', { sid });
     greet();
-    connection.ensureReported();
-    hub.sendState();
-    connection.applyPolicy('authorized');
+    connection.onProven();
     evaluate();
   }
 
-  function onSwitch(id: string) {
+  function switchTo(id: string) {
     if (id === session.account) return;
     const facts = serviceFactsFor(deps, member, id);
     const service = policy.info(id);
     if (!service || serviceEnd(facts) !== null) {
       log.info(member ? 'ganti layanan sesi anggota tim ditolak' : 'ganti layanan Tampilan Langsung ditolak', { sid });
-      if (member) tellAllAgain(); // the member's list may have come from the hub, and be out of date
+      if (member) updates.sendAll(); // the member's list may have come from the hub, and be out of date
       return;
     }
     const releaseNew = attempt(
@@ -138,16 +145,16 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
     releaseHold = releaseNew;
     releaseOld();
     evaluate();
-    hub.queueServiceSwitched();
   }
 
   function onEncoderState(report: EncoderReports['liveViewEnc:state']) {
     connection.onEncoderState(report);
     const wasOpen = isInputOpen;
     isInputOpen = report.channels.input === 'open';
-    if (wasOpen || !isInputOpen || session.ended) return;
+    if (report.connection === 'closed') return end('error');
+    if (wasOpen || !isInputOpen) return;
     greet();
-    tellAllAgain();
+    updates.sendAll();
     lan.sendAgain();
   }
 
@@ -155,7 +162,12 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
     const kind = liveViewEncErrorClass(code);
     if (code === 'capture_mismatch') statistics.noteMismatch();
     if (kind === 'fatal') end('error');
-    if (kind === 'capture' || code === 'replace_track_failed') picture.onCaptureLost('ended');
+    if (kind === 'capture' || code === 'replace_track_failed') onCaptureLost('ended');
+  }
+
+  function onCaptureLost(cause: 'ended' | 'muted') {
+    picture.onCaptureLost(cause);
+    evaluate();
   }
 
   function end(reason: LiveViewEndReason, isKnownToHub = reason === 'replaced') {
@@ -236,7 +248,7 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
         case 'liveViewEnc:candidates':
           return negotiation.onLocalCandidates(report);
         case 'liveViewEnc:trackEnded':
-          return picture.onCaptureLost(report.cause);
+          return onCaptureLost(report.cause);
         case 'liveViewEnc:error':
           return onEncoderError(report.code);
         case 'liveViewEnc:state':

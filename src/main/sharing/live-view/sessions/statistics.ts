@@ -7,7 +7,7 @@ import {
   type LiveViewPairKind,
   liveViewPairKind,
 } from '../../../../shared/sharing/live-view-vocabulary';
-import { isAuthorized, type LiveViewSession } from './session-record';
+import { isAuthorized, type SessionFacts } from './session-record';
 import type { TellViewer } from './viewer-channel';
 
 const MISMATCHES_MAX = 10_000;
@@ -16,7 +16,9 @@ type Report = EncoderReports['liveViewEnc:stats'];
 const area = (size: LiveViewSize | null) => (size ? size.w * size.h : 0);
 const toTenth = (value: number) => Math.round(value * 10) / 10;
 
-export function createStatistics(session: LiveViewSession, tell: TellViewer) {
+export type Statistics = ReturnType<typeof createStatistics>;
+
+export function createStatistics(session: SessionFacts, tell: TellViewer) {
   let codec: LiveViewCodec | null = null;
   let capture: CaptureTarget | null = null;
   let hw: boolean | null = null;

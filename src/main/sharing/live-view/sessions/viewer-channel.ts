@@ -4,13 +4,13 @@ import {
   type LiveViewDesktopMessage,
 } from '../../../../shared/sharing/live-view-desktop-message';
 import type { LiveViewSessionDeps } from './session-deps';
-import type { LiveViewSession } from './session-record';
+import type { SessionFacts } from './session-record';
 
 /** False: it was not sent. */
 export type TellViewer = (message: LiveViewDesktopMessage) => boolean;
 
 export const createViewerChannel =
-  ({ encoder, log }: LiveViewSessionDeps, session: LiveViewSession): TellViewer =>
+  ({ encoder, log }: Pick<LiveViewSessionDeps, 'encoder' | 'log'>, session: SessionFacts): TellViewer =>
   (message) => {
     if (session.ended && message.t !== 'ended') return false;
     const { sid } = session;

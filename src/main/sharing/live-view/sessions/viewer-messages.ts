@@ -1,40 +1,42 @@
 // The door for what a viewer sends: each message is checked and counted, and before the PIN almost none has an effect.
+
 import {
-  type LiveViewPrefsMessage,
   type LiveViewViewerMessage,
   liveViewRateCategory,
   parseViewerMessage,
 } from '../../../../shared/sharing/live-view-viewer-message';
-import type { Control } from './control';
-import type { EncoderPrefsSender } from './encoder-prefs';
+import type { LiveViewEndReason } from '../../../../shared/sharing/live-view-vocabulary';
+import type { RemoteInputMessage } from '../input/contract';
 import { createInputRateLimiter } from './input-rate-limiter';
-import type { Picture } from './picture';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isAuthorized, type LiveViewSession, noteActivity, type SessionLife } from './session-record';
+import { isAuthorized, noteActivity, type Writes } from './session-record';
 import type { TellViewer } from './viewer-channel';
-import type { ViewerUpdates } from './viewer-updates';
 
-type Parts = {
-  life: SessionLife;
+type Deps = Pick<LiveViewSessionDeps, 'encoder' | 'now' | 'timers' | 'log'>;
+type Actions = {
   tell: TellViewer;
-  control: Control;
-  picture: Picture;
-  prefs: EncoderPrefsSender;
-  updates: ViewerUpdates;
-  onPin: (pin: string) => void;
-  onSwitch: (serviceId: string) => void;
+  evaluate: () => void;
+  end: (reason: LiveViewEndReason) => void;
+  /** The viewer has had the time to send wishes for the picture. */
+  settlePrefs: () => void;
+  takePin: (pin: string) => void;
+  switchTo: (serviceId: string) => void;
+  /** False: more input waits than the page can take. */
+  takeInput: (message: RemoteInputMessage) => boolean;
 };
 
-export function createViewerMessages(deps: LiveViewSessionDeps, session: LiveViewSession, parts: Parts) {
-  const { encoder, now, timers, log } = deps;
-  const { life, tell, control, picture, prefs, updates } = parts;
+export function createViewerMessages(
+  { encoder, now, timers, log }: Deps,
+  session: Writes<'prefs' | 'hiddenSince' | 'viewport' | 'lastViewerInputAt' | 'idleWarnedAt'>,
+  { tell, evaluate, end, settlePrefs, takePin, switchTo, takeInput }: Actions,
+) {
   const { sid } = session;
   const limiter = createInputRateLimiter();
 
   function checkFlood() {
     if (!limiter.flooding(timers.monotonicMs())) return;
     log.warn('banjir input Tampilan Langsung', { sid, dropped: limiter.dropped() });
-    life.end('input_flood');
+    end('input_flood');
   }
 
   function refuse() {
@@ -42,35 +44,21 @@ export function createViewerMessages(deps: LiveViewSessionDeps, session: LiveVie
     checkFlood();
   }
 
-  function setHidden(isHidden: boolean) {
-    const wasHidden = session.hiddenSince !== null;
-    session.hiddenSince = isHidden ? (session.hiddenSince ?? now()) : null;
-    if (wasHidden && !isHidden) life.evaluate();
-  }
-
-  function onPrefs(message: LiveViewPrefsMessage) {
-    const isFirst = session.prefs === null;
-    if (isFirst) log.info('prefs Tampilan Langsung 2.0 diterima', { sid });
-    session.prefs = message;
-    life.evaluate();
-    if (isFirst) updates.sendCaps(0); // those after the PIN knew nothing of the viewer's wishes
-  }
-
   /** What only a proven viewer may ask. All of it shows that somebody is there. */
   function onUse(message: LiveViewViewerMessage) {
     noteActivity(session, now());
     switch (message.t) {
       case 'quality':
-        prefs.hintClassic();
+        settlePrefs();
         return encoder.send('liveViewEnc:quality', { sid, mode: message.mode });
       case 'switch':
-        return parts.onSwitch(message.account);
+        return switchTo(message.account);
       case 'm':
       case 'w':
       case 'k':
       case 'text':
       case 'cmd':
-        if (!control.onInput(message)) refuse();
+        if (!takeInput(message)) refuse();
     }
   }
 
@@ -84,15 +72,19 @@ export function createViewerMessages(deps: LiveViewSessionDeps, session: LiveVie
       case 'ping':
         return void tell({ t: 'pong', ts: message.ts });
       case 'pin':
-        return isProven ? undefined : parts.onPin(message.pin);
+        return takePin(message.pin);
       case 'prefs':
-        return isProven ? onPrefs(message) : undefined;
+        if (!isProven) return;
+        if (!session.prefs) log.info('prefs Tampilan Langsung 2.0 diterima', { sid });
+        session.prefs = message;
+        return evaluate();
       case 'visibility':
-        if (isProven) prefs.hintClassic();
-        return setHidden(message.hidden);
+        if (isProven) settlePrefs();
+        session.hiddenSince = message.hidden ? (session.hiddenSince ?? now()) : null;
+        return evaluate();
       case 'viewport':
         session.viewport = { w: message.w, h: message.h, dpr: message.dpr };
-        return picture.sendTarget();
+        return evaluate();
       default:
         return isProven ? onUse(message) : refuse();
     }

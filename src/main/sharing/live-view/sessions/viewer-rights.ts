@@ -2,7 +2,7 @@
 import { effectiveLiveViewInputPolicy, liveViewLanDirectAllowed } from '../../../../shared/sharing/live-view-geometry';
 import { memberSwitchMode, type ViewerMember } from '../../../../shared/sharing/live-view-member';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isAuthorized, type LiveViewSession } from './session-record';
+import { isAuthorized, type SessionFacts } from './session-record';
 import type { LiveViewGlobalFacts, LiveViewServiceFacts } from './session-rules';
 
 type Sources = Pick<LiveViewSessionDeps, 'policy' | 'team'>;
@@ -20,10 +20,10 @@ export function serviceFactsFor({ policy }: Sources, member: ViewerMember | null
     : facts;
 }
 
-export const inputPolicyFor = ({ policy }: Sources, { member, prefs }: LiveViewSession) =>
+export const inputPolicyFor = ({ policy }: Sources, { member, prefs }: SessionFacts) =>
   member ? 'strict' : effectiveLiveViewInputPolicy(policy.options().inputPolicy, prefs?.input_policy);
 
-export function isLanDirectAllowed(sources: Sources, session: LiveViewSession): boolean {
+export function isLanDirectAllowed(sources: Sources, session: SessionFacts): boolean {
   const { compat, relayOnly, lanDirect } = sources.policy.options();
   if (compat || !session.features.includes('ice_dc')) return false;
   return liveViewLanDirectAllowed({

@@ -1,11 +1,12 @@
-// Keeps a proven viewer up to date: the session's status, the services to choose from, and what this PC can do.
+// Keeps a proven viewer up to date: the session's status, the services to choose from, what this PC can do, and when
+// the session would end for want of use.
 import { cutText } from '../../../../shared/base/cut-text';
 import type { LiveViewDesktopMessage, LiveViewEncoderInfo } from '../../../../shared/sharing/live-view-desktop-message';
 import { liveViewEffectiveRelayCapKbps, liveViewFloorEven } from '../../../../shared/sharing/live-view-geometry';
-import { LIVE_VIEW_V2, LIVE_VIEW_V2_CAPS_MAX } from '../../../../shared/sharing/live-view-limits';
+import { LIVE_VIEW_LIMITS, LIVE_VIEW_V2, LIVE_VIEW_V2_CAPS_MAX } from '../../../../shared/sharing/live-view-limits';
 import { effectiveLiveViewMode, LIVE_VIEW_V2_VERSION } from '../../../../shared/sharing/live-view-vocabulary';
 import type { LiveViewSessionDeps } from './session-deps';
-import { isAuthorized, type LiveViewSession } from './session-record';
+import { isAuthorized, type Writes } from './session-record';
 import type { TellViewer } from './viewer-channel';
 import { inputPolicyFor, isLanDirectAllowed, serviceFactsFor } from './viewer-rights';
 
@@ -13,12 +14,17 @@ const NAME_MAX_CHARS = 512;
 const SERVICES_MAX = 100;
 const DIM_MAX = 16_384;
 
-type Parts = { tell: TellViewer; encoders: () => readonly LiveViewEncoderInfo[] };
-export type ViewerUpdates = ReturnType<typeof createViewerUpdates>;
+type Deps = Pick<LiveViewSessionDeps, 'policy' | 'team' | 'views' | 'now'>;
 
-export function createViewerUpdates(deps: LiveViewSessionDeps, session: LiveViewSession, { tell, encoders }: Parts) {
+export function createViewerUpdates(
+  deps: Deps,
+  session: Writes<'idleWarnedAt'>,
+  tell: TellViewer,
+  encoders: () => readonly LiveViewEncoderInfo[],
+) {
   const { policy, views, now } = deps;
   const lastSent = new Map<string, { text: string; at: number }>();
+  let knewWishes = false;
 
   function tellIfChanged(message: LiveViewDesktopMessage, minGapMs = 0) {
     const text = JSON.stringify(message);
@@ -26,6 +32,12 @@ export function createViewerUpdates(deps: LiveViewSessionDeps, session: LiveView
     if (!isAuthorized(session) || (last && (last.text === text || Math.abs(now() - last.at) < minGapMs))) return;
     lastSent.set(message.t, { text, at: now() });
     tell(message);
+  }
+
+  function warnIdle() {
+    if (session.idleWarnedAt !== null || now() - session.lastViewerInputAt < session.idleMs) return;
+    session.idleWarnedAt = now();
+    tell({ t: 'idle_warning', seconds: LIVE_VIEW_LIMITS.idleAskS });
   }
 
   function sendStatus() {
@@ -58,7 +70,7 @@ export function createViewerUpdates(deps: LiveViewSessionDeps, session: LiveView
     tellIfChanged({ t: 'services', items: items.slice(0, SERVICES_MAX) });
   }
 
-  function sendCaps(minGapMs: number = LIVE_VIEW_V2.capsMinIntervalMs) {
+  function sendCaps() {
     const physical = views.viewPhysical(session.account);
     const size = physical ?? views.viewSize(session.account);
     const side = (pixels = 0) => Math.min(DIM_MAX, liveViewFloorEven(pixels));
@@ -73,18 +85,28 @@ export function createViewerUpdates(deps: LiveViewSessionDeps, session: LiveView
       lan_direct: isLanDirectAllowed(deps, session),
       relay_cap_kbps: liveViewEffectiveRelayCapKbps(session.prefs?.relay_cap_kbps),
     };
-    tellIfChanged(caps, minGapMs);
+    // Those after the PIN knew nothing of the viewer's wishes, so these do not wait.
+    const isFirstWithWishes = session.prefs !== null && !knewWishes;
+    knewWishes ||= isFirstWithWishes;
+    tellIfChanged(caps, isFirstWithWishes ? 0 : LIVE_VIEW_V2.capsMinIntervalMs);
+  }
+
+  function follow() {
+    if (!isAuthorized(session)) return;
+    warnIdle();
+    sendStatus();
+    sendServices();
+    sendCaps();
   }
 
   return Object.freeze({
     sendStatus,
     sendCaps,
-    sendChanges() {
-      sendStatus();
-      sendServices();
-      sendCaps();
+    follow,
+    /** Also what has not changed. */
+    sendAll() {
+      lastSent.clear();
+      follow();
     },
-    /** The next changes are all there is to tell. */
-    forget: () => lastSent.clear(),
   });
 }
