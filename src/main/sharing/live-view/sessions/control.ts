@@ -24,6 +24,7 @@ export function createControl(deps: Deps, session: Writes<'inputPlan'>, { tell, 
   });
   /** The service whose page is guarded. */
   let guarded: string | null = null;
+  /** Whether the viewer's input passed until now. */
   let wasOn = false;
 
   function answerCopy(outcome: CopyOutcome): boolean {

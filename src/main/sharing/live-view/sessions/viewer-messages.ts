@@ -1,5 +1,4 @@
 // The door for what a viewer sends: each message is checked and counted, and before the PIN almost none has an effect.
-
 import {
   type LiveViewViewerMessage,
   liveViewRateCategory,
