@@ -193,12 +193,13 @@ test.each<[string, (response: ServerResponse) => void, object, unknown[], Partia
 
 function setup() {
   const timers = createManualTimers(1_800_000_000_000);
-  const streams: Array<TeamStreamEvents & { isClosed: boolean }> = [];
+  const streams: Array<TeamStreamEvents & { token: string; isClosed: boolean }> = [];
+  let currentToken = 'first';
   const refreshMe = vi.fn();
   const onRevoked = vi.fn();
   const teams = createMemberTeams({
-    open(_team, _token, events) {
-      const stream = { ...events, isClosed: false };
+    open(_team, token, events) {
+      const stream = { ...events, token, isClosed: false };
       streams.push(stream);
       return {
         close() {
@@ -207,8 +208,11 @@ function setup() {
         },
       };
     },
-    token: async () => 'token',
-    refreshToken: async () => {},
+    token: async () => currentToken,
+    async refreshToken() {
+      await new Promise(setImmediate);
+      currentToken = 'renewed';
+    },
     refreshMe,
     onChange() {},
     onRevoked,
@@ -247,6 +251,15 @@ test('a lost stream keeps its items for a minute, and a late word of an old one 
   expect([streams.length, view()?.items.length]).toEqual([2, 1]);
   await timers.advanceAsync(28_000);
   expect(view()?.items).toEqual([]);
+});
+
+test('a refused token is renewed before the next try, also when account data comes meanwhile', async () => {
+  const { streams, timers, belong, end } = setup();
+  await belong();
+  end(http(401));
+  await belong();
+  await timers.advanceAsync(1_000);
+  expect(streams.map(({ token }) => token)).toEqual(['first', 'renewed']);
 });
 
 test('a refusal holds until later account data lists the team as active', async () => {
