@@ -5,6 +5,7 @@ import { createOwnerFile } from '../../online/owner/owner-file';
 import { createOwnerGate } from '../../online/owner/owner-gate';
 import { createOwnerTestHook } from '../../online/owner/test-hook';
 import { ownerUiPart } from '../../online/owner/ui-part';
+import { isWipeUnfinished } from '../quit/wipe-local-data';
 import { listPartitions } from '../restore/partition-sweep';
 import type { Feature, FeatureDeps } from './feature';
 
@@ -15,7 +16,7 @@ export function wireOwner(deps: FeatureDeps): Feature<OwnerGate, 'owner'> {
   const { gate, followAccount } = createOwnerGate({
     userData,
     account: () => features.account,
-    hasData: () => registry.list().length > 0 || features.chat.hasLocalData(),
+    hasData: () => registry.list().length > 0 || features.chat.hasLocalData() || isWipeUnfinished(userData),
     hasStrayStorage: () => listPartitions(userData).some((id) => !registry.pendingPurge().includes(id)),
     hasLockedServices: () => registry.list().some(({ id }) => features.lock.isServiceLocked(id)),
     wipeLocalData,

@@ -14,7 +14,7 @@ import { withoutImage } from './image-restart';
 import { createQuitGate } from './quit-gate';
 import { createSaving } from './saving';
 import { createShutdown } from './shutdown';
-import { wipeLocalData } from './wipe-local-data';
+import { isWipeUnfinished, wipeLocalData } from './wipe-local-data';
 
 const never = new Promise<void>(() => {});
 
@@ -206,7 +206,7 @@ test('an image starts again when the old process has ended, and not before', asy
 test('a wipe goes through every store and then tells what is left', async () => {
   const wiped: string[] = [];
   const step = (name: string) => async () => void wiped.push(name);
-  const fail = async () => {
+  const fail = async (): Promise<undefined> => {
     throw new Error('first');
   };
   const core = {
@@ -240,8 +240,15 @@ test('a wipe goes through every store and then tells what is left', async () => 
     'network.json.unreadable-3',
   ])
     writeFileSync(join(userData, name), '');
-  const wiping = wipeLocalData({ userData, core: core as never, features, lang: () => 'en', log: nullLogger });
-  await assert.rejects(wiping, /could not be removed: services, workspaces, technical reports\. /);
+  const wipe = () => wipeLocalData({ userData, core: core as never, features, lang: () => 'en', log: nullLogger });
+  await assert.rejects(wipe(), /could not be removed: services, workspaces, technical reports\. /);
   assert.deepEqual(wiped, ['sync', 'chat', 'b', 'sign-ins', 'ws', 'downloads', 'owner']);
-  assert.deepEqual(readdirSync(userData), ['services.json']);
+  assert.deepEqual(readdirSync(userData), ['services.json', 'wipe-unfinished']);
+
+  core.registry.remove = step('services');
+  core.workspaces.isSaved = () => true;
+  features.diagnostics.clearLocalData = step('diagnostics');
+  features.owner.clearLocalData = async () => void wiped.push(`unfinished: ${isWipeUnfinished(userData)}`);
+  await wipe();
+  assert.equal(wiped.at(-1), 'unfinished: false'); // the owner gate finds a free computer
 });

@@ -1,8 +1,9 @@
 // Wipes what one owner leaves on this computer before somebody else uses it. Every store gets its turn, whatever the
 // others do; then the person reads what is left, since a wipe that left something behind must not look complete.
 
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { attemptAsync } from '../../../shared/base/attempt';
+import { attempt, attemptAsync } from '../../../shared/base/attempt';
 import { CoreError } from '../../../shared/base/core-error';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
@@ -39,6 +40,10 @@ const AFTER_SERVICES = [
   'team',
 ];
 
+/** Until everything is gone, the rest still belongs to the former owner, also after a restart. */
+const markOf = (userData: string) => join(userData, 'wipe-unfinished');
+export const isWipeUnfinished = (userData: string) => existsSync(markOf(userData));
+
 /** Fails with a `CoreError` that names what is left. */
 export async function wipeLocalData({ userData, core, features, lang, log }: WipeDeps): Promise<void> {
   const { registry, workspaces, downloads, signIns } = core;
@@ -59,6 +64,10 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
 
   const clear = (name: string) => wipe(name, () => features[name]?.clearLocalData?.());
 
+  attempt(
+    () => writeFileSync(markOf(userData), ''),
+    (err) => log.error('penghapusan data lokal tidak bisa ditandai', { err }),
+  );
   const all = Object.entries(features);
   for (const [name, feature] of all) await wipe(name, () => feature.stopSharing?.());
   await clear('chat');
@@ -71,6 +80,8 @@ export async function wipeLocalData({ userData, core, features, lang, log }: Wip
   for (const list of LISTS) await wipe(list, () => eraseTracesOfDamage(join(userData, `${list}.json`)));
   await wipe('downloads', downloads.erase); // the list; the files are the person's own
   const others = Object.keys(features).filter((name) => name !== 'chat' && name !== 'owner');
-  for (const name of new Set([...AFTER_SERVICES, ...others, 'owner'])) await clear(name);
+  for (const name of new Set([...AFTER_SERVICES, ...others])) await clear(name);
+  if (left.length === 0) await wipe('others', () => rmSync(markOf(userData), { force: true }));
+  await clear('owner');
   if (left.length > 0) throw new CoreError('storage_failed', incompleteWipeText(lang(), left));
 }

@@ -15,7 +15,7 @@ import { ownerText } from './owner-texts';
 export type OwnerGateDeps = {
   userData: string;
   account: () => Pick<AccountService, 'signedInAs' | 'logout'>;
-  /** Services or chats. */
+  /** Services, chats, or what a wipe could not remove. */
   hasData: () => boolean;
   /** Storage of a service that is not in the list, and does not wait to be swept. */
   hasStrayStorage: () => boolean;
