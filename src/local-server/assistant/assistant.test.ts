@@ -122,6 +122,13 @@ test('the desktop hears that nobody waits for a message any more', async () => {
   expect(await sending).toBe('given up');
 });
 
+test('a server that ends while a call waits knows afterwards that nobody waits any more', async () => {
+  void assistant.use('send_message', SEND).catch(() => {});
+  const { command } = await desktop.link.next('command');
+  await rig.restart();
+  expect(rig.server.hub.commands.get(command.command_id)?.isAbandoned).toBe(1);
+});
+
 test("with two computers the service tells which is meant; another account's is out of reach", async () => {
   const second = await bringDesktop(rig.server, rig.account().id);
   const stranger = await bringDesktop(rig.server, rig.server.accounts.create({ email: 'b@example.org', name: 'B' }).id);

@@ -101,13 +101,17 @@ export async function openFrontDoor(wantedPort: number, onError: (error: unknown
     serveUpgrade: (path: string, handler: UpgradeHandler) => void upgrades.set(path, handler),
     /** For a test that puts something in front of the server, such as TLS: `localhost:8443`. */
     allowHost: (host: string) => void hosts.add(host),
-    /** Takes no more connections. `beforeCut` may still say goodbye on those that are open. */
+    /**
+     * Takes no more connections. `beforeCut` may still say goodbye on those that are open. Ends when every waiting
+     * request has heard that it was cut off.
+     */
     async close(beforeCut?: () => Promise<void>) {
       const closed = new Promise((resolve) => server.close(resolve));
       await beforeCut?.();
       isClosed = true;
+      const cut = [...sockets].map((socket) => new Promise((resolve) => socket.once('close', resolve)));
       for (const socket of sockets) socket.destroy();
-      await closed;
+      await Promise.all([closed, ...cut]);
     },
   });
 }
