@@ -174,7 +174,15 @@ export function createServiceViews(all: ServiceViewsDeps) {
     notices,
   });
   const titles = createTitleUnread({ now, registry, runtime, getDefinition, addresses });
-  const contextMenu = createContextMenu({ ...common, host, openExternal, notifyUser, buildContextMenu, remote });
+  const contextMenu = createContextMenu({
+    ...common,
+    host,
+    settings,
+    openExternal,
+    notifyUser,
+    buildContextMenu,
+    remote,
+  });
   const popups = createPopups({
     ...common,
     keys,

@@ -14,7 +14,7 @@ const REMOTE_MENU_MS = 500;
 export type ContextMenu = ReturnType<typeof createContextMenu>;
 export type ContextMenuDeps = Pick<
   ViewsDeps,
-  'host' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
+  'host' | 'settings' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
 > & { remote: Pick<ManagerDuties['remote'], 'isControlled' | 'notice'> };
 
 export function createContextMenu(deps: ContextMenuDeps) {
@@ -36,7 +36,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
           return;
         }
         page.download(address).catch(fail('gambar gagal disimpan', 'toast.imageNotSaved'));
-        say('toast.imageSaving');
+        if (!deps.settings.get().downloads.askWhereToSave) say('toast.imageSaving'); // else nobody knows the folder yet
       },
       copyText(text) {
         host.clipboard.writeText(text);
