@@ -2,6 +2,7 @@
 //
 // A record keeps "not chosen" apart from "chosen, and equal to the default". Whoever wants to know what
 // holds asks here instead of reading the field. A stored value outside the allowed ones counts as not chosen.
+import type { Settings } from '../app/settings';
 import type { ServiceDefinition } from './catalog';
 import type { AiPermissions, ServiceAppearance, ServiceGuard, ServiceInstance, ServiceLiveView } from './service';
 
@@ -24,6 +25,12 @@ type Absent = null | undefined;
 /** Part of a service record; any field may be missing, as in records of older versions. */
 type Holding<Field extends keyof ServiceInstance> = { readonly [F in Field]?: ServiceInstance[F] | null };
 type Entry<Field extends keyof ServiceDefinition> = Pick<ServiceDefinition, Field>;
+
+/** Null: the computer's own network. */
+export const effectiveNetworkProfileId = (
+  service: Holding<'networkProfileId'> | Absent,
+  { network }: Pick<Settings, 'network'>,
+): string | null => service?.networkProfileId ?? network.defaultProfileId ?? null;
 
 export const resolveLifecycle = (entry: Entry<'lifecycle'> | Absent) =>
   entry?.lifecycle === 'ondemand' ? 'ondemand' : 'chat';

@@ -1,5 +1,7 @@
 // Gives the network profiles a place in the application.
+
 import type { Unsubscribe } from '../../../shared/base/event';
+import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
 import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import { installSessionGuard } from '../../privacy/network/bindings/session-guard';
 import type { NetworkService } from '../../privacy/network/contract';
@@ -69,9 +71,9 @@ function noteEditsInHistory(
   return network.onChange((after) => {
     const changed = changedProfileIds(before, after);
     before = after;
-    for (const { id, networkProfileId } of registry.list()) {
-      const profileId = networkProfileId ?? settings.get().network.defaultProfileId;
-      if (profileId !== null && changed.includes(profileId)) signIns.info.noteNetworkChange(id, 'config');
+    for (const service of registry.list()) {
+      const profileId = effectiveNetworkProfileId(service, settings.get());
+      if (profileId !== null && changed.includes(profileId)) signIns.info.noteNetworkChange(service.id, 'config');
     }
   });
 }

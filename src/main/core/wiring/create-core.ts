@@ -7,6 +7,7 @@ import { createEvent } from '../../../shared/base/event';
 import { resolveLang } from '../../../shared/base/language';
 import type { CursorQuestion } from '../../../shared/bridge/requests/services';
 import type { FindResult } from '../../../shared/bridge/ui-messages';
+import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import { readProportionalKiB } from '../../base/limits/proportional-size';
 import type { Logger } from '../../base/logging/log';
@@ -105,7 +106,7 @@ export function createCore(deps: CoreDeps) {
     dialogs,
     parentWindow: window,
     gate: dialogGate,
-    hasNetworkProfile: (id) => (registry.get(id)?.networkProfileId ?? settings.get().network.defaultProfileId) !== null,
+    hasNetworkProfile: (id) => effectiveNetworkProfileId(registry.get(id), settings.get()) !== null,
     notifyUser: notices.notify,
     lang,
     log,

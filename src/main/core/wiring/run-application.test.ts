@@ -11,6 +11,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { testService } from '../../../testing/fixtures/test-views';
 import { createMemoryHost, type MemoryHostOptions } from '../../../testing/memory-host/memory-host';
+import './application-parts'; // the first test would wait for it to be read
 import { runApplication } from './run-application';
 
 const folders: string[] = [];

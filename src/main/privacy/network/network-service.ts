@@ -97,7 +97,6 @@ export function createNetworkService(deps: NetworkServiceDeps) {
   const hook = createNetworkHook({
     bindings,
     routes,
-    registry,
     platform,
     endpoints,
     recovery,

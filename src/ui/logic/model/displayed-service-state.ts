@@ -1,8 +1,8 @@
 // The states of services as the home screen tells them: one that waits for a broken network profile is not loading.
 import type { ServiceRuntimeState, ServiceRuntimeStates } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
+import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
 import type { AppState } from '../../state/store/app-state';
-import { effectiveNetworkProfileId } from './service-network';
 
 type NetworkFacts = Pick<AppState, 'settings' | 'networkStatuses'>;
 

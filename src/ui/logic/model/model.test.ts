@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
+import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
 import { translatorFor } from '../../texts/dictionaries';
 import { activityErrorText, activityTypeLabel, countActivityToday } from './activity-labels';
 import { uniqueName } from './names';
-import { effectiveNetworkProfileId, isAdblockOn } from './service-network';
+import { isAdblockOn } from './service-network';
 import { titleBarInsets } from './title-bar-insets';
 import { isWorkspaceIconName, shouldCollapseWorkspaceRail, suggestWorkspaceColor } from './workspace-look';
 

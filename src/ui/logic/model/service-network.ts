@@ -3,17 +3,11 @@
 import type { Settings } from '../../../shared/app/settings';
 import type { NetworkProfile } from '../../../shared/privacy/network-profile';
 import type { ServiceInstance } from '../../../shared/services/service';
-
-type UsesProfile = Pick<ServiceInstance, 'networkProfileId'>;
-type NetworkSettings = Pick<Settings, 'network'>;
-
-/** Null for the system's own network. */
-export const effectiveNetworkProfileId = (service: UsesProfile, { network }: NetworkSettings): string | null =>
-  service.networkProfileId ?? network.defaultProfileId ?? null;
+import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
 
 export function effectiveNetworkProfile(
-  service: UsesProfile,
-  settings: NetworkSettings,
+  service: Pick<ServiceInstance, 'networkProfileId'>,
+  settings: Pick<Settings, 'network'>,
   profiles: readonly NetworkProfile[],
 ): NetworkProfile | null {
   const profileId = effectiveNetworkProfileId(service, settings);

@@ -1,5 +1,4 @@
 // The network profiles' part in the life of every service view: no page loads before its route stands.
-import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { FeatureHook, HookContext, PageHookContext } from '../../../services/views/hooks/feature-hook';
 import type { EndpointManager } from '../endpoints/endpoint-manager';
 import type { LoadWatch } from '../health/load-watch';
@@ -13,7 +12,6 @@ import type { SyncBinding } from './view-overrides';
 export type NetworkHookDeps = {
   bindings: Omit<ServiceBindings, 'all' | 'onChange'>;
   routes: Pick<Routes, 'applyBinding' | 'isHealthy' | 'releaseEndpoint'>;
-  registry: Pick<ServiceRegistry, 'get'>;
   platform: Pick<NetworkPlatform, 'view'>;
   endpoints: Pick<EndpointManager, 'resume'>;
   recovery: Pick<Recovery, 'kick' | 'cancelFor'>;
@@ -22,7 +20,7 @@ export type NetworkHookDeps = {
 };
 
 export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
-  const { bindings, routes, registry, platform, endpoints, recovery, loads, syncBinding } = deps;
+  const { bindings, routes, platform, endpoints, recovery, loads, syncBinding } = deps;
 
   function dropBinding(serviceId: string) {
     const binding = bindings.get(serviceId);
@@ -57,7 +55,7 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     binding.enqueue(async () => {
       if (routes.isHealthy(binding)) return syncBinding(binding);
       const { state } = binding.route;
-      const shouldProbe = state.name === 'blocked' || profileOf(state) !== bindings.wantedBy(binding);
+      const shouldProbe = state.name === 'blocked' || profileOf(state) !== bindings.wantedBy(binding.instanceId);
       await routes.applyBinding(binding, { shouldProbe });
     });
 
@@ -93,7 +91,7 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
       return binding.enqueue(async () => {
         const { state } = binding.route;
         const isSetUp = state.name !== 'new' && state.name !== 'blocked';
-        if (isSetUp && bindings.wantedBy(binding) === profileOf(state)) {
+        if (isSetUp && bindings.wantedBy(binding.instanceId) === profileOf(state)) {
           syncBinding(binding); // the service's own language may be new
           return false;
         }
@@ -114,7 +112,7 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
 
     onUserRetry(serviceId) {
       const binding = bindings.get(serviceId);
-      const profileId = (binding && profileOf(binding.route.state)) ?? bindings.profileIdOf(registry.get(serviceId));
+      const profileId = (binding && profileOf(binding.route.state)) ?? bindings.wantedBy(serviceId);
       if (profileId === null) return;
       endpoints.resume(profileId);
       recovery.kick(profileId);

@@ -89,14 +89,14 @@ export function createRoutes(deps: RoutesDeps) {
   return Object.freeze({
     releaseEndpoint,
     pointTo,
-    isHealthy: (binding: ServiceBinding) => isOnTarget(binding, bindings.wantedBy(binding)),
+    isHealthy: (binding: ServiceBinding) => isOnTarget(binding, bindings.wantedBy(binding.instanceId)),
 
     /** Answers whether the route is another one now. Fails with a `NetworkSetupError`. */
     async applyBinding(binding: ServiceBinding, { shouldProbe }: { shouldProbe: boolean }): Promise<boolean> {
       const { instanceId, route } = binding;
       const before = route.state;
       if (before.name === 'removed') return false;
-      const wanted = bindings.wantedBy(binding);
+      const wanted = bindings.wantedBy(binding.instanceId);
       if (wanted === null) {
         releaseEndpoint(binding);
         await route.useSystem();

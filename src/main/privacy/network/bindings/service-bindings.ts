@@ -2,6 +2,7 @@
 import type { Session } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
 import type { ServiceInstance } from '../../../../shared/services/service';
+import { effectiveNetworkProfileId } from '../../../../shared/services/service-options';
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../../services/registry/registry';
@@ -38,8 +39,6 @@ export function createServiceBindings({ registry, settings, log }: ServiceBindin
   const changed = createEvent<void>((err) => log.error('pendengar rute layanan gagal', { err }));
   const all = () => [...bindings.values()];
   const recordOf = ({ instanceId, instance }: ServiceBinding) => registry.get(instanceId) ?? instance;
-  const profileIdOf = (service: ServiceInstance | undefined) =>
-    service?.networkProfileId ?? settings.get().network.defaultProfileId;
   /** Those whose route belongs to the profile, whether it leads out or not. */
   const usersOf = (profileId: string) => all().filter(({ route }) => profileOf(route.state) === profileId);
 
@@ -57,8 +56,8 @@ export function createServiceBindings({ registry, settings, log }: ServiceBindin
       ),
     recordOf,
     /** The profile that the service shall use. Null: the computer's own route. */
-    profileIdOf,
-    wantedBy: (binding: ServiceBinding) => profileIdOf(recordOf(binding)),
+    wantedBy: (serviceId: string) =>
+      effectiveNetworkProfileId(registry.get(serviceId) ?? bindings.get(serviceId)?.instance, settings.get()),
 
     add({ instance, session, failClosed }: HookContext): ServiceBinding {
       const binding: ServiceBinding = {

@@ -1,5 +1,6 @@
 // Brings the outcome of a page's loads to the service's state, its waiters and its retries.
 
+import { effectiveNetworkProfileId } from '../../../../shared/services/service-options';
 import { t } from '../../../base/texts/texts';
 import type { Layout } from '../layout/layout';
 import type { SwitchHold } from '../layout/switch-hold';
@@ -36,8 +37,7 @@ export type PageLoadingDeps = Pick<
 export function createPageLoading(deps: PageLoadingDeps) {
   const { runtime, registry, settings, lang, log, now, layout, waiters, switchHold, recovery } = deps;
 
-  const viaProxy = (id: string) =>
-    (registry.get(id)?.networkProfileId ?? settings.get().network.defaultProfileId ?? null) !== null;
+  const viaProxy = (id: string) => effectiveNetworkProfileId(registry.get(id), settings.get()) !== null;
 
   function ready(view: ServiceView) {
     waiters.resolve(view);

@@ -1,5 +1,5 @@
 // The services that go through a profile: by their own choice, or because it is the default.
-import { effectiveNetworkProfileId } from '../../../../logic/model/service-network';
+import { effectiveNetworkProfileId } from '../../../../../shared/services/service-options';
 import { useAppStore } from '../../../../state/store/app-store';
 
 export function useProfileUsers(profileId: string) {
