@@ -1,6 +1,6 @@
 // All that the rest of the application sees of the chat: it finds the account that a request names, passes on what the
 // accounts have to tell, and adds them up.
-import { attempt, attemptAsync } from '../../../shared/base/attempt';
+import { attemptAsync } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { createEvent } from '../../../shared/base/event';
 import type { ChatEvents } from '../../../shared/bridge/requests/chat';
@@ -15,6 +15,7 @@ import type { ChatLogins } from '../logins/chat-logins';
 import { chatFolderOf, errorCodeOf } from '../sessions/data/chat-folder';
 import { hasHvChatLocalData } from '../sessions/data/chat-traces';
 import { INTERNAL, UNAVAILABLE } from '../sessions/refusals';
+import { createGate } from '../sessions/slot/chat-screen';
 import { createAccountData } from './account-data';
 import { accountKeys } from './account-keys';
 import { type AccountSlot, type AccountSlotsDeps, createAccountSlots } from './account-slots';
@@ -63,11 +64,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
   let slotToShow: string | null = null;
   let waitingRoutes: ReadonlyArray<{ route: ChatRoute; atMs: number }> = [];
 
-  const isGated = () =>
-    attempt(
-      () => lock.isLocked() || privacyScreen.isActive(),
-      () => true,
-    );
+  const isGated = createGate({ lock, privacyScreen });
 
   const slots = createAccountSlots({
     ...deps,

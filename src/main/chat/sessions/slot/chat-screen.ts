@@ -5,17 +5,21 @@ import type { HvChatSessionDeps } from '../contract';
 export type ChatScreen = ReturnType<typeof createChatScreen>;
 export type ChatScreenDeps = Pick<HvChatSessionDeps, 'lock' | 'privacyScreen' | 'windowFocused'>;
 
+/** Locked or covered: nobody may read anything. */
+export const createGate =
+  ({ lock, privacyScreen }: Pick<HvChatSessionDeps, 'lock' | 'privacyScreen'>) =>
+  () =>
+    attempt(
+      () => lock.isLocked() || privacyScreen.isActive(),
+      () => true,
+    );
+
 export function createChatScreen({ lock, privacyScreen, windowFocused }: ChatScreenDeps) {
   /** The page has read a state, so it can show alerts. */
   let isReady = false;
   let openConversation: string | null = null;
 
-  /** Locked or covered: nobody may read anything. */
-  const isGated = () =>
-    attempt(
-      () => lock.isLocked() || privacyScreen.isActive(),
-      () => true,
-    );
+  const isGated = createGate({ lock, privacyScreen });
   const isFocused = () => attempt(windowFocused, () => false);
 
   return Object.freeze({
