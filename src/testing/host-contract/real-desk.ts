@@ -42,7 +42,7 @@ export async function startRealDesk(answer: Answer = () => false) {
   const scripts = join(appFolder, 'dist/page-scripts');
   mkdirSync(scripts, { recursive: true });
   copyFileSync(join(root, 'package.json'), join(appFolder, 'package.json'));
-  symlinkSync(join(root, 'dist/host'), join(appFolder, 'dist/host'));
+  for (const name of ['host', 'key-hold']) symlinkSync(join(root, 'dist', name), join(appFolder, 'dist', name));
   for (const name of ['service-page', 'popup-page', 'main-window']) {
     writeFileSync(join(scripts, `${name}.js`), FIRST_SCRIPT);
   }
