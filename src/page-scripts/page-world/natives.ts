@@ -17,9 +17,10 @@ const { exec } = RegExp.prototype;
 const { replace } = String.prototype;
 /** A function of the language itself stands in the trace of its errors; one of the document does not. */
 const OWN_FRAME = /^.*\n( +at .* \(<anonymous>\)\n)/;
-const originals = new WeakMap<object, object>();
-const originalOf = originals.get.bind(originals) as (value: unknown) => object | undefined;
-const noteOriginal = originals.set.bind(originals);
+const functionText = Function.prototype.toString;
+const texts = new WeakMap<object, string>();
+const textOf = texts.get.bind(texts) as (value: unknown) => string | undefined;
+const noteText = texts.set.bind(texts);
 
 type Call = (native: (...args: never[]) => unknown, receiver: unknown, args: readonly unknown[]) => unknown;
 
@@ -45,17 +46,17 @@ export function hearFirstScript(name: string, listener: (detail: unknown) => voi
 /** Passes for the browser's own. */
 export function disguise<T extends object>(target: T, traps: ProxyHandler<T>): T {
   const disguised = new NativeProxy(target, { __proto__: null, ...traps } as object);
-  noteOriginal(disguised, target);
+  if (typeof target === 'function') noteText(disguised, textOf(target) ?? apply(functionText, target, []));
   return disguised;
 }
 
 /** What is disguised would read "function () { [native code] }", without its name. */
 export function disguiseTexts() {
-  replaceMethod(Function.prototype, 'toString', (native, receiver) => {
-    let original = receiver;
-    for (let next = originalOf(original); next; next = originalOf(original)) original = next;
-    return apply(native, original, []);
-  });
+  const devices = globalThis.MediaDevices?.prototype as MediaDevices | undefined; // none on an insecure connection
+  // The host has put its own before these.
+  for (const replaced of [window.open, devices?.getUserMedia, devices?.getDisplayMedia])
+    if (replaced) noteText(replaced, `function ${replaced.name}() { [native code] }`);
+  replaceMethod(Function.prototype, 'toString', (native, receiver) => textOf(receiver) ?? apply(native, receiver, []));
 }
 
 /** An error of the browser's own function tells where the page called it, and nothing of what stands between. */

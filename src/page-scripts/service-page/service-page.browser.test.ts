@@ -163,6 +163,14 @@ test('a page tells what is unread and who is signed in', async () => {
   await until(() => state('chat')?.unread === 12, 'the count in the title');
 });
 
+test('functions that are replaced read as the browser writes its own', async () => {
+  const read = `Object.entries({ open, alert, Notification, ...Object.fromEntries(['getUserMedia', 'getDisplayMedia']
+    .map((name) => [name, navigator.mediaDevices[name]])), toString: Function.prototype.toString })
+    .filter(([name, call]) => Function.prototype.toString.call(call) !== 'function ' + name + '() { [native code] }')
+    .map(([name]) => name)`;
+  assert.deepEqual(await run('chat', read), []);
+});
+
 test('a page shows notifications as if the browser did', async () => {
   const { manager } = views;
   await run(
