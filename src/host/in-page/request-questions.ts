@@ -16,9 +16,12 @@ export type RequestAsked = {
 export type RequestAnswer = { cancel?: boolean; redirectUrl?: string };
 
 type RequestEvent = Event & {
-  request: { id: string; url: string; method: string; type: string; initiator?: string };
+  frameType: string;
+  request: { id: string; url: string; method: string; type: string };
   redirect(url: string): void;
 };
+
+type CommitEvent = Event & { url: string; isTopLevel: boolean };
 
 export function createRequestQuestions() {
   const askedPartitions = new Set<string>();
@@ -26,10 +29,16 @@ export function createRequestQuestions() {
   const switches = new Map<number, () => void>();
 
   return {
-    follow(element: InterceptedElement, view: number, partition: string) {
+    follow(element: HTMLElement & InterceptedElement, view: number, partition: string) {
       let interceptor: EventTarget | undefined;
+      let pageOrigin: string | null = null;
+      element.addEventListener('loadcommit', (event) => {
+        const { url, isTopLevel } = event as CommitEvent;
+        if (isTopLevel) pageOrigin = URL.canParse(url) ? new URL(url).origin : null;
+      });
       function hold(event: Event) {
-        const { id, url, method, type, initiator = null } = (event as RequestEvent).request;
+        const { frameType, request } = event as RequestEvent;
+        const { id, url, method, type } = request;
         const asked: RequestAsked = {
           kind: 'request',
           view,
@@ -37,7 +46,8 @@ export function createRequestQuestions() {
           url,
           method,
           type: type === 'xmlhttprequest' ? 'xhr' : 'ping',
-          initiator,
+          // The browser does not tell it here. Of an embedded frame only its number is known.
+          initiator: frameType === 'outermost-frame' ? pageOrigin : null,
         };
         if (!filters.mustAsk(partition, asked)) return;
         const answer = askHost<RequestAnswer>(asked, {});

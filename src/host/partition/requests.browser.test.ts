@@ -137,14 +137,14 @@ test('another browser and other languages are named without a handler', async ()
 test('an upload arrives whole while the core is asked about requests', async () => {
   const { page, session, run } = open('uploading');
   const asked: string[] = [];
-  session.beforeRequest(({ method, url }) => {
-    asked.push(`${method} ${new URL(url).pathname}`);
+  session.beforeRequest(({ method, url, initiator }) => {
+    asked.push(`${method} ${new URL(url).pathname} of ${initiator}`);
     return {};
   });
   await page.load(desk.sites.first);
   const upload = `fetch('/upload', { method: 'POST', body: new Uint8Array(3e6) }).then((answer) => answer.text())`;
   assert.equal(await run(upload), '3000000');
-  assert.ok(asked.includes('POST /upload'));
+  assert.ok(asked.includes(`POST /upload of ${desk.sites.first}`)); // many rules hold only for requests from elsewhere
 });
 
 test('with a filter the core is asked only about what it names; without it, or before it is there, about all', async () => {
