@@ -51,6 +51,21 @@ test('a quit installs what is ready, but not while the computer goes down', asyn
   assert.equal(service.installOnQuit(), '/apps/Halvana-0.6.0.AppImage');
 });
 
+test('a check that is answered during an installation leaves it alone', async () => {
+  const { service, world, makeReady, offer } = startUpdater();
+  await makeReady();
+  offer('0.7.0');
+  let answer = () => {};
+  world.feedAnswers = new Promise((done) => {
+    answer = done;
+  });
+  service.requireVersion('0.7.0');
+  await service.install();
+  answer();
+  await service.check(); // joins the one under way
+  assert.deepEqual([service.status().state, service.status().version], ['downloaded', '0.6.0']);
+});
+
 test('unfinished work keeps the update waiting, and a failed installation lets the application run on', async () => {
   const { service, world, steps, makeReady } = startUpdater();
   await makeReady();
