@@ -105,7 +105,7 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
         return Object.fromEntries(news.filter(([, text]) => text !== ''));
       };
       const count = async () => Object.values(await arrived()).join('').length >= word.length;
-      await until(count, '', 5_000).catch(() => {}); // what is lost never comes
+      await until(count, '', WAIT_MS).catch(() => {}); // what is lost never comes
       return arrived();
     },
     async stop() {

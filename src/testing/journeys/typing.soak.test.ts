@@ -13,9 +13,10 @@ for (const computer of ['quick', 'slow']) {
     onTestFinished(person.stop);
     if (computer === 'slow') onTestFinished(slowDown(person.app.processId()));
     const wrong: string[] = [];
-    for (let round = 1; round <= ROUNDS; round++) {
+    // One situation after the other: the popup of the last ones stays and would cover the page.
+    for (const situation of SITUATIONS) {
       for (const delayMs of [25, 90]) {
-        for (const situation of SITUATIONS) {
+        for (let round = 1; round <= ROUNDS; round++) {
           const found = await trySituation(person, situation, delayMs);
           if (found) wrong.push(`round ${round}, ${found}`);
         }

@@ -60,11 +60,14 @@ function layerEnded() {
   tell();
 }
 
-/** Once the page has dealt with what is happening just now. */
+/** Once the page has dealt with what is happening just now, and the mouse button is up again. */
 function tellCursorSoon() {
-  if (isPressed || !isTold) return;
+  if (!isTold) return;
   isTold = false;
-  setTimeout(tell);
+  setTimeout(() => {
+    isTold = true;
+    if (!isPressed || isHeld) tell();
+  });
 }
 
 /** For a dialog or menu that needs the keyboard; the answer tells that it has closed. */
