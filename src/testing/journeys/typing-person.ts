@@ -23,11 +23,12 @@ const OWN_FIELDS = `JSON.stringify({
     .map(({ value }) => value).join(''),
   message: document.querySelector('[data-hvc-composer]')?.value ?? '',
   hasCursor: document.hasFocus() && document.activeElement.matches('input, textarea'),
+  isInMessage: document.activeElement.matches('[data-hvc-composer]'),
 })`;
 
 /** `message`: HV Chat's field for it; `window`: all other fields of the application's own page. */
 export type Place = 'chat' | 'mail' | 'popup' | 'message' | 'window';
-type OwnFields = { text: string; message: string; hasCursor: boolean };
+type OwnFields = { text: string; message: string; hasCursor: boolean; isInMessage: boolean };
 type Told = { at: number; endKeys: number; text: string; hasKeyboard: boolean; isVisible: boolean };
 const WAIT_MS = 20_000;
 // Places in a window of the first size.

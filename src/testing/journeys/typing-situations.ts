@@ -76,7 +76,8 @@ async function beginInHvChat({ app, own, click }: TypingPerson) {
   const begun = async () => {
     await app.xdotool('key', '--delay', 100, 'Escape', 'Escape');
     for (const place of [AT.hvChat, AT.conversation, AT.message]) await click(place).then(() => pause(HAND_MS));
-    return (await own()).hasCursor;
+    const { hasCursor, isInMessage } = await own();
+    return hasCursor && isInMessage; // not in the search
   };
   await until(begun, 'the cursor in a message', 120_000);
 }
