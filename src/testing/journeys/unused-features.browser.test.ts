@@ -8,6 +8,8 @@ import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
 import { invoke, signInAs } from '../desk/two-applications';
 
+const AT_EACH_START = ['application', 'launch', 'start'];
+
 /** A debugger hears of every script that was loaded before it came. */
 const LIST_SCRIPTS = `(() => {
   const { Session } = process.getBuiltinModule('node:inspector');
@@ -30,7 +32,7 @@ test('a new application loads nothing but what every start needs, and a signed-i
     const scripts = await core.evaluate<string[]>(app.processId(), LIST_SCRIPTS);
     return scripts.map((url) => basename(url, '.js').split('-')[0]).sort(); // a digest follows
   }
-  assert.deepEqual(await loaded(), ['application', 'start']);
+  assert.deepEqual(await loaded(), AT_EACH_START);
 
   await signInAs(app, app.server.account().id);
   const LINK = 'wrapper'; // of the library for web sockets
@@ -41,8 +43,8 @@ test('a new application loads nothing but what every start needs, and a signed-i
       async () => (await canReceive()) && (await loaded()).includes(LINK),
       'the link, and the key for transfers',
     );
-    assert.deepEqual(await loaded(), ['application', 'start', LINK]);
+    assert.deepEqual(await loaded(), [...AT_EACH_START, LINK]);
   }
   await invoke(app, 'transfer:peers');
-  assert.deepEqual(await loaded(), ['application', 'start', 'transfers', LINK]);
+  assert.deepEqual(await loaded(), [...AT_EACH_START, 'transfers', LINK]);
 });
