@@ -36,6 +36,7 @@ export const AT = {
   chatTile: [40, 171],
   mailTile: [40, 225],
   addWorkspace: [40, 110],
+  addService: [40, 279],
   search: [594, 24],
   reload: [257, 66],
   home: [287, 66],

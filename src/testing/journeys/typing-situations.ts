@@ -35,6 +35,8 @@ export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', click: 'search', keys: [], to: 'window' },
   { from: 'chat', click: 'mailTile', keys: [], to: 'mail' },
   { from: 'chat', click: 'settings', keys: ['Escape'], to: 'chat' },
+  { from: 'chat', click: 'settings', keys: [], to: 'window' },
+  { from: 'chat', click: 'addService', keys: [], to: 'window' },
   { from: 'chat', click: 'addWorkspace', keys: [], to: 'window' },
   { from: 'chat', click: 'addWorkspace', keys: ['Escape'], to: 'chat' },
   ...closedAgain('chat'),

@@ -108,7 +108,8 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
       isPressed = false;
       isHeld = false;
       clearTimeout(holdTimer);
-      if (end !== 'blur') tellCursorSoon();
+      // A dialog that has yet to set its cursor needs the focus back: without it the page would never hear of that cursor.
+      if (end !== 'blur' || hasLayer()) tellCursorSoon();
     });
   }
   return createEndings([

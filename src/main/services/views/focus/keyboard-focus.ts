@@ -97,6 +97,8 @@ export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }:
     const owner = findOwner();
     if (!owner && !letKeysGo) holdKeys();
     if (!owner || owner.isDestroyed) return;
+    const ownPage = liveWindow(stage)?.page;
+    if (isWindowAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
     if (!owner.isFocused) {
       if (!letKeysGo) holdKeys();

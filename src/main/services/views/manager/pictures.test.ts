@@ -63,6 +63,16 @@ test('a dialog has the keyboard until it closes, not until its picture has faded
   expect(holder()).toBe('window');
 });
 
+test('a click in the window leaves the keyboard there until its page has told what that opened', async () => {
+  const { manager, pageOf, window } = await setup();
+  window.page?.focus();
+  manager.waitForWindow();
+  manager.restoreFocus();
+  expect(window.page?.isFocused).toBe(true);
+  manager.noteCursor(0, false, false); // nothing
+  expect(pageOf('a').isFocused).toBe(true);
+});
+
 test('an overlay opens without a picture when the page does not paint, and never with one from behind a lock', async () => {
   const { manager, drive, isShown, timers } = await setup();
   drive('a').setPicture(() => new Promise(() => {}));
