@@ -4,6 +4,7 @@ import { CrashBoundary } from '../kit/controls/crash-screen';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
 import { ToastAnnouncer } from '../kit/toasts/toast-announcer';
 import { useShortcutKeys } from '../logic/keyboard/use-shortcut-keys';
+import { useBoundsBehindLock } from '../logic/view-host/content-bounds';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../logic/view-host/overlay';
 import { DialogHost } from '../shell/dialog-host';
 import { MainArea } from '../shell/main-area';
@@ -57,6 +58,7 @@ const MainFrame = () => (
 function Watchers() {
   const isLocked = useAppStore(isAppLocked);
   useShortcutKeys(useAppStore((state) => state.appInfo.platform));
+  useBoundsBehindLock(isLocked);
   useEffect(() => {
     document.documentElement.toggleAttribute('data-locked', isLocked);
   }, [isLocked]);

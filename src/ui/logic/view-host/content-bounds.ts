@@ -1,11 +1,15 @@
 // Tells the core where the page of a service goes: exactly over the content area.
 import { useEffect } from 'react';
+import { attempt } from '../../../shared/base/attempt';
 import { getBridge, hasBridge } from '../../state/bridge/bridge';
 
 export type ContentBounds = { x: number; y: number; width: number; height: number };
+type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
+
+const MARGINS_KEY = 'hv.content.margins';
 
 /** Whole pixels; both edges are rounded, so that neighbours never gape or overlap. */
-export function resolveContentBounds({ left, top, right, bottom }: Omit<DOMRect, 'toJSON'>): ContentBounds {
+export function resolveContentBounds({ left, top, right, bottom }: Edges): ContentBounds {
   const x = Math.round(left);
   const y = Math.round(top);
   return { x, y, width: Math.max(0, Math.round(right) - x), height: Math.max(0, Math.round(bottom) - y) };
@@ -16,8 +20,7 @@ const isSame = (a: ContentBounds | null, b: ContentBounds) =>
 
 let lastSent: ContentBounds | null = null;
 
-function send(element: HTMLElement, isForced: boolean) {
-  const bounds = resolveContentBounds(element.getBoundingClientRect());
+function send(bounds: ContentBounds, isForced: boolean) {
   if (!isForced && isSame(lastSent, bounds)) return;
   lastSent = bounds;
   try {
@@ -27,6 +30,37 @@ function send(element: HTMLElement, isForced: boolean) {
   }
 }
 
+function sendPlaceOf(element: HTMLElement, isForced: boolean) {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  send(resolveContentBounds({ left, top, right, bottom }), isForced);
+  if (right === left || bottom === top) return;
+  const margins = JSON.stringify({ left, top, right: innerWidth - right, bottom: innerHeight - bottom });
+  attempt(
+    () => margins === localStorage.getItem(MARGINS_KEY) || localStorage.setItem(MARGINS_KEY, margins),
+    () => {}, // a service that loads behind the next lock is then laid out twice
+  );
+}
+
+function sendExpected() {
+  const margins = attempt(
+    (): Edges | null => JSON.parse(localStorage.getItem(MARGINS_KEY) ?? 'null'),
+    () => null,
+  );
+  if (!margins) return;
+  const { left, top, right, bottom } = margins;
+  send(resolveContentBounds({ left, top, right: innerWidth - right, bottom: innerHeight - bottom }), false);
+}
+
+/** A lock leaves no content area. Services that load behind it get the room that they will have after it. */
+export function useBoundsBehindLock(isLocked: boolean) {
+  useEffect(() => {
+    if (!isLocked) return;
+    sendExpected();
+    window.addEventListener('resize', sendExpected);
+    return () => window.removeEventListener('resize', sendExpected);
+  }, [isLocked]);
+}
+
 export function useContentBounds(element: HTMLElement | null, activeId: string | null) {
   useEffect(() => {
     if (!element) return;
@@ -34,7 +68,7 @@ export function useContentBounds(element: HTMLElement | null, activeId: string |
     function measureSoon() {
       frame ||= requestAnimationFrame(() => {
         frame = 0;
-        if (element) send(element, false);
+        if (element) sendPlaceOf(element, false);
       });
     }
     const resized = new ResizeObserver(measureSoon);
@@ -51,6 +85,6 @@ export function useContentBounds(element: HTMLElement | null, activeId: string |
 
   // Another service gets the bounds even when they are the same.
   useEffect(() => {
-    if (element) send(element, true);
+    if (element) sendPlaceOf(element, true);
   }, [element, activeId]);
 }
