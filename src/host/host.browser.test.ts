@@ -219,12 +219,10 @@ test('a picture of the page can be kept, and zooming one page leaves the others 
     download.setSavePath(file);
     download.onDone((end) => ends.push(end));
   });
-  page.download(`${desk.sites.second}/other`);
+  await page.download(`${desk.sites.second}/other`);
   await until(() => ends.length > 0, 'the end of the download');
   session.downloadStarted(null);
-  const isOver = new Promise<void>((done) => page.onLoadingStopped(done));
-  page.download('http://127.0.0.1:1/gone');
-  await isOver;
+  await assert.rejects(page.download('http://127.0.0.1:1/gone'), /does not give/);
   assert.deepEqual(ends, ['completed']);
   assert.match(readFileSync(file, 'utf8'), /<title>other/);
   assert.equal(page.url, `${desk.sites.first}/next`);
