@@ -23,10 +23,8 @@ export function createKeyHoldThread({ file, environment, report }: KeyHoldThread
     /** From now on the display tells of the window's keys. */
     watch(window: XWindow) {
       if (!environment) return;
-      thread ??= new Worker(file, { workerData: { ...environment } });
+      thread ??= new Worker(file, { workerData: { ...environment } }).on('message', report).on('error', report);
       thread.unref();
-      thread.on('message', report);
-      thread.on('error', report);
       send({ type: 'watch', window });
     },
     /** Until the answer is called, but never for long. */
