@@ -121,7 +121,7 @@ async function bundleAll() {
   const { build: bundle } = await import('vite');
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
   jobs.push(buildCoreWithEngine(bundle));
-  jobs.push(bundle(program('host/browser/key-hold.entry.ts', 'key-hold')));
+  jobs.push(bundle(program('host/browser/keyboard/key-hold.entry.ts', 'key-hold')));
   jobs.push(bundle(program('local-server/program/main.ts', 'server', { external: SERVER_PACKAGES })));
   jobs.push(bundle(serverPages((await import('@tailwindcss/vite')).default)));
   const uiConfig = join(source, 'ui/vite.config.ts');

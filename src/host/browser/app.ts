@@ -17,10 +17,10 @@ import type {
 } from '../api';
 import { createEventSource, createQuestion, type ReportError } from '../events';
 import type { KnownServers } from '../known-servers';
-import type { InstalledBrowser } from './find-browser';
 import type { createFolders } from './folders';
-import type { createInstanceLock } from './instance-lock';
-import { type createProcessList, readSystemMemory } from './process-list';
+import type { InstalledBrowser } from './process/find-browser';
+import type { createInstanceLock } from './process/instance-lock';
+import { type createProcessList, readSystemMemory } from './process/process-list';
 
 export type AppDeps = {
   name: string;

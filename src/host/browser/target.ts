@@ -12,8 +12,8 @@ import type {
   Window,
 } from '../api';
 import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
-import type { MediaKind } from './media-rights';
-import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol-words';
+import type { MediaKind } from './media/media-rights';
+import type { Command, CommandAnswer, CommandParams, EventName, EventParams } from './protocol/protocol-words';
 
 /** One debugging session: a view's page, a cross-site frame, a worker, the shell page or the browser itself. */
 export type Target = {

@@ -13,21 +13,21 @@ import type {
 } from '../api';
 import type { ReportError } from '../events';
 import type { PermissionAsked, PopupAsked, ViewEvent, ViewPlace } from '../in-page/shell-views';
-import type { CallRule } from './call-rule';
-import { createCasts } from './casts';
-import { serveDisplayMedia } from './display-media';
+import { watchPartitionWorkers } from '../partition/partition-workers';
 import type { Engine, TargetFact } from './engine';
-import type { FirstScripts } from './first-scripts';
-import type { WatchedPage } from './hang-watch';
-import { createMediaRights } from './media-rights';
-import type { MinimizedPainting } from './minimized-painting';
-import { createPage, type HostPage, type PageDeps, type ShellKey } from './page';
-import { watchPartitionWorkers } from './partition-workers';
-import type { ProtocolTarget } from './protocol';
-import type { RequestFilters } from './request-filters';
-import type { Screens } from './screens';
-import { answerShell, type ShellQuestion } from './shell-answers';
+import type { CallRule } from './media/call-rule';
+import { createCasts } from './media/casts';
+import { serveDisplayMedia } from './media/display-media';
+import { createMediaRights } from './media/media-rights';
+import type { Screens } from './media/screens';
+import type { FirstScripts } from './page/first-scripts';
+import type { WatchedPage } from './page/hang-watch';
+import { createPage, type HostPage, type PageDeps, type ShellKey } from './page/page';
+import type { ProtocolTarget } from './protocol/protocol';
+import type { RequestFilters } from './shell/request-filters';
+import { answerShell, type ShellQuestion } from './shell/shell-answers';
 import { MARKER_COOKIE, type PartitionBrowser, type Partitions, type Target } from './target';
+import type { MinimizedPainting } from './window/minimized-painting';
 
 export type ViewsDeps = {
   engine: Engine;

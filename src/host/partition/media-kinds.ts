@@ -2,8 +2,8 @@
 // What they say only words the question: who asks is the browser's word, and media-rights.ts holds the page to the answer.
 import { randomBytes } from 'node:crypto';
 import type { Page } from '../api';
-import { ISOLATED_WORLD } from '../browser/first-scripts';
-import { MEDIA_KINDS, type MediaKind } from '../browser/media-rights';
+import { MEDIA_KINDS, type MediaKind } from '../browser/media/media-rights';
+import { ISOLATED_WORLD } from '../browser/page/first-scripts';
 import type { Target, TargetOwner } from '../browser/target';
 
 export type MediaCall = { kinds: readonly MediaKind[]; url: string; isMainFrame: boolean };

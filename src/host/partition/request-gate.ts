@@ -13,7 +13,7 @@ import type {
   SchemeResponse,
   Session,
 } from '../api';
-import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/page-addresses';
+import { isOwnPage, OWN_PAGES_PATTERN, toCoreAddress } from '../browser/shell/page-addresses';
 import type { AskedRequests, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import type { RequestAsked } from '../in-page/request-questions';

@@ -1,6 +1,6 @@
 // Whom a request says that it comes from, where its page has not heard that yet: the browser would speak for itself.
 import type { Headers } from '../api';
-import { hidesBrand } from '../browser/browser-facts';
+import { hidesBrand } from '../browser/process/browser-facts';
 import { weighLanguages } from './region';
 
 export type Speaker = { userAgent: string; languages: readonly string[]; browserUserAgent: string };

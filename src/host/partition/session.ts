@@ -13,8 +13,8 @@ import type {
   PermissionQuestion,
   Session,
 } from '../api';
-import { type BrowserFacts, resolveIdentity } from '../browser/browser-facts';
-import { MEDIA_KINDS } from '../browser/media-rights';
+import { MEDIA_KINDS } from '../browser/media/media-rights';
+import { type BrowserFacts, resolveIdentity } from '../browser/process/browser-facts';
 import type { PartitionBrowser, Target, TargetOwner } from '../browser/target';
 import { createQuestion, type ReportError } from '../events';
 import { trustAuthority, trustedCaCertificates } from './authorities';

@@ -2,7 +2,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { findBrowser } from '../../host/browser/find-browser';
+import { findBrowser } from '../../host/browser/process/find-browser';
 import { startPrivateDesktop } from '../desk/private-desktop';
 
 export async function prepareLoneBrowser() {

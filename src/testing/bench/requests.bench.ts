@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { findBrowser } from '../../host/browser/find-browser';
+import { findBrowser } from '../../host/browser/process/find-browser';
 import { createHost } from '../../host/host';
 import { startPrivateDesktop } from '../desk/private-desktop';
 import { type Figure, median } from './figure';

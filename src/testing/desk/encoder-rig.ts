@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Host, Page } from '../../host/api';
-import { findBrowser } from '../../host/browser/find-browser';
+import { findBrowser } from '../../host/browser/process/find-browser';
 import { createHost } from '../../host/host';
 import { openRelay } from '../../local-server/live-view/relay';
 import { nullLogger } from '../../main/base/logging/logger';

@@ -1,7 +1,7 @@
 // The installed browser by itself, without a window, and a built page served to it.
 import { type BrowserContextOptions, chromium } from 'playwright-core';
 import { preview } from 'vite';
-import { findBrowser } from '../../host/browser/find-browser';
+import { findBrowser } from '../../host/browser/process/find-browser';
 
 export type ShownPage = Awaited<ReturnType<typeof showBuiltPage>>;
 

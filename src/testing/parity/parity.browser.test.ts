@@ -5,7 +5,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { isDeepStrictEqual, promisify } from 'node:util';
 import { onTestFinished, test } from 'vitest';
-import { findBrowser } from '../../host/browser/find-browser';
+import { findBrowser } from '../../host/browser/process/find-browser';
 import { isRecord } from '../../shared/base/identifiers';
 import { prepareApplication } from '../desk/application';
 import { startPrivateDesktop } from '../desk/private-desktop';

@@ -1,0 +1,100 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { GrabbedKey } from '../window/x11';
+import { createKeyHold } from './key-hold';
+
+const [A, B, ENTER, K, CONTROL_KEY] = [38, 56, 36, 45, 37];
+const CONTROL = 4;
+
+/** A display with a keyboard: what is typed waits at a grabbed key until that is replayed. */
+async function setup() {
+  const typed: GrabbedKey[] = [];
+  const arrived: number[] = [];
+  const released: number[] = [];
+  let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
+  let press = (_: GrabbedKey) => {};
+  let click = () => {};
+  let isFrozen = false;
+  const isGrabbed = (pressed: GrabbedKey) =>
+    grabs.some(
+      ({ key, modifiers }) =>
+        (key === 0 || key === pressed.key) && (modifiers === 0x8000 || modifiers === pressed.modifiers),
+    );
+  function run() {
+    while (!isFrozen && typed[0]) {
+      if (isGrabbed(typed[0])) {
+        isFrozen = true;
+        press(typed[0]);
+      } else arrived.push(typed.shift()!.key);
+    }
+  }
+  const display = {
+    async watchKeys(listener: typeof press) {
+      press = listener;
+    },
+    async watchClicks(listener: () => void) {
+      click = listener;
+    },
+    async grabKeys(_window: number, keys: typeof grabs) {
+      grabs = keys;
+    },
+    async releaseKey(key: number) {
+      released.push(key);
+    },
+    async replayKey() {
+      arrived.push(typed.shift()!.key);
+      isFrozen = false;
+      queueMicrotask(run);
+    },
+  };
+  const hold = createKeyHold({ display, report: console.error });
+  await hold.watch(1);
+  const type = async (...keys: Array<number | GrabbedKey>) => {
+    typed.push(...keys.map((key) => (typeof key === 'number' ? { key, modifiers: 0 } : key)));
+    run();
+    await new Promise((done) => setTimeout(done));
+  };
+  const settle = () => new Promise((done) => setTimeout(done));
+  return { hold, type, arrived, released, settle, click };
+}
+
+test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {
+  const { hold, type, arrived, settle } = await setup();
+  await type(A, { key: K, modifiers: CONTROL }, B, A);
+  expect(arrived).toEqual([A, K]);
+  const letGo = hold.hold(); // the core opens something
+  hold.keyTold({ key: 'End', hasControl: false }); // an earlier one, told late
+  hold.keyTold({ key: 'k', hasControl: true });
+  await settle();
+  expect(arrived).toEqual([A, K]);
+  letGo();
+  await settle();
+  expect(arrived).toEqual([A, K, B, A]);
+});
+
+test('a key that waits long counts as released, or the display would repeat it for ever', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { hold, type, released } = await setup();
+  hold.hold();
+  void type(B);
+  await vi.advanceTimersByTimeAsync(150);
+  expect(released).toEqual([B]);
+});
+
+test('a command that waited for another one holds back what follows it, too', async () => {
+  const { hold, type, arrived, settle } = await setup();
+  await type(ENTER, ENTER, B);
+  expect(arrived).toEqual([ENTER]);
+  hold.keyTold({ key: 'Enter', hasControl: false });
+  await settle();
+  expect(arrived).toEqual([ENTER, ENTER]);
+  hold.keyTold({ key: 'Enter', hasControl: false });
+  await settle();
+  expect(arrived).toEqual([ENTER, ENTER, B]);
+});
+
+test('text and the modifiers of a command go their way', async () => {
+  const { type, arrived } = await setup();
+  await type(A, B, CONTROL_KEY, { key: 50, modifiers: CONTROL }, { key: K, modifiers: CONTROL });
+  expect(arrived).toEqual([A, B, CONTROL_KEY, 50, K]);
+});

@@ -1,0 +1,160 @@
+// Lends the keyboard to a page for one step of remote input. The browser gives keys to whichever view has the focus,
+// and the focus to whichever view is clicked; so the focus goes there and back, while the person's own input waits.
+import type { Page } from '../../api';
+import { waitAtMost } from '../../desktop/wait-at-most';
+import type { ReportError } from '../../events';
+import { createSerialQueue } from '../protocol/serial-queue';
+import type { ShellPage } from '../target';
+import type { OsWindow } from '../window/os-window';
+import type { FocusTracker } from './focus-tracker';
+
+export type KeyboardLoans = ReturnType<typeof createKeyboardLoans>;
+export type KeyboardLoansDeps = {
+  shell: Pick<ShellPage, 'call'>;
+  os: Pick<OsWindow, 'state' | 'hasKeyboard' | 'holdInput'>;
+  focus: Pick<FocusTracker, 'page' | 'lastPage' | 'isInWindow' | 'onChanged' | 'settled'>;
+  /** The page believes that it has the focus, and so notices no move of it, until `end`. */
+  pretendFocus: (page: Page) => Pretence | null;
+  /** Null: nobody can tell. */
+  hasFocus: (page: Page) => Promise<boolean | null>;
+  report: ReportError;
+};
+export type Pretence = { ready: Promise<unknown>; end(): void; isOn(): boolean };
+
+/** A click takes the keyboard when the page gets to it, so the person's keys wait; for a page that hangs, not longer. */
+const SEND_LIMIT_MS = 2_000;
+const PRETENCE_LIMIT_MS = 1_000;
+const CLAIM_LIMIT_MS = 250;
+const SHELL_LIMIT_MS = 5_000;
+/** A page hears of the focus a little later than the shell page has moved it. */
+const SETTLE_MS = 100;
+
+export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, report }: KeyboardLoansDeps) {
+  const queue = createSerialQueue(report);
+  /** Between its steps a borrower keeps the pretence: each loss of the focus would close its menus. */
+  const borrowers = new Map<Page, Pretence>();
+  /** The owner's, who does not notice a loan. */
+  const lenders = new Set<Pretence>();
+  /** `isOwed`: the borrower could not return it, since the window was minimized. */
+  const loan: { owner: Page | null; borrower: Page | null; isOwed: boolean } = {
+    owner: null,
+    borrower: null,
+    isOwed: false,
+  };
+  const isInFront = () => focus.isInWindow && os.state.state !== 'minimized';
+
+  const inTurn = <T>(job: () => T | Promise<T>) =>
+    new Promise<T>((resolve, reject) => queue.push(() => (async () => job())().then(resolve, reject)));
+
+  function pretendFor(page: Page): Pretence | null {
+    const known = borrowers.get(page);
+    const pretence = known?.isOn() ? known : pretendFocus(page);
+    if (pretence) borrowers.set(page, pretence);
+    return pretence;
+  }
+
+  /** The check after each loan: a click of the borrower can take the focus once more, after its answer. */
+  async function stopLending(lender: Pretence) {
+    lenders.delete(lender);
+    lender.end();
+    const { owner, borrower } = loan;
+    const isOver = () => lenders.size === 0 && loan.owner === owner && focus.lastPage === owner && isInFront();
+    if (!owner || owner.isDestroyed || !borrower || !isOver()) return;
+    const hasKeyboard = await answerWithin(CLAIM_LIMIT_MS, hasFocus(owner));
+    if (hasKeyboard === false && isOver()) await giveBack(borrower);
+  }
+
+  async function callShell(name: string, ...words: unknown[]): Promise<boolean> {
+    const call = shell.call<unknown>(name, ...words).then((answer) => answer === true);
+    return (await answerWithin(SHELL_LIMIT_MS, call)) === true;
+  }
+
+  /** A busy page still reports a turn that is long over, and believes in it. Then the owner knows better. */
+  async function findOwner(isTyping: boolean) {
+    await focus.settled();
+    const { lastPage } = focus;
+    const { owner } = loan;
+    if (lastPage === owner) return;
+    if (lastPage && owner && !owner.isDestroyed && isTyping) {
+      for (const { end } of lenders) end();
+      const has = (page: Page) => answerWithin(CLAIM_LIMIT_MS, hasFocus(page));
+      if ((await has(owner)) === true || (await has(lastPage)) === false) return;
+    }
+    loan.owner = lastPage;
+  }
+
+  /** Do the person's keys come here? While the focus is being returned none of the pages may own up to it. */
+  const hasKeyboard = async () => (await os.hasKeyboard().catch(report)) ?? isInFront();
+
+  async function giveBack(page: Page) {
+    // In a minimized window the owner would take its return for the person's: see minimized-painting.ts.
+    loan.isOwed = os.state.state === 'minimized';
+    await callShell('returnFocus', page.id, loan.isOwed ? null : (loan.owner?.id ?? null));
+  }
+
+  /** Answers when the focus is back; what was sent may be under way for longer. */
+  async function borrow(page: Page, send: () => Promise<boolean>): Promise<{ sent: Promise<boolean> }> {
+    const isTyping = await hasKeyboard();
+    await findOwner(isTyping);
+    const { owner } = loan;
+    if (page.isFocused && page === owner) return { sent: send() };
+    loan.borrower = page;
+    const isInMenu = focus.page === null && os.state.isFocused;
+    const lender = isTyping && owner && !isInMenu ? pretendFocus(owner) : null;
+    if (lender) lenders.add(lender);
+    await waitAtMost(PRETENCE_LIMIT_MS, Promise.allSettled([lender?.ready, pretendFor(page)?.ready]));
+    const letGo = isTyping ? await os.holdInput().catch(report) : null;
+    try {
+      if (!(await callShell('lendFocus', page.id))) return { sent: Promise.resolve(false) };
+      const sent = send();
+      const isLate = (await answerWithin(SEND_LIMIT_MS, sent)) === null;
+      // Its click still takes the focus some time.
+      if (isLate) sent.then(() => inTurn(() => borrow(page, async () => true))).catch(() => {});
+      return { sent };
+    } finally {
+      await giveBack(page);
+      letGo?.();
+      if (lender) setTimeout(() => inTurn(() => stopLending(lender)).catch(report), SETTLE_MS).unref();
+    }
+  }
+
+  focus.onChanged(() => {
+    if (loan.isOwed && isInFront()) {
+      loan.isOwed = false;
+      focus.lastPage?.focus();
+    }
+    // A page that pretends does not tell when its script has taken the focus: then nobody seems to have it.
+    for (const [page, { isOn }] of borrowers) {
+      queue.push(async () => {
+        if (!isOn() || focus.page !== null) return;
+        await findOwner(await hasKeyboard());
+        await giveBack(page);
+      });
+    }
+  });
+
+  return Object.freeze({
+    /** `send` is called while the page has the keyboard. False: a menu or a box of the window has it, and keeps it. */
+    lend: async (page: Page, send: () => Promise<boolean>) => (await inTurn(() => borrow(page, send))).sent,
+    /** For all else that moves the focus or counts on it. Without a loan, at once. */
+    afterLoans: (job: () => void) => queue.push(job),
+    end(page: Page) {
+      queue.push(() => {
+        borrowers.get(page)?.end();
+        borrowers.delete(page);
+      });
+    },
+  });
+}
+
+/** Null: not in time. A failure counts as no. */
+async function answerWithin(limitMs: number, work: Promise<boolean | null>): Promise<boolean | null> {
+  let answer: boolean | null = null;
+  const answered = work
+    .catch(() => false)
+    .then((given) => {
+      answer = given;
+    });
+  await waitAtMost(limitMs, answered);
+  return answer;
+}

@@ -1,0 +1,81 @@
+// Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
+import type { EditCommand, InjectedInput, InputType, KeyRule, Modifier } from '../../api';
+import type { ProtocolTarget } from '../protocol/protocol';
+
+const MODIFIER_BITS: Record<Modifier, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
+const ECHO_MS = 1_000; // a page reports an injected event as it takes it, a wheel's now and then later
+// biome-ignore format: a table
+const NAMED_KEYS: Record<string, number> = {
+  Backspace: 8, Tab: 9, Enter: 13, Escape: 27, PageUp: 33, PageDown: 34, End: 35, Home: 36,
+  ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40, Insert: 45, Delete: 46, ' ': 32,
+};
+const MOUSE_TYPES = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const;
+const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForward' };
+
+export type PageInput = ReturnType<typeof createPageInput>;
+
+export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
+  let expected: Array<{ type: InputType; until: number }> = [];
+
+  /** However long a busy page needs for it, the event stays ours. */
+  async function sendExpected(type: InputType, sent: Promise<unknown>): Promise<void> {
+    const event = { type, until: Number.POSITIVE_INFINITY };
+    expected.push(event);
+    try {
+      await sent;
+    } finally {
+      event.until = performance.now() + ECHO_MS;
+    }
+  }
+
+  function resolveModifiers(modifiers: readonly Modifier[] = []) {
+    return modifiers.reduce((bits, modifier) => bits | MODIFIER_BITS[modifier], 0);
+  }
+
+  return Object.freeze({
+    /** Was the reported event sent from here? */
+    isInjected(type: InputType): boolean {
+      const now = performance.now();
+      expected = expected.filter(({ until }) => until >= now);
+      const index = expected.findIndex((event) => event.type === type);
+      if (index >= 0) expected.splice(index, 1);
+      return index >= 0;
+    },
+    async send(event: InjectedInput): Promise<void> {
+      const page = target();
+      if (!page) throw new Error('the page is gone');
+      const modifiers = resolveModifiers(event.modifiers);
+      if ('key' in event) {
+        const { key, code = '' } = event;
+        const text = event.type === 'char' ? key : undefined;
+        const windowsVirtualKeyCode = NAMED_KEYS[key] ?? (key.length === 1 ? key.toUpperCase().charCodeAt(0) : 0);
+        const type = event.type === 'keyDown' ? 'rawKeyDown' : event.type;
+        const facts = { type, key, code, text, modifiers, windowsVirtualKeyCode } as const;
+        return sendExpected(event.type, page.send('Input.dispatchKeyEvent', facts));
+      }
+      if (event.type === 'mouseWheel') {
+        const { x, y, deltaX, deltaY } = event;
+        // The protocol's deltas say how far the content moves, ours how far the wheel turned.
+        const facts = { type: 'mouseWheel', x, y, deltaX: -deltaX, deltaY: -deltaY, modifiers } as const;
+        return sendExpected('mouseWheel', page.send('Input.dispatchMouseEvent', facts));
+      }
+      const { x, y, button = 'none', clickCount = 0, pressedButtons: buttons } = event;
+      const type = MOUSE_TYPES[event.type];
+      const sent = page.send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount, modifiers });
+      await (event.type === 'mouseMove' ? sent : sendExpected(event.type, sent));
+    },
+    async insertText(text: string): Promise<void> {
+      await target()?.send('Input.insertText', { text });
+    },
+    edit(command: EditCommand): Promise<unknown> {
+      const commands = [EDIT_NAMES[command] ?? command];
+      return Promise.allSettled([
+        target()?.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: '', commands }),
+        target()?.send('Input.dispatchKeyEvent', { type: 'keyUp', key: '' }),
+      ]);
+    },
+  });
+}
+
+export const toWireRules = (rules: readonly KeyRule[]) =>
+  rules.map(({ key, code, modifiers, isKept, id }) => ({ key: key?.toLowerCase(), code, modifiers, isKept, id }));

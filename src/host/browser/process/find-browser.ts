@@ -1,0 +1,110 @@
+// Finds the Chromium that is installed here, and says clearly when there is none, or one that is too old.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { writeNote } from '../own-files';
+
+export type InstalledBrowser = { file: string; version: string };
+export type FindBrowserDeps = {
+  platform: string;
+  environment: Readonly<Record<string, string | undefined>>;
+  isProgram?: (file: string) => boolean;
+  readVersion?: (file: string) => string;
+};
+
+// The first version whose isolated web apps may embed pages. What this host uses was tried on the second.
+export const OLDEST_VERSION = 137;
+export const TRIED_VERSION = 156;
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+];
+const MAC_PLACES = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+];
+const WINDOWS_PLACES = ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'];
+
+export class BrowserMissingError extends Error {
+  override name = 'BrowserMissingError';
+}
+
+export function findBrowser({
+  platform,
+  environment,
+  isProgram = isExecutable,
+  readVersion = askVersion,
+}: FindBrowserDeps): InstalledBrowser {
+  const named = environment['HV_BROWSER'];
+  if (named && !isProgram(named)) throw new BrowserMissingError(`HV_BROWSER names ${named}, which cannot be started.`);
+  const file = named || listPlaces(platform, environment).find(isProgram);
+  if (!file) {
+    throw new BrowserMissingError(
+      `Halvana needs Chromium, Chrome or Edge, version ${TRIED_VERSION} or newer, and found none. ${adviceFor(platform)}`,
+    );
+  }
+  const version = readVersion(file);
+  const major = Number.parseInt(version, 10);
+  if (major < OLDEST_VERSION) {
+    throw new BrowserMissingError(
+      `${file} is version ${version}, which cannot embed pages. Halvana needs version ${TRIED_VERSION} or newer. ${adviceFor(platform)}`,
+    );
+  }
+  return { file, version };
+}
+
+function listPlaces(platform: string, environment: FindBrowserDeps['environment']): string[] {
+  if (platform === 'darwin') return MAC_PLACES;
+  if (platform === 'win32') {
+    const roots = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map((name) => environment[name] ?? '');
+    return WINDOWS_PLACES.flatMap((place) => roots.filter(Boolean).map((root) => join(root, place)));
+  }
+  const folders = (environment['PATH'] ?? '').split(delimiter).filter(Boolean);
+  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+const adviceFor = (platform: string) =>
+  platform === 'linux'
+    ? 'Install it with your system, for example: sudo apt-get install chromium'
+    : 'Install one, or name its program in HV_BROWSER.';
+
+function isExecutable(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK);
+    return statSync(realpathSync(file)).isFile();
+  } catch {
+    return false; // not there, or not for us
+  }
+}
+
+/** Remembers the answer until the program's file changes: asking takes longer than all else before the start. */
+export function rememberVersion(noteFile: string, ask = askVersion) {
+  return (file: string): string => {
+    const { mtimeMs, size } = statSync(realpathSync(file));
+    const key = `${file} ${mtimeMs} ${size}`;
+    try {
+      const known = JSON.parse(readFileSync(noteFile, 'utf8')) as { key: string; version: string };
+      // A note never stops a start: what speaks against the browser is asked anew.
+      const isUsable = /^\d+(\.\d+)+$/.test(known.version) && Number.parseInt(known.version, 10) >= OLDEST_VERSION;
+      if (known.key === key && isUsable) return known.version;
+    } catch {
+      // the first start, or a damaged note
+    }
+    const version = ask(file);
+    writeNote(noteFile, JSON.stringify({ key, version }));
+    return version;
+  };
+}
+
+function askVersion(file: string): string {
+  const { stdout } = spawnSync(file, ['--version'], { encoding: 'utf8' });
+  const version = /(?:Chrom|Edge).*?(\d+(?:\.\d+)+)/.exec(stdout ?? '')?.[1];
+  if (!version) throw new BrowserMissingError(`${file} is not Chromium, Chrome or Edge, or it does not start.`);
+  return version;
+}

@@ -1,0 +1,81 @@
+// What the browser itself opens over a page: its print preview and its file chooser. They lie above everything that we
+// draw, so that a lock has to take them away, and they keep the keys that would lock.
+import { setTimeout as pause } from 'node:timers/promises';
+import { createEventSource, type ReportError } from '../../events';
+import type { PressedKey } from '../../in-page/key-rules';
+import type { Engine, TargetFact } from '../engine';
+import type { ProtocolTarget } from '../protocol/protocol';
+import type { OsWindow } from './os-window';
+
+export const PRINT_PREVIEW = 'chrome://print/';
+/** Typed text is nobody's business. */
+const TELL_KEYS = `addEventListener('keydown', (event) => {
+  const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event;
+  const isText = key.length === 1 && !ctrlKey && !altKey && !metaKey;
+  if (!repeat && !isText) tellKey(JSON.stringify({ key, code, ctrlKey, altKey, shiftKey, metaKey }));
+}, true)`;
+/** Closing the target would leave the page waiting for its printer. */
+const CLOSE_PREVIEW = `chrome.send('dialogClose', [''])`;
+
+const CLOSE_TRIES = 40;
+const CLOSE_PAUSE_MS = 250;
+
+export type BrowserDialogsDeps = {
+  engine: Pick<Engine, 'onTarget' | 'onTargetGone' | 'protocol'>;
+  os: Pick<OsWindow, 'closeDialogs'>;
+  onKey: (pressed: PressedKey) => void;
+  report: ReportError;
+};
+
+export function createBrowserDialogs({ engine, os, onKey, report }: BrowserDialogsDeps) {
+  const previewOpened = createEventSource(report);
+  const previews = new Map<string, Promise<ProtocolTarget>>();
+
+  /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
+  async function listenIn(target: ProtocolTarget): Promise<void> {
+    const { protocol } = engine;
+    protocol.onAttached(
+      target,
+      ({ sessionId, targetId }) => void listenIn(protocol.adopt(sessionId, targetId, 'frame')),
+    );
+    target.on('Runtime.bindingCalled', ({ payload }) => onKey(JSON.parse(payload) as PressedKey));
+    await Promise.allSettled([
+      target.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
+      target.send('Runtime.enable'),
+      target.send('Runtime.addBinding', { name: 'tellKey' }),
+      target.send('Page.addScriptToEvaluateOnNewDocument', { source: TELL_KEYS }),
+      target.send('Runtime.evaluate', { expression: TELL_KEYS }),
+    ]);
+  }
+
+  async function watch(targetId: string): Promise<ProtocolTarget> {
+    const preview = await engine.protocol.attach(targetId, 'other');
+    void listenIn(preview);
+    return preview;
+  }
+
+  /** One that has just opened does not listen yet. */
+  async function closePreview(preview: ProtocolTarget) {
+    for (let tries = 0; tries < CLOSE_TRIES && !preview.isGone; tries++) {
+      await preview.send('Runtime.evaluate', { expression: CLOSE_PREVIEW });
+      await pause(CLOSE_PAUSE_MS, undefined, { ref: false });
+    }
+  }
+
+  engine.onTarget(({ targetId, url }: TargetFact) => {
+    if (!url.startsWith(PRINT_PREVIEW) || previews.has(targetId)) return;
+    const preview = watch(targetId);
+    preview.catch(() => {}); // closed at once
+    previews.set(targetId, preview);
+    previewOpened.emit();
+  });
+  engine.onTargetGone(({ targetId }) => previews.delete(targetId));
+
+  return Object.freeze({
+    onPreviewOpened: previewOpened.listen,
+    closeAll() {
+      for (const preview of previews.values()) preview.then(closePreview).catch(() => {}); // it has just gone
+      os.closeDialogs().catch(report);
+    },
+  });
+}

@@ -1,0 +1,232 @@
+// The one window that the operating system knows. It holds everything the application shows; which of the host's own
+// windows it stands for at the moment is decided in windows.ts.
+import type { Point, Rectangle, Size } from '../../api';
+import { createEventSource, type ReportError } from '../../events';
+import type { WindowState } from '../../in-page/shell-window';
+import type { Engine } from '../engine';
+import type { KeyHoldThread } from '../keyboard/key-hold-thread';
+import { createSerialQueue } from '../protocol/serial-queue';
+import type { ScreenPicture, X11, XWindow } from './x11';
+
+export type OsWindowDeps = {
+  engine: Engine;
+  x11: X11 | null;
+  keyHold: Pick<KeyHoldThread, 'watch'>;
+  firstBackground: () => string;
+  report: ReportError;
+};
+export type OsWindow = ReturnType<typeof createOsWindow>;
+
+const FIRST_STATE: WindowState = {
+  state: 'normal',
+  isFocused: false,
+  x: 0,
+  y: 0,
+  width: 1280,
+  height: 800,
+  contentWidth: 1280,
+  contentHeight: 800,
+  scale: 1,
+};
+
+type DragRegions = { drag: readonly Rectangle[]; noDrag: readonly Rectangle[] };
+
+const isInside = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
+
+const HIDE_DELAY_MS = 20;
+const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
+
+export function createOsWindow({ engine, x11, keyHold, firstBackground, report }: OsWindowDeps) {
+  const { shell } = engine;
+  const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
+  const closeAsked = createEventSource(report);
+  const queue = createSerialQueue(report);
+  let state = FIRST_STATE;
+  let isMapped = true; // as the browser opens it
+  let isWanted = true; // what the latest command asked for
+  let minimumSize: Size = { width: 0, height: 0 };
+  let windowId = 0;
+  let bars: DragRegions = { drag: [], noDrag: [] };
+  let xWindow: XWindow | null = null;
+  let background: string | null = null;
+
+  const isOnBar = (point: Point) =>
+    bars.drag.some((place) => isInside(place, point)) && !bars.noDrag.some((place) => isInside(place, point));
+
+  /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
+  function guardBars() {
+    const { scale } = state;
+    const width = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.x + bar.width) * scale)));
+    const height = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.y + bar.height) * scale)));
+    const isKept = ({ x, y }: Point) => isOnBar({ x: x / scale, y: y / scale });
+    if (xWindow !== null) x11?.keepRightClicks(xWindow, { width, height }, isKept).catch(report);
+  }
+
+  const command = (job: () => Promise<unknown>) =>
+    shell.whenThere(() =>
+      queue.push(async () => {
+        if (engine.isRunning) await job();
+      }),
+    );
+  const setBounds = (bounds: object) => engine.protocol.root.send('Browser.setWindowBounds', { windowId, bounds });
+
+  function tellMinimumSize() {
+    command(async () => {
+      const [width = 0, height = 0] = [minimumSize.width, minimumSize.height].map((side) =>
+        Math.ceil(side * state.scale),
+      );
+      if (xWindow !== null) await x11?.setMinimumSize(xWindow, { width, height });
+    });
+  }
+  /** For desktops that cannot be told the least size. */
+  function growToMinimum() {
+    command(async () => {
+      const width = Math.max(state.width, minimumSize.width);
+      const height = Math.max(state.height, minimumSize.height);
+      const isTooSmall = width > state.width || height > state.height;
+      if (xWindow === null && state.state === 'normal' && isTooSmall) await setBounds({ width, height });
+    });
+  }
+
+  shell.on('windowState', (now: WindowState) => {
+    const before = state;
+    state = Object.freeze(now);
+    changed.emit({ now: state, before });
+    if (now.scale !== before.scale) {
+      tellMinimumSize();
+      guardBars();
+    }
+    if (now.width !== before.width || now.height !== before.height) growToMinimum();
+  });
+  shell.whenThere(() => {
+    const { target } = shell;
+    if (!target) return;
+    target.send('Page.enable');
+    let reloadingFrame: string | null = null;
+    target.on('Page.frameStartedNavigating', ({ frameId }) => {
+      reloadingFrame = frameId;
+    });
+    target.on('Page.javascriptDialogOpening', ({ type, frameId }) => {
+      // The window stays: a reload would end every page in it, and whether it closes is for the core to decide.
+      target.send('Page.handleJavaScriptDialog', { accept: type !== 'beforeunload' });
+      const isReload = reloadingFrame === frameId;
+      reloadingFrame = null;
+      if (type === 'beforeunload' && !isReload) closeAsked.emit(); // the close button, or the desktop
+    });
+    queue.push(async () => {
+      const found = await engine.protocol.root.send('Browser.getWindowForTarget', {
+        targetId: target.id,
+      });
+      windowId = found.windowId;
+      xWindow = (await x11?.findWindows(engine.processId).catch(() => []))?.[0] ?? null;
+      state = Object.freeze(await shell.call<WindowState>('readWindowState'));
+      if (xWindow === null) return shell.call('watchWindowPlace');
+      if (background) await x11?.setBackground(xWindow, background);
+      await x11?.onMoved(xWindow, reportSoon);
+      guardBars();
+      keyHold.watch(xWindow);
+    });
+  });
+
+  let isReportPlanned = false;
+  function reportSoon() {
+    if (isReportPlanned) return;
+    isReportPlanned = true;
+    setTimeout(() => {
+      isReportPlanned = false;
+      shell.call('reportWindowState');
+    }, MOVE_REPORT_MS).unref();
+  }
+
+  return Object.freeze({
+    /** For the moment before the browser opens its window, which it would show at once and in a colour of its own. */
+    async holdBack() {
+      if (!x11) return;
+      const early = await x11.holdNextWindow(engine.processId);
+      isMapped = false;
+      await x11.setBackground(early, background ?? firstBackground());
+    },
+    /** Where the person can drag the window. */
+    setDragRegions(next: DragRegions) {
+      bars = next;
+      void shell.call('setDragRegions', next.drag, next.noDrag);
+      guardBars();
+    },
+    /** Where the browser has not drawn yet. */
+    setBackground(colour: string) {
+      background = colour;
+      if (xWindow !== null) x11?.setBackground(xWindow, colour).catch(report);
+    },
+    onChanged: changed.listen,
+    onCloseAsked: closeAsked.listen,
+    get state() {
+      return state;
+    },
+    setBounds({ x, y, width, height }: Rectangle) {
+      command(async () => {
+        if (state.state !== 'normal') await setBounds({ windowState: 'normal' });
+        await setBounds({ left: x, top: y, width, height });
+      });
+    },
+    setMinimumSize(size: Size) {
+      if (size.width === minimumSize.width && size.height === minimumSize.height) return;
+      minimumSize = size;
+      tellMinimumSize();
+    },
+    setState(next: WindowState['state']) {
+      command(async () => {
+        // From one special state to another the browser only goes through the normal one.
+        if (next !== 'normal' && state.state !== 'normal' && next !== state.state)
+          await setBounds({ windowState: 'normal' });
+        await setBounds({ windowState: next });
+      });
+    },
+    show() {
+      isWanted = true;
+      command(async () => {
+        if (isMapped || !isWanted) return;
+        isMapped = true;
+        if (xWindow !== null) await x11?.map(xWindow);
+        else await setBounds({ windowState: 'normal' });
+      });
+    },
+    /** Where the desktop cannot take a window away, it is minimized. Closing it would end every page in it. */
+    hide() {
+      isWanted = false;
+      command(async () => {
+        // One window often follows another: the system's need not go away between them.
+        await new Promise((resolve) => setTimeout(resolve, HIDE_DELAY_MS));
+        if (!isMapped || isWanted) return;
+        isMapped = false;
+        if (xWindow !== null) await x11?.unmap(xWindow);
+        else await setBounds({ windowState: 'minimized' });
+      });
+    },
+    focus() {
+      command(async () => (xWindow !== null && x11 ? x11.activate(xWindow) : shell.target?.send('Page.bringToFront')));
+    },
+    /** Null: the desktop does not tell. */
+    async hasKeyboard(): Promise<boolean | null> {
+      if (!isWanted || !isMapped || state.state === 'minimized') return false;
+      return xWindow !== null && x11 ? x11.hasKeyboard(xWindow) : null;
+    },
+    /**
+     * The person's keys and clicks wait, in their order, until the answer is called. Those before are with their page:
+     * a busy browser would else give them to whoever has the focus by then.
+     */
+    async holdInput(): Promise<() => void> {
+      if (xWindow === null || !x11) return () => {};
+      const letGo = await x11.holdInput();
+      await x11.waitForProgram(xWindow);
+      return letGo;
+    },
+    /** File choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
+    async closeDialogs(): Promise<void> {
+      if (xWindow !== null) await x11?.closeDialogsOf(xWindow);
+    },
+    async takePicture(): Promise<ScreenPicture | null> {
+      return xWindow !== null && isMapped && x11 ? x11.takePicture(xWindow) : null;
+    },
+  });
+}

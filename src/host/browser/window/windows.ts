@@ -1,0 +1,555 @@
+// The application's windows. The operating system knows one; the others are drawn in it: popups as panels above the
+// views, helpers behind everything, the splash over all while the main window is not shown yet.
+import type {
+  Image,
+  PageSettings,
+  Point,
+  Rectangle,
+  Size,
+  TitleBarColors,
+  View,
+  Window,
+  WindowKind,
+  WindowOptions,
+} from '../../api';
+import { createEventSource, createQuestion, type ReportError } from '../../events';
+import type { WindowState } from '../../in-page/shell-window';
+import type { FocusTracker } from '../keyboard/focus-tracker';
+import { SHELL_NAME } from '../shell/shell-files';
+import type { ShellPage } from '../target';
+import type { HostView, Views } from '../views';
+import type { OsWindow } from './os-window';
+
+export type WindowsDeps = {
+  os: OsWindow;
+  shell: ShellPage;
+  views: () => Views;
+  workArea: () => Rectangle;
+  prefersDark: () => boolean;
+  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'lastPage' | 'isInWindow'>;
+  nextId: () => number;
+  onCreated: (window: Window) => void;
+  onFocused: (window: Window) => void;
+  onClosed: (window: Window) => void;
+  report: ReportError;
+};
+
+type Place = 'system' | 'panel' | 'behind';
+const PLACES: Record<WindowKind, Place> = {
+  main: 'system',
+  splash: 'system',
+  popup: 'panel',
+  picker: 'panel',
+  'size-holder': 'behind',
+  rasteriser: 'behind',
+  encoder: 'behind',
+};
+const DEFAULT_SIZES: Partial<Record<WindowKind, Size>> = {
+  splash: { width: 480, height: 320 },
+  popup: { width: 1024, height: 768 },
+  rasteriser: { width: 64, height: 64 },
+  encoder: { width: 320, height: 240 },
+  picker: { width: 760, height: 600 },
+};
+const OWN_PAGE_LAYER = 1;
+const FIRST_VIEW_LAYER = 10;
+const FIRST_PANEL_LAYER = 1_000;
+const FOCUS_DELAY_MS = 150;
+const PANEL_BAR = 36;
+const PANEL_EDGE = 1;
+const PANEL_FRAME: Size = { width: 2 * PANEL_EDGE, height: PANEL_BAR + PANEL_EDGE };
+const PANEL_CORNER = 9;
+const PANEL_MARGIN = 8;
+const TITLE_BAR = 40; // of the window around the panels; the system's own buttons are there
+
+type Entry = {
+  window: Window;
+  place: Place;
+  layOut(): void;
+  /** The system's window stands for this one and has changed. */
+  takeState(now: WindowState, earlier: WindowState): void;
+  setFocused(on: boolean): void;
+  askToClose(): void;
+  moveBy(start: Rectangle, kind: 'move' | 'resize', by: Point): void;
+  /** The place for popups has changed. */
+  fitPopup(): void;
+};
+
+const isSamePlace = (a: Rectangle, b: Rectangle) =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+export function createWindows(deps: WindowsDeps) {
+  const { os, shell, nextId, report } = deps;
+  const entries: Entry[] = [];
+  let front: Entry | null = null;
+  let box: Rectangle | null = null;
+  let openBoxes = 0;
+  let shownBox: Rectangle | null = null;
+  let dragged: Rectangle | null = null;
+  let popupArea: Rectangle | null = null;
+  let isPresented = false; // the browser opens the window before anybody has asked for one
+
+  /** What the window itself has to say stays free of popups. */
+  function placeForPanels(kind: WindowKind, { x, y, width, height }: Rectangle): Rectangle {
+    if (kind === 'popup' && popupArea) return { ...popupArea, x: x + popupArea.x, y: y + popupArea.y };
+    return {
+      x: x + PANEL_MARGIN,
+      y: y + TITLE_BAR,
+      width: width - 2 * PANEL_MARGIN,
+      height: height - TITLE_BAR - PANEL_MARGIN,
+    };
+  }
+
+  function paintBackground(colour: string) {
+    shell.call('setWindowBackground', colour);
+    os.setBackground(colour);
+  }
+
+  /** Which window the system's one stands for: the main window, before it is shown the splash, else nothing. */
+  function present(wantsFocus: boolean) {
+    const visible = entries.filter(({ place, window }) => place === 'system' && window.isVisible);
+    const next = visible.find(({ window }) => window.kind === 'main') ?? visible[0] ?? null;
+    const alone = next ? null : box;
+    if (next !== front || alone !== shownBox || !isPresented) {
+      isPresented = true;
+      if (alone !== shownBox) shell.call('setAloneWidth', alone?.width ?? null);
+      front = next;
+      shownBox = alone;
+      const bounds = next?.window.bounds ?? alone;
+      if (bounds) os.setMinimumSize(next?.window.minimumSize ?? { width: 0, height: 0 });
+      if (bounds) os.setBounds(bounds);
+      if (bounds) os.show();
+      else os.hide();
+    }
+    if ((next || alone) && wantsFocus) takeFocus();
+    for (const entry of entries) entry.layOut();
+    updateFocus(deps.focus.isInWindow); // a page may have had it before its window was shown
+  }
+
+  /** A window that comes back from hiding has the keyboard, but none of its pages does: give it to the last one. */
+  function takeFocus() {
+    os.focus();
+    setTimeout(() => {
+      if (!deps.focus.page) (deps.focus.lastPage ?? front?.window.page)?.focus();
+    }, FOCUS_DELAY_MS).unref();
+  }
+
+  function create(options: WindowOptions, createOwnPage = (settings: PageSettings) => deps.views().create(settings)) {
+    const { kind, parent = null, poster } = options;
+    const place = PLACES[kind];
+    const id = nextId();
+    const source = () => createEventSource(report);
+    const events = {
+      closed: source(),
+      readyToShow: source(),
+      shown: source(),
+      hidden: source(),
+      minimized: source(),
+      restored: source(),
+      maximized: source(),
+      unmaximized: source(),
+      fullscreenLeft: source(),
+      resized: source(),
+      moved: source(),
+      focused: source(),
+      blurred: source(),
+    };
+    const closing = createQuestion<void, boolean>(false, report);
+    const mayTakePageTitle = createQuestion<{ title: string }, boolean>(false, report);
+    const views: HostView[] = [];
+
+    let isDestroyed = false;
+    let isVisible = false;
+    let hasBeenShown = false;
+    let isFocused = false;
+    let state: WindowState['state'] = 'normal';
+    let title = options.title ?? '';
+    let minimumSize: Size = options.minimumSize ?? { width: 0, height: 0 };
+    const placeHere = () => (place === 'panel' && parent ? placeForPanels(kind, parent.bounds) : deps.workArea());
+    let bounds = resolveFirstBounds(options, placeHere());
+    let normalBounds = bounds;
+    let ownPage: HostView | null = null;
+
+    const frameSize = (): Size => {
+      if (place === 'panel') return PANEL_FRAME;
+      if (place === 'behind' || state !== 'normal') return { width: 0, height: 0 };
+      const { width, height, contentWidth, contentHeight } = os.state;
+      return { width: width - contentWidth, height: height - contentHeight };
+    };
+    const contentSize = (): Size => {
+      const frame = frameSize();
+      return { width: bounds.width - frame.width, height: bounds.height - frame.height };
+    };
+    /** Where the content begins in the system's window. */
+    const offset = (): Point => {
+      if (place !== 'panel') return { x: 0, y: 0 };
+      return { x: bounds.x - os.state.x + PANEL_EDGE, y: bounds.y - os.state.y + PANEL_BAR };
+    };
+
+    function layOut() {
+      if (isDestroyed) return;
+      const isFront = place !== 'system' || front === entry || !hasBeenShown;
+      const isShown = place === 'behind' ? false : (isVisible || !hasBeenShown) && isFront;
+      const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
+      const base = place === 'panel' ? panelLayer + 1 : OWN_PAGE_LAYER;
+      ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
+      const isPainting = place === 'behind';
+      const corner = place === 'panel' ? PANEL_CORNER : 0;
+      ownPage?.setStage({ layer: isPainting ? 0 : base, isShown, offset: offset(), isPainting, corner });
+      for (const [index, view] of views.entries()) {
+        const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
+        view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting });
+      }
+      if (poster) shell.call('showPoster', id, isShown);
+      if (place !== 'panel') return;
+      const { x, y } = offset();
+      const outside = { x: x - PANEL_EDGE, y: y - PANEL_BAR, width: bounds.width, height: bounds.height };
+      shell.call('placePanel', id, outside, panelLayer, isVisible, deps.prefersDark() ? 'dark' : 'light');
+    }
+
+    function change(next: Rectangle, isOldNews = false) {
+      const before = bounds;
+      const width = Math.max(next.width, minimumSize.width);
+      const height = Math.max(next.height, minimumSize.height);
+      const wanted = { x: next.x, y: next.y, width, height };
+      bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, placeForPanels(kind, os.state)) : wanted);
+      if (state === 'normal' && !isOldNews) normalBounds = bounds;
+      layOut();
+      if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
+      if (before.width !== bounds.width || before.height !== bounds.height) events.resized.emit();
+    }
+
+    function setVisible(on: boolean, wantsFocus: boolean) {
+      if (isDestroyed) return;
+      const hasChanged = isVisible !== on;
+      isVisible = on;
+      if (on) hasBeenShown = true;
+      if (on && state === 'minimized') setState('normal');
+      if (place === 'system') present(wantsFocus);
+      else layOut();
+      if (hasChanged) (on ? events.shown : events.hidden).emit();
+      if (!on) entry.setFocused(false);
+      if (on && wantsFocus && place === 'panel') ownPage?.view.page.focus();
+    }
+
+    function setState(next: WindowState['state']) {
+      if (place === 'system' && front === entry) os.setState(next);
+    }
+
+    function destroy() {
+      if (isDestroyed) return;
+      const hadFocus = isFocused;
+      isDestroyed = true;
+      isVisible = false;
+      isFocused = false;
+      for (const { view } of views.splice(0)) view.page.close();
+      ownPage?.host.destroy();
+      if (place === 'panel') shell.call('removePanel', id);
+      if (poster) shell.call('removePoster', id);
+      entries.splice(entries.indexOf(entry), 1);
+      if (place === 'system') present(false);
+      else if (hadFocus) takeFocus(); // back to where it was before this one opened
+      // Its close button has left the keyboard with the page around the views.
+      if (place === 'panel' && deps.focus.isInWindow && !deps.focus.page) deps.focus.lastPage?.focus();
+      events.closed.emit();
+      deps.onClosed(window);
+    }
+
+    const window: Window = Object.freeze({
+      id,
+      kind,
+      parent,
+      get isDestroyed() {
+        return isDestroyed;
+      },
+      get isVisible() {
+        return isVisible;
+      },
+      get isMinimized() {
+        return state === 'minimized';
+      },
+      get isMaximized() {
+        return state === 'maximized';
+      },
+      get isFullscreen() {
+        return state === 'fullscreen';
+      },
+      get isFocused() {
+        return isFocused;
+      },
+      get page() {
+        return ownPage?.view.page ?? null;
+      },
+      get displayScale() {
+        return os.state.scale;
+      },
+      get bounds() {
+        return bounds;
+      },
+      get normalBounds() {
+        return normalBounds;
+      },
+      get contentSize() {
+        return contentSize();
+      },
+      get minimumSize() {
+        return minimumSize;
+      },
+      get title() {
+        return title;
+      },
+      setBounds(next: Partial<Rectangle>) {
+        if (isDestroyed) return;
+        change({ ...bounds, ...next });
+        if (front === entry) os.setBounds(bounds);
+      },
+      setContentSize({ width, height }: Size) {
+        const frame = frameSize();
+        window.setBounds({ width: width + frame.width, height: height + frame.height });
+      },
+      setMinimumSize(size: Size) {
+        minimumSize = size;
+        if (front === entry) os.setMinimumSize(size);
+        const isTooSmall = bounds.width < size.width || bounds.height < size.height;
+        if (isTooSmall) window.setBounds({});
+      },
+      show: () => setVisible(true, options.canFocus !== false),
+      showWithoutFocus: () => setVisible(true, false),
+      hide: () => setVisible(false, false),
+      focus() {
+        if (isDestroyed || !isVisible) return;
+        if (place === 'system') return takeFocus();
+        os.focus(); // another program may have it
+        ownPage?.view.page.focus();
+      },
+      minimize: () => setState('minimized'),
+      restore() {
+        if (state === 'minimized' || state === 'fullscreen') setState('normal');
+      },
+      maximize() {
+        if (!isVisible) window.show();
+        setState('maximized');
+      },
+      unmaximize() {
+        if (state === 'maximized') setState('normal');
+      },
+      setFullscreen(on: boolean) {
+        if (on || state === 'fullscreen') setState(on ? 'fullscreen' : 'normal');
+      },
+      close: () => entry.askToClose(),
+      destroy,
+      closing: closing.ask,
+      onClosed: events.closed.listen,
+      onReadyToShow: events.readyToShow.listen,
+      onShown: events.shown.listen,
+      onHidden: events.hidden.listen,
+      onMinimized: events.minimized.listen,
+      onRestored: events.restored.listen,
+      onMaximized: events.maximized.listen,
+      onUnmaximized: events.unmaximized.listen,
+      onFullscreenLeft: events.fullscreenLeft.listen,
+      onResized: events.resized.listen,
+      onMoved: events.moved.listen,
+      onFocused: events.focused.listen,
+      onBlurred: events.blurred.listen,
+      onSessionEndAsked: () => () => {}, // Windows
+      onSessionEnding: () => () => {},
+
+      setTitle(text: string) {
+        title = text;
+        if (place === 'panel') shell.call('setPanelTitle', id, text);
+        else if (place === 'system') shell.call('setWindowTitle', SHELL_NAME + text);
+      },
+      mayTakePageTitle: mayTakePageTitle.ask,
+      setBackground(colour: string) {
+        if (kind === 'main') paintBackground(colour);
+        ownPage?.view.setBackground(colour);
+      },
+      setTitleBarColors({ background }: TitleBarColors) {
+        // The browser chooses the buttons' own colour so that they stand out from this one.
+        shell.call('setCaptionColour', background);
+      },
+      setPopupArea(area: Rectangle | null) {
+        popupArea = area;
+        for (const other of entries) other.fitPopup();
+      },
+      setMenuBarVisible() {}, // there is none
+      setIcon(_image: Image) {}, // the desktop takes the shell app's
+      repaint: layOut,
+      setProgress() {},
+      setTaskbarOverlay() {},
+      addView(view: View) {
+        const known = deps.views().find(view);
+        if (!known || isDestroyed) return;
+        for (const other of entries) if (other.window !== window) other.window.removeView(view);
+        const index = views.indexOf(known);
+        if (index >= 0) views.splice(index, 1);
+        views.push(known);
+        layOut();
+      },
+      removeView(view: View) {
+        const index = views.findIndex((known) => known.view === view);
+        if (index < 0) return;
+        views[index]?.setStage(null);
+        views.splice(index, 1);
+        layOut();
+      },
+      get views() {
+        return views.map(({ view }) => view);
+      },
+      setAlwaysOnTop() {},
+      setContentProtection() {},
+      nativeHandle: null,
+      captureSourceId: null,
+    } satisfies Window);
+
+    const entry: Entry = {
+      window,
+      place,
+      layOut,
+      takeState(now, earlier) {
+        const before = state;
+        state = now.state;
+        const { x, y, width, height } = now;
+        // What repeats the last report may have been on its way while the application chose other bounds.
+        if (now.state !== 'minimized') change({ x, y, width, height }, isSamePlace(now, earlier));
+        if (before === state) return;
+        if (before === 'fullscreen') events.fullscreenLeft.emit();
+        if (before === 'maximized') events.unmaximized.emit();
+        if (before === 'minimized') events.restored.emit();
+        if (state === 'minimized') events.minimized.emit();
+        if (state === 'maximized') events.maximized.emit();
+      },
+      setFocused(on) {
+        if (isFocused === on) return;
+        isFocused = on;
+        (on ? events.focused : events.blurred).emit();
+        if (on) deps.onFocused(window);
+      },
+      askToClose() {
+        if (isDestroyed) return;
+        if (closing.hasHandler() && !closing.put()) return;
+        destroy();
+      },
+      moveBy(start, how, by) {
+        const next =
+          how === 'move'
+            ? { ...start, x: start.x + by.x, y: start.y + by.y }
+            : { ...start, width: start.width + by.x, height: start.height + by.y };
+        change(next);
+      },
+      fitPopup() {
+        if (kind !== 'popup' || !popupArea) return;
+        const around = placeForPanels(kind, os.state);
+        const height = Math.min(normalBounds.height, around.height);
+        const y = Math.min(normalBounds.y, around.y + around.height - height);
+        change({ ...normalBounds, y, height }, true);
+      },
+    };
+    entries.push(entry);
+    if (place === 'panel') shell.call('createPanel', id);
+    if (title) window.setTitle(title);
+    if (options.background && kind === 'main') paintBackground(options.background);
+    else if (options.background && place === 'system') os.setBackground(options.background);
+    if (options.titleBar) window.setTitleBarColors(options.titleBar);
+    deps.onCreated(window);
+    if (poster) shell.call('createPoster', id, poster).then(() => isDestroyed || events.readyToShow.emit(), report);
+    if (options.page) {
+      ownPage = createOwnPage({ background: options.background, ...options.page });
+      ownPage.view.setVisible(true);
+      const { page } = ownPage.view;
+      ownPage.host.onFirstPaint(() => events.readyToShow.emit());
+      page.onTitleChanged(({ title: wanted }) => {
+        if (!mayTakePageTitle.hasHandler() || mayTakePageTitle.put({ title: wanted })) window.setTitle(wanted);
+      });
+      page.onDestroyed(destroy);
+    }
+    layOut();
+    if (!options.isHidden && place !== 'behind') window.show();
+    return window;
+  }
+
+  /** The focus is in the panel whose page has it, else in the window behind all panels. */
+  function updateFocus(hasFocus: boolean) {
+    const { page } = deps.focus;
+    const panel = entries.find(({ place, window }) => place === 'panel' && page !== null && window.page === page);
+    if (page) shell.call('noteFocusedView', page.id);
+    const next = hasFocus ? (panel ?? front) : null;
+    for (const entry of [...entries]) if (entry !== next) entry.setFocused(false);
+    next?.setFocused(true);
+  }
+  deps.focus.onChanged(updateFocus);
+
+  os.onChanged(({ now, before }) => {
+    front?.takeState(now, before);
+    for (const { place, window } of entries) {
+      if (place !== 'panel') continue; // panels go with the window around them
+      window.setBounds({ x: window.bounds.x + now.x - before.x, y: window.bounds.y + now.y - before.y });
+    }
+  });
+  os.onCloseAsked(() => front?.askToClose());
+  type Dragged = { panel: number; kind: 'move' | 'resize'; x: number; y: number };
+  const findPanel = (panel: number) => entries.find(({ window }) => window.id === panel);
+  shell.on('panelDragStarted', ({ panel }: Dragged) => {
+    dragged = findPanel(panel)?.window.bounds ?? null;
+  });
+  shell.on('panelDragged', ({ panel, kind, x, y }: Dragged) => {
+    if (dragged) findPanel(panel)?.moveBy(dragged, kind, { x, y });
+  });
+  shell.on('panelClosed', ({ panel }: Dragged) => findPanel(panel)?.askToClose());
+
+  present(false);
+  return Object.freeze({
+    create,
+    list: () => entries.map(({ window }) => window),
+    focused: () => entries.findLast(({ window }) => window.isFocused)?.window ?? null,
+    /** For a question that belongs to no visible window: it comes in the front one, or else in a small one of its own. */
+    openBox({ width, height }: Size): () => void {
+      const area = deps.workArea();
+      const x = Math.round(area.x + (area.width - width) / 2);
+      const y = Math.round(area.y + (area.height - height) / 3);
+      box ??= { x, y, width, height };
+      openBoxes++;
+      if (front?.window.isMinimized) front.window.restore();
+      present(true);
+      let isOpen = true;
+      return () => {
+        if (!isOpen) return;
+        isOpen = false;
+        if (--openBoxes > 0) return;
+        box = null;
+        present(false);
+      };
+    },
+  });
+}
+
+/** In the middle of the screen, when nobody says where. */
+function resolveFirstBounds(options: WindowOptions, around: Rectangle): Rectangle {
+  const { kind, bounds = {}, contentSize, minimumSize } = options;
+  const common = DEFAULT_SIZES[kind] ?? { width: 1280, height: 800 };
+  const frame = PLACES[kind] === 'panel' ? PANEL_FRAME : { width: 0, height: 0 };
+  const wantedForContent = contentSize && {
+    width: contentSize.width + frame.width,
+    height: contentSize.height + frame.height,
+  };
+  const wanted = { ...common, ...wantedForContent, ...bounds };
+  const width = Math.max(Math.min(wanted.width, around.width), minimumSize?.width ?? 0);
+  const height = Math.max(Math.min(wanted.height, around.height), minimumSize?.height ?? 0);
+  return Object.freeze({
+    x: bounds.x ?? Math.round(around.x + (around.width - width) / 2),
+    y: bounds.y ?? Math.round(around.y + (around.height - height) / 2),
+    width,
+    height,
+  });
+}
+
+/** A panel can be moved and closed by its bar only, so that never leaves the window. */
+function keepBarInReach(panel: Rectangle, { x, y, width, height }: Rectangle): Rectangle {
+  const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+  return {
+    ...panel,
+    x: within(panel.x, x - Math.max(0, panel.width - width), Math.max(x, x + width - panel.width)),
+    y: within(panel.y, y, Math.max(y, y + height - PANEL_BAR)),
+  };
+}
