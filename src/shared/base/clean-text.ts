@@ -1,6 +1,8 @@
 // Makes a text from a web page safe to pass on: well formed, and without the marks that turn it around or hide in it.
+import { TAG_LETTERS, TURNING } from './invisible-characters';
+
 const LONE_SURROGATES = /\p{Cs}/gu;
-const HIDDEN_MARKS = /[\0\u202A-\u202E\u2066-\u2069\u{E0000}-\u{E007F}]/gu;
+const HIDDEN_MARKS = new RegExp(String.raw`[\0${TURNING}${TAG_LETTERS}]`, 'gu');
 
 const withoutHiddenMarks = (text: string) => text.replace(LONE_SURROGATES, '\uFFFD').replace(HIDDEN_MARKS, '');
 

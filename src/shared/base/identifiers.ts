@@ -1,5 +1,7 @@
 // Names, id patterns and limits that the core, the page and the vendor's servers must agree on, with the text checks
 // that the records between them are built from.
+import { TAG_LETTERS, TURNING } from './invisible-characters';
+
 export const APP_NAME = 'Halvana';
 
 // The vendor's servers, which a release is built with. Development builds may point elsewhere; `.example` never
@@ -45,7 +47,7 @@ export const LIMITS = {
 } as const;
 
 // Control characters, line separators, and the invisible marks that can turn a name around or hide text in it.
-const NOT_PRINTABLE = /[\p{Cc}\u2028\u2029\u202A-\u202E\u2066-\u2069\u{E0000}-\u{E007F}]/u;
+const NOT_PRINTABLE = new RegExp(String.raw`[\p{Cc}\p{Zl}\p{Zp}${TURNING}${TAG_LETTERS}]`, 'u');
 const ALL_NOT_PRINTABLE = new RegExp(NOT_PRINTABLE, 'gu');
 const EDGE_SPACE = /^\p{White_Space}|\p{White_Space}$/u;
 const DECIMAL_DIGITS = /\p{Nd}/gu;

@@ -1,7 +1,8 @@
 // The rules for texts that go into a service's page, or come out of it. Lengths count UTF-16 units.
 import { shortenText } from '../../../shared/base/cut-text';
+import { WITHOUT_WIDTH } from '../../../shared/base/invisible-characters';
 
-const INVISIBLE = /[\u200B-\u200D\u2060\uFEFF]/g;
+const INVISIBLE = new RegExp(`[${WITHOUT_WIDTH}]`, 'g');
 const CONTROLS = /\p{Cc}+/gu;
 const CONTROLS_BUT_TAB_AND_LINE_FEED = /[^\P{Cc}\t\n]/gu;
 

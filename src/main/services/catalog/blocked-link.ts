@@ -6,7 +6,7 @@ import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../../shared/bridge/u
 import { t } from '../../base/texts/texts';
 
 // Controls, and marks that would show the copied text in another order than it has.
-const COPY_UNSAFE = /[\u0000-\u001F\u007F\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+const COPY_UNSAFE = /[\p{Cc}\p{Bidi_Control}]/gu;
 
 type BlockedLink = { kind: 'mailto' | 'tel'; copyText: string };
 

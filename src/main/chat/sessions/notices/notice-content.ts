@@ -1,4 +1,5 @@
 // What a notification about chat messages says.
+import { TURNING } from '../../../../shared/base/invisible-characters';
 import type { Lang } from '../../../../shared/base/language';
 import type { HvChatMessageView } from '../../../../shared/chat/chat-records';
 import { displayLabel } from '../../../../shared/chat/label-check';
@@ -26,8 +27,9 @@ const TEXT = {
   },
 } satisfies Record<Lang, unknown>;
 
+const TURNS = new RegExp(`[${TURNING}]`, 'g');
 /** A name must not turn around what stands beside it. */
-const clean = (text: string | null | undefined) => (text ?? '').replace(/[\u202A-\u202E\u2066-\u2069]/g, '').trim();
+const clean = (text: string | null | undefined) => (text ?? '').replace(TURNS, '').trim();
 
 const privateContent = (lang: Lang) => ({ privateTitle: PRIVATE_TITLE, privateBody: TEXT[lang].newMessage });
 

@@ -24,7 +24,7 @@ const JPEG_QUALITY = 60;
 const SHARPNESS = 2; // enough for any screen; they are shown smaller
 const NEVER_MS = 60_000;
 /** Nobody sees them, yet they tell two names apart or turn one around. */
-const INVISIBLE = /[\u00AD\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g;
+const INVISIBLE = /[\u00AD\p{Bidi_Control}]/gu;
 
 export const UNAVAILABLE: ScreenShareSourceList = Object.freeze({
   state: 'unavailable',

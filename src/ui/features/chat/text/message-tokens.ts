@@ -10,7 +10,7 @@ export type MessageToken =
 export type MentionMap = ReadonlyMap<string, string>;
 
 const LINK_MAX_CHARS = 2_048;
-const LINK_PATTERN = /\b(?:https?:\/\/|www\.)[^\s<>"'`\u202a-\u202e\u2066-\u2069\u200e\u200f]+/gi;
+const LINK_PATTERN = /\b(?:https?:\/\/|www\.)[^\s<>"'`\p{Bidi_Control}]+/giu;
 const MENTION_PATTERN = /(?<=^|[\s([{])@([A-Za-z_][A-Za-z0-9_]{2,29})\b/g;
 const TRAILING_PUNCTUATION = '.,;:!?\'"»”’';
 
