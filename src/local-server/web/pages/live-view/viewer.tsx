@@ -1,6 +1,7 @@
 // A session on the screen: its toolbar, its picture, and what stands in the picture's place.
 import { MonitorOff } from 'lucide-react';
-import { useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { LIVE_VIEW_V2 } from '../../../../shared/sharing/live-view-limits';
 import { Button } from '../../../../ui/kit/controls/button';
 import { cn } from '../../../../ui/kit/controls/class-names';
 import { EmptyState } from '../../../../ui/kit/settings-widgets/empty-state';
@@ -71,18 +72,33 @@ function describe({ status, isInterrupted }: ViewerState) {
   return reason ? (wordsFor(words.pauses, reason) ?? words.pauses.neutral) : words.inControl;
 }
 
-const StatusLine = ({ state }: { state: ViewerState }) => (
-  <div className="flex h-8 shrink-0 items-center gap-4 border-line border-t px-3 text-caption text-muted">
-    <p
-      role="status"
-      data-testid="live-view-status"
-      data-input={state.status?.input}
-      className="min-w-0 flex-1 truncate"
-    >
-      {describe(state)}
-    </p>
-    {state.isAuthorized && state.code && (
-      <p className="tabular-nums">{`${texts.liveView.code} ${spacedCode(state.code)}`}</p>
-    )}
-  </div>
-);
+/** A change of service that is over at once is not worth a word. */
+function useStatusWords(state: ViewerState) {
+  const words = describe(state);
+  const waitMs = state.status?.switching ? LIVE_VIEW_V2.switchLoadingMs : 0;
+  const [shown, setShown] = useState(words);
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(words), waitMs);
+    return () => clearTimeout(timer);
+  }, [words, waitMs]);
+  return shown;
+}
+
+function StatusLine({ state }: { state: ViewerState }) {
+  const words = useStatusWords(state);
+  return (
+    <div className="flex h-8 shrink-0 items-center gap-4 border-line border-t px-3 text-caption text-muted">
+      <p
+        role="status"
+        data-testid="live-view-status"
+        data-input={state.status?.input}
+        className="min-w-0 flex-1 truncate"
+      >
+        {words}
+      </p>
+      {state.isAuthorized && state.code && (
+        <p className="tabular-nums">{`${texts.liveView.code} ${spacedCode(state.code)}`}</p>
+      )}
+    </div>
+  );
+}
