@@ -4,7 +4,6 @@ import {
   isSendGuardExecTicket,
   scopeCovers,
   sendGuardFamily,
-  WHATSAPP_HARD_CAPS,
   WHATSAPP_POLICY_CLAMP,
   WHATSAPP_POLICY_DEFAULTS,
   WHATSAPP_POLICY_KEYS,
@@ -16,7 +15,6 @@ test('every default lies within the range that the hub may set', () => {
     const value = WHATSAPP_POLICY_DEFAULTS[key];
     assert.ok(min <= value && value <= max, key);
   }
-  assert.equal(WHATSAPP_HARD_CAPS.reply_window_h, 168);
 });
 
 test('only the consumer WhatsApp has the strict rules', () => {

@@ -32,27 +32,13 @@ export type WhatsAppPolicy = Readonly<Record<WhatsAppPolicyKey, number>>;
 
 export const WHATSAPP_POLICY_KEYS = Object.keys(RULES) as readonly WhatsAppPolicyKey[];
 
-function column<Key extends WhatsAppPolicyKey, T>(keys: readonly Key[], read: (rule: Rule) => T) {
-  return Object.freeze(Object.fromEntries(keys.map((key) => [key, read(RULES[key])]))) as Readonly<Record<Key, T>>;
-}
+const column = <T>(read: (rule: Rule) => T) =>
+  Object.freeze(Object.fromEntries(WHATSAPP_POLICY_KEYS.map((key) => [key, read(RULES[key])]))) as Readonly<
+    Record<WhatsAppPolicyKey, T>
+  >;
 
-export const WHATSAPP_POLICY_DEFAULTS: WhatsAppPolicy = column(WHATSAPP_POLICY_KEYS, ({ byDefault }) => byDefault);
-export const WHATSAPP_POLICY_CLAMP = column(WHATSAPP_POLICY_KEYS, ({ min, max }) => [min, max] as const);
-/** No policy of the hub goes above these... */
-export const WHATSAPP_HARD_CAPS = column(
-  [
-    'ai_per_minute',
-    'ai_per_hour',
-    'ai_per_day',
-    'total_per_minute',
-    'total_per_day',
-    'new_contacts_per_day',
-    'unanswered_max',
-    'duplicate_text_max',
-    'reply_window_h',
-  ],
-  ({ max }) => max,
-);
+export const WHATSAPP_POLICY_DEFAULTS: WhatsAppPolicy = column(({ byDefault }) => byDefault);
+export const WHATSAPP_POLICY_CLAMP = column(({ min, max }) => [min, max] as const);
 
 export type SendGuardFamily = 'whatsapp' | 'other';
 /** Only the consumer service has the strict rules, not its business edition. */
@@ -85,8 +71,6 @@ export const SEND_GUARD_LIMITS = {
   approvalPreviewMaxChars: 200,
   /** Shorter texts ("ok") may repeat. */
   duplicateMinChars: 20,
-  /** Message bubbles read from the page before a send. */
-  domEvidenceBubbles: 20,
   ledgerKeyBytes: 32,
   /** The ledger keeps only this much of each keyed digest. */
   digestBytes: 16,

@@ -1,6 +1,6 @@
 // Reads the addresses of computers, and tells which of them are near.
 
-export function ipv4Parts(text: string): number[] | null {
+function ipv4Parts(text: string): number[] | null {
   if (!/^\d{1,3}(?:\.\d{1,3}){3}$/.test(text)) return null;
   const parts = text.split('.').map(Number);
   return parts.every((part) => part <= 255) ? parts : null;
@@ -28,33 +28,15 @@ export function ipv6Groups(text: string): number[] | null {
 
 const isLocalV4 = ([a, b = 0]: number[]) =>
   a === 10 || a === 127 || (a === 169 && b === 254) || (a === 172 && b >= 16 && b <= 31) || (a === 192 && b === 168);
-/** Also what a provider shares among its customers, and what is nobody's address. */
-const isPrivateV4 = ([a = 0, b = 0]: number[]) =>
-  isLocalV4([a, b]) || a === 0 || a >= 224 || (a === 100 && b >= 64 && b <= 127);
 
 const isLocalV6 = ([first = 0]: number[]) => (first & 0xffc0) === 0xfe80 || (first & 0xfe00) === 0xfc00;
 const startsWithZeros = (groups: number[], count: number) => groups.slice(0, count).every((group) => group === 0);
 const embeddedV4 = (groups: number[]) => [groups[6]! >> 8, groups[6]! & 0xff];
 
-export function isPrivateIpv4(text: string): boolean {
-  const parts = ipv4Parts(text);
-  return parts !== null && isPrivateV4(parts);
-}
-
-export function isPrivateIpv6(text: string): boolean {
-  const groups = ipv6Groups(text);
-  if (!groups) return false;
-  // "::" and "::1" read as embedded addresses that begin with 0.
-  if (startsWithZeros(groups, 5) && (groups[5] === 0 || groups[5] === 0xffff)) return isPrivateV4(embeddedV4(groups));
-  return isLocalV6(groups) || groups[0]! >= 0xff00;
-}
-
-export const isPrivateAddress = (text: string) => isPrivateIpv4(text) || isPrivateIpv6(text);
-
 /** The name that a browser makes up to hide its address. */
 export const isMdnsName = (text: string) => /\.local\.?$/i.test(text);
 
-/** On this machine or its own network: narrower than private. */
+/** On this machine or its own network. */
 export function isLocalAddress(text: string): boolean {
   const address = text.trim();
   const parts = ipv4Parts(address);

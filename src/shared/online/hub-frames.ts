@@ -42,7 +42,6 @@ export const INBOX_LIMITS = {
   retryAfterMaxMs: 10_000,
   retryAfterDefaultMs: 1_000,
   ackMessageMaxChars: 200,
-  invalidLogEveryMs: 60_000,
   syncChangedDebounceMs: 2_000,
 } as const;
 

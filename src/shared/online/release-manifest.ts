@@ -14,7 +14,6 @@ export const RELEASE_LIMITS = {
   manifestB64MaxChars: 22 * 1_024,
   sigEntriesMin: 1,
   sigEntriesMax: 2,
-  platformsMax: 3,
   filesPerPlatformMax: 8,
   revokeKidsMax: 8,
   revokedKidsStoredMax: 8,

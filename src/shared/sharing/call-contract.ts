@@ -88,6 +88,4 @@ export const SCREEN_SHARE_LIMITS = {
   labelMaxChars: 256,
   maxShares: 8,
   svcMediaPerSecond: 10,
-  /** A page whose wish for fullscreen had no effect by then is told that it failed. */
-  fullscreenRejectMs: 1_000,
 } as const;

@@ -1,23 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { isLocalAddress, isPrivateAddress } from '../base/ip-addresses';
-import {
-  filterDesktopCandidates,
-  hubCandidates,
-  normalizeSdpDefaultAddresses,
-  stripSdpCandidateLines,
-} from './live-view-address-filters';
-
-test('tells local, private and other addresses apart', () => {
-  const local = '10.0.0.5 169.254.3.4 172.31.0.1 192.168.1.1 [fe80::1%eth0] fd00::1 ::1 ::ffff:192.168.1.1'.split(' ');
-  const onlyPrivate = '100.64.1.1 0.0.0.0 239.1.1.1 :: ff02::1'.split(' ');
-  const other = '100.128.0.1 172.32.0.1 8.8.8.8 256.1.1.1 ::ffff:8.8.8.8 2001:db8::1 fd00::2::3 fd000::1 fd00'.split(
-    ' ',
-  );
-  const all = [...local, ...onlyPrivate, ...other];
-  assert.deepEqual(all.filter(isPrivateAddress), [...local, ...onlyPrivate]);
-  assert.deepEqual(all.filter(isLocalAddress), local);
-});
+import { hubCandidates, normalizeSdpDefaultAddresses, stripSdpCandidateLines } from './live-view-address-filters';
 
 test('the hub gets no address of this PC', () => {
   const entry = (address: string, rest: string) => ({
@@ -27,7 +10,6 @@ test('the hub gets no address of this PC', () => {
   const [open, hidden, end] = [entry('8.8.8.8', 'host'), entry('abcd-1234.local', 'host'), { candidate: '' }];
   const relay = entry('8.8.4.4', 'relay raddr 192.168.1.20 rport 50000 generation 0');
   const all = [entry('192.168.1.20', 'host'), open, hidden, relay, { candidate: 'candidate:odd' }, end];
-  assert.deepEqual(filterDesktopCandidates(all), [open, hidden, relay, end]);
   assert.deepEqual(hubCandidates(all), [hidden, entry('8.8.4.4', 'relay raddr 0.0.0.0 rport 0 generation 0'), end]);
 });
 

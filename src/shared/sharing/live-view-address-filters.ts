@@ -1,5 +1,5 @@
 // Keeps this PC's own addresses out of what the hub gets to see.
-import { isMdnsName, isPrivateAddress } from '../base/ip-addresses';
+import { isMdnsName } from '../base/ip-addresses';
 import type { IceCandidate } from './live-view-signalling';
 import type { LiveViewCandType } from './live-view-vocabulary';
 
@@ -10,20 +10,15 @@ export function parseCandidate(text: string): { address: string; type: LiveViewC
   return address && type ? { address, type: type.toLowerCase() as LiveViewCandType } : null;
 }
 
-function keepHosts(entries: readonly IceCandidate[], isKept: (address: string) => boolean) {
-  return entries.filter(({ candidate }) => {
-    if (candidate === '') return true;
-    const parsed = parseCandidate(candidate);
-    return parsed !== null && (parsed.type !== 'host' || isKept(parsed.address));
-  });
+function mayHubSee({ candidate }: IceCandidate): boolean {
+  if (candidate === '') return true;
+  const parsed = parseCandidate(candidate);
+  return parsed !== null && (parsed.type !== 'host' || isMdnsName(parsed.address));
 }
-
-export const filterDesktopCandidates = (entries: readonly IceCandidate[]) =>
-  keepHosts(entries, (address) => !isPrivateAddress(address));
 
 /** No host candidate with an address at all, and the others without the address behind them. */
 export const hubCandidates = (entries: readonly IceCandidate[]): IceCandidate[] =>
-  keepHosts(entries, isMdnsName).map((entry) => ({
+  entries.filter(mayHubSee).map((entry) => ({
     ...entry,
     candidate: entry.candidate.replace(/ raddr \S+/gi, ' raddr 0.0.0.0').replace(/ rport \d+/gi, ' rport 0'),
   }));

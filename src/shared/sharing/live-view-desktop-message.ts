@@ -41,7 +41,6 @@ const profileVersion = v.literal(2);
 const features = v.optional(
   v.pipe(
     v.array(v.picklist(LIVE_VIEW_V2_FEATURES)),
-    v.maxLength(16),
     v.check((names) => !hasRepeats(names)),
   ),
 );

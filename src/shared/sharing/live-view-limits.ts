@@ -20,10 +20,8 @@ export const LIVE_VIEW_LIMITS = Object.freeze({
   readyTimeoutMs: 60_000,
   pinTimeoutMs: 120_000,
   leaseDefaultS: 60,
-  leaseMinS: 15,
   leaseMaxS: 120,
   leaseRenewS: 20,
-  hubLeaseGraceMs: 5_000,
   durationDefaultMin: 120,
   idleDefaultS: 900,
   idleMinS: 300,
@@ -35,7 +33,6 @@ export const LIVE_VIEW_LIMITS = Object.freeze({
   hubDesktopOfflineMs: 90_000,
   inputFloodMs: 3_000,
   localPriorityMs: 1_500,
-  automationQuietMs: 3_000,
 
   // The PIN and the history.
   pinLockAfterFailures: 5,
@@ -64,8 +61,6 @@ export const LIVE_VIEW_LIMITS = Object.freeze({
   pasteMaxChars: 20_000,
   openUrlMaxChars: 2_048,
   noticeDetailMaxChars: 200,
-  dialogTextMaxChars: 200,
-  dialogEventsPerSecond: 5,
   keyMaxChars: 32,
   wheelMaxDelta: 5_000,
   /** How far a fraction of the view may lie outside 0 to 1. */
@@ -130,7 +125,6 @@ export const LIVE_VIEW_V2 = Object.freeze({
   serviceSwitchedMinMs: 3_000,
   capsMinIntervalMs: 1_000,
   prefsMinIntervalMs: 250,
-  featuresMax: 16,
   encodersMax: 8,
   decodeMax: 4,
   iceCandidatesMax: 8,
@@ -140,8 +134,6 @@ export const LIVE_VIEW_V2 = Object.freeze({
 
   // The viewer's page.
   restartQuotaWaitMs: 10_000,
-  indicatorShowMs: 700,
-  indicatorHideMs: 500,
   toastMergeMs: 15_000,
   toastShowMs: 5_000,
   switchLoadingMs: 300,
