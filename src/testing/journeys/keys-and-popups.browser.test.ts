@@ -1,22 +1,20 @@
 // A person's own mouse and keyboard, with nothing attached to the browser: the pages tell their site what they see.
 import assert from 'node:assert/strict';
 import { existsSync, readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { onTestFinished, test } from 'vitest';
 import { startApplication } from '../desk/application';
 import { until } from '../desk/private-desktop';
+import { startTellingSite, telling } from '../desk/telling-site';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
   let beats = 0, printed = 0, clicks = 0;
-  const read = () => ({
+  ${telling(`{
     text: field.value, hasKeyboard: field.matches(':focus'), isVisible: document.visibilityState === 'visible',
     beats: ++beats, printed, clicks,
-  });
-  setInterval(() => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify(read()))), 50);
+  }`)}
   onbeforeunload = (event) => field.value && opener && event.preventDefault();
   onclick = () => clicks++;
   onafterprint = () => printed++;
@@ -39,32 +37,11 @@ const SELECTED = 230;
 const DARK = 60;
 
 async function setup() {
-  const told = new Map<string, Told>();
-  const server = createServer((request, response) => {
-    const { pathname, search } = new URL(request.url ?? '/', 'http://localhost');
-    if (search) told.set(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
-    response.writeHead(200, { 'Content-Type': 'text/html' }).end(search ? '' : PAGE);
-  });
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-  onTestFinished(() => void server.close().closeAllConnections());
-  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const app = await startApplication({
-    isAttached: false,
-    services: ['chat', 'mail'].map((name, at) => ({
-      id: `custom-00000${at}`,
-      type: 'custom',
-      name,
-      url: `${site}/${name}`,
-    })),
-  });
+  const site = await startTellingSite<Told>((_, response) => response.end(PAGE));
+  onTestFinished(site.stop);
+  const { told, sees } = site;
+  const app = await startApplication({ isAttached: false, services: site.services('chat', 'mail') });
   onTestFinished(app.stop);
-
-  const sees = (page: string, wanted: Partial<Told>) => {
-    const isSo = () => Object.entries(wanted).every(([name, value]) => told.get(page)?.[name as keyof Told] === value);
-    return until(isSo, '', WAIT_MS).catch(() =>
-      assert.fail(`${page}: ${JSON.stringify(told.get(page))}, not ${JSON.stringify(wanted)}`),
-    );
-  };
   await sees('chat', { isVisible: true });
   const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
   const point = (x: number, y: number) => app.xdotool('mousemove', '--window', window, x, y);

@@ -1,20 +1,17 @@
 // A person who types without looking: each step is one run of the keyboard, so that the letters follow the command at
 // once. Nothing is attached to the browser. What stands in a field, its page tells its site; the core asks its own page.
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { InvokeChannel } from '../../shared/bridge/ui-messages';
 import { type ApplicationSetup, startApplication } from '../desk/application';
 import { prepareCoreDebugger } from '../desk/core-debugger';
 import { until } from '../desk/private-desktop';
+import { startTellingSite, telling } from '../desk/telling-site';
 
 const PAGE = `<!doctype html><title>Chat</title><body style="margin:0">
 <textarea id="field" autofocus style="display:block;width:100vw;height:100vh;box-sizing:border-box;font-size:30px"></textarea><script>
   let endKeys = 0;
-  const send = () => fetch(location.pathname + '?' + encodeURIComponent(JSON.stringify({
-    at: Date.now(), endKeys, text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
-  })));
-  const tell = () => send().finally(() => setTimeout(tell, 50)); // one after the other: they must not pile up
-  tell();
+  ${telling(`{
+    endKeys, text: field.value, hasKeyboard: document.hasFocus(), isVisible: document.visibilityState === 'visible',
+  }`)}
   onkeydown = ({ key }) => ({ F8: () => open('/popup'), F9: () => alert('Sure?'), End: () => endKeys++ })[key]?.();
 </script>`;
 const OWN_FIELDS = `JSON.stringify({
@@ -29,7 +26,7 @@ const OWN_FIELDS = `JSON.stringify({
 /** `message`: HV Chat's field for it; `window`: all other fields of the application's own page. */
 export type Place = 'chat' | 'mail' | 'popup' | 'message' | 'window';
 type OwnFields = { text: string; message: string; hasCursor: boolean; isInMessage: boolean };
-type Told = { at: number; endKeys: number; text: string; hasKeyboard: boolean; isVisible: boolean };
+type Told = { endKeys: number; text: string; hasKeyboard: boolean; isVisible: boolean };
 const WAIT_MS = 20_000;
 // Places in a window of the first size.
 export const AT = {
@@ -52,27 +49,14 @@ export const AT = {
 export type TypingPerson = Awaited<ReturnType<typeof startTypingPerson>>;
 
 export async function startTypingPerson(setup: ApplicationSetup = {}) {
-  const told = new Map<string, Told>();
-  /** On a busy computer they overtake each other. */
-  const note = (page: string, news: Told) => news.at >= (told.get(page)?.at ?? 0) && told.set(page, news);
-  const server = createServer((request, response) => {
-    const { pathname, search } = new URL(request.url ?? '/', 'http://localhost');
-    if (search) note(pathname.slice(1), JSON.parse(decodeURIComponent(search.slice(1))));
-    response.writeHead(200, { 'Content-Type': 'text/html' }).end(search ? '' : PAGE);
-  });
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
-  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const site = await startTellingSite<Told>((_, response) => response.end(PAGE));
+  const { told } = site;
   const core = await prepareCoreDebugger();
   const app = await startApplication({
     ...setup,
     isAttached: false,
     environment: { ...core.environment, ...setup.environment },
-    services: ['chat', 'mail'].map((name, at) => ({
-      id: `custom-00000${at}`,
-      type: 'custom',
-      name,
-      url: `${site}/${name}`,
-    })),
+    services: site.services('chat', 'mail'),
   });
   const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
 
@@ -112,7 +96,7 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
     },
     async stop() {
       await app.stop();
-      server.close().closeAllConnections();
+      await site.stop();
     },
   };
 }
