@@ -44,8 +44,8 @@ const ROUTE_LIFE_MS = 60_000;
 const MAX_ROUTES = 8;
 
 export function createChatManager(deps: ChatManagerDeps): HvChatManager {
-  const { userData, account, logins, lock, privacyScreen, owner, activations, keyboard, showWindow, timers, log } =
-    deps;
+  const { userData, account, logins, lock, privacyScreen, owner, activations, keyboard, showWindow } = deps;
+  const { secrets, lang, now, timers, log } = deps;
   const newsOf = <Name extends keyof ChatEvents>() =>
     createEvent<ChatEvents[Name]>((err) => log.warn('pendengar HV Chat melempar error', { err }));
   const news: News = {
@@ -84,8 +84,8 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     },
     changed,
   });
-  const view = createAccountsView({ ...deps, slots: slots.list });
-  const data = createAccountData({ ...deps, slots });
+  const view = createAccountsView({ slots: slots.list, logins, account, owner, secrets, lang });
+  const data = createAccountData({ userData, slots, logins, lock, now, log });
 
   /** The list goes out once for all changes of a moment, and only when it looks different. */
   function changed() {

@@ -10,8 +10,8 @@ import { DialogFailure, Hint } from '../pieces/form-rows';
 import { QrCode } from '../pieces/qr-code';
 import { chatState, type LinkOffer, useHvChatClientStore } from '../store/chat-store';
 import { cancelLinkOffer, startLinkOffer } from '../store/link-offer';
+import { BackLink } from './back-link';
 import { DeviceNameField } from './device-name-field';
-import { BackLink } from './onboarding';
 
 const LINK_FAILURE_TEXTS = {
   link_transfer_invalid: 'link.failedTransfer',

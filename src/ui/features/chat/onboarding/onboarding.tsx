@@ -1,10 +1,8 @@
 // The first steps on this computer: register it as the account's first device, link it to another one, or start over
 // after all were lost. The stage leaves this screen once the account is ready.
-import { ArrowLeft } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatProfile } from '../../../../shared/chat/server-answers';
-import { Button } from '../../../kit/controls/button';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { defaultDeviceLabel } from '../format/device-name';
 import { BrandRibbon } from '../pieces/brand-ribbon';
@@ -12,6 +10,7 @@ import { IdentityResetForm } from '../settings/identity-reset-form';
 import { useFocusRescue } from '../stage/use-focus-rescue';
 import { useSlotInvoke } from '../store/account-slot';
 import { chatState } from '../store/chat-store';
+import { BackLink } from './back-link';
 import { IntroView } from './intro-view';
 import { LinkView } from './link-view';
 import { NameStep } from './name-step';
@@ -24,16 +23,6 @@ const firstView = (): OnboardingView => {
   const { linkOffer, status } = chatState();
   return linkOffer && status.link?.state === 'waiting' ? 'link' : 'intro';
 };
-
-export function BackLink({ onBack }: { onBack: () => void }) {
-  const { t } = useHvChatTranslator();
-  return (
-    <Button variant="ghost" size="sm" className="self-start" onClick={onBack}>
-      <ArrowLeft aria-hidden />
-      {t('common.back')}
-    </Button>
-  );
-}
 
 function Card({ children }: { children: ReactNode }) {
   const area = useRef<HTMLElement>(null);
