@@ -17,7 +17,7 @@ import { createTitleUnread } from './events/title-unread';
 import { createBackgroundThrottling } from './focus/background-throttling';
 import { createKeyboardFocus } from './focus/keyboard-focus';
 import { createPageVisibilitySync } from './focus/page-visibility';
-import { createLayout, type Layout } from './layout/layout';
+import { createLayout } from './layout/layout';
 import { createSwitchHold } from './layout/switch-hold';
 import { createTeamPanel } from './layout/team-panel';
 import { createInstanceChanges } from './life/instance-changes';
@@ -53,13 +53,12 @@ export function createServiceViews(all: ServiceViewsDeps) {
   const { downloads, sessionKeeper, openExternal, notifyUser, buildContextMenu, hooks, viewBackground } = all;
   const { onUserInput, keys, onSessionEvent } = all;
   const { remote, sleep, leases } = duties;
-  const stage = createStage();
+  const stage = createStage(log);
   const common = { log, timers, lang, now };
   const quietLog = createQuietLog(log, now);
   const notices = createRateGate(NOTICE_INTERVAL_MS);
 
   // Pieces that need each other meet through these; nothing calls them before all exist.
-  const layoutLater = { update: () => layout.update() };
   const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close'> = {
     getOrCreate: (id, options) => life.getOrCreate(id, options),
     close: (view, reason) => life.close(view, reason),
@@ -69,7 +68,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
   const addresses = createServiceAddresses({ registry, getDefinition, overrides, stage });
   const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor: all.askCursor });
-  const teamPanel = createTeamPanel({ log, stage, focus, update: layoutLater.update });
+  const teamPanel = createTeamPanel({ log, stage, focus });
   const pageVisibility = createPageVisibilitySync({
     ...common,
     stage,
@@ -91,20 +90,19 @@ export function createServiceViews(all: ServiceViewsDeps) {
     pageVisibility,
   });
   const dialogs = createPageDialogs({ ...common, host, stage });
-  const layout: Layout = createLayout({
-    timers,
-    stage,
-    teamPanel,
-    afterPass() {
-      throttling.update();
-      for (const view of stage.views.values()) if (!view.isClosing && view.popups.size > 0) duties.applyGates(view);
-      dialogs.recheck();
-      focus.update();
-    },
+  const layout = createLayout({ timers, stage });
+  stage.changed.on(() => {
+    if (stage.isDisposed) return;
+    layout.update();
+    teamPanel.sync();
+    throttling.update();
+    for (const view of stage.views.values()) if (!view.isClosing && view.popups.size > 0) duties.applyGates(view);
+    dialogs.recheck();
+    focus.update();
   });
-  const switchHold = createSwitchHold({ ...common, runtime, stage, layout });
+  const switchHold = createSwitchHold({ ...common, stage });
   const waiters = createViewWaiters({ lang, sleep });
-  const watchdog = createHangWatchdog({ ...common, runtime, random, stage, leases, remote, focus });
+  const watchdog = createHangWatchdog({ ...common, random, stage, leases, remote });
 
   const captureFacts = createCaptureFacts({ now, settings, registry, getDefinition, stage, remote, addresses });
   const captures = createCaptureRequests({
@@ -117,7 +115,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     ...common,
     stage,
     remote,
-    layout,
     tellOwner: (id) =>
       host.showNotice(id === null ? null : t(lang(), 'fullscreen.owner', { name: serviceNameOf(id, all) })),
   });
@@ -143,7 +140,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     stage,
     life: lifeLater,
     waiters,
-    updateLayout: layout.update,
   });
   const sessions = createServiceSessions({
     ...common,
@@ -156,7 +152,7 @@ export function createServiceViews(all: ServiceViewsDeps) {
     failClosed: hookRecovery.failClosed,
   });
   const reloadPage = createPageReload({ stage, registry, hooks, sessions });
-  const recovery = createPageRecovery({ ...common, runtime, random, stage, waiters, reloadPage });
+  const recovery = createPageRecovery({ ...common, random, stage, waiters, reloadPage });
   const zoom = createPageZoom({ log, registry });
 
   const navigationState = createNavigationState({ log, runtime, addresses });
@@ -210,12 +206,10 @@ export function createServiceViews(all: ServiceViewsDeps) {
     ...common,
     settings,
     registry,
-    runtime,
     getDefinition,
     notifyUser,
     navigationState,
     zoom,
-    layout,
     waiters,
     switchHold,
     heldId: () => stage.heldId,
@@ -229,7 +223,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     runtime,
     stage,
     addresses,
-    layout,
     fullscreen,
     waiters,
     recovery,
@@ -252,7 +245,6 @@ export function createServiceViews(all: ServiceViewsDeps) {
     popups,
     sessions,
     zoom,
-    layout,
     focus,
     throttling,
     fullscreen,

@@ -2,6 +2,7 @@
 import type { Page, View, Window } from '../../../host/api';
 import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
+import type { PageLoad } from './life/page-load';
 import type { ViewDelays } from './life/view-delays';
 import type { CrashHistory } from './recovery/crash-history';
 import type { RetrySlots } from './recovery/retry-slots';
@@ -12,6 +13,7 @@ export type ServiceView = {
   readonly id: string;
   readonly view: View;
   readonly page: Page;
+  readonly load: PageLoad;
   readonly delays: ViewDelays;
   readonly retries: RetrySlots;
   readonly crashes: CrashHistory;
@@ -29,13 +31,6 @@ export type ServiceView = {
   /** Host patterns that count as the service's own. */
   allowedHosts: readonly string[];
   lastActivityAt: number;
-  /** The features are set up and the first address was asked for. */
-  hasStartedLoading: boolean;
-  hasLoaded: boolean;
-  /** The last load of the page failed, or a feature stopped the view. */
-  hasFailed: boolean;
-  /** There is something to see. */
-  isRevealed: boolean;
   /** Automation drives the page, which is hidden meanwhile. */
   automation: PageAutomation | null;
   /** A picture of the page, dropped when its size or address changes. */
@@ -48,11 +43,8 @@ export type ServiceView = {
   /** Its page is told that nobody looks at it. */
   isThrottled: boolean;
 
-  /** An automatic reload is under way; the error stays on screen until it is through. */
-  isRetrying: boolean;
   networkRetries: number;
   slowRetries: number;
-  isCrashReloadPending: boolean;
   activationRetriedAt: number | null;
   /** When the page was sent to the address that it had before it slept. */
   restoredAt: number | null;

@@ -132,7 +132,7 @@ test('switching, overlays, locks and the privacy screen hide a page and never lo
       },
     },
   );
-  const { stage, layout } = views;
+  const { stage } = views;
   const first = await open('a');
   const second = await open('b');
   const shown = () => [first.view.isVisible, second.view.isVisible];
@@ -144,11 +144,11 @@ test('switching, overlays, locks and the privacy screen hide a page and never lo
   ];
   for (const cover of covers) {
     cover();
-    layout.update();
+    stage.changed.emit();
     expect(shown()).toEqual([false, false]);
   }
   Object.assign(stage, { hasUiFailed: false, activeId: 'a' });
-  layout.update();
+  stage.changed.emit();
   expect(shown()).toEqual([true, false]);
   expect(loads).toBe(2);
 });

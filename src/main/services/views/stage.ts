@@ -1,9 +1,14 @@
 // What all pieces of the view manager share: the main window, its views, and what stands before them.
 import type { Page, Rectangle, View, Window } from '../../../host/api';
+import { createEvent, type Event } from '../../../shared/base/event';
+import type { Logger } from '../../base/logging/log';
 import { mayAttach, mayShowContent, NO_GATES, type ViewGateSources } from './gates/gate-sources';
+import { isPainted } from './life/page-load';
 import type { Popup, ServiceView } from './service-view';
 
 export type Stage = {
+  /** Any of these facts, or one of a view that decides whether it shows. Whoever changes them tells it, once they fit. */
+  readonly changed: Event<void>;
   /** By service; at most one each. */
   readonly views: Map<string, ServiceView>;
   /** The main window, once there is one. */
@@ -27,7 +32,8 @@ export type Stage = {
   fullscreenPage: Page | null;
 };
 
-export const createStage = (): Stage => ({
+export const createStage = (log: Pick<Logger, 'error'>): Stage => ({
+  changed: createEvent((error) => log.error('tampilan layanan gagal diperbarui', { err: error })),
   views: new Map(),
   window: null,
   activeId: null,
@@ -67,8 +73,7 @@ export const comesOnScreen = (stage: Stage, view: ServiceView) =>
   view.isAttached &&
   (stage.comingId ?? stage.activeId) === view.id &&
   stage.serviceArea !== null &&
-  view.isRevealed &&
-  !view.hasFailed &&
+  isPainted(view.load) &&
   view.automation === null &&
   !stage.hasUiFailed;
 

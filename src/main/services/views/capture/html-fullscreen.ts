@@ -2,10 +2,9 @@
 // asked to leave first; one that does not is taken out by force.
 import type { Page } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
-import type { Layout } from '../layout/layout';
 import type { ManagerDuties } from '../manager-duties';
 import type { Popup, ServiceView } from '../service-view';
-import { isContentBlocked, isCurrent, liveWindow, livingView, type Stage } from '../stage';
+import { isContentBlocked, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 const EXIT_TIMEOUT_MS = 1_000;
@@ -40,7 +39,6 @@ type ViewInFullscreen = {
 export type HtmlFullscreen = ReturnType<typeof createHtmlFullscreen>;
 export type HtmlFullscreenDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
   stage: Stage;
-  layout: Pick<Layout, 'applyBounds' | 'layOut' | 'update'>;
   remote: Pick<ManagerDuties['remote'], 'isControlled'>;
   /** Says who fills the screen, so that no page can pose as something else. */
   tellOwner: (serviceId: string | null) => void;
@@ -51,7 +49,7 @@ function askToLeave(page: Page) {
   page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
 }
 
-export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers, log }: HtmlFullscreenDeps) {
+export function createHtmlFullscreen({ stage, remote, tellOwner, timers, log }: HtmlFullscreenDeps) {
   const windowBefore = new WeakMap<Page, boolean>();
   const popupExits = new Map<Popup, CancelTimer | null>();
   let current: ViewInFullscreen | null = null;
@@ -63,18 +61,12 @@ export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers,
     stage.fullscreenPage = null;
   }
 
-  function restoreView({ id, page }: ViewInFullscreen) {
-    const view = livingView(stage, id);
-    if (view?.page === page) layout.applyBounds(view);
-    layout.layOut();
-  }
-
   function force(state: ViewInFullscreen, reason: FullscreenEnd) {
     if (current !== state) return;
     clear();
     const window = liveWindow(stage);
     if (window?.isFullscreen && !state.wasWindowFullscreen) window.setFullscreen(false);
-    restoreView(state);
+    stage.changed.emit();
     log.warn('layar penuh HTML layanan diakhiri paksa', { id: state.id, reason });
   }
 
@@ -136,8 +128,7 @@ export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers,
       }
       tellOwner(id);
       if (view.isAttached) liveWindow(stage)?.addView(view.view); // above all others
-      layout.applyBounds(view);
-      layout.update();
+      stage.changed.emit();
     },
 
     /** The page left by itself, or because it was asked to. */
@@ -146,7 +137,7 @@ export function createHtmlFullscreen({ stage, layout, remote, tellOwner, timers,
       const state = current;
       clear();
       log.info('layanan keluar layar penuh HTML', { id: view.id });
-      restoreView(state);
+      stage.changed.emit();
     },
 
     exit,

@@ -44,7 +44,7 @@ for (const [name, happen] of endings) {
     const made = await setup();
     const answer = made.ask();
     await happen(made);
-    made.views.layout.update();
+    made.views.stage.changed.emit();
     expect(await answer).toBe(false);
     expect(made.view.dialogPages.size).toBe(0);
   });
@@ -57,7 +57,7 @@ test('a page has one dialog at a time, and is not hung while it waits', async ()
   host.drive.page(view.page).unresponsive();
   expect(runtime.get('a')?.error).toBeNull();
   views.stage.isAppLocked = true;
-  views.layout.update();
+  views.stage.changed.emit();
   await first;
   expect(view.dialogGraceUntil).toBe(timers.monotonicMs() + 20_000);
 });

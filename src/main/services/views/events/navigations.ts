@@ -125,7 +125,7 @@ export function createNavigations(deps: NavigationsDeps) {
     }
     prevent();
     // The start was already reported, but the old document stays.
-    if (view.hasLoaded && !page.isLoadingMainFrame) runtime.patch(id, { status: 'ready' });
+    if (!page.isLoadingMainFrame) view.load.note('stopped');
     if (verdict.action === 'load') {
       log.debug('tautan pengalih dibuka langsung ke tujuannya', { id });
       page.load(verdict.url).catch(() => {});
@@ -153,8 +153,8 @@ export function createNavigations(deps: NavigationsDeps) {
     document.initiator = null;
     document.navigationUrl = url;
     view.violationAt = null;
-    view.hasFailed = false;
-    runtime.patch(view.id, { heldBack: null, ...(!view.isRetrying && { status: 'loading', error: null }) });
+    view.load.note('started');
+    runtime.patch(view.id, { heldBack: null });
   }
 
   /** The page fell back from https to http on the service's own host. */

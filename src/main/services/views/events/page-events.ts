@@ -5,7 +5,6 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { Layout } from '../layout/layout';
 import type { PageZoom } from '../life/page-zoom';
 import type { ManagerDuties } from '../manager-duties';
 import type { Popups } from '../popups/popups';
@@ -31,7 +30,6 @@ export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks
   popups: Pick<Popups, 'followView'>;
   sessions: Pick<ServiceSessions, 'hookContext'>;
   zoom: PageZoom;
-  layout: Pick<Layout, 'reveal'>;
   focus: Pick<KeyboardFocus, 'follow'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'entered' | 'left'>;
@@ -61,7 +59,7 @@ export function createPageEvents(deps: PageEventsDeps) {
     const service = registry.get(id);
     if (service) hooks.domReady({ ...sessions.hookContext(service, page.session), page });
     deps.remote.documentReady(view);
-    if (!view.hasFailed) deps.layout.reveal(view);
+    view.load.note('painted');
   }
 
   function unresponsive(view: ServiceView) {

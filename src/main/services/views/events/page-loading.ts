@@ -2,8 +2,8 @@
 
 import { effectiveNetworkProfileId } from '../../../../shared/services/service-options';
 import { t } from '../../../base/texts/texts';
-import type { Layout } from '../layout/layout';
 import type { SwitchHold } from '../layout/switch-hold';
+import { isPainted } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { HookRecovery } from '../recovery/hook-recovery';
@@ -21,11 +21,10 @@ const REVEAL_FALLBACK_MS = 8_000;
 
 export type PageLoadingDeps = Pick<
   ViewsDeps,
-  'runtime' | 'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'
+  'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'
 > & {
   navigationState: NavigationState;
   zoom: Pick<PageZoom, 'apply'>;
-  layout: Pick<Layout, 'reveal' | 'conceal'>;
   waiters: Pick<ViewWaiters, 'resolve' | 'reject'>;
   switchHold: Pick<SwitchHold, 'armGrace' | 'release'>;
   heldId: () => string | null;
@@ -35,7 +34,7 @@ export type PageLoadingDeps = Pick<
 };
 
 export function createPageLoading(deps: PageLoadingDeps) {
-  const { runtime, registry, settings, lang, log, now, layout, waiters, switchHold, recovery } = deps;
+  const { registry, settings, lang, log, now, waiters, switchHold, recovery } = deps;
 
   const viaProxy = (id: string) => effectiveNetworkProfileId(registry.get(id), settings.get()) !== null;
 
@@ -45,15 +44,13 @@ export function createPageLoading(deps: PageLoadingDeps) {
   }
 
   function finished(view: ServiceView) {
-    if (view.hasFailed) return; // a failed load may report its end too
+    if (view.load.step === 'failed') return; // its end is reported too
     const { id } = view;
     deps.zoom.apply(view);
-    view.hasLoaded = true;
     recovery.succeeded(view);
     deps.hookRecovery.clear(id);
-    runtime.patch(id, { status: 'ready', error: null });
     deps.navigationState(view);
-    layout.reveal(view);
+    view.load.note('finished');
     ready(view);
     if (view.isHangNoticePending) {
       view.isHangNoticePending = false;
@@ -65,13 +62,10 @@ export function createPageLoading(deps: PageLoadingDeps) {
 
   function failed(view: ServiceView, code: number, description: string) {
     const { id } = view;
-    view.hasFailed = true;
-    view.isRetrying = false;
     const attempt = view.networkRetries + 1;
     const error = resolveLoadError({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
-    runtime.patch(id, { status: 'error', error });
+    view.load.note({ type: 'failed', error });
     log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
-    layout.conceal(view);
     waiters.reject(view, 'load_failed');
     if (deps.heldId() === id) switchHold.release();
     if (error.retryAt === null) {
@@ -94,17 +88,13 @@ export function createPageLoading(deps: PageLoadingDeps) {
       // The page may also just stop loading, with a document that was there before.
       page.onLoadingStopped(
         whileOpen(view, () => {
-          if (!view.hasLoaded || view.hasFailed) return;
-          if (runtime.get(view.id)?.status === 'loading') runtime.patch(view.id, { status: 'ready' });
+          view.load.note('stopped');
           ready(view);
         }),
       );
     },
     committed(view: ServiceView) {
-      if (view.isRevealed) return;
-      view.delays.after(REVEAL_FALLBACK_MS, () => {
-        if (!view.hasFailed) layout.reveal(view);
-      });
+      if (!isPainted(view.load)) view.delays.after(REVEAL_FALLBACK_MS, () => view.load.note('painted'));
     },
   });
 }

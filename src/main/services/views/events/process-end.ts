@@ -2,7 +2,6 @@
 import { RESTORE_CRASH_WINDOW_MS } from '../../sessions/page-session';
 import { captureText } from '../capture/capture-texts';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { Layout } from '../layout/layout';
 import type { ViewLife } from '../life/view-life';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { ManagerDuties } from '../manager-duties';
@@ -20,7 +19,6 @@ const VIOLATION_WINDOW_MS = 10_000;
 export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
-  layout: Pick<Layout, 'conceal' | 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   waiters: Pick<ViewWaiters, 'reject'>;
   recovery: Pick<PageRecovery, 'giveUp'>;
@@ -30,13 +28,12 @@ export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | '
 };
 
 export function createProcessEnd(deps: ProcessEndDeps) {
-  const { stage, runtime, registry, log, now, layout } = deps;
+  const { stage, runtime, registry, log, now } = deps;
 
   function reload(view: ServiceView) {
     const { id, page } = view;
-    view.isCrashReloadPending = false;
-    if (page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
-    view.hasFailed = false;
+    if (view.load.step !== 'crashed' || page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
+    view.load.note('restarted');
     const service = registry.get(id);
     if (service && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
       view.restoredAt = null;
@@ -50,7 +47,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   function stopViolator(view: ServiceView) {
     const message = captureText(deps.lang(), 'violation');
     const error = { code: 'screen_share_violation', message, kind: 'crashed', retryAt: null } as const;
-    runtime.patch(view.id, { status: 'error', error });
+    view.load.note({ type: 'given_up', error });
     deps.waiters.reject(view, 'crashed');
   }
 
@@ -60,8 +57,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     deps.sleep.processGone(view);
     deps.watchdog.reset(id);
     view.forcedCrashBy = null;
-    if (forcedCrashBy && runtime.get(id)?.error?.kind === 'unresponsive') runtime.patch(id, { error: null });
-    layout.conceal(view);
+    view.load.note('crashed');
     view.snapshot = null;
     deps.fullscreen.pageGone(page, 'crashed');
     if (isRecent(view.violationAt, now(), VIOLATION_WINDOW_MS)) {
@@ -75,8 +71,6 @@ export function createProcessEnd(deps: ProcessEndDeps) {
       return;
     }
     if (forcedCrashBy === 'watchdog') view.isHangNoticePending = true;
-    runtime.patch(id, { status: 'loading', error: null });
-    view.isCrashReloadPending = true;
     view.delays.after(verdict.delayMs, () => reload(view));
   }
 
@@ -86,7 +80,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
     log.warn('halaman layanan hilang tanpa diminta', { id });
     deps.life.close(view, 'gone');
     runtime.patch(id, { status: 'idle', error: null, sleepReason: null });
-    if (stage.activeId === id) layout.update();
+    stage.changed.emit();
   }
 
   return Object.freeze({

@@ -53,11 +53,11 @@ test('tells a page once that it went out of sight, and keeps its speed over a ne
   });
   const view = await open('a');
   const site = host.drive.page(view.page);
-  views.layout.update();
+  views.stage.changed.emit();
   const before = site.received.length;
   views.stage.activeId = 'b';
-  views.layout.update();
-  views.layout.update();
+  views.stage.changed.emit();
+  views.stage.changed.emit();
   expect(site.received.slice(before)).toEqual([
     { name: 'svc:page-visibility', payload: { visible: false, focused: false } },
   ]);

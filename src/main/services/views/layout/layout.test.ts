@@ -28,7 +28,7 @@ test('a switch that the UI page forgets ends soon after the service is ready', a
   const { views, open, timers } = setup();
   const view = await open('a');
   views.switchHold.set('a');
-  views.layout.update();
+  views.stage.changed.emit();
   expect(view.view.isVisible).toBe(false);
   timers.advance(3_999);
   expect(view.view.isVisible).toBe(false);
@@ -39,7 +39,7 @@ test('a switch that the UI page forgets ends soon after the service is ready', a
 test('a switch to a service that never becomes ready ends too', async () => {
   const { views, open, timers } = setup();
   const view = await open('a');
-  view.hasFailed = true;
+  view.load.note({ type: 'failed', error: { code: 'x', message: '', kind: 'dns', retryAt: null } });
   views.switchHold.set('a');
   timers.advance(31_999);
   expect(views.stage.heldId).toBe('a');
@@ -51,7 +51,7 @@ test('a hidden page that takes the keyboard loses it again', async () => {
   const { views, open, timers } = setup();
   const hidden = await open('b');
   const shown = await open('a');
-  views.layout.update();
+  views.stage.changed.emit();
   expect(shown.page.isFocused).toBe(true);
   hidden.page.focus();
   timers.advance(50);
@@ -65,7 +65,7 @@ test('the keyboard that nobody could have while the window was in the back is ha
   expect(view.page.isFocused).toBe(false);
   window.restore();
   window.focus();
-  views.layout.update();
+  views.stage.changed.emit();
   expect(view.page.isFocused).toBe(true);
 });
 
@@ -76,14 +76,14 @@ test('the team panel takes the place of the service, except behind the privacy s
   const ends: string[] = [];
   views.teamPanel.onDetached((why) => ends.push(why));
   views.teamPanel.install(panel);
-  views.layout.update();
+  views.stage.changed.emit();
   expect([view.view.isVisible, panel.isVisible, panel.bounds.x]).toEqual([false, true, 200]);
   const { gates } = views.stage;
   views.stage.gates = { ...gates, privacyActive: () => true };
-  views.layout.update();
+  views.stage.changed.emit();
   expect(window.views).not.toContain(panel);
   views.stage.gates = gates;
   panel.page.close();
-  views.layout.update();
+  views.stage.changed.emit();
   expect([view.view.isVisible, ends]).toEqual([true, ['gone']]);
 });

@@ -1,11 +1,10 @@
 // Gives the views their places in the main window and shows the one that belongs on screen.
-import type { Rectangle } from '../../../../host/api';
+import type { Page, Rectangle } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { ServiceView } from '../service-view';
 import { liveWindow, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { sameRectangle } from './same-rectangle';
-import type { TeamPanel } from './team-panel';
 import { toViewBounds } from './view-bounds';
 
 /** Hidden views follow a new size only when it has settled: each of them has to lay out its whole page. */
@@ -14,16 +13,14 @@ const HIDDEN_BOUNDS_DELAY_MS = 250;
 export type Layout = ReturnType<typeof createLayout>;
 export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
   stage: Stage;
-  teamPanel: Pick<TeamPanel, 'sync'>;
-  /** What depends on who is shown: told after each pass. */
-  afterPass: () => void;
 };
 
-export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps) {
+export function createLayout({ stage, timers }: LayoutDeps) {
   let uiRectangle: Rectangle | null = null;
   /** Pages that load while there is no room for them are laid out as they will be shown. */
   let lastArea: Rectangle | null = null;
   let cancelHiddenBounds: CancelTimer = () => {};
+  let lastFullscreenPage: Page | null = null;
 
   function measure() {
     const window = liveWindow(stage);
@@ -47,18 +44,6 @@ export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps
     view.view.setBounds(bounds);
   }
 
-  function update() {
-    if (stage.isDisposed) return;
-    for (const view of stage.views.values()) {
-      if (view.isClosing) continue;
-      const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
-      if (isWanted) applyBounds(view);
-      if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
-    }
-    teamPanel.sync();
-    afterPass();
-  }
-
   function layOut() {
     if (stage.isDisposed) return;
     measure();
@@ -68,7 +53,7 @@ export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps
     cancelHiddenBounds = timers.after(HIDDEN_BOUNDS_DELAY_MS, () => {
       for (const view of stage.views.values()) applyBounds(view);
     });
-    update();
+    stage.changed.emit();
   }
 
   return Object.freeze({
@@ -79,18 +64,17 @@ export function createLayout({ stage, teamPanel, timers, afterPass }: LayoutDeps
     },
     /** After the window or the zoom of the UI page changed. */
     layOut,
-    boundsOf,
     applyBounds,
     /** Shows and hides the views as everything stands now. */
-    update,
-    reveal(view: ServiceView) {
-      if (view.isClosing || view.isRevealed) return;
-      view.isRevealed = true;
-      update();
-    },
-    conceal(view: ServiceView) {
-      view.isRevealed = false;
-      update();
+    update() {
+      const outOfFullscreen = lastFullscreenPage === stage.fullscreenPage ? null : lastFullscreenPage;
+      lastFullscreenPage = stage.fullscreenPage;
+      for (const view of stage.views.values()) {
+        if (view.isClosing) continue;
+        const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
+        if (isWanted || view.page === outOfFullscreen) applyBounds(view);
+        if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
+      }
     },
     stop: () => cancelHiddenBounds(),
   });

@@ -1,6 +1,7 @@
 // Hides the view of a service while the UI page animates the switch to it with a picture. The hold always ends: by
 // the UI page, soon after the service is ready, or at the latest when the UI page seems to have forgotten it.
 import type { CancelTimer } from '../../../base/timing/timers';
+import { isUsable } from '../life/page-load';
 import type { ServiceView } from '../service-view';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -9,12 +10,9 @@ const MAX_HOLD_MS = 32_000;
 const READY_GRACE_MS = 4_000;
 
 export type SwitchHold = ReturnType<typeof createSwitchHold>;
-export type SwitchHoldDeps = Pick<ViewsDeps, 'timers' | 'log' | 'runtime'> & {
-  stage: Stage;
-  layout: { update(): void };
-};
+export type SwitchHoldDeps = Pick<ViewsDeps, 'timers' | 'log'> & { stage: Stage };
 
-export function createSwitchHold({ stage, layout, timers, log, runtime }: SwitchHoldDeps) {
+export function createSwitchHold({ stage, timers, log }: SwitchHoldDeps) {
   let startedAt = 0;
   let cancelMaximum: CancelTimer = () => {};
   let cancelGrace: CancelTimer | null = null;
@@ -28,19 +26,13 @@ export function createSwitchHold({ stage, layout, timers, log, runtime }: Switch
 
   function release() {
     clear();
-    if (!stage.isDisposed) layout.update();
-  }
-
-  function isReady(view: ServiceView): boolean {
-    const status = runtime.get(view.id)?.status;
-    const hasContent = status === 'ready' || (status === 'loading' && view.hasLoaded);
-    return !view.hasFailed && view.isRevealed && hasContent;
+    stage.changed.emit();
   }
 
   /** Called whenever the service may have become ready. */
   function armGrace(id: string) {
     const view = livingView(stage, id);
-    if (stage.heldId !== id || cancelGrace || !view || !isReady(view)) return;
+    if (stage.heldId !== id || cancelGrace || !view || !isUsable(view.load)) return;
     cancelGrace = timers.after(READY_GRACE_MS, () => {
       const waitedMs = timers.monotonicMs() - startedAt;
       log.warn('tujuan transisi siap tetapi tahanan tidak dilepas renderer: view dipasang (swa-pulih)', {
@@ -68,6 +60,6 @@ export function createSwitchHold({ stage, layout, timers, log, runtime }: Switch
     armGrace,
     release,
     /** Whether the target can be pictured. */
-    isTargetReady: (view: ServiceView) => !view.isClosing && isReady(view),
+    isTargetReady: (view: ServiceView) => !view.isClosing && isUsable(view.load),
   });
 }

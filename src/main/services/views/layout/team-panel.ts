@@ -11,11 +11,9 @@ export type TeamPanel = ReturnType<typeof createTeamPanel>;
 export type TeamPanelDeps = Pick<ViewsDeps, 'log'> & {
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'follow'>;
-  /** Runs a visibility pass. */
-  update: () => void;
 };
 
-export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
+export function createTeamPanel({ stage, focus, log }: TeamPanelDeps) {
   const detached = createEvent<PanelEnd>((error) => log.warn('pendengar lepas panel tim gagal', { err: error }));
   const followed = new WeakSet<View>();
 
@@ -32,7 +30,7 @@ export function createTeamPanel({ stage, focus, log, update }: TeamPanelDeps) {
     leaveWindow(panel);
     log.debug('panel tim dilepas', { why });
     if (why !== 'owner') detached.emit(why);
-    if (!stage.isDisposed && isUpdateWanted) update();
+    if (isUpdateWanted) stage.changed.emit();
   }
 
   return Object.freeze({

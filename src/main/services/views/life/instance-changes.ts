@@ -39,15 +39,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     view.crashes.reset();
     view.networkRetries = 0;
     view.lastActivityAt = now();
-    if (view.hasStartedLoading) view.page.reload();
-  }
-
-  /** What a retry still shows tells of a route that the service has left. */
-  function dropRouteError(id: string) {
-    const view = livingView(stage, id);
-    if (!view?.isRetrying || runtime.get(id)?.error?.kind !== 'proxy') return;
-    view.isRetrying = false;
-    runtime.patch(id, { status: 'loading', error: null });
+    if (view.load.step !== 'new') view.page.reload();
   }
 
   async function apply(next: ServiceInstance, previous: ServiceInstance) {
@@ -57,7 +49,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (changes.isAddressNew) deps.onSessionEvent({ kind: 'url_changed', svc: id });
     if (changes.isNetworkNew) deps.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
     if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.homeOf(next));
-    if (changes.isNetworkNew) dropRouteError(id);
+    if (changes.isNetworkNew) livingView(stage, id)?.load.note('route_left');
 
     const outcome = await hooks.instanceChanged(previous, next, () => {
       const session = deps.sessions.of(id);
@@ -74,14 +66,14 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     if (!view) {
       const mayHaveHealed = outcome.reload || changes.isNetworkNew;
       if (mayHaveHealed && runtime.get(id)?.error) hookRecovery.retryNow(id);
-      if (changes.isNetworkNew) dropRouteError(id);
+      if (changes.isNetworkNew) livingView(stage, id)?.load.note('route_left');
       return;
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;
     if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service), log);
     if (changes.isAddressNew) {
       view.allowedHosts = addresses.hostsOf(service);
-      if (view.hasStartedLoading) view.page.load(addresses.homeOf(service)).catch(() => {});
+      if (view.load.step !== 'new') view.page.load(addresses.homeOf(service)).catch(() => {});
     } else if (outcome.reload || changes.isUserAgentNew || changes.isVisibilityNew) {
       reload(view);
     }

@@ -25,6 +25,7 @@ import { applyUserAgent } from '../sessions/user-agent';
 import { isAttachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
+import { createPageLoad, isHung, isPainted, type LoadState, statusOf } from './page-load';
 import { createViewDelays } from './view-delays';
 import type { ViewWaiters } from './view-waiters';
 
@@ -48,7 +49,7 @@ export type ViewLifeDeps = Pick<
   userAgentOf: (service: ServiceInstance) => string;
   sessions: ServiceSessions;
   events: Pick<PageEvents, 'follow'>;
-  layout: Pick<Layout, 'applyBounds' | 'update'>;
+  layout: Pick<Layout, 'applyBounds'>;
   switchHold: Pick<SwitchHold, 'set'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   pageVisibility: Pick<PageVisibilitySync, 'forget'>;
@@ -68,7 +69,7 @@ export function createViewLife(deps: ViewLifeDeps) {
     return null;
   }
 
-  function makeRecord(service: ServiceInstance): ServiceView {
+  function makeRecord(service: ServiceInstance, errorToRetry: ServiceLoadError | null): ServiceView {
     const { id } = service;
     const view = host.createView({
       partition: partitionOf(id),
@@ -82,10 +83,14 @@ export function createViewLife(deps: ViewLifeDeps) {
       isClosing: () => record.isClosing,
       onError: (error) => log.error('tugas tertunda view gagal', { id, err: error }),
     });
+    const load = createPageLoad(errorToRetry, (last) => {
+      if (!record.isClosing) showLoad(id, load, last);
+    });
     const record: ServiceView = {
       id,
       view,
       page: view.page,
+      load,
       delays,
       retries: createRetrySlots(delays.after),
       crashes: createCrashHistory(),
@@ -108,19 +113,13 @@ export function createViewLife(deps: ViewLifeDeps) {
       isAttached: false,
       allowedHosts: addresses.hostsOf(service),
       lastActivityAt: now(),
-      hasStartedLoading: false,
-      hasLoaded: false,
-      hasFailed: false,
-      isRevealed: false,
       automation: null,
       snapshot: null,
       prewarmedUntil: null,
       boundsChanges: 0,
       isThrottled: false,
-      isRetrying: false,
       networkRetries: 0,
       slowRetries: 0,
-      isCrashReloadPending: false,
       activationRetriedAt: null,
       restoredAt: null,
       violationAt: null,
@@ -133,14 +132,14 @@ export function createViewLife(deps: ViewLifeDeps) {
     return record;
   }
 
-  /** The error of a lost network route stays on screen until its retry is through. */
-  function announce(view: ServiceView, isHookRetry: boolean) {
-    const error = runtime.get(view.id)?.error;
-    view.isRetrying = isHookRetry && error?.kind === 'proxy';
-    runtime.patch(view.id, {
-      ...(view.isRetrying && error
-        ? { status: 'error', error: { ...error, retrying: true } }
-        : { status: 'loading', error: null }),
+  function showLoad(id: string, load: LoadState, last: LoadState) {
+    runtime.patch(id, statusOf(load));
+    if (isPainted(load) !== isPainted(last) || isHung(load) !== isHung(last)) stage.changed.emit();
+  }
+
+  function announce({ id, load }: ServiceView) {
+    runtime.patch(id, {
+      ...statusOf(load),
       title: null,
       url: null,
       offHost: null,
@@ -168,7 +167,9 @@ export function createViewLife(deps: ViewLifeDeps) {
     const wasAsleep = runtime.get(id)?.status === 'hibernated';
     deps.sessions.open(id).setHome(addresses.homeOf(service));
 
-    const view = makeRecord(service);
+    const lastError = runtime.get(id)?.error ?? null;
+    // The error of a lost network route stays on screen until its retry is through.
+    const view = makeRecord(service, isHookRetry && lastError?.kind === 'proxy' ? lastError : null);
     deps.watchdog.reset(id);
     stage.views.set(id, view);
     view.view.setBackground(deps.viewBackground());
@@ -183,7 +184,7 @@ export function createViewLife(deps: ViewLifeDeps) {
     }
     duties.applyGates(view);
     layout.applyBounds(view);
-    announce(view, isHookRetry);
+    announce(view);
     log.info('view layanan dibuat', { id, type });
     startLoading(view, wasAsleep).catch((error) => log.error('memuat layanan gagal', { id, err: error }));
     return view;
@@ -215,7 +216,7 @@ export function createViewLife(deps: ViewLifeDeps) {
     if (!isCurrent(stage, view) || page.isDestroyed || !service) return;
 
     view.allowedHosts = addresses.hostsOf(service);
-    view.hasStartedLoading = true;
+    view.load.note('asked');
     const home = addresses.homeOf(service);
     const remembered = duties.sessions.takeAddress(view, service, home, wasAsleep);
     if (remembered !== null) view.restoredAt = now();
@@ -230,7 +231,7 @@ export function createViewLife(deps: ViewLifeDeps) {
       stage.views.delete(id);
       deps.watchdog.reset(id);
       deps.pageVisibility.forget(id);
-      if (stage.activeId === id) layout.update();
+      if (stage.activeId === id) stage.changed.emit();
     }
     if (view.dialogPages.size > 0) deps.recheckDialogs();
   }

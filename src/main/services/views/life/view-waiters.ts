@@ -2,6 +2,7 @@
 import type { Lang } from '../../../../shared/base/language';
 import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
+import { isUsable } from './page-load';
 import { type ViewErrorCode, viewError } from './view-errors';
 
 export type ViewWaiters = ReturnType<typeof createViewWaiters>;
@@ -16,8 +17,7 @@ export function createViewWaiters({
   const isReady = (view: ServiceView) =>
     !view.isClosing &&
     !sleep.isClosingPage(view) &&
-    view.hasLoaded &&
-    !view.hasFailed &&
+    isUsable(view.load) &&
     !view.page.isDestroyed &&
     !view.page.isCrashed &&
     !view.page.isLoadingMainFrame;

@@ -22,7 +22,7 @@ const IN_USE_MS = 8_000;
 export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'> & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;
-  layout: Layout;
+  layout: Pick<Layout, 'applyBounds' | 'layOut' | 'setUiRectangle'>;
   focus: Omit<KeyboardFocus, 'follow'>;
   teamPanel: Pick<TeamPanel, 'detach'>;
   switchHold: Pick<SwitchHold, 'set'>;
@@ -58,7 +58,7 @@ export function createActivation(deps: ActivationDeps) {
   function followWindow(window: Window) {
     window.onResized(layout.layOut);
     window.onClosed(() => deps.teamPanel.detach('window_closed'));
-    window.onFocused(layout.update);
+    window.onFocused(stage.changed.emit);
     window.page?.onInput(({ type, isInjected }) => {
       if (type === 'mouseDown' && !isInjected) focus.waitForWindow(); // its page tells when it has dealt with the click
     });
@@ -96,7 +96,7 @@ export function createActivation(deps: ActivationDeps) {
       const view = viewOfActive();
       if (view) bringUp(view);
       focus.choose(null);
-      layout.update();
+      stage.changed.emit();
       if (previousId !== id) changed.emit(id);
     },
     /** The active service does not exist any more. */

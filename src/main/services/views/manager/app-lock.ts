@@ -1,6 +1,5 @@
 // Hides everything of the services while the application is locked or its UI page has failed. The pages go on running.
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { Layout } from '../layout/layout';
 import type { SwitchHold } from '../layout/switch-hold';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -11,7 +10,6 @@ import type { Pictures } from './pictures';
 
 export type AppLockDeps = Pick<ViewsDeps, 'log'> & {
   stage: Stage;
-  layout: Pick<Layout, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
   switchHold: Pick<SwitchHold, 'set'>;
   find: Pick<FindInPage, 'end'>;
@@ -21,7 +19,7 @@ export type AppLockDeps = Pick<ViewsDeps, 'log'> & {
 };
 
 export function createAppLock(deps: AppLockDeps) {
-  const { stage, layout, fullscreen, switchHold, pageGates, log } = deps;
+  const { stage, fullscreen, switchHold, pageGates, log } = deps;
 
   return Object.freeze({
     setLocked(isLocked: boolean) {
@@ -36,7 +34,7 @@ export function createAppLock(deps: AppLockDeps) {
         deps.find.end();
       }
       pageGates.applyAllPopups();
-      layout.update();
+      stage.changed.emit();
     },
     isLocked: () => stage.isAppLocked,
 
@@ -51,7 +49,7 @@ export function createAppLock(deps: AppLockDeps) {
       } else {
         log.warn('antarmuka pulih: view layanan boleh tampil lagi');
       }
-      layout.update();
+      stage.changed.emit();
     },
   });
 }

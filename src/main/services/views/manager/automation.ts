@@ -36,7 +36,7 @@ export type AutomationDeps = Pick<
 > & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate'>;
-  layout: Pick<Layout, 'applyBounds' | 'update'>;
+  layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   recovery: Pick<PageRecovery, 'reloadFailed' | 'reloadCrashed'>;
@@ -89,10 +89,9 @@ export function createAutomation(deps: AutomationDeps) {
   }
 
   function repair(view: ServiceView) {
-    const { page } = view;
-    if (view.hasFailed) {
+    if (view.load.step === 'failed') {
       deps.recovery.reloadFailed(view);
-    } else if (page.isCrashed && !view.isCrashReloadPending) {
+    } else if (view.load.step === 'given_up') {
       log.info('view yang berhenti dimuat ulang untuk otomasi', { id: view.id });
       deps.recovery.reloadCrashed(view);
     }
@@ -166,7 +165,7 @@ export function createAutomation(deps: AutomationDeps) {
   function setAutomation(view: ServiceView, automation: ServiceView['automation']) {
     view.automation = automation;
     runtime.patch(view.id, { aiBusy: automation });
-    deps.layout.update();
+    stage.changed.emit();
   }
 
   function take(view: ServiceView, { type, givenBy }: AutomationWish) {

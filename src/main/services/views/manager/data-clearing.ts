@@ -55,7 +55,7 @@ export function createDataClearing(deps: DataClearingDeps) {
     } finally {
       const woken = livingView(stage, id);
       // Somebody opened the service meanwhile: its page may have loaded with what is deleted now.
-      if (woken?.hasStartedLoading) woken.page.reload();
+      if (woken && woken.load.step !== 'new') woken.page.reload();
       if (!woken && registry.get(id)) runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
       if (wasAlive) deps.sleep.wake(id);
     }

@@ -25,7 +25,7 @@ export type GatesDeps = Pick<
 > & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  layout: Pick<Layout, 'update' | 'applyBounds'>;
+  layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   leases: Pick<LeaseTable, 'clear'>;
@@ -112,7 +112,7 @@ export function createGates(deps: GatesDeps) {
     applyAttachment();
     pageGates.applyAllSounds();
     pageGates.applyAllPopups();
-    layout.update();
+    stage.changed.emit();
   }
 
   /** After any of the facts behind the gates changed. What it changes itself may ask for another round. */

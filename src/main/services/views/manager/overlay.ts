@@ -1,6 +1,5 @@
 // Gives way to what the UI page opens above the services, such as menus and dialogs: a picture takes their place.
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { Layout } from '../layout/layout';
 import type { SnapshotMode } from '../snapshots/snapshot-encoding';
 import { isShown, livingView, type Stage } from '../stage';
 import type { PageGates } from './page-gates';
@@ -12,14 +11,13 @@ const PREFETCH_FRESH_MS = 500;
 export type Overlay = ReturnType<typeof createOverlay>;
 export type OverlayDeps = {
   stage: Stage;
-  layout: Pick<Layout, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
   pageGates: Pick<PageGates, 'applyAllPopups'>;
   pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
 };
 
 export function createOverlay(deps: OverlayDeps) {
-  const { stage, layout, fullscreen, pageGates, pictures } = deps;
+  const { stage, fullscreen, pageGates, pictures } = deps;
   let mode: SnapshotMode | null = null;
 
   const shownView = () => {
@@ -43,7 +41,7 @@ export function createOverlay(deps: OverlayDeps) {
     stage.isOverlayOpen = true;
     const taken = await taking; // until then the page stays on screen, so that nothing flickers
     pageGates.applyAllPopups();
-    layout.update();
+    stage.changed.emit();
     return taken;
   }
 
@@ -51,7 +49,7 @@ export function createOverlay(deps: OverlayDeps) {
     stage.isOverlayOpen = false;
     mode = null;
     pageGates.applyAllPopups();
-    layout.update();
+    stage.changed.emit();
   }
 
   return Object.freeze({

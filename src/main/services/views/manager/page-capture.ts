@@ -86,8 +86,8 @@ export function createPageCaptures(deps: PageCapturesDeps) {
     resolveKeepSignedIn(registry.get(view.id)) &&
     !view.page.isDestroyed &&
     !view.page.isCrashed &&
-    view.hasStartedLoading &&
-    !view.hasFailed;
+    view.load.step !== 'new' &&
+    view.load.step !== 'failed';
 
   return Object.freeze({
     isCapturable,

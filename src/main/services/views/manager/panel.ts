@@ -1,7 +1,6 @@
 // Puts the dashboard's panel in the place of the active service.
 import type { View } from '../../../../host/api';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { Layout } from '../layout/layout';
 import type { TeamPanel } from '../layout/team-panel';
 import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -9,13 +8,12 @@ import type { FindInPage } from './find-in-page';
 
 export type PanelDeps = Pick<ViewsDeps, 'log'> & {
   stage: Stage;
-  layout: Pick<Layout, 'update'>;
   teamPanel: Pick<TeamPanel, 'install' | 'detach' | 'onDetached'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
   find: Pick<FindInPage, 'end'>;
 };
 
-export function createPanel({ stage, layout, teamPanel, fullscreen, find, log }: PanelDeps) {
+export function createPanel({ stage, teamPanel, fullscreen, find, log }: PanelDeps) {
   return Object.freeze({
     /** Null takes it away. False: there is no window for it, or its page is gone. */
     showPanel(panel: View | null): boolean {
@@ -32,7 +30,7 @@ export function createPanel({ stage, layout, teamPanel, fullscreen, find, log }:
         teamPanel.install(panel);
         log.debug('panel tim dipasang');
       }
-      layout.update();
+      stage.changed.emit();
       return true;
     },
     /** Something else took its place, or it is gone. */

@@ -51,6 +51,7 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
       const view = livingView(stage, id);
       if (!view || view.page.isDestroyed) return null;
       const { page, input, document } = view;
+      const { step, hasLoaded, error } = view.load;
       return {
         id,
         pageId: page.id,
@@ -64,11 +65,9 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         isVisible: view.view.isVisible,
         isAttached: view.isAttached,
         isInWindow: liveWindow(stage)?.views.includes(view.view) === true,
-        isRevealed: view.isRevealed,
         isThrottled: view.isThrottled,
         isFullscreen: stage.fullscreenPage === page,
-        hasLoaded: view.hasLoaded,
-        hasFailed: view.hasFailed,
+        load: { step, hasLoaded, error },
         offHost: document.offHost,
         automation: view.automation,
         input: { ...input },

@@ -11,13 +11,12 @@ export type ProxyRetryDeps = Pick<ViewsDeps, 'runtime'> & {
 };
 
 export function createProxyRetry({ stage, runtime, recovery, hookRecovery }: ProxyRetryDeps) {
-  const hasLostRoute = (id: string) => runtime.get(id)?.error?.kind === 'proxy';
   return () => {
     for (const view of stage.views.values()) {
-      if (!view.hasFailed || !hasLostRoute(view.id)) continue;
+      if (view.load.step !== 'failed' || view.load.error?.kind !== 'proxy') continue;
       view.networkRetries = 0;
       recovery.reloadFailed(view);
     }
-    for (const id of hookRecovery.waiting()) if (hasLostRoute(id)) hookRecovery.retryNow(id);
+    for (const id of hookRecovery.waiting()) if (runtime.get(id)?.error?.kind === 'proxy') hookRecovery.retryNow(id);
   };
 }

@@ -5,7 +5,6 @@ import { WITHOUT_PAGE } from '../../registry/runtime';
 import type { TitleUnread } from '../events/title-unread';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { HookRunner } from '../hooks/hook-runner';
-import type { Layout } from '../layout/layout';
 import type { InstanceChanges } from '../life/instance-changes';
 import type { PageZoom } from '../life/page-zoom';
 import type { ViewLife } from '../life/view-life';
@@ -19,7 +18,6 @@ export type ServiceChangesDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 
   stage: Stage;
   hooks: Pick<HookRunner, 'instanceRemoved'>;
   life: Pick<ViewLife, 'close'>;
-  layout: Pick<Layout, 'update'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   instanceChanges: InstanceChanges;
   zoom: Pick<PageZoom, 'apply'>;
@@ -34,7 +32,7 @@ export type ServiceChangesDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 
 };
 
 export function createServiceChanges(deps: ServiceChangesDeps) {
-  const { stage, registry, runtime, layout, hookRecovery, instanceChanges } = deps;
+  const { stage, registry, runtime, hookRecovery, instanceChanges } = deps;
 
   /** The service was switched off or removed. Only a removed one stops being the active one. */
   function destroy(id: string) {
@@ -45,7 +43,7 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
     deps.pages.drop(id);
     if (isRemoved) deps.forget(id);
     if (stage.activeId === id && isRemoved) deps.clearActive();
-    layout.update();
+    stage.changed.emit();
   }
 
   function switchOff(id: string) {

@@ -159,7 +159,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
 
   async function run(view: ServiceView, attempt: Attempt) {
     const { id, page } = view;
-    if (page.isCrashed || view.hasFailed) {
+    if (page.isCrashed || view.load.step === 'failed') {
       closePage(view, attempt);
       return;
     }

@@ -2,7 +2,6 @@
 import { errName } from '../../../../shared/base/error-name';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createBlockOf } from '../gates/gate-sources';
-import type { Layout } from '../layout/layout';
 import type { ViewLife } from '../life/view-life';
 import type { LeaseDuties, RemoteDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
@@ -18,7 +17,6 @@ export type Sleep = ReturnType<typeof createSleep>;
 export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  layout: Pick<Layout, 'update'>;
   waiters: SleepAttemptsDeps['waiters'];
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
   leases: LeaseDuties;
@@ -26,7 +24,7 @@ export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEv
 };
 
 export function createSleep(deps: SleepDeps) {
-  const { stage, life, layout, pages, leases, remote, runtime, log, now, onSessionEvent, waiters } = deps;
+  const { stage, life, pages, leases, remote, runtime, log, now, onSessionEvent, waiters } = deps;
   const quietLog = createQuietLog(log, now);
   /** Views that the user puts to sleep, while their state is being captured. */
   const byHand = new Map<ServiceView, Promise<void>>();
@@ -42,12 +40,12 @@ export function createSleep(deps: SleepDeps) {
     runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
     log.info('layanan dihibernasi', { id, why });
     deps.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
-    if (stage.activeId === id) layout.update();
+    if (stage.activeId === id) stage.changed.emit();
   }
 
   function wake(id: string) {
     if (stage.views.has(id)) return;
-    if (life.getOrCreate(id) && stage.activeId === id) layout.update();
+    if (life.getOrCreate(id) && stage.activeId === id) stage.changed.emit();
   }
 
   const attempts = createSleepAttempts({

@@ -3,6 +3,7 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { SwitchHold } from '../layout/switch-hold';
 import { pollPause } from '../leases/automation-wait';
+import { isPainted } from '../life/page-load';
 import type { ServiceView } from '../service-view';
 import { isCurrent, isDrawn, isShown, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -40,8 +41,7 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
     (stage.heldId === view.id || stage.isOverlayOpen) &&
     !view.page.isDestroyed &&
     view.isAttached &&
-    view.isRevealed &&
-    !view.hasFailed &&
+    isPainted(view.load) &&
     view.automation === null &&
     stage.serviceArea !== null;
 

@@ -36,8 +36,8 @@ export function createUnloadCheck({ stage, timers }: { stage: Stage } & Pick<Vie
   const isLive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
   const isBusy = ({ popups, dialogPages }: ServiceView) => popups.size > 0 || dialogPages.size > 0;
 
-  async function objects({ page, hasFailed }: ServiceView, leftMs: number): Promise<boolean> {
-    if (page.isCrashed || hasFailed) return false;
+  async function objects({ page, load }: ServiceView, leftMs: number): Promise<boolean> {
+    if (page.isCrashed || load.step === 'failed') return false;
     if (leftMs <= 0) return true;
     return withTimeLimit(timers, leftMs, objectsToClose(page), () => true).catch(() => true);
   }

@@ -1,9 +1,9 @@
 // What the user does to a single service's page: load it again, go back, go home, zoom.
 import { errName } from '../../../../shared/base/error-name';
 import type { SwitchHold } from '../layout/switch-hold';
+import { isHung } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { HookRecovery } from '../recovery/hook-recovery';
-import type { PageRecovery } from '../recovery/page-recovery';
 import type { PageReload } from '../recovery/page-reload';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
@@ -13,14 +13,10 @@ import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import type { RememberedPages } from './remembered-pages';
 import type { Sleep } from './sleep';
 
-export type UpkeepDeps = Pick<
-  ViewsDeps,
-  'host' | 'registry' | 'runtime' | 'keys' | 'viewBackground' | 'log' | 'now'
-> & {
+export type UpkeepDeps = Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'> & {
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
   switchHold: Pick<SwitchHold, 'set'>;
-  recovery: Pick<PageRecovery, 'showRetry'>;
   reloadPage: PageReload;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   watchdog: Pick<HangWatchdog, 'isSuspect' | 'endHungPage'>;
@@ -30,7 +26,7 @@ export type UpkeepDeps = Pick<
 };
 
 export function createUpkeep(deps: UpkeepDeps) {
-  const { stage, registry, runtime, watchdog, log, now } = deps;
+  const { stage, registry, watchdog, log, now } = deps;
   const all = () => [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
 
   function reload(view: ServiceView) {
@@ -39,11 +35,11 @@ export function createUpkeep(deps: UpkeepDeps) {
     view.networkRetries = 0;
     view.lastActivityAt = now();
     view.retries.cancelAll();
-    if (!view.hasStartedLoading) return; // the first load is on its way
-    const isHung = runtime.get(id)?.error?.kind === 'unresponsive' || watchdog.isSuspect(id);
+    if (view.load.step === 'new') return; // the first load is on its way
+    const seemsHung = isHung(view.load) || watchdog.isSuspect(id);
     // A page that hangs would not even notice; the end of its process brings it back.
-    if (isHung && watchdog.endHungPage(view, 'user')) return;
-    if (runtime.get(id)?.error?.kind === 'proxy') deps.recovery.showRetry(view); // a tunnel takes a while to start
+    if (seemsHung && watchdog.endHungPage(view, 'user')) return;
+    if (view.load.error?.kind === 'proxy') view.load.note('retried'); // a tunnel takes a while to start
     void deps.reloadPage(view);
   }
 
@@ -76,7 +72,7 @@ export function createUpkeep(deps: UpkeepDeps) {
         return;
       }
       view.lastActivityAt = now();
-      if (!view.hasStartedLoading) return;
+      if (view.load.step === 'new') return;
       view.page.load(deps.addresses.homeOf(service)).catch((error: unknown) => {
         log.debug('beranda layanan gagal dimuat', { id, errName: errName(error) }); // the page's events tell the user
       });

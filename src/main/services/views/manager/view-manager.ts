@@ -139,7 +139,6 @@ export function createViewManager(all: ViewManagerDeps) {
     onSessionEvent,
     stage,
     life,
-    layout,
     waiters,
     leases,
     remote,
@@ -202,12 +201,11 @@ export function createViewManager(all: ViewManagerDeps) {
     openLater: wakes.openLater,
   });
   const pictures = createPictures({ ...common, stage });
-  const overlay = createOverlay({ stage, layout, fullscreen, pageGates, pictures });
+  const overlay = createOverlay({ stage, fullscreen, pageGates, pictures });
   const switches = createSwitchPictures({ ...common, registry, stage, focus, fullscreen, switchHold, pictures });
   const appLock = createAppLock({
     log,
     stage,
-    layout,
     fullscreen,
     switchHold,
     find,
@@ -261,7 +259,6 @@ export function createViewManager(all: ViewManagerDeps) {
     stage,
     hooks,
     life,
-    layout,
     hookRecovery,
     instanceChanges,
     zoom,
@@ -306,7 +303,7 @@ export function createViewManager(all: ViewManagerDeps) {
     ...facts,
     ...overlay,
     ...switches,
-    ...createPanel({ log, stage, layout, teamPanel, fullscreen, find }),
+    ...createPanel({ log, stage, teamPanel, fullscreen, find }),
     ...createPageChecks({
       ...common,
       settings,
@@ -327,12 +324,10 @@ export function createViewManager(all: ViewManagerDeps) {
       host,
       keys,
       registry,
-      runtime,
       viewBackground,
       stage,
       addresses,
       switchHold,
-      recovery,
       reloadPage: views.reloadPage,
       hookRecovery,
       watchdog,

@@ -107,7 +107,7 @@ test('a frame on a foreign host cannot capture, nor can a service without the pe
 
 test('a page that may fill the window does, and is sent back when something covers it', async () => {
   const { ask, site, views, view, window, timers } = await setup();
-  const { layout, fullscreen, stage } = views;
+  const { fullscreen, stage } = views;
   site.input('mouseDown');
   expect(await ask({ permission: 'fullscreen' })).toBe(true);
   site.setFullscreen(true);
@@ -121,7 +121,7 @@ test('a page that may fill the window does, and is sent back when something cove
   expect(fullscreen.current()).toBe('a');
   timers.advance(1); // the page did not listen
   stage.isOverlayOpen = false;
-  layout.update();
+  stage.changed.emit();
   expect([fullscreen.current(), window.isFullscreen, view.view.bounds.x]).toEqual([null, false, 200]);
 
   stage.isOverlayOpen = true;

@@ -14,11 +14,10 @@ export type HookRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' |
   stage: Stage;
   life: Pick<ViewLife, 'getOrCreate' | 'close'>;
   waiters: Pick<ViewWaiters, 'reject'>;
-  updateLayout: () => void;
 };
 
 export function createHookRecovery(deps: HookRecoveryDeps) {
-  const { stage, life, waiters, runtime, registry, lang, now, timers, updateLayout } = deps;
+  const { stage, life, waiters, runtime, registry, lang, now, timers } = deps;
   /** By service; they outlive the view. */
   const retries = new Map<string, { attempts: number; cancel: CancelTimer }>();
 
@@ -43,7 +42,6 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
   function fail(id: string, failure: HookFailure) {
     const view = livingView(stage, id);
     if (view) {
-      view.hasFailed = true;
       waiters.reject(view, 'load_failed');
       life.close(view, 'hook');
     }
@@ -56,7 +54,7 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
     const error = errorOf(failure, isoTime(now() + delayMs));
     runtime.patch(id, { status: 'error', canGoBack: false, canGoForward: false, error });
     retries.set(id, { attempts, cancel: timers.after(delayMs, () => retry(id, failure.failureCode)) });
-    if (stage.activeId === id) updateLayout(); // the error takes the view's place
+    stage.changed.emit(); // the error takes the view's place
   }
 
   return Object.freeze({

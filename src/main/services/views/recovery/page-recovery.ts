@@ -20,36 +20,34 @@ import {
 const ACTIVATION_RETRY_INTERVAL_MS = 5_000;
 
 export type PageRecovery = ReturnType<typeof createPageRecovery>;
-export type PageRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
+export type PageRecoveryDeps = Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'> & {
   stage: Stage;
   waiters: Pick<ViewWaiters, 'reject'>;
   reloadPage: PageReload;
 };
 
 export function createPageRecovery(deps: PageRecoveryDeps) {
-  const { stage, runtime, waiters, reloadPage, lang, log, now, random } = deps;
-  const errorOf = ({ id }: ServiceView) => runtime.get(id)?.error ?? null;
+  const { stage, waiters, reloadPage, lang, log, now, random } = deps;
 
-  /** The error stays on screen, marked as being retried. */
-  function showRetry(view: ServiceView) {
-    view.isRetrying = true;
-    const error = errorOf(view);
-    if (error) runtime.patch(view.id, { status: 'error', error: { ...error, retrying: true } });
-  }
+  const isAlive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
+  /** Whether waking the failed page, or the crashed one, makes sense now. */
+  const mayRetry = (view: ServiceView) =>
+    isAlive(view) && view.load.step === 'failed' && retriesLoadOnWake(view.load.error);
+  const mayRestart = (view: ServiceView) =>
+    isAlive(view) && view.load.step === 'given_up' && retriesCrashOnWake(view.load.error);
 
   function reloadFailed(view: ServiceView) {
     const { page } = view;
-    if (!view.hasFailed || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
-    showRetry(view);
+    if (view.load.step !== 'failed' || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
+    view.load.note('retried');
     void reloadPage(view);
   }
 
   function reloadCrashed(view: ServiceView, isFresh: boolean) {
-    if (view.isClosing || view.page.isDestroyed || view.isCrashReloadPending) return;
+    if (view.load.step !== 'given_up' || view.isClosing || view.page.isDestroyed) return;
     view.retries.cancel('giveUp');
     if (isFresh) view.crashes.reset();
-    view.hasFailed = false;
-    runtime.patch(view.id, { status: 'loading', error: null });
+    view.load.note('restarted');
     view.page.reload();
   }
 
@@ -59,10 +57,10 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
   function scheduleSlowRetry(view: ServiceView) {
     view.slowRetries++;
     view.retries.set('giveUp', slowRetryDelayMs(view.slowRetries), () => {
-      const error = errorOf(view);
-      if (!error || !retriesCrashOnWake(error) || view.page.isDestroyed || !view.page.isCrashed) return;
+      const { error } = view.load;
+      if (!error || !mayRestart(view)) return;
       if (isLookedAt(view)) {
-        if (error.retryAt !== null) runtime.patch(view.id, { error: { ...error, retryAt: null } });
+        view.load.note({ type: 'given_up', error: { ...error, retryAt: null } });
         scheduleSlowRetry(view);
         return;
       }
@@ -72,23 +70,18 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
   }
 
   function retryNow(view: ServiceView): boolean {
-    const { page } = view;
-    if (view.isClosing || page.isDestroyed) return false;
-    const error = errorOf(view);
-    if (view.hasFailed && retriesLoadOnWake(error)) {
-      if (page.isLoadingMainFrame) return false;
-      view.networkRetries = 0;
-      view.retries.cancel('net');
-      reloadFailed(view);
+    if (mayRestart(view)) {
+      reloadCrashed(view, false);
       return true;
     }
-    if (!retriesCrashOnWake(error) || !page.isCrashed || view.isCrashReloadPending) return false;
-    reloadCrashed(view, false);
+    if (!mayRetry(view) || view.page.isLoadingMainFrame) return false;
+    view.networkRetries = 0;
+    view.retries.cancel('net');
+    reloadFailed(view);
     return true;
   }
 
   return Object.freeze({
-    showRetry,
     reloadFailed,
     /** Its crashes still count. */
     reloadCrashed: (view: ServiceView) => reloadCrashed(view, false),
@@ -103,7 +96,7 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
     giveUp(view: ServiceView) {
       const retryAt = isLookedAt(view) ? null : isoTime(now() + slowRetryDelayMs(view.slowRetries + 1));
       const error = { code: 'crashed', message: t(lang(), 'load.crashed'), kind: 'crashed', retryAt } as const;
-      runtime.patch(view.id, { status: 'error', error });
+      view.load.note({ type: 'given_up', error });
       waiters.reject(view, 'crashed');
       scheduleSlowRetry(view);
     },
@@ -117,11 +110,7 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
 
     /** The network is back, or the computer woke up. */
     retryAllSoon() {
-      const failed = [...stage.views.values()].filter((view) => {
-        if (view.isClosing || view.page.isDestroyed) return false;
-        const error = errorOf(view);
-        return (view.hasFailed && retriesLoadOnWake(error)) || (view.page.isCrashed && retriesCrashOnWake(error));
-      });
+      const failed = [...stage.views.values()].filter((view) => mayRetry(view) || mayRestart(view));
       for (const [index, view] of failed.entries()) {
         view.retries.set('now', staggeredRetryDelayMs(index, random()), () => void retryNow(view));
       }
@@ -129,7 +118,6 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
 
     /** The page loaded: all is forgotten except its crashes. */
     succeeded(view: ServiceView) {
-      view.isRetrying = false;
       view.networkRetries = 0;
       view.slowRetries = 0;
       view.retries.cancelAll();

@@ -55,7 +55,7 @@ test('a page that somebody looks at, or that waits for an answer, is never ended
   expect([await check(), views.watchdog.isSuspect('a')]).toEqual(['skip', false]);
   view.dialogGraceUntil = 0;
   views.stage.activeId = 'a';
-  views.layout.update();
+  views.stage.changed.emit();
   expect(await check()).toBe('skip');
 });
 
@@ -67,7 +67,7 @@ test('the keyboard leaves a page that hangs, and comes back unless the person we
   view.page.focus();
   site.unresponsive();
   expect(holder()).toBe('application');
-  views.layout.update();
+  views.stage.changed.emit();
   expect(holder()).toBe('application');
   site.responsive();
   expect(holder()).toBe('service');
@@ -83,7 +83,7 @@ test('a hidden page that answers too late, when somebody has just opened it, is 
   host.drive.page(view.page).answerCode(() => new Promise((resolve) => answers.push(resolve)));
   await pass(30_000 + 20_000 + 10_000);
   views.stage.activeId = 'a';
-  views.layout.update();
+  views.stage.changed.emit();
   await pass(20_000);
   expect(runtime.get('a')?.error?.kind).toBe('unresponsive');
   answers.at(-1)?.(0);

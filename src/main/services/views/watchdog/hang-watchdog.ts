@@ -2,7 +2,7 @@
 // somebody looks at is only marked: the person decides.
 import { t } from '../../../base/texts/texts';
 import type { Timers } from '../../../base/timing/timers';
-import type { KeyboardFocus } from '../focus/keyboard-focus';
+import { isHung, isUsable } from '../life/page-load';
 import type { ManagerDuties } from '../manager-duties';
 import { isoTime } from '../recovery/retry-schedule';
 import type { ServiceView } from '../service-view';
@@ -20,16 +20,15 @@ export type PingOutcome = 'ok' | 'timeout' | 'skip';
 export type HangVerdict = 'skip' | 'ok' | 'suspect' | 'hung';
 
 export type HangWatchdog = ReturnType<typeof createHangWatchdog>;
-export type HangWatchdogDeps = Pick<ViewsDeps, 'runtime' | 'lang' | 'log' | 'now' | 'random'> & {
+export type HangWatchdogDeps = Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'> & {
   timers: Pick<Timers, 'after'>;
   stage: Stage;
-  focus: Pick<KeyboardFocus, 'update'>;
   leases: Pick<ManagerDuties['leases'], 'isLeased'>;
   remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
 };
 
 export function createHangWatchdog(deps: HangWatchdogDeps) {
-  const { stage, focus, leases, remote, runtime, lang, log, now, random, timers } = deps;
+  const { stage, leases, remote, lang, log, now, random, timers } = deps;
   /** Pings in a row that a service's page has not answered. */
   const misses = new Map<string, number>();
 
@@ -49,8 +48,7 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
       !view.isClosing &&
       !page.isDestroyed &&
       !page.isCrashed &&
-      view.hasLoaded &&
-      !view.hasFailed &&
+      isUsable(view.load) &&
       !page.isLoadingMainFrame &&
       !page.hasOpenDeveloperTools &&
       !isShown(stage, view) &&
@@ -87,20 +85,12 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
   }
 
   function markUnresponsive(view: ServiceView) {
-    const { id } = view;
-    const known = runtime.get(id)?.error;
-    const since = (known?.kind === 'unresponsive' && known.since) || isoTime(now());
-    const message = t(lang(), 'load.unresponsive');
-    runtime.patch(id, { error: { code: 'unresponsive', kind: 'unresponsive', message, retryAt: null, since } });
-    focus.update();
+    const { load } = view;
+    const since = (isHung(load) && load.error?.since) || isoTime(now());
+    const error = { code: 'unresponsive', message: t(lang(), 'load.unresponsive'), retryAt: null, since } as const;
+    load.note({ type: 'unresponsive', error: { ...error, kind: 'unresponsive' } });
   }
-
-  function markResponsive(view: ServiceView) {
-    const { id } = view;
-    if (runtime.get(id)?.error?.kind !== 'unresponsive') return;
-    runtime.patch(id, { error: null });
-    focus.update();
-  }
+  const markResponsive = ({ load }: ServiceView) => load.note('responsive');
 
   /** False when there was nothing to end. The page's end then brings it back. */
   function endHungPage(view: ServiceView, by: 'watchdog' | 'user'): boolean {
