@@ -1,9 +1,8 @@
-// Puts the pieces together that keep the service views alive. The view manager builds its operations on them.
-import type { ServiceInstance } from '../../../shared/services/service';
+// Puts the pieces together that keep the service views alive; each uses only those above it. What happens to the views
+// comes back as an event of the stage. The view manager builds its operations on them.
 import { resolvePageVisibilityMode } from '../../../shared/services/service-options';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import { createRateGate } from '../../base/limits/rate-gate';
-import { t } from '../../base/texts/texts';
 import { createCaptureFacts } from './capture/capture-facts';
 import { createCaptureRequests } from './capture/capture-requests';
 import { createHtmlFullscreen } from './capture/html-fullscreen';
@@ -22,221 +21,133 @@ import { createSwitchHold } from './layout/switch-hold';
 import { createTeamPanel } from './layout/team-panel';
 import { createInstanceChanges } from './life/instance-changes';
 import { createPageZoom } from './life/page-zoom';
-import { createViewLife, type ViewLife } from './life/view-life';
+import { createViewClosing } from './life/view-closing';
+import { createViewOpening } from './life/view-opening';
 import { createViewWaiters } from './life/view-waiters';
-import type { ManagerDuties } from './manager-duties';
+import { createFindInPage } from './manager/find-in-page';
+import { createPageGates } from './manager/page-gates';
+import { createRememberedPages } from './manager/remembered-pages';
+import { createSleepAttempts } from './manager/sleep-attempts';
 import { createPermissionHandlers } from './permissions/permission-handlers';
 import { createContextMenu } from './popups/context-menu';
 import { createPopups } from './popups/popups';
-import { createHookRecovery, type HookRecovery } from './recovery/hook-recovery';
+import { createHookRecovery } from './recovery/hook-recovery';
 import { createPageRecovery } from './recovery/page-recovery';
 import { createPageReload } from './recovery/page-reload';
 import { createServiceAddresses } from './service-addresses';
-import { serviceNameOf } from './service-name';
+import type { LeaseUse, RemoteUse } from './service-use';
 import { createServiceSessions } from './sessions/service-sessions';
-import { createStage } from './stage';
+import type { Stage } from './stage';
 import type { ViewsDeps } from './views-deps';
 import { createHangWatchdog } from './watchdog/hang-watchdog';
 
 /** A person sees one notice of a kind about a service in this time, however often its page provokes it. */
 const NOTICE_INTERVAL_MS = 10_000;
 
-export type ServiceViewsDeps = ViewsDeps & {
-  duties: ManagerDuties;
-  /** Development builds: every page hears whether it is seen. */
-  syncsAllPages?: boolean;
-};
+export type ServiceViewsDeps = { application: ViewsDeps; stage: Stage; remote: RemoteUse; leases: LeaseUse };
 
-export function createServiceViews(all: ServiceViewsDeps) {
-  const { duties, registry, getDefinition, log, now } = all;
-  const { overrides, host, runtime, screenShare, timers, lang, random, settings, askMedia, mediaUsage } = all;
-  const { downloads, sessionKeeper, openExternal, notifyUser, buildContextMenu, hooks, viewBackground } = all;
-  const { onUserInput, keys, onSessionEvent } = all;
-  const { remote, sleep, leases } = duties;
-  const stage = createStage(log);
-  const common = { log, timers, lang, now };
+export function createServiceViews({ application, stage, remote, leases }: ServiceViewsDeps) {
+  const { host, log, timers, now, registry, runtime, getDefinition, screenShare, askCursor, overrides } = application;
   const quietLog = createQuietLog(log, now);
   const notices = createRateGate(NOTICE_INTERVAL_MS);
+  const addresses = createServiceAddresses({ application, stage });
 
-  // Pieces that need each other meet through these; nothing calls them before all exist.
-  const lifeLater: Pick<ViewLife, 'getOrCreate' | 'close'> = {
-    getOrCreate: (id, options) => life.getOrCreate(id, options),
-    close: (view, reason) => life.close(view, reason),
+  // Who is on screen, and what depends on it.
+  const isSynced = (id: string) => {
+    const service = registry.get(id);
+    const mode = resolvePageVisibilityMode(service && getDefinition(service.type), service);
+    return overrides.pageVisibility || mode === 'browser';
   };
-
-  const userAgentOf = (service: ServiceInstance) =>
-    all.resolveUserAgent(service.appearance.userAgent ?? getDefinition(service.type)?.userAgent ?? 'chrome');
-  const addresses = createServiceAddresses({ registry, getDefinition, overrides, stage });
-  const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor: all.askCursor });
-  const teamPanel = createTeamPanel({ log, stage, focus });
-  const pageVisibility = createPageVisibilitySync({
-    ...common,
-    stage,
-    remote,
-    isSynced(id) {
-      const service = registry.get(id);
-      const definition = service && getDefinition(service.type);
-      return all.syncsAllPages === true || resolvePageVisibilityMode(definition, service) === 'browser';
-    },
-  });
-  const throttling = createBackgroundThrottling({
-    log,
-    screenShare,
-    registry,
-    getDefinition,
-    stage,
-    remote,
-    leases,
-    pageVisibility,
-  });
-  const dialogs = createPageDialogs({ ...common, host, stage });
-  const layout = createLayout({ timers, stage });
+  const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor });
+  const pageVisibility = createPageVisibilitySync({ log, now, stage, remote, isSynced });
+  const facts = { log, screenShare, registry, getDefinition, stage, remote, leases, pageVisibility };
+  const throttling = createBackgroundThrottling(facts);
+  const layout = createLayout({ application, stage });
+  const teamPanel = createTeamPanel({ application, stage, focus });
+  const switchHold = createSwitchHold({ application, stage });
+  const fullscreen = createHtmlFullscreen({ application, stage, remote });
+  const pageGates = createPageGates({ application, stage });
+  const dialogs = createPageDialogs({ application, stage });
+  const find = createFindInPage({ application, stage, focus });
   stage.changed.on(() => {
     if (stage.isDisposed) return;
     layout.update();
     teamPanel.sync();
     throttling.update();
-    for (const view of stage.views.values()) if (!view.isClosing && view.popups.size > 0) duties.applyGates(view);
+    pageGates.applyAllPopups();
     dialogs.recheck();
     focus.update();
   });
-  const switchHold = createSwitchHold({ ...common, stage });
-  const waiters = createViewWaiters({ lang, sleep });
-  const watchdog = createHangWatchdog({ ...common, random, stage, leases, remote });
+  stage.closing.on(({ id }) => pageVisibility.forget(id));
 
-  const captureFacts = createCaptureFacts({ now, settings, registry, getDefinition, stage, remote, addresses });
-  const captures = createCaptureRequests({
-    ...common,
-    screenShare,
-    remote,
-    captureContext: captureFacts.captureContext,
-  });
-  const fullscreen = createHtmlFullscreen({
-    ...common,
-    stage,
-    remote,
-    tellOwner: (id) =>
-      host.showNotice(id === null ? null : t(lang(), 'fullscreen.owner', { name: serviceNameOf(id, all) })),
-  });
+  // How a view ends: by itself, for want of its features, or to sleep.
+  const waiters = createViewWaiters({ application });
+  const pages = createRememberedPages({ application, stage, addresses });
+  const closeView = createViewClosing({ application, stage, pages, waiters });
+  const hookRecovery = createHookRecovery({ application, stage, closeView, waiters });
+  const sleepAttempts = createSleepAttempts({ application, stage, closeView, waiters, pages, leases, remote });
+
+  // What its pages may do.
+  const captureFacts = createCaptureFacts({ application, stage, addresses, remote });
+  const captures = createCaptureRequests({ application, captureFacts, remote });
   const permissions = createPermissionHandlers({
-    ...common,
-    registry,
-    getDefinition,
-    askMedia,
-    mediaUsage,
+    application,
     stage,
-    remote,
-    permissions: all.permissions,
     addresses,
-    captures,
-    fullscreenFacts: captureFacts.fullscreenFacts,
-    onFullscreenGranted: fullscreen.granted,
-  });
-
-  const hookRecovery: HookRecovery = createHookRecovery({
-    ...common,
-    registry,
-    runtime,
-    stage,
-    life: lifeLater,
-    waiters,
-  });
-  const sessions = createServiceSessions({
-    ...common,
-    host,
-    downloads,
-    getDefinition,
-    sessionKeeper,
-    permissions,
-    captures,
-    failClosed: hookRecovery.failClosed,
-  });
-  const reloadPage = createPageReload({ stage, registry, hooks, sessions });
-  const recovery = createPageRecovery({ ...common, random, stage, waiters, reloadPage });
-  const zoom = createPageZoom({ log, registry });
-
-  const navigationState = createNavigationState({ log, runtime, addresses });
-  const navigations = createNavigations({
-    ...common,
-    registry,
-    runtime,
-    getDefinition,
-    overrides,
-    openExternal,
-    notifyUser,
     remote,
-    addresses,
-    quietLog,
-    notices,
+    captures,
+    captureFacts,
+    fullscreen,
   });
-  const titles = createTitleUnread({ now, registry, runtime, getDefinition, addresses });
-  const contextMenu = createContextMenu({
-    ...common,
-    host,
-    settings,
-    openExternal,
-    notifyUser,
-    buildContextMenu,
-    remote,
-  });
+  const sessions = createServiceSessions({ application, permissions, captures, hookRecovery });
+  const navigations = createNavigations({ application, addresses, remote, quietLog, notices });
+  const contextMenu = createContextMenu({ application, remote });
   const popups = createPopups({
-    ...common,
-    keys,
-    host,
-    registry,
-    getDefinition,
-    hooks,
-    viewBackground,
-    openExternal,
-    notifyUser,
-    onUserInput,
+    application,
     stage,
-    remote,
     addresses,
     sessions,
     fullscreen,
     contextMenu,
+    navigations,
+    remote,
+    pageGates,
+    focus,
     quietLog,
     notices,
-    focus,
-    applyGates: duties.applyGates,
-    isRemotelyActivated: navigations.isRemotelyActivated,
   });
+
+  // What happens to them.
+  const watchdog = createHangWatchdog({ application, stage, leases, remote });
+  const reloadPage = createPageReload({ application, stage, sessions });
+  const recovery = createPageRecovery({ application, stage, waiters, reloadPage });
+  const zoom = createPageZoom({ application });
+  const titles = createTitleUnread({ application, addresses });
+  const navigationState = createNavigationState({ application, addresses });
   const loading = createPageLoading({
-    ...common,
-    settings,
-    registry,
-    getDefinition,
-    notifyUser,
+    application,
+    stage,
     navigationState,
     zoom,
     waiters,
     switchHold,
-    heldId: () => stage.heldId,
     recovery,
     hookRecovery,
     watchdog,
   });
   const processEnd = createProcessEnd({
-    ...common,
-    registry,
-    runtime,
+    application,
     stage,
     addresses,
     fullscreen,
     waiters,
     recovery,
     watchdog,
-    life: lifeLater,
-    sleep,
+    closeView,
+    sleepAttempts,
   });
   const events = createPageEvents({
-    ...common,
-    keys,
-    registry,
-    hooks,
-    onUserInput,
-    remote,
+    application,
     navigations,
     loading,
     processEnd,
@@ -251,71 +162,50 @@ export function createServiceViews(all: ServiceViewsDeps) {
     dialogs,
     watchdog,
     quietLog,
-    findResult: duties.findResult,
-    sleep,
+    find,
+    sleepAttempts,
   });
-  const life: ViewLife = createViewLife({
-    ...common,
-    host,
-    registry,
-    runtime,
-    getDefinition,
-    hooks,
-    viewBackground,
+
+  const openView = createViewOpening({
+    application,
     stage,
-    duties,
     addresses,
-    userAgentOf,
     sessions,
     events,
     layout,
-    switchHold,
-    fullscreen,
-    pageVisibility,
-    waiters,
-    watchdog,
-    hookRecovery,
-    recheckDialogs: dialogs.recheck,
-  });
-  const instanceChanges = createInstanceChanges({
-    ...common,
-    registry,
-    runtime,
-    getDefinition,
-    hooks,
-    onSessionEvent,
-    stage,
-    addresses,
-    userAgentOf,
-    sessions,
+    pages,
+    pageGates,
     hookRecovery,
   });
+  hookRecovery.onRetryDue((id) => void openView(id, { isHookRetry: true }));
+  const instanceChanges = createInstanceChanges({ application, stage, addresses, sessions, hookRecovery });
 
   return Object.freeze({
-    stage,
     addresses,
     focus,
-    teamPanel,
     pageVisibility,
     throttling,
-    dialogs,
     layout,
+    teamPanel,
     switchHold,
-    waiters,
-    watchdog,
-    captureContext: captureFacts.captureContext,
-    captures,
     fullscreen,
+    pageGates,
+    dialogs,
+    find,
+    waiters,
+    pages,
+    openView,
+    closeView,
+    hookRecovery,
+    sleepAttempts,
+    captureFacts,
     permissions,
     sessions,
-    hookRecovery,
-    recovery,
+    watchdog,
     reloadPage,
+    recovery,
     zoom,
     titles,
-    life,
     instanceChanges,
-    quietLog,
-    notices,
   });
 }

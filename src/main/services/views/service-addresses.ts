@@ -12,11 +12,13 @@ import { livingView, type Stage } from './stage';
 import type { ViewsDeps } from './views-deps';
 
 export type ServiceAddresses = ReturnType<typeof createServiceAddresses>;
-export type ServiceAddressesDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'overrides'> & {
+export type ServiceAddressesDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'overrides'>;
   stage: Pick<Stage, 'views'>;
 };
 
-export function createServiceAddresses({ registry, getDefinition, overrides, stage }: ServiceAddressesDeps) {
+export function createServiceAddresses({ application, stage }: ServiceAddressesDeps) {
+  const { registry, getDefinition, overrides } = application;
   const homeOf = (service: ServiceInstance) => overrides.serviceUrls.get(service.type) ?? service.url;
 
   function hostsOf(service: ServiceInstance, definition: ServiceDefinition | undefined = getDefinition(service.type)) {

@@ -4,6 +4,7 @@ import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
 import type { PageLoad } from './life/page-load';
 import type { ViewDelays } from './life/view-delays';
+import type { SleepAttempt } from './manager/sleep-attempts';
 import type { CrashHistory } from './recovery/crash-history';
 import type { RetrySlots } from './recovery/retry-slots';
 
@@ -35,6 +36,8 @@ export type ServiceView = {
   automation: PageAutomation | null;
   /** A picture of the page, dropped when its size or address changes. */
   snapshot: { readonly key: string; readonly at: number; readonly data: string } | null;
+  /** The service is about to fall asleep by itself. */
+  sleepAttempt: SleepAttempt | null;
   /** Awake at least until then. */
   prewarmedUntil: number | null;
   /** How often its bounds changed. */

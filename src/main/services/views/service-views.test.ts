@@ -14,7 +14,7 @@ function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = 
 
 test('opens a service in its own storage, shows it and gives it the keyboard', async () => {
   const { views, runtime, open } = setup();
-  views.life.getOrCreate('a');
+  views.openView('a');
   expect(runtime.get('a')?.status).toBe('loading');
   const { page, view } = await open();
   expect(page.url).toBe('https://chat.example/');
@@ -42,7 +42,7 @@ test('nothing is requested without the network route, and the page comes by itse
     },
   );
   views.stage.activeId = 'a';
-  views.life.getOrCreate('a');
+  views.openView('a');
   await timers.advanceAsync(0);
   expect(runtime.get('a')).toMatchObject({ status: 'error', error: { kind: 'proxy', code: 'NETWORK_SETUP_FAILED' } });
   expect([views.stage.views.size, requested.length]).toEqual([0, 0]);
@@ -196,9 +196,9 @@ test('a view that is closed while its features are set up never loads', async ()
       },
     },
   );
-  const view = views.life.getOrCreate('a')!;
+  const view = views.openView('a')!;
   await timers.advanceAsync(0);
-  views.life.close(view, 'disable');
+  views.closeView(view, 'disable');
   finish();
   await timers.advanceAsync(0);
   expect(requested).toEqual([]);
@@ -213,12 +213,12 @@ test('makes no view for a disabled, unknown or blocked service and says why', ()
       testService('a'),
     ],
   });
-  const { getOrCreate } = views.life;
-  expect([getOrCreate('off'), getOrCreate('old'), getOrCreate('file')]).toEqual([null, null, null]);
+  const { openView } = views;
+  expect([openView('off'), openView('old'), openView('file')]).toEqual([null, null, null]);
   expect(runtime.get('old')?.error?.kind).toBe('unknown_type');
   expect(runtime.get('file')?.error?.code).toBe('ERR_INVALID_URL');
   views.stage.gates = { ...views.stage.gates, transferOutgoing: () => true };
-  expect(getOrCreate('a')).toBeNull();
+  expect(openView('a')).toBeNull();
 });
 
 test('an unread count in the title rises at once and falls only when it stays away', async () => {
@@ -244,14 +244,14 @@ test('a page that vanishes takes its popups along and leaves the service idle', 
   const popup = site.openWindow('https://chat.example/call')!;
   view.page.close();
   expect(runtime.get('a')).toMatchObject({ status: 'idle', error: null });
-  expect([popup.isDestroyed, window.views, views.life.getOrCreate('a')?.page === view.page]).toEqual([true, [], false]);
+  expect([popup.isDestroyed, window.views, views.openView('a')?.page === view.page]).toEqual([true, [], false]);
 });
 
 test('what a closing page still reports does not reach its service', async () => {
   const { host, runtime, views, open } = setup();
   const view = await open();
   const site = host.drive.page(view.page);
-  views.life.close(view, 'hibernate');
+  views.closeView(view, 'hibernate');
   runtime.patch('a', { status: 'hibernated' });
   site.setTitle('(9) Chat');
   site.unresponsive();

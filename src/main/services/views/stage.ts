@@ -9,6 +9,10 @@ import type { Popup, ServiceView } from './service-view';
 export type Stage = {
   /** Any of these facts, or one of a view that decides whether it shows. Whoever changes them tells it, once they fit. */
   readonly changed: Event<void>;
+  /** A view was made, which has not asked for anything yet. */
+  readonly opened: Event<ServiceView>;
+  /** Whatever waits for the view or works in it ends. Its page is still there. */
+  readonly closing: Event<ServiceView>;
   /** By service; at most one each. */
   readonly views: Map<string, ServiceView>;
   /** The main window, once there is one. */
@@ -32,22 +36,27 @@ export type Stage = {
   fullscreenPage: Page | null;
 };
 
-export const createStage = (log: Pick<Logger, 'error'>): Stage => ({
-  changed: createEvent((error) => log.error('tampilan layanan gagal diperbarui', { err: error })),
-  views: new Map(),
-  window: null,
-  activeId: null,
-  gates: NO_GATES,
-  isAppLocked: false,
-  isOverlayOpen: false,
-  hasUiFailed: false,
-  isDisposed: false,
-  serviceArea: null,
-  teamPanel: null,
-  heldId: null,
-  comingId: null,
-  fullscreenPage: null,
-});
+export function createStage(log: Pick<Logger, 'error'>): Stage {
+  const onError = (error: unknown) => log.error('pendengar view layanan gagal', { err: error });
+  return {
+    changed: createEvent(onError),
+    opened: createEvent(onError),
+    closing: createEvent(onError),
+    views: new Map(),
+    window: null,
+    activeId: null,
+    gates: NO_GATES,
+    isAppLocked: false,
+    isOverlayOpen: false,
+    hasUiFailed: false,
+    isDisposed: false,
+    serviceArea: null,
+    teamPanel: null,
+    heldId: null,
+    comingId: null,
+    fullscreenPage: null,
+  };
+}
 
 export const liveWindow = ({ window }: Pick<Stage, 'window'>) => (window && !window.isDestroyed ? window : null);
 

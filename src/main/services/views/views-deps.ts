@@ -3,6 +3,7 @@ import type {
   CaptureChoice,
   CaptureQuestion,
   ContextMenuFacts,
+  FindResult,
   Host,
   KeyPress,
   KeyRule,
@@ -21,6 +22,7 @@ import type { MediaUsageTracker } from '../permissions/media-usage';
 import type { PermissionStore } from '../permissions/permission-store';
 import type { ServiceRegistry } from '../registry/registry';
 import type { ServiceRuntime } from '../registry/runtime';
+import type { TakenPart } from '../sessions/page-session';
 import type { NewSessionEvent } from '../sessions/session-events';
 import type { CaptureContext } from './capture/capture-facts';
 import type { HookRunner } from './hooks/hook-runner';
@@ -38,7 +40,7 @@ export type ViewsDeps = {
   runtime: Pick<ServiceRuntime, 'get' | 'patch'>;
   getDefinition: (type: string) => ServiceDefinition | undefined;
   lang: () => Lang;
-  overrides: Pick<TestOverrides, 'serviceUrls'>;
+  overrides: Pick<TestOverrides, 'serviceUrls' | 'pageVisibility'>;
   hooks: HookRunner;
   /** Behind pages that have not painted yet. */
   viewBackground: () => string;
@@ -67,6 +69,9 @@ export type ViewsDeps = {
   /** Features that join a service's storage session when it is first used. */
   sessionKeeper: { attach: (serviceId: string, session: ReturnType<Host['session']>) => void };
   downloads: { attach: (session: ReturnType<Host['session']>) => void };
+  onFindResult: (result: FindResult) => void;
+  /** A page took back a part of the session that was kept for it. */
+  onSessionTaken: (serviceId: string, pageId: number, part: TakenPart) => void;
   /** For the history of sign-ins. */
   onSessionEvent: (event: NewSessionEvent) => void;
   /** Null until screen sharing has started. */

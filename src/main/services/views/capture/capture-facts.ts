@@ -3,8 +3,8 @@ import type { Frame, Page } from '../../../../host/api';
 import { resolveCallsSettings } from '../../../../shared/app/settings';
 import { hostOf } from '../../../base/addresses/address-policy';
 import { isRemoteNewest } from '../events/activation';
-import type { ManagerDuties } from '../manager-duties';
 import type { ServiceAddresses } from '../service-addresses';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isContentBlocked, isDrawn, isInFront, isShown, ownerOf, type PageOwner, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -22,10 +22,12 @@ export type CaptureContext = {
   readonly facts: CaptureDecisionFacts;
 };
 
-export type CaptureFactsDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'now'> & {
+export type CaptureFacts = ReturnType<typeof createCaptureFacts>;
+export type CaptureFactsDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'now'>;
   stage: Stage;
   addresses: ServiceAddresses;
-  remote: Pick<ManagerDuties['remote'], 'isControlled' | 'isAnyWatched'>;
+  remote: Pick<RemoteUse, 'isControlled' | 'isAnyWatched'>;
 };
 
 /** The frame that asks, found by its address when it is not the top one. */
@@ -44,7 +46,8 @@ function frameKindOf(owner: PageOwner, frame: Frame): CaptureContext['frameKind'
 }
 
 export function createCaptureFacts(deps: CaptureFactsDeps) {
-  const { stage, addresses, registry, getDefinition, settings, remote, now } = deps;
+  const { application, stage, addresses, remote } = deps;
+  const { registry, getDefinition, settings, now } = application;
 
   function presenceOf(owner: PageOwner): PresenceFacts {
     const { view } = owner;

@@ -1,29 +1,31 @@
 // Sorts out the screen captures that are certain to be refused, and hands the others to the screen-share feature.
-import type { CaptureQuestion, Frame, Page, PermissionQuestion } from '../../../../host/api';
+import type { CaptureQuestion, PermissionQuestion } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createRateGate } from '../../../base/limits/rate-gate';
-import type { ManagerDuties } from '../manager-duties';
+import type { RemoteUse } from '../service-use';
 import type { ViewsDeps } from '../views-deps';
 import { type CaptureRefusal, checkDisplayCapture, decideDisplayCapture, type ShareFacts } from './capture-decisions';
-import { type CaptureContext, resolveRequestFrame } from './capture-facts';
+import { type CaptureContext, type CaptureFacts, resolveRequestFrame } from './capture-facts';
 
 const VIEWER_NOTICE_INTERVAL_MS = 3_000;
 
 export type CaptureRequests = ReturnType<typeof createCaptureRequests>;
-export type CaptureRequestsDeps = Pick<ViewsDeps, 'screenShare' | 'log' | 'now'> & {
-  captureContext: (page: Page | null, frame: Frame | null, requestingUrl: string) => CaptureContext | null;
-  remote: Pick<ManagerDuties['remote'], 'notice'>;
+export type CaptureRequestsDeps = {
+  application: Pick<ViewsDeps, 'screenShare' | 'log' | 'now'>;
+  captureFacts: Pick<CaptureFacts, 'captureContext'>;
+  remote: Pick<RemoteUse, 'notice'>;
 };
 
 type Asker = Pick<PermissionQuestion, 'page' | 'frame' | 'isMainFrame' | 'requestingUrl'>;
 
-export function createCaptureRequests({ screenShare, captureContext, remote, log, now }: CaptureRequestsDeps) {
+export function createCaptureRequests({ application, captureFacts, remote }: CaptureRequestsDeps) {
+  const { screenShare, log, now } = application;
   const quietLog = createQuietLog(log, now);
   const viewerNotices = createRateGate(VIEWER_NOTICE_INTERVAL_MS);
 
   function contextOf(id: string, { page, frame, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
     const found = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
-    const context = captureContext(page, frame ?? found, requestingUrl);
+    const context = captureFacts.captureContext(page, frame ?? found, requestingUrl);
     return context?.instanceId === id ? context : null;
   }
 

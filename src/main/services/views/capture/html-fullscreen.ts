@@ -1,8 +1,10 @@
 // Service pages that fill the whole window: at most one view at a time, and popups in windows of their own. A page is
 // asked to leave first; one that does not is taken out by force.
 import type { Page } from '../../../../host/api';
+import { t } from '../../../base/texts/texts';
 import type { CancelTimer } from '../../../base/timing/timers';
-import type { ManagerDuties } from '../manager-duties';
+import { serviceNameOf } from '../service-name';
+import type { RemoteUse } from '../service-use';
 import type { Popup, ServiceView } from '../service-view';
 import { isContentBlocked, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -37,11 +39,10 @@ type ViewInFullscreen = {
 };
 
 export type HtmlFullscreen = ReturnType<typeof createHtmlFullscreen>;
-export type HtmlFullscreenDeps = Pick<ViewsDeps, 'timers' | 'log'> & {
+export type HtmlFullscreenDeps = {
+  application: Pick<ViewsDeps, 'host' | 'registry' | 'getDefinition' | 'lang' | 'timers' | 'log'>;
   stage: Stage;
-  remote: Pick<ManagerDuties['remote'], 'isControlled'>;
-  /** Says who fills the screen, so that no page can pose as something else. */
-  tellOwner: (serviceId: string | null) => void;
+  remote: Pick<RemoteUse, 'isControlled'>;
 };
 
 function askToLeave(page: Page) {
@@ -49,10 +50,17 @@ function askToLeave(page: Page) {
   page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
 }
 
-export function createHtmlFullscreen({ stage, remote, tellOwner, timers, log }: HtmlFullscreenDeps) {
+export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscreenDeps) {
+  const { timers, log } = application;
   const windowBefore = new WeakMap<Page, boolean>();
   const popupExits = new Map<Popup, CancelTimer | null>();
   let current: ViewInFullscreen | null = null;
+
+  /** Says who fills the screen, so that no page can pose as something else. */
+  function tellOwner(id: string | null) {
+    const name = id !== null && serviceNameOf(id, application);
+    application.host.showNotice(name ? t(application.lang(), 'fullscreen.owner', { name }) : null);
+  }
 
   function clear() {
     current?.cancelExit?.();
@@ -103,6 +111,12 @@ export function createHtmlFullscreen({ stage, remote, tellOwner, timers, log }: 
     stage.activeId === view.id &&
     !stage.isOverlayOpen;
 
+  /** The page cannot be asked any more. */
+  function pageGone(page: Page, reason: 'crashed' | 'destroyed') {
+    if (current?.page === page) force(current, reason);
+  }
+  stage.closing.on(({ page }) => pageGone(page, 'destroyed'));
+
   return Object.freeze({
     /** The service whose view fills the window. */
     current: () => current?.id ?? null,
@@ -134,7 +148,6 @@ export function createHtmlFullscreen({ stage, remote, tellOwner, timers, log }: 
     /** The page left by itself, or because it was asked to. */
     left(view: ServiceView) {
       if (current?.page !== view.page) return;
-      const state = current;
       clear();
       log.info('layanan keluar layar penuh HTML', { id: view.id });
       stage.changed.emit();
@@ -144,10 +157,7 @@ export function createHtmlFullscreen({ stage, remote, tellOwner, timers, log }: 
     exitAll(reason: FullscreenEnd) {
       for (const id of stage.views.keys()) exit(id, reason);
     },
-    /** The page cannot be asked any more. */
-    pageGone(page: Page, reason: 'crashed' | 'destroyed') {
-      if (current?.page === page) force(current, reason);
-    },
+    pageGone,
 
     popupEntered(popup: Popup, serviceId: string) {
       popupExits.set(popup, null);

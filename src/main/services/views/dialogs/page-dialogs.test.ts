@@ -37,7 +37,7 @@ const endings: Array<[string, (made: Awaited<ReturnType<typeof setup>>) => unkno
   ['the window is hidden', ({ window }) => window.hide()],
   ['the page goes elsewhere', ({ view }) => view.page.load('https://chat.example/next')],
   ['the page crashes', ({ host, view }) => host.drive.page(view.page).crash()],
-  ['the service’s view closes', ({ views, view }) => views.life.close(view, 'disable')],
+  ['the service’s view closes', ({ views, view }) => views.closeView(view, 'disable')],
 ];
 for (const [name, happen] of endings) {
   test(`closes with no when ${name}`, async () => {

@@ -35,9 +35,13 @@ export function resolveDialogBox({ host, kind, message, offersToStop, lang }: Di
 }
 
 export type PageDialogs = ReturnType<typeof createPageDialogs>;
-export type PageDialogsDeps = Pick<ViewsDeps, 'host' | 'lang' | 'log' | 'now'> & { stage: Stage };
+export type PageDialogsDeps = {
+  application: Pick<ViewsDeps, 'host' | 'lang' | 'log' | 'now'>;
+  stage: Stage;
+};
 
-export function createPageDialogs({ stage, host, lang, log, now }: PageDialogsDeps) {
+export function createPageDialogs({ application, stage }: PageDialogsDeps) {
+  const { host, lang, log, now } = application;
   const rechecks = new Set<() => void>();
   const limiters = new WeakMap<Page, DialogLimiter>();
 

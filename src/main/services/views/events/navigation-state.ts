@@ -8,11 +8,13 @@ const URL_MAX = 2_048;
 const MAX_WARNED_HOSTS = 50;
 
 export type NavigationState = ReturnType<typeof createNavigationState>;
-export type NavigationStateDeps = Pick<ViewsDeps, 'runtime' | 'log'> & {
+export type NavigationStateDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'log'>;
   addresses: Pick<ServiceAddresses, 'foreignHost'>;
 };
 
-export function createNavigationState({ runtime, log, addresses }: NavigationStateDeps) {
+export function createNavigationState({ application, addresses }: NavigationStateDeps) {
+  const { runtime, log } = application;
   /** Once for each foreign host of a view. */
   function warn({ id, page, document }: ServiceView, host: string) {
     if (document.warnedHosts.has(host)) return;

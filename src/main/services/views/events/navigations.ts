@@ -16,20 +16,22 @@ import type { RateGate } from '../../../base/limits/rate-gate';
 import { blockedLinkToast } from '../../catalog/blocked-link';
 import { unwrapRedirect } from '../../catalog/redirect-links';
 import { NAV_INITIATOR_UNKNOWN, restoreNavTrusted } from '../../sessions/page-session-rules';
-import type { ManagerDuties } from '../manager-duties';
 import type { ServiceAddresses } from '../service-addresses';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 import { gestureOf, isRecent, isRemoteNewest } from './activation';
 import { decideViewNavigation } from './navigation-decision';
 import { whileOpen } from './while-open';
 
-export type NavigationsDeps = Pick<
-  ViewsDeps,
-  'registry' | 'getDefinition' | 'overrides' | 'runtime' | 'log' | 'lang' | 'now' | 'openExternal' | 'notifyUser'
-> & {
+export type Navigations = ReturnType<typeof createNavigations>;
+export type NavigationsDeps = {
+  application: Pick<
+    ViewsDeps,
+    'registry' | 'getDefinition' | 'overrides' | 'runtime' | 'log' | 'lang' | 'now' | 'openExternal' | 'notifyUser'
+  >;
   addresses: ServiceAddresses;
-  remote: Pick<ManagerDuties['remote'], 'isControlled' | 'offerUrl'>;
+  remote: Pick<RemoteUse, 'isControlled' | 'offerUrl'>;
   /** One for what pages provoke, and one for the notices that the person sees of it. */
   quietLog: QuietLog;
   notices: RateGate;
@@ -42,7 +44,8 @@ export function documentAddress(address: string): string {
 }
 
 export function createNavigations(deps: NavigationsDeps) {
-  const { registry, getDefinition, addresses, remote, runtime, log, quietLog, now } = deps;
+  const { application, addresses, remote, quietLog } = deps;
+  const { registry, getDefinition, runtime, log, now } = application;
 
   /** An initiator that cannot be read counts as a stranger. */
   function isOwnFrame(view: ServiceView, frame: Frame | null): boolean {
@@ -108,8 +111,9 @@ export function createNavigations(deps: NavigationsDeps) {
       runtime.patch(id, { heldBack: address });
       return;
     }
-    const toast = !isRemotelyActivated(view) && hasLocalGesture(view) ? blockedLinkToast(address, deps.lang()) : null;
-    if (toast && deps.notices.allow(`scheme:${id}`, now())) deps.notifyUser(toast);
+    const toast =
+      !isRemotelyActivated(view) && hasLocalGesture(view) ? blockedLinkToast(address, application.lang()) : null;
+    if (toast && deps.notices.allow(`scheme:${id}`, now())) application.notifyUser(toast);
     quietLog.warn(`navigation:${id}`, 'navigasi layanan ditolak', { id, origin: safeOrigin(address) });
   }
 
@@ -131,7 +135,7 @@ export function createNavigations(deps: NavigationsDeps) {
       page.load(verdict.url).catch(() => {});
     }
     if (verdict.action === 'offer') remote.offerUrl(id, verdict.url, 'external');
-    if (verdict.action === 'external') deps.openExternal(verdict.url, id);
+    if (verdict.action === 'external') application.openExternal(verdict.url, id);
     if (verdict.action === 'block') refuse(view, address, verdict.reason);
   }
 
@@ -139,7 +143,7 @@ export function createNavigations(deps: NavigationsDeps) {
   function learnHost(view: ServiceView, address: string) {
     const service = registry.get(view.id);
     const { navigationUrl } = view.document;
-    if (!service || navigationUrl === null || deps.overrides.serviceUrls.has(service.type)) return;
+    if (!service || navigationUrl === null || application.overrides.serviceUrls.has(service.type)) return;
     if (getDefinition(service.type)?.allowedHosts.length !== 0) return;
     const learned = learnRedirectHost(view.allowedHosts, navigationUrl, address);
     if (learned === view.allowedHosts) return;

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  createTestViews,
-  idleDuties,
-  type TestViewsOptions,
-  testDefinition,
-} from '../../../../testing/fixtures/test-views';
+import { createTestViews, type TestViewsOptions, testDefinition } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost, type MemoryHostOptions } from '../../../../testing/memory-host/memory-host';
 
 async function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = {}) {
@@ -72,13 +67,11 @@ test('a click that led the page to another site does not open the browser there'
 
 test('a remote viewer’s click is offered to the viewer and never counts as the person’s', async () => {
   const offered: unknown[] = [];
-  const idle = idleDuties();
   const remote = {
-    ...idle.remote,
     isControlled: () => true,
     offerUrl: (...facts: unknown[]) => void offered.push(facts),
   };
-  const { site, openedOutside, view } = await setup({ duties: { remote } });
+  const { site, openedOutside, view } = await setup({ remote });
   site.input('mouseDown', { isInjected: true });
   await site.navigate('https://news.example/');
   site.openWindow('https://chat.example/call');

@@ -6,7 +6,8 @@ import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { PageZoom } from '../life/page-zoom';
-import type { ManagerDuties } from '../manager-duties';
+import type { FindInPage } from '../manager/find-in-page';
+import type { SleepAttempts } from '../manager/sleep-attempts';
 import type { Popups } from '../popups/popups';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
@@ -21,7 +22,8 @@ import type { TitleUnread } from './title-unread';
 import { whileOpen } from './while-open';
 
 export type PageEvents = ReturnType<typeof createPageEvents>;
-export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks' | 'keys' | 'onUserInput'> & {
+export type PageEventsDeps = {
+  application: Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks' | 'keys' | 'onUserInput'>;
   navigations: ReturnType<typeof createNavigations>;
   loading: ReturnType<typeof createPageLoading>;
   processEnd: ReturnType<typeof createProcessEnd>;
@@ -36,16 +38,16 @@ export type PageEventsDeps = Pick<ViewsDeps, 'log' | 'now' | 'registry' | 'hooks
   dialogs: Pick<PageDialogs, 'holdsProcess'>;
   watchdog: Pick<HangWatchdog, 'markUnresponsive' | 'markResponsive'>;
   quietLog: QuietLog;
-  findResult: ManagerDuties['findResult'];
-  sleep: ManagerDuties['sleep'];
-  remote: ManagerDuties['remote'];
+  find: Pick<FindInPage, 'received'>;
+  sleepAttempts: Pick<SleepAttempts, 'documentCommitted' | 'pageObjects'>;
 };
 
 export function createPageEvents(deps: PageEventsDeps) {
-  const { log, registry, hooks, sessions, navigations, loading } = deps;
+  const { application, sessions, navigations, loading } = deps;
+  const { log, registry, hooks } = application;
 
   function committed(view: ServiceView, url: string) {
-    deps.sleep.documentCommitted(view);
+    deps.sleepAttempts.documentCommitted(view);
     navigations.committed(view, url);
     view.titleUnread.reset();
     deps.navigationState(view);
@@ -58,7 +60,6 @@ export function createPageEvents(deps: PageEventsDeps) {
     deps.zoom.apply(view);
     const service = registry.get(id);
     if (service) hooks.domReady({ ...sessions.hookContext(service, page.session), page });
-    deps.remote.documentReady(view);
     view.load.note('painted');
   }
 
@@ -73,17 +74,17 @@ export function createPageEvents(deps: PageEventsDeps) {
   }
 
   function followKeys(view: ServiceView) {
-    view.page.setKeyRules(deps.keys.rules('service'));
+    view.page.setKeyRules(application.keys.rules('service'));
     view.page.onKeyPressed((press) => {
-      if (press.type === 'down') view.lastActivityAt = deps.now();
-      if (press.isKept && !press.isInjected && !view.isClosing) deps.keys.onPressed(press, view.id);
+      if (press.type === 'down') view.lastActivityAt = application.now();
+      if (press.isKept && !press.isInjected && !view.isClosing) application.keys.onPressed(press, view.id);
     });
   }
 
   return Object.freeze({
     follow(view: ServiceView) {
       const { id, page } = view;
-      followInput(view, deps);
+      followInput(view, application);
       followKeys(view);
       deps.focus.follow(page);
       navigations.follow(view);
@@ -91,7 +92,7 @@ export function createPageEvents(deps: PageEventsDeps) {
       deps.processEnd.follow(view);
       deps.popups.followView(view);
 
-      page.mayStay(() => deps.sleep.pageObjects(view));
+      page.mayStay(() => deps.sleepAttempts.pageObjects(view));
       page.onCommitted(whileOpen(view, ({ url }) => committed(view, url)));
       page.onDocumentReady(whileOpen(view, () => documentReady(view)));
       page.onNavigatedInPage(
@@ -106,7 +107,7 @@ export function createPageEvents(deps: PageEventsDeps) {
       page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.step(id, direction)));
       page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));
       page.onFullscreenLeft(() => deps.fullscreen.left(view));
-      page.onFindResult(whileOpen(view, (result) => deps.findResult(view, result)));
+      page.onFindResult(whileOpen(view, (result) => deps.find.received(view, result)));
       page.onUnresponsive(whileOpen(view, () => unresponsive(view)));
       page.onResponsive(whileOpen(view, () => deps.watchdog.markResponsive(view)));
       page.onFirstScriptFailed(({ error }) => log.error('skrip halaman layanan gagal dimuat', { id, err: error }));

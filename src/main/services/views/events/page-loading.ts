@@ -10,6 +10,7 @@ import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageRecovery } from '../recovery/page-recovery';
 import { serviceNameOf } from '../service-name';
 import type { ServiceView } from '../service-view';
+import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { LOAD_REPLACED, resolveLoadError } from './load-errors';
@@ -19,22 +20,21 @@ import { whileOpen } from './while-open';
 /** A page that committed a document but never finishes is shown after this time all the same. */
 const REVEAL_FALLBACK_MS = 8_000;
 
-export type PageLoadingDeps = Pick<
-  ViewsDeps,
-  'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'
-> & {
+export type PageLoadingDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'>;
   navigationState: NavigationState;
   zoom: Pick<PageZoom, 'apply'>;
   waiters: Pick<ViewWaiters, 'resolve' | 'reject'>;
   switchHold: Pick<SwitchHold, 'armGrace' | 'release'>;
-  heldId: () => string | null;
+  stage: Pick<Stage, 'heldId'>;
   recovery: Pick<PageRecovery, 'succeeded' | 'scheduleNetworkRetry'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   watchdog: Pick<HangWatchdog, 'arm'>;
 };
 
 export function createPageLoading(deps: PageLoadingDeps) {
-  const { registry, settings, lang, log, now, waiters, switchHold, recovery } = deps;
+  const { application, waiters, switchHold, recovery } = deps;
+  const { registry, settings, lang, log, now } = application;
 
   const viaProxy = (id: string) => effectiveNetworkProfileId(registry.get(id), settings.get()) !== null;
 
@@ -54,8 +54,8 @@ export function createPageLoading(deps: PageLoadingDeps) {
     ready(view);
     if (view.isHangNoticePending) {
       view.isHangNoticePending = false;
-      const name = serviceNameOf(id, deps);
-      deps.notifyUser({ kind: 'info', message: t(lang(), 'toast.hangRecovered', { name }) });
+      const name = serviceNameOf(id, application);
+      application.notifyUser({ kind: 'info', message: t(lang(), 'toast.hangRecovered', { name }) });
     }
     deps.watchdog.arm(view);
   }
@@ -67,7 +67,7 @@ export function createPageLoading(deps: PageLoadingDeps) {
     view.load.note({ type: 'failed', error });
     log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
     waiters.reject(view, 'load_failed');
-    if (deps.heldId() === id) switchHold.release();
+    if (deps.stage.heldId === id) switchHold.release();
     if (error.retryAt === null) {
       view.retries.cancel('net');
       return;

@@ -2,9 +2,9 @@
 import { RESTORE_CRASH_WINDOW_MS } from '../../sessions/page-session';
 import { captureText } from '../capture/capture-texts';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { ManagerDuties } from '../manager-duties';
+import type { SleepAttempts } from '../manager/sleep-attempts';
 import type { PageRecovery } from '../recovery/page-recovery';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
@@ -16,19 +16,21 @@ import { isRecent } from './activation';
 /** A page that was stopped for capturing the screen in secret is not brought back. */
 const VIOLATION_WINDOW_MS = 10_000;
 
-export type ProcessEndDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'> & {
+export type ProcessEndDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   waiters: Pick<ViewWaiters, 'reject'>;
   recovery: Pick<PageRecovery, 'giveUp'>;
   watchdog: Pick<HangWatchdog, 'reset'>;
-  life: Pick<ViewLife, 'close'>;
-  sleep: ManagerDuties['sleep'];
+  closeView: CloseView;
+  sleepAttempts: Pick<SleepAttempts, 'processGone' | 'pageDestroyed'>;
 };
 
 export function createProcessEnd(deps: ProcessEndDeps) {
-  const { stage, runtime, registry, log, now } = deps;
+  const { application, stage } = deps;
+  const { runtime, registry, log, now } = application;
 
   function reload(view: ServiceView) {
     const { id, page } = view;
@@ -45,7 +47,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   }
 
   function stopViolator(view: ServiceView) {
-    const message = captureText(deps.lang(), 'violation');
+    const message = captureText(application.lang(), 'violation');
     const error = { code: 'screen_share_violation', message, kind: 'crashed', retryAt: null } as const;
     view.load.note({ type: 'given_up', error });
     deps.waiters.reject(view, 'crashed');
@@ -54,7 +56,7 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   function processGone(view: ServiceView) {
     if (view.isClosing) return;
     const { id, page, forcedCrashBy } = view;
-    deps.sleep.processGone(view);
+    deps.sleepAttempts.processGone(view);
     deps.watchdog.reset(id);
     view.forcedCrashBy = null;
     view.load.note('crashed');
@@ -75,12 +77,11 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   }
 
   function pageDestroyed(view: ServiceView) {
-    if (view.isClosing || stage.isDisposed || deps.sleep.pageDestroyed(view)) return;
+    if (view.isClosing || stage.isDisposed || deps.sleepAttempts.pageDestroyed(view)) return;
     const { id } = view;
     log.warn('halaman layanan hilang tanpa diminta', { id });
-    deps.life.close(view, 'gone');
+    deps.closeView(view, 'gone');
     runtime.patch(id, { status: 'idle', error: null, sleepReason: null });
-    stage.changed.emit();
   }
 
   return Object.freeze({

@@ -11,11 +11,13 @@ import type { ViewsDeps } from '../views-deps';
 const TITLE_MAX = 256; // code points
 
 export type TitleUnread = ReturnType<typeof createTitleUnread>;
-export type TitleUnreadDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'runtime' | 'now'> & {
+export type TitleUnreadDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'runtime' | 'now'>;
   addresses: Pick<ServiceAddresses, 'isOwnPage'>;
 };
 
-export function createTitleUnread({ registry, getDefinition, runtime, addresses, now }: TitleUnreadDeps) {
+export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
+  const { registry, getDefinition, runtime, now } = application;
   /** How the service's count is read; null for a service that nobody knows. */
   function strategyOf(id: string): UnreadStrategy | null {
     const service = registry.get(id);

@@ -5,7 +5,7 @@ import {
   resolveSleepPolicy,
   type ServiceSleepPolicy,
 } from '../../../../shared/services/service-options';
-import type { ManagerDuties } from '../manager-duties';
+import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isDrawn, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -38,8 +38,8 @@ export function decidePainting({ isWorkedIn, isHeldAwake }: PaintingFacts): Pain
 export type BackgroundThrottling = ReturnType<typeof createBackgroundThrottling>;
 export type BackgroundThrottlingDeps = Pick<ViewsDeps, 'log' | 'registry' | 'getDefinition' | 'screenShare'> & {
   stage: Stage;
-  remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
-  leases: ManagerDuties['leases'];
+  remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
+  leases: LeaseUse;
   pageVisibility: Pick<PageVisibilitySync, 'update'>;
 };
 

@@ -2,7 +2,7 @@
 import type { Page } from '../../../../host/api';
 import type { PageVisibility, ToldVisibility } from '../../../../shared/services/page-messages';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import type { ManagerDuties } from '../manager-duties';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isDrawn, isInFront, isShown, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -28,7 +28,7 @@ const isSame = (last: ToldVisibility | undefined, next: ToldVisibility) =>
 export type PageVisibilitySync = ReturnType<typeof createPageVisibilitySync>;
 export type PageVisibilitySyncDeps = Pick<ViewsDeps, 'log' | 'now'> & {
   stage: Stage;
-  remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
+  remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
   /** Whether the service's page sees itself as a tab. Any other is only told that it is visible, unless throttled. */
   isSynced: (serviceId: string) => boolean;
 };

@@ -11,11 +11,13 @@ import { toViewBounds } from './view-bounds';
 const HIDDEN_BOUNDS_DELAY_MS = 250;
 
 export type Layout = ReturnType<typeof createLayout>;
-export type LayoutDeps = Pick<ViewsDeps, 'timers'> & {
+export type LayoutDeps = {
+  application: Pick<ViewsDeps, 'timers'>;
   stage: Stage;
 };
 
-export function createLayout({ stage, timers }: LayoutDeps) {
+export function createLayout({ application, stage }: LayoutDeps) {
+  const { timers } = application;
   let uiRectangle: Rectangle | null = null;
   /** Pages that load while there is no room for them are laid out as they will be shown. */
   let lastArea: Rectangle | null = null;

@@ -10,9 +10,13 @@ const MAX_HOLD_MS = 32_000;
 const READY_GRACE_MS = 4_000;
 
 export type SwitchHold = ReturnType<typeof createSwitchHold>;
-export type SwitchHoldDeps = Pick<ViewsDeps, 'timers' | 'log'> & { stage: Stage };
+export type SwitchHoldDeps = {
+  application: Pick<ViewsDeps, 'timers' | 'log'>;
+  stage: Stage;
+};
 
-export function createSwitchHold({ stage, timers, log }: SwitchHoldDeps) {
+export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
+  const { timers, log } = application;
   let startedAt = 0;
   let cancelMaximum: CancelTimer = () => {};
   let cancelGrace: CancelTimer | null = null;
@@ -42,6 +46,10 @@ export function createSwitchHold({ stage, timers, log }: SwitchHoldDeps) {
       release();
     });
   }
+
+  stage.closing.on(({ id }) => {
+    if (stage.heldId === id) clear();
+  });
 
   return Object.freeze({
     /** Null ends a hold without showing anything. */

@@ -8,12 +8,14 @@ import { sameRectangle } from './same-rectangle';
 
 export type PanelEnd = 'gone' | 'window_closed' | 'activate' | 'owner';
 export type TeamPanel = ReturnType<typeof createTeamPanel>;
-export type TeamPanelDeps = Pick<ViewsDeps, 'log'> & {
+export type TeamPanelDeps = {
+  application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'follow'>;
 };
 
-export function createTeamPanel({ stage, focus, log }: TeamPanelDeps) {
+export function createTeamPanel({ application, stage, focus }: TeamPanelDeps) {
+  const { log } = application;
   const detached = createEvent<PanelEnd>((error) => log.warn('pendengar lepas panel tim gagal', { err: error }));
   const followed = new WeakSet<View>();
 

@@ -1,4 +1,4 @@
-// Awake holds: features that watch a page keep its service from falling asleep by itself until they let go.
+// Holds on services: features that watch a page, and people who do so from elsewhere, keep it awake until they let go.
 export type HoldTable = ReturnType<typeof createHoldTable>;
 
 export function createHoldTable() {
@@ -17,6 +17,7 @@ export function createHoldTable() {
     },
     count: (id: string) => holds.get(id)?.size ?? 0,
     isHeld: (id: string) => holds.has(id),
+    isAnyHeld: () => holds.size > 0,
     /** How many holds each reason has. */
     reasons(id: string): Readonly<Record<string, number>> {
       const counts: Record<string, number> = {};

@@ -5,31 +5,32 @@ import type { HookRecovery } from '../recovery/hook-recovery';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
-import { applyUserAgent } from '../sessions/user-agent';
+import { applyUserAgent, userAgentOf } from '../sessions/user-agent';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type InstanceChanges = ReturnType<typeof createInstanceChanges>;
-export type InstanceChangesDeps = Pick<
-  ViewsDeps,
-  'registry' | 'getDefinition' | 'runtime' | 'hooks' | 'onSessionEvent' | 'log' | 'now'
-> & {
+export type InstanceChangesDeps = {
+  application: Pick<
+    ViewsDeps,
+    'registry' | 'getDefinition' | 'resolveUserAgent' | 'runtime' | 'hooks' | 'onSessionEvent' | 'log' | 'now'
+  >;
   stage: Stage;
   addresses: ServiceAddresses;
-  userAgentOf: (service: ServiceInstance) => string;
   sessions: Pick<ServiceSessions, 'of' | 'hookContext'>;
   hookRecovery: Pick<HookRecovery, 'fail' | 'retryNow'>;
 };
 
 export function createInstanceChanges(deps: InstanceChangesDeps) {
-  const { stage, registry, getDefinition, runtime, hooks, addresses, userAgentOf, hookRecovery, log, now } = deps;
+  const { application, stage, addresses, hookRecovery } = deps;
+  const { registry, getDefinition, runtime, hooks, log, now } = application;
 
   function differences(next: ServiceInstance, previous: ServiceInstance) {
     const definition = getDefinition(next.type);
     const modeOf = (service: ServiceInstance) => resolvePageVisibilityMode(definition, service);
     return {
       isAddressNew: next.url !== previous.url,
-      isUserAgentNew: definition !== undefined && userAgentOf(next) !== userAgentOf(previous),
+      isUserAgentNew: definition !== undefined && userAgentOf(next, application) !== userAgentOf(previous, application),
       isNetworkNew: next.networkProfileId !== previous.networkProfileId,
       isVisibilityNew: modeOf(next) !== modeOf(previous),
     };
@@ -45,9 +46,9 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
   async function apply(next: ServiceInstance, previous: ServiceInstance) {
     const { id } = next;
     const changes = differences(next, previous);
-    if (changes.isUserAgentNew) deps.onSessionEvent({ kind: 'ua_changed', svc: id });
-    if (changes.isAddressNew) deps.onSessionEvent({ kind: 'url_changed', svc: id });
-    if (changes.isNetworkNew) deps.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
+    if (changes.isUserAgentNew) application.onSessionEvent({ kind: 'ua_changed', svc: id });
+    if (changes.isAddressNew) application.onSessionEvent({ kind: 'url_changed', svc: id });
+    if (changes.isNetworkNew) application.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
     if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.homeOf(next));
     if (changes.isNetworkNew) livingView(stage, id)?.load.note('route_left');
 
@@ -70,7 +71,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
       return;
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;
-    if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service), log);
+    if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service, application), log);
     if (changes.isAddressNew) {
       view.allowedHosts = addresses.hostsOf(service);
       if (view.load.step !== 'new') view.page.load(addresses.homeOf(service)).catch(() => {});

@@ -17,7 +17,10 @@ export function resolveNextZoom(current: number, action: ZoomAction): number {
 
 export type PageZoom = ReturnType<typeof createPageZoom>;
 
-export function createPageZoom({ registry, log }: Pick<ViewsDeps, 'registry' | 'log'>) {
+export type PageZoomDeps = { application: Pick<ViewsDeps, 'registry' | 'log'> };
+
+export function createPageZoom({ application }: PageZoomDeps) {
+  const { registry, log } = application;
   return Object.freeze({
     /** Brings the page to the factor of its service's record. */
     apply({ id, page }: ServiceView) {

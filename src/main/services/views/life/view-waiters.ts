@@ -1,22 +1,17 @@
 // Callers that wait until a service's page can be used.
-import type { Lang } from '../../../../shared/base/language';
-import type { ManagerDuties } from '../manager-duties';
 import type { ServiceView } from '../service-view';
+import type { ViewsDeps } from '../views-deps';
 import { isUsable } from './page-load';
 import { type ViewErrorCode, viewError } from './view-errors';
 
 export type ViewWaiters = ReturnType<typeof createViewWaiters>;
 
-export function createViewWaiters({
-  lang,
-  sleep,
-}: {
-  lang: () => Lang;
-  sleep: Pick<ManagerDuties['sleep'], 'isClosingPage'>;
-}) {
+export type ViewWaitersDeps = { application: Pick<ViewsDeps, 'lang'> };
+
+export function createViewWaiters({ application }: ViewWaitersDeps) {
   const isReady = (view: ServiceView) =>
     !view.isClosing &&
-    !sleep.isClosingPage(view) &&
+    view.sleepAttempt?.phase !== 'close' && // nobody may start to use it
     isUsable(view.load) &&
     !view.page.isDestroyed &&
     !view.page.isCrashed &&
@@ -35,7 +30,7 @@ export function createViewWaiters({
       if (isReady(view)) for (const waiter of takeAll(view)) waiter.resolve(view.page);
     },
     reject(view: ServiceView, code: ViewErrorCode) {
-      for (const waiter of takeAll(view)) waiter.reject(viewError(code, lang()));
+      for (const waiter of takeAll(view)) waiter.reject(viewError(code, application.lang()));
     },
   });
 }

@@ -3,14 +3,16 @@ import type { Window } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
 import { isWithin } from '../../../base/limits/rate-gate';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { PageDialogs } from '../dialogs/page-dialogs';
+import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { Layout } from '../layout/layout';
 import type { SwitchHold } from '../layout/switch-hold';
 import type { TeamPanel } from '../layout/team-panel';
 import { activationWakes } from '../life/activation-wakes';
-import type { ViewLife } from '../life/view-life';
-import type { RemoteDuties } from '../manager-duties';
+import type { OpenView } from '../life/view-opening';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isInFront, isOnScreen, isShown, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -19,32 +21,34 @@ import type { FindInPage } from './find-in-page';
 /** So long after the last input a person still counts as working in the service. */
 const IN_USE_MS = 8_000;
 
-export type ActivationDeps = Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'> & {
+export type ActivationDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate'>;
+  openView: OpenView;
   layout: Pick<Layout, 'applyBounds' | 'layOut' | 'setUiRectangle'>;
   focus: Omit<KeyboardFocus, 'follow'>;
   teamPanel: Pick<TeamPanel, 'detach'>;
   switchHold: Pick<SwitchHold, 'set'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
   recovery: Pick<PageRecovery, 'retryOnActivation'>;
-  remote: Pick<RemoteDuties, 'isControlled'>;
+  remote: Pick<RemoteUse, 'isControlled'>;
   find: Pick<FindInPage, 'endOutside'>;
-  /** Pages may be seen by others than before. */
-  sightChanged: () => void;
+  throttling: Pick<BackgroundThrottling, 'update'>;
+  dialogs: Pick<PageDialogs, 'recheck'>;
 };
 
 export function createActivation(deps: ActivationDeps) {
-  const { stage, life, layout, focus, registry, log, now } = deps;
+  const { application, stage, layout, focus } = deps;
+  const { registry, log, now } = application;
   const changed = createEvent<string | null>((error) => log.error('listener layanan aktif gagal', { err: error }));
 
   function viewOfActive(): ServiceView | null {
     const { activeId } = stage;
     if (activeId === null) return null;
     const known = livingView(stage, activeId);
-    const { clickWakes } = deps.settings.get().services;
-    const wakes = activationWakes({ runtime: deps.runtime.get(activeId), clickWakes });
-    return known ?? (wakes ? life.getOrCreate(activeId) : null);
+    const { clickWakes } = application.settings.get().services;
+    const wakes = activationWakes({ runtime: application.runtime.get(activeId), clickWakes });
+    return known ?? (wakes ? deps.openView(activeId) : null);
   }
 
   function bringUp(view: ServiceView) {
@@ -63,7 +67,10 @@ export function createActivation(deps: ActivationDeps) {
       if (type === 'mouseDown' && !isInjected) focus.waitForWindow(); // its page tells when it has dealt with the click
     });
     for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
-      listen(deps.sightChanged);
+      listen(() => {
+        deps.throttling.update();
+        deps.dialogs.recheck();
+      });
     }
   }
 

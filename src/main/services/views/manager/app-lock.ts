@@ -5,21 +5,21 @@ import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { FindInPage } from './find-in-page';
 import type { Gates } from './gates';
-import type { PageGates } from './page-gates';
 import type { Pictures } from './pictures';
 
-export type AppLockDeps = Pick<ViewsDeps, 'log'> & {
+export type AppLockDeps = {
+  application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
   switchHold: Pick<SwitchHold, 'set'>;
   find: Pick<FindInPage, 'end'>;
   gates: Pick<Gates, 'announceSoon'>;
-  pageGates: Pick<PageGates, 'applyAllPopups'>;
   pictures: Pick<Pictures, 'forgetAll'>;
 };
 
 export function createAppLock(deps: AppLockDeps) {
-  const { stage, fullscreen, switchHold, pageGates, log } = deps;
+  const { application, stage, fullscreen, switchHold } = deps;
+  const { log } = application;
 
   return Object.freeze({
     setLocked(isLocked: boolean) {
@@ -33,7 +33,6 @@ export function createAppLock(deps: AppLockDeps) {
         fullscreen.exitAll('locked');
         deps.find.end();
       }
-      pageGates.applyAllPopups();
       stage.changed.emit();
     },
     isLocked: () => stage.isAppLocked,

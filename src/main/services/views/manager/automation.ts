@@ -11,14 +11,16 @@ import type { Layout } from '../layout/layout';
 import { decideAutomationWait, pollPause } from '../leases/automation-wait';
 import type { LeaseTable } from '../leases/lease-table';
 import { viewError } from '../life/view-errors';
-import type { ViewLife } from '../life/view-life';
+import type { OpenView } from '../life/view-opening';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { RemoteDuties } from '../manager-duties';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView, ViewWaiter } from '../service-view';
 import { isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { NotificationClicks } from './notification-clicks';
 import type { Sleep } from './sleep';
+import type { SleepAttempts } from './sleep-attempts';
 
 export type AutomationWish = {
   /** The command's type and who gave it, which the UI shows. Nobody is named for the assistant. */
@@ -30,29 +32,29 @@ export type AutomationWish = {
 };
 
 export type Automation = ReturnType<typeof createAutomation>;
-export type AutomationDeps = Pick<
-  ViewsDeps,
-  'registry' | 'getDefinition' | 'runtime' | 'lang' | 'log' | 'now' | 'timers'
-> & {
+export type AutomationDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'runtime' | 'lang' | 'log' | 'now' | 'timers'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate'>;
+  openView: OpenView;
   layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   recovery: Pick<PageRecovery, 'reloadFailed' | 'reloadCrashed'>;
   waiters: ViewWaiters;
   leases: LeaseTable;
-  remote: Pick<RemoteDuties, 'isControlled'>;
-  sleep: Pick<Sleep, 'yieldToTransfer'> & { attempts: Pick<Sleep['attempts'], 'wasClosedForSleep'> };
+  remote: Pick<RemoteUse, 'isControlled'>;
+  sleep: Pick<Sleep, 'yieldToTransfer'>;
+  sleepAttempts: Pick<SleepAttempts, 'wasClosedForSleep'>;
   /** The page may hear again what it missed meanwhile. */
-  onReleased: (view: ServiceView) => void;
+  clicks: Pick<NotificationClicks, 'deliverWaiting'>;
 };
 
 export const transferBusy = (code: 'service_disabled' | 'transfer_in_progress', lang: ViewsDeps['lang']) =>
   new CoreError(code, t(lang(), 'err.transferBusy'));
 
 export function createAutomation(deps: AutomationDeps) {
-  const { stage, registry, runtime, leases, waiters, lang, log, now, timers } = deps;
+  const { application, stage, leases, waiters } = deps;
+  const { registry, runtime, lang, log, now, timers } = application;
   /** The commands that hold the page. */
   const holders = new WeakMap<ServiceView, number>();
 
@@ -61,7 +63,7 @@ export function createAutomation(deps: AutomationDeps) {
     if (!service) throw viewError('service_not_found', lang());
     if (!service.enabled) throw viewError('service_disabled', lang());
     if (!liveWindow(stage)) throw viewError('not_ready', lang());
-    if (!deps.getDefinition(service.type)) throw viewError('unknown_type', lang());
+    if (!application.getDefinition(service.type)) throw viewError('unknown_type', lang());
     const block = createBlockOf(stage.gates, id);
     if (block === 'transfer') throw transferBusy('service_disabled', lang);
     if (block === 'owner') throw viewError('service_disabled', lang());
@@ -110,12 +112,12 @@ export function createAutomation(deps: AutomationDeps) {
 
   async function prepareLeased(id: string, deadline: number, mayTryAgain: boolean): Promise<Page> {
     checkUsable(id);
-    const view = deps.life.getOrCreate(id);
+    const view = deps.openView(id);
     if (!view) throw viewError('not_ready', lang());
     try {
       return await prepare(view, deadline);
     } catch (error) {
-      if (!mayTryAgain || !deps.sleep.attempts.wasClosedForSleep(view)) throw error;
+      if (!mayTryAgain || !deps.sleepAttempts.wasClosedForSleep(view)) throw error;
       log.info('view ditidurkan otomatis selagi otomasi menunggu; dibuat lagi untuk perintah itu', { id });
       return prepareLeased(id, deadline, false);
     }
@@ -182,7 +184,7 @@ export function createAutomation(deps: AutomationDeps) {
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;
     setAutomation(view, null);
-    deps.onReleased(view);
+    deps.clicks.deliverWaiting(view);
   }
 
   return Object.freeze({

@@ -3,16 +3,17 @@ import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { HoldTable } from '../leases/hold-table';
 import type { ViewsDeps } from '../views-deps';
 
-export type AwakeHoldsDeps = Pick<ViewsDeps, 'registry'> & {
+export type AwakeHoldsDeps = {
+  application: Pick<ViewsDeps, 'registry'>;
   holds: HoldTable;
   throttling: Pick<BackgroundThrottling, 'update'>;
 };
 
 export const createAwakeHolds =
-  ({ registry, holds, throttling }: AwakeHoldsDeps) =>
+  ({ application, holds, throttling }: AwakeHoldsDeps) =>
   /** The answer ends the hold; it works once. */
   (id: string, reason: string): (() => void) => {
-    if (!registry.get(id)) return () => {};
+    if (!application.registry.get(id)) return () => {};
     const release = holds.acquire(id, reason);
     throttling.update();
     return () => {

@@ -5,7 +5,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CancelTimer } from '../../../base/timing/timers';
 import { createBlockOf } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
-import type { ViewLife } from '../life/view-life';
+import type { OpenView } from '../life/view-opening';
 import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
 import { PREWARM_MIN_AWAKE_MS, prewarmBlock } from '../sleep/prewarm-block';
 import type { Stage } from '../stage';
@@ -13,18 +13,18 @@ import type { ViewManagerDeps } from './manager-deps';
 
 const WARM_INTERVAL_MS = 1_200;
 
-export type BackgroundWakesDeps = Pick<
-  ViewManagerDeps,
-  'registry' | 'runtime' | 'overrides' | 'timers' | 'log' | 'now'
-> & {
+export type BackgroundWakes = ReturnType<typeof createBackgroundWakes>;
+export type BackgroundWakesDeps = {
+  application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides' | 'timers' | 'log' | 'now'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate'>;
+  openView: OpenView;
   leases: Pick<LeaseTable, 'isHeld'>;
   sampleMemory: () => MemorySample | null;
 };
 
 export function createBackgroundWakes(deps: BackgroundWakesDeps) {
-  const { stage, life, registry, runtime, timers, log, now } = deps;
+  const { application, stage } = deps;
+  const { registry, runtime, timers, log, now } = application;
   const quietLog = createQuietLog(log, now);
   const waiting = new Set<string>();
   const prewarmedAt = new Map<string, number>();
@@ -38,7 +38,7 @@ export function createBackgroundWakes(deps: BackgroundWakesDeps) {
       const [id] = waiting;
       if (id === undefined) return;
       waiting.delete(id);
-      life.getOrCreate(id);
+      deps.openView(id);
       scheduleNext();
     });
   }
@@ -76,9 +76,9 @@ export function createBackgroundWakes(deps: BackgroundWakesDeps) {
         return;
       }
       prewarmedAt.set(id, at);
-      const view = life.getOrCreate(id);
+      const view = deps.openView(id);
       if (!view) return;
-      view.prewarmedUntil = at + (deps.overrides.hibernateMs ?? PREWARM_MIN_AWAKE_MS);
+      view.prewarmedUntil = at + (application.overrides.hibernateMs ?? PREWARM_MIN_AWAKE_MS);
       log.info('pramuat hover: layanan tidur otomatis dibangunkan di latar', { id });
     },
     forget(id: string) {

@@ -1,11 +1,11 @@
 // Stops a page that captured the screen without the application's picker.
-import type { App, Page } from '../../../../host/api';
+import type { Page } from '../../../../host/api';
 import { ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-export type CaptureViolationDeps = Pick<ViewsDeps, 'log' | 'now' | 'timers'> & {
+export type CaptureViolationDeps = {
+  application: Pick<ViewsDeps, 'host' | 'log' | 'now' | 'timers'>;
   stage: Stage;
-  app: Pick<App, 'endProcess'>;
 };
 
 /** Frames of other sites have processes of their own, which may hold the picture too. */
@@ -18,7 +18,8 @@ function frameProcessesOf({ mainFrame }: Page): number[] {
   }
 }
 
-export function createCaptureViolation({ stage, app, timers, log, now }: CaptureViolationDeps) {
+export function createCaptureViolation({ application, stage }: CaptureViolationDeps) {
+  const { host, timers, log, now } = application;
   /** The screen-share feature keeps the service from capturing again. */
   return (page: Page | null) => {
     if (!page || page.isDestroyed) return;
@@ -37,7 +38,7 @@ export function createCaptureViolation({ stage, app, timers, log, now }: Capture
     }
     for (const processId of processIds) {
       try {
-        app.endProcess(processId);
+        host.app.endProcess(processId);
       } catch (error) {
         log.error('proses iframe pelanggar tidak bisa dimatikan', { id, err: error });
       }

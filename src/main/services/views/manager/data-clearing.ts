@@ -3,21 +3,22 @@ import type { Session } from '../../../../host/api';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import { WITHOUT_PAGE } from '../../registry/runtime';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
+import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { livingView, type Stage } from '../stage';
 import type { ViewManagerDeps } from './manager-deps';
 import type { RememberedPages } from './remembered-pages';
-import type { Sleep } from './sleep';
 
-export type DataClearingDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 'storage' | 'lang' | 'log'> & {
+export type DataClearingDeps = {
+  application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'storage' | 'lang' | 'log'>;
   stage: Stage;
-  life: Pick<ViewLife, 'close'>;
+  closeView: CloseView;
   sessions: Pick<ServiceSessions, 'of'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   pages: Pick<RememberedPages, 'drop'>;
-  sleep: Pick<Sleep, 'wake'>;
+  openView: OpenView;
 };
 
 async function clearSession(session: Session) {
@@ -28,7 +29,8 @@ async function clearSession(session: Session) {
 }
 
 export function createDataClearing(deps: DataClearingDeps) {
-  const { stage, life, registry, runtime, storage, log } = deps;
+  const { application, stage } = deps;
+  const { registry, runtime, storage, log } = application;
 
   async function clearStored(id: string) {
     const session = deps.sessions.of(id);
@@ -43,11 +45,11 @@ export function createDataClearing(deps: DataClearingDeps) {
 
   /** Fails when something may be left; the service then opens again all the same. */
   return async (id: string): Promise<void> => {
-    if (!registry.get(id)) throw new CoreError('not_found', t(deps.lang(), 'err.notFound'));
+    if (!registry.get(id)) throw new CoreError('not_found', t(application.lang(), 'err.notFound'));
     const view = livingView(stage, id);
     const wasAlive = view !== null || stage.activeId === id;
     deps.pages.drop(id);
-    if (view) life.close(view, 'clear');
+    if (view) deps.closeView(view, 'clear');
     deps.hookRecovery.clear(id);
     try {
       await clearStored(id);
@@ -57,7 +59,7 @@ export function createDataClearing(deps: DataClearingDeps) {
       // Somebody opened the service meanwhile: its page may have loaded with what is deleted now.
       if (woken && woken.load.step !== 'new') woken.page.reload();
       if (!woken && registry.get(id)) runtime.patch(id, { ...WITHOUT_PAGE, loggedIn: null });
-      if (wasAlive) deps.sleep.wake(id);
+      if (wasAlive) deps.openView(id);
     }
   };
 }

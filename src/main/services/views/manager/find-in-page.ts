@@ -5,18 +5,20 @@ import { t } from '../../../base/texts/texts';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { ServiceView } from '../service-view';
 import { isShown, livingView, type Stage } from '../stage';
-import type { ViewManagerDeps } from './manager-deps';
+import type { ViewsDeps } from '../views-deps';
 
 export type FindAction = 'clearSelection' | 'keepSelection' | 'activateSelection';
 type Search = { view: ServiceView; text: string; matchCase: boolean };
 
 export type FindInPage = ReturnType<typeof createFindInPage>;
-export type FindInPageDeps = Pick<ViewManagerDeps, 'lang' | 'onFindResult'> & {
+export type FindInPageDeps = {
+  application: Pick<ViewsDeps, 'lang' | 'onFindResult'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose'>;
 };
 
-export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPageDeps) {
+export function createFindInPage({ application, stage, focus }: FindInPageDeps) {
+  const { lang, onFindResult } = application;
   let search: Search | null = null;
 
   function stop(action: FindAction) {
@@ -24,6 +26,11 @@ export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPag
     search = null;
     if (view && !view.page.isDestroyed) view.page.stopFind(action);
   }
+
+  function endIn(view: ServiceView) {
+    if (search?.view === view) stop('clearSelection');
+  }
+  stage.closing.on(endIn);
 
   return Object.freeze({
     /** The number of the request, which its results carry. */
@@ -47,9 +54,7 @@ export function createFindInPage({ stage, focus, lang, onFindResult }: FindInPag
     endOutside(serviceId: string | null) {
       if (search && search.view.id !== serviceId) stop('clearSelection');
     },
-    endIn(view: ServiceView) {
-      if (search?.view === view) stop('clearSelection');
-    },
+    endIn,
     received(view: ServiceView, result: FindResult) {
       if (search?.view === view) onFindResult(result);
     },

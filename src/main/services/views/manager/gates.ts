@@ -8,36 +8,38 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from '../gates/gate-sources';
 import type { Layout } from '../layout/layout';
 import type { LeaseTable } from '../leases/lease-table';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
+import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { ServiceView } from '../service-view';
 import { warmsAtStart } from '../sleep/warmup-plan';
 import { isAttachAllowed, liveWindow, livingView, type Stage } from '../stage';
+import type { BackgroundWakes } from './background-wakes';
 import type { FindInPage } from './find-in-page';
 import type { ViewManagerDeps } from './manager-deps';
 import type { PageGates } from './page-gates';
 import type { Sleep } from './sleep';
 
 export type Gates = ReturnType<typeof createGates>;
-export type GatesDeps = Pick<
-  ViewManagerDeps,
-  'registry' | 'runtime' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
-> & {
+export type GatesDeps = {
+  application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
+  closeView: CloseView;
   layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   leases: Pick<LeaseTable, 'clear'>;
-  sleep: Pick<Sleep, 'put' | 'wake'>;
+  sleep: Pick<Sleep, 'put'>;
+  openView: OpenView;
   find: Pick<FindInPage, 'endIn'>;
-  pageGates: PageGates;
-  openLater: (serviceId: string) => void;
+  pageGates: Pick<PageGates, 'applyAllSounds'>;
+  wakes: Pick<BackgroundWakes, 'openLater'>;
 };
 
 export function createGates(deps: GatesDeps) {
-  const { stage, life, layout, fullscreen, registry, runtime, pageGates, log } = deps;
-  const quietLog = createQuietLog(log, deps.now);
+  const { application, stage, layout, fullscreen, pageGates } = deps;
+  const { registry, runtime, log } = application;
+  const quietLog = createQuietLog(log, application.now);
   const changed = createEvent<void>((error) => log.warn('pendengar gerbang gagal', { err: error }));
   let isRefreshing = false;
   let isStale = false;
@@ -53,7 +55,7 @@ export function createGates(deps: GatesDeps) {
     deps.hookRecovery.clear(id);
     deps.leases.clear(id);
     const view = livingView(stage, id);
-    if (view) life.close(view, 'owner');
+    if (view) deps.closeView(view, 'owner');
     runtime.patch(id, { ...WITHOUT_PAGE, aiBusy: null, ownerBlocked: true });
     log.info('layanan ditutup: data lokal milik akun lain', { id });
   }
@@ -63,10 +65,10 @@ export function createGates(deps: GatesDeps) {
     log.info('layanan boleh dibuka lagi oleh pemilik data', { id });
     const service = registry.get(id);
     if (!service?.enabled) return;
-    const lifecycle = resolveLifecycle(deps.getDefinition(service.type));
-    if (stage.activeId === id) deps.sleep.wake(id);
-    else if (!deps.overrides.noWarmup && warmsAtStart({ lifecycle, sleep: resolveSleepPolicy(service) })) {
-      deps.openLater(id);
+    const lifecycle = resolveLifecycle(application.getDefinition(service.type));
+    if (stage.activeId === id) deps.openView(id);
+    else if (!application.overrides.noWarmup && warmsAtStart({ lifecycle, sleep: resolveSleepPolicy(service) })) {
+      deps.wakes.openLater(id);
     }
   }
 
@@ -111,7 +113,6 @@ export function createGates(deps: GatesDeps) {
     for (const { id } of all()) if (createBlockOf(stage.gates, id) === 'transfer') deps.sleep.put(id, 'transfer');
     applyAttachment();
     pageGates.applyAllSounds();
-    pageGates.applyAllPopups();
     stage.changed.emit();
   }
 
@@ -143,7 +144,7 @@ export function createGates(deps: GatesDeps) {
     onChange: changed.on,
     /** Tells the listeners once the current work is done. */
     announceSoon() {
-      deps.timers.after(0, () => {
+      application.timers.after(0, () => {
         if (!stage.isDisposed) changed.emit();
       });
     },

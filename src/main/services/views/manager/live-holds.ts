@@ -3,17 +3,19 @@ import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import { createBlockOf } from '../gates/gate-sources';
 import type { Layout } from '../layout/layout';
+import type { HoldTable } from '../leases/hold-table';
 import { viewError } from '../life/view-errors';
-import type { ViewLife } from '../life/view-life';
+import type { OpenView } from '../life/view-opening';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { transferBusy } from './automation';
 import type { Sleep } from './sleep';
 
-export type LiveHolds = ReturnType<typeof createLiveHolds>;
-export type LiveHoldsDeps = Pick<ViewsDeps, 'registry' | 'lang' | 'now'> & {
+export type LiveHoldsDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'lang' | 'now'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate'>;
+  watchers: HoldTable;
+  openView: OpenView;
   layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
@@ -21,10 +23,8 @@ export type LiveHoldsDeps = Pick<ViewsDeps, 'registry' | 'lang' | 'now'> & {
 };
 
 export function createLiveHolds(deps: LiveHoldsDeps) {
-  const { stage, life, layout, registry, lang, now } = deps;
-  /** The holds of each service that has any. */
-  const holds = new Map<string, Set<object>>();
-
+  const { application, stage, watchers, layout } = deps;
+  const { registry, lang, now } = application;
   function checkWatchable(id: string) {
     const service = registry.get(id);
     if (!service) throw viewError('service_not_found', lang());
@@ -39,27 +39,22 @@ export function createLiveHolds(deps: LiveHoldsDeps) {
     deps.throttling.update();
   }
 
-  return Object.freeze({
-    /** The answer ends the hold; it works once. Fails with a `CoreError`. */
-    holdLive(id: string): () => void {
-      checkWatchable(id);
-      const hold = {};
-      const own = holds.get(id) ?? new Set();
-      holds.set(id, own.add(hold));
-      deps.fullscreen.exitAll('live_view'); // the watched page needs its place in the window
-      const view = life.getOrCreate(id);
-      if (view) layout.applyBounds(view);
+  /** The answer ends the hold; it works once. Fails with a `CoreError`. */
+  return (id: string): (() => void) => {
+    checkWatchable(id);
+    const release = watchers.acquire(id, 'live_view');
+    let isHeld = true;
+    deps.fullscreen.exitAll('live_view'); // the watched page needs its place in the window
+    const view = deps.openView(id);
+    if (view) layout.applyBounds(view);
+    update(id);
+    return () => {
+      if (!isHeld) return;
+      isHeld = false;
+      release();
+      if (watchers.isHeld(id)) return;
+      deps.sleep.yieldToTransfer(id);
       update(id);
-      return () => {
-        if (!own.delete(hold) || own.size > 0 || holds.get(id) !== own) return;
-        holds.delete(id);
-        deps.sleep.yieldToTransfer(id);
-        update(id);
-      };
-    },
-    isWatched: (id: string) => holds.has(id),
-    isAnyWatched: () => holds.size > 0,
-    count: (id: string) => holds.get(id)?.size ?? 0,
-    forget: (id: string) => void holds.delete(id),
-  });
+    };
+  };
 }

@@ -1,19 +1,15 @@
 // What the view manager needs of the rest of the application, beyond what its views need.
-import type { FindResult, Page } from '../../../../host/api';
+import type { Page } from '../../../../host/api';
 import type { TestOverrides } from '../../../base/development/test-overrides';
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ServiceRegistry } from '../../registry/registry';
-import type { TakenPart } from '../../sessions/page-session';
 import type { ViewsDeps } from '../views-deps';
 
 export type ViewManagerDeps = ViewsDeps & {
   settings: Pick<SettingsService, 'onChange'>;
   registry: Pick<ServiceRegistry, 'list'>;
-  overrides: Pick<TestOverrides, 'noWarmup' | 'hibernateMs' | 'e2e' | 'pageVisibility'>;
-  onFindResult: (result: FindResult) => void;
-  /** A page took back a part of the session that was kept for it. */
-  onSessionTaken: (serviceId: string, pageId: number, part: TakenPart) => void;
+  overrides: Pick<TestOverrides, 'noWarmup' | 'hibernateMs' | 'e2e'>;
   storage: ServiceStorage;
   pageDebugger: PageDebugger;
 };

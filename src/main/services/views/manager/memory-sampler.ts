@@ -1,5 +1,4 @@
 // Measures how much memory the application takes and how much is left.
-import type { App } from '../../../../host/api';
 import { readProportionalKiB } from '../../../base/limits/proportional-size';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { availableMemoryKiB, type MemorySample } from '../sleep/memory-pressure';
@@ -8,15 +7,15 @@ import type { ViewsDeps } from '../views-deps';
 const SHARED_SIZE_MAX_AGE_MS = 120_000;
 const KIB = 1_024;
 
-export type MemorySamplerDeps = Pick<ViewsDeps, 'log' | 'now'> & {
-  app: Pick<App, 'platform' | 'systemMemory' | 'processMetrics'>;
-  /** Of Linux's own files about processes. */
-  readText?: (path: string) => Promise<string>;
+export type MemorySamplerDeps = {
+  application: Pick<ViewsDeps, 'host' | 'log' | 'now'>;
 };
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
-export function createMemorySampler({ app, log, now, readText }: MemorySamplerDeps) {
+export function createMemorySampler({ application }: MemorySamplerDeps) {
+  const { host, log, now } = application;
+  const { app } = host;
   const quietLog = createQuietLog(log, now);
   /** Memory that processes share counts once in it. */
   let shared: { at: number; kib: number | null } | null = null;
@@ -25,7 +24,7 @@ export function createMemorySampler({ app, log, now, readText }: MemorySamplerDe
   async function measureShared(processIds: readonly number[]) {
     if (isReading) return;
     isReading = true;
-    const sizes = await Promise.all(processIds.map((processId) => readProportionalKiB(processId, readText)));
+    const sizes = await Promise.all(processIds.map((processId) => readProportionalKiB(processId)));
     const known = sizes.filter((size) => size !== null);
     const isComplete = sizes.length > 0 && known.length === sizes.length;
     shared = { at: now(), kib: isComplete ? sum(known) : null };

@@ -9,12 +9,15 @@ import type { ViewsDeps } from '../views-deps';
 const MAX_WAITING = 5;
 const MAX_WAIT_MS = 60_000;
 
-export type NotificationClicksDeps = Pick<ViewsDeps, 'log' | 'now'> & {
+export type NotificationClicks = ReturnType<typeof createNotificationClicks>;
+export type NotificationClicksDeps = {
+  application: Pick<ViewsDeps, 'log' | 'now'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'isOwnPage'>;
 };
 
-export function createNotificationClicks({ stage, addresses, log, now }: NotificationClicksDeps) {
+export function createNotificationClicks({ application, stage, addresses }: NotificationClicksDeps) {
+  const { log, now } = application;
   const waiting = new WeakMap<ServiceView, ReadonlyArray<{ notificationId: string; at: number }>>();
 
   function deliver(view: ServiceView, notificationId: string) {

@@ -2,7 +2,6 @@
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { SnapshotMode } from '../snapshots/snapshot-encoding';
 import { isShown, livingView, type Stage } from '../stage';
-import type { PageGates } from './page-gates';
 import type { Pictures } from './pictures';
 
 /** A picture taken ahead must be newer than others, because the overlay may open a little later. */
@@ -12,12 +11,11 @@ export type Overlay = ReturnType<typeof createOverlay>;
 export type OverlayDeps = {
   stage: Stage;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
-  pageGates: Pick<PageGates, 'applyAllPopups'>;
   pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
 };
 
 export function createOverlay(deps: OverlayDeps) {
-  const { stage, fullscreen, pageGates, pictures } = deps;
+  const { stage, fullscreen, pictures } = deps;
   let mode: SnapshotMode | null = null;
 
   const shownView = () => {
@@ -40,7 +38,6 @@ export function createOverlay(deps: OverlayDeps) {
     const taking = picture(wanted);
     stage.isOverlayOpen = true;
     const taken = await taking; // until then the page stays on screen, so that nothing flickers
-    pageGates.applyAllPopups();
     stage.changed.emit();
     return taken;
   }
@@ -48,7 +45,6 @@ export function createOverlay(deps: OverlayDeps) {
   function close() {
     stage.isOverlayOpen = false;
     mode = null;
-    pageGates.applyAllPopups();
     stage.changed.emit();
   }
 

@@ -29,7 +29,8 @@ export type PageCapture = {
   readonly problem: SnapshotProblem | null;
 };
 
-export type PageCapturesDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'timers'> & {
+export type PageCapturesDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'timers'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;
   /** Whether there is room for a capture of that size. */
@@ -37,7 +38,8 @@ export type PageCapturesDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 't
 };
 
 export function createPageCaptures(deps: PageCapturesDeps) {
-  const { stage, registry, getDefinition, addresses, timers } = deps;
+  const { application, stage, addresses } = deps;
+  const { registry, getDefinition, timers } = application;
 
   const ask = (frame: Frame, script: string, limitMs: number): Promise<unknown> =>
     withTimeLimit(timers, limitMs, frame.runIsolated(CORE_SESSION_WORLD, script), () => null).catch(() => null);

@@ -8,10 +8,10 @@ import type { PageDialogs } from '../dialogs/page-dialogs';
 import { gestureOf, isRecent } from '../events/activation';
 import type { TitleUnread } from '../events/title-unread';
 import type { PageVisibilitySync } from '../focus/page-visibility';
-import type { RemoteDuties } from '../manager-duties';
 import type { MessageSender } from '../messages/service-messages';
 import type { PermissionHandlers } from '../permissions/permission-handlers';
 import type { ServiceAddresses } from '../service-addresses';
+import type { RemoteUse } from '../service-use';
 import type { Popup, ServiceView } from '../service-view';
 import { isContentBlocked, isDrawn, isInFront, isOnScreen, isShown, ownerOf, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -19,7 +19,8 @@ import type { Overlay } from './overlay';
 
 const NO_DEVICES: ServiceHello['media']['devices'] = { audioInput: null, videoInput: null, audioOutput: null };
 
-export type PageChecksDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'timers' | 'log' | 'now'> & {
+export type PageChecksDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'timers' | 'log' | 'now'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'isOwnPage'>;
   titles: Pick<TitleUnread, 'strategyOf'>;
@@ -27,11 +28,12 @@ export type PageChecksDeps = Pick<ViewsDeps, 'registry' | 'getDefinition' | 'set
   pageVisibility: Pick<PageVisibilitySync, 'answer'>;
   permissions: Pick<PermissionHandlers, 'mayEnterFullscreen'>;
   overlay: Pick<Overlay, 'isSmall'>;
-  remote: Pick<RemoteDuties, 'isControlled' | 'notice'>;
+  remote: Pick<RemoteUse, 'isControlled' | 'notice'>;
 };
 
 export function createPageChecks(deps: PageChecksDeps) {
-  const { stage, registry, getDefinition, settings, titles, remote, log, now } = deps;
+  const { application, stage, titles, remote } = deps;
+  const { registry, getDefinition, settings, log, now } = application;
   const quietLog = createQuietLog(log, now);
 
   function mediaOf(permissions: readonly string[]): ServiceHello['media'] {
@@ -54,7 +56,7 @@ export function createPageChecks(deps: PageChecksDeps) {
   /** A link to a file may open a window of its own, which then stays empty. */
   function closeUnlessUsed({ page, window, gestureAt }: Popup) {
     const isEmpty = page.url === '' && page.title === '' && gestureAt === null;
-    if (isEmpty) deps.timers.after(0, () => !window.isDestroyed && window.destroy());
+    if (isEmpty) application.timers.after(0, () => !window.isDestroyed && window.destroy());
   }
 
   /** A menu or tooltip hides only a part of the page. */

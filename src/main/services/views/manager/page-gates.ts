@@ -8,12 +8,10 @@ import type { ViewsDeps } from '../views-deps';
 
 export type PageGates = ReturnType<typeof createPageGates>;
 
-export function createPageGates({
-  stage,
-  settings,
-  log,
-  now,
-}: { stage: Stage } & Pick<ViewsDeps, 'settings' | 'log' | 'now'>) {
+export type PageGatesDeps = { application: Pick<ViewsDeps, 'settings' | 'log' | 'now'>; stage: Stage };
+
+export function createPageGates({ application, stage }: PageGatesDeps) {
+  const { settings, log, now } = application;
   const quietLog = createQuietLog(log, now);
   /** Pages that a gate has muted, and whether they were muted before. */
   const silenced = new WeakMap<Page, boolean>();

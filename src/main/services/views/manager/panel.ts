@@ -6,14 +6,16 @@ import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { FindInPage } from './find-in-page';
 
-export type PanelDeps = Pick<ViewsDeps, 'log'> & {
+export type PanelDeps = {
+  application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   teamPanel: Pick<TeamPanel, 'install' | 'detach' | 'onDetached'>;
   fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
   find: Pick<FindInPage, 'end'>;
 };
 
-export function createPanel({ stage, teamPanel, fullscreen, find, log }: PanelDeps) {
+export function createPanel({ application, stage, teamPanel, fullscreen, find }: PanelDeps) {
+  const { log } = application;
   return Object.freeze({
     /** Null takes it away. False: there is no window for it, or its page is gone. */
     showPanel(panel: View | null): boolean {

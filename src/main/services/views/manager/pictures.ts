@@ -20,9 +20,13 @@ type Picture = { readonly key: string; readonly at: number; readonly data: strin
 export type TargetPicture = { data: string; isEmpty: boolean };
 
 export type Pictures = ReturnType<typeof createPictures>;
-export type PicturesDeps = Pick<ViewsDeps, 'timers' | 'log' | 'now'> & { stage: Stage };
+export type PicturesDeps = {
+  application: Pick<ViewsDeps, 'timers' | 'log' | 'now'>;
+  stage: Stage;
+};
 
-export function createPictures({ stage, timers, log, now }: PicturesDeps) {
+export function createPictures({ application, stage }: PicturesDeps) {
+  const { timers, log, now } = application;
   const quietLog = createQuietLog(log, now);
   let pending = new Map<string, Promise<string | null>>();
   let panelPicture: Picture | null = null;

@@ -1,28 +1,26 @@
 // Which processes and states belong to the views, for the task manager and for people who look for a fault.
 
 import type { PageVisibilitySync } from '../focus/page-visibility';
-import type { HookRunner } from '../hooks/hook-runner';
 import { partitionOf } from '../hooks/hook-runner';
 import type { HoldTable } from '../leases/hold-table';
 import type { LeaseTable } from '../leases/lease-table';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { liveWindow, livingView, type Stage } from '../stage';
-import type { LiveHolds } from './live-holds';
+import type { ViewsDeps } from '../views-deps';
 import type { RemoteControl } from './remote-control';
 import type { SleepAttempts } from './sleep-attempts';
 
 export type ProcessFactsDeps = {
+  application: Pick<ViewsDeps, 'hooks' | 'now'>;
   stage: Stage;
-  now: () => number;
-  hooks: Pick<HookRunner, 'sessionState'>;
   sessions: Pick<ServiceSessions, 'muxOf'>;
   pageVisibility: Pick<PageVisibilitySync, 'of'>;
   leases: Pick<LeaseTable, 'count'>;
   awakeHolds: Pick<HoldTable, 'reasons'>;
-  liveHolds: Pick<LiveHolds, 'count'>;
+  watchers: Pick<HoldTable, 'count'>;
   remote: Pick<RemoteControl, 'isControlled'>;
-  attempts: Pick<SleepAttempts, 'phaseOf' | 'blockedUntil'>;
+  sleepAttempts: Pick<SleepAttempts, 'blockedUntil'>;
 };
 
 /** The page's own process comes first. */
@@ -38,7 +36,8 @@ function processesOf({ page, popups }: ServiceView): number[] {
 }
 
 export function createProcessFacts(deps: ProcessFactsDeps) {
-  const { stage, now, hooks, sessions, leases, awakeHolds, liveHolds, remote, attempts } = deps;
+  const { stage, sessions, leases, awakeHolds, watchers, remote, sleepAttempts } = deps;
+  const { hooks, now } = deps.application;
 
   return Object.freeze({
     servicePids(): ReadonlyMap<string, readonly number[]> {
@@ -77,12 +76,12 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         popups: view.popups.size,
         dialogs: view.dialogPages.size,
         dialogGraceUntil: view.dialogGraceUntil,
-        sleepAttempt: attempts.phaseOf(view),
-        sleepBlockedUntil: attempts.blockedUntil(view),
+        sleepAttempt: view.sleepAttempt?.phase ?? null,
+        sleepBlockedUntil: sleepAttempts.blockedUntil(view),
         pageVisibility: deps.pageVisibility.of(id),
         leases: leases.count(id, now()),
         awakeReasons: awakeHolds.reasons(id),
-        liveHolds: liveHolds.count(id),
+        liveHolds: watchers.count(id),
         isRemoteControlled: remote.isControlled(id),
         features: hooks.sessionState(partitionOf(id)),
         requestHandlers: sessions.muxOf(id)?.handlerNames() ?? null,

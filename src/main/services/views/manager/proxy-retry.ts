@@ -4,13 +4,15 @@ import type { PageRecovery } from '../recovery/page-recovery';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-export type ProxyRetryDeps = Pick<ViewsDeps, 'runtime'> & {
+export type ProxyRetryDeps = {
+  application: Pick<ViewsDeps, 'runtime'>;
   stage: Stage;
   recovery: Pick<PageRecovery, 'reloadFailed'>;
   hookRecovery: Pick<HookRecovery, 'waiting' | 'retryNow'>;
 };
 
-export function createProxyRetry({ stage, runtime, recovery, hookRecovery }: ProxyRetryDeps) {
+export function createProxyRetry({ application, stage, recovery, hookRecovery }: ProxyRetryDeps) {
+  const { runtime } = application;
   return () => {
     for (const view of stage.views.values()) {
       if (view.load.step !== 'failed' || view.load.error?.kind !== 'proxy') continue;

@@ -16,25 +16,28 @@ import { SessionSnapshotStore } from '../../sessions/session-snapshot-store';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import { ownerOf, type Stage } from '../stage';
-import type { ViewManagerDeps } from './manager-deps';
+import type { ViewsDeps } from '../views-deps';
 import { createPageCaptures, type PageCapture } from './page-capture';
 
 export type RememberedPages = ReturnType<typeof createRememberedPages>;
-export type RememberedPagesDeps = Pick<
-  ViewManagerDeps,
-  'registry' | 'getDefinition' | 'timers' | 'log' | 'now' | 'onSessionEvent' | 'onSessionTaken'
-> & { stage: Stage; addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'> };
+export type RememberedPagesDeps = {
+  application: Pick<
+    ViewsDeps,
+    'registry' | 'getDefinition' | 'timers' | 'log' | 'now' | 'onSessionEvent' | 'onSessionTaken'
+  >;
+  stage: Stage;
+  addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;
+};
 
 export function createRememberedPages(deps: RememberedPagesDeps) {
-  const { stage, registry, log, now, onSessionEvent, onSessionTaken, timers, getDefinition, addresses } = deps;
+  const { application, stage, addresses } = deps;
+  const { registry, log, now, onSessionEvent, onSessionTaken } = application;
   const quietLog = createQuietLog(log, now);
   const store = new SessionSnapshotStore();
   /** What they have waiting comes from the application's previous run. */
   const restarted = new Set<string>();
   const captures = createPageCaptures({
-    timers,
-    registry,
-    getDefinition,
+    application,
     stage,
     addresses,
     wouldFit: (id, origin, chars) => store.wouldFit(id, origin, chars),

@@ -3,9 +3,9 @@
 import { randomBytes } from 'node:crypto';
 import type { Page, RemoteAct } from '../../../../host/api';
 import { resolveLiveViewSettings } from '../../../../shared/app/settings';
+import { createEvent } from '../../../../shared/base/event';
 import type { LiveViewNoticeKind } from '../../../../shared/sharing/live-view-vocabulary';
 import { isHttpUrl } from '../../../base/addresses/address-policy';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import { liveViewDialogGuardScript, liveViewDialogRestoreScript } from '../dialogs/live-view-dialog-guard';
 import type { ServiceView } from '../service-view';
 import { isAttachAllowed, isCurrent, livingView, type Stage } from '../stage';
@@ -30,17 +30,17 @@ type Control = {
 type Style = { documentNumber: number; key: string | null };
 
 export type RemoteControl = ReturnType<typeof createRemoteControl>;
-export type RemoteControlDeps = Pick<ViewManagerDeps, 'settings' | 'log' | 'now' | 'pageDebugger'> & {
+export type RemoteControlDeps = {
+  application: Pick<ViewManagerDeps, 'settings' | 'log' | 'now' | 'pageDebugger'>;
   stage: Stage;
-  fullscreen: Pick<HtmlFullscreen, 'exit'>;
-  /** Pages under control count as seen, and run at full speed. */
-  onChange: () => void;
 };
 
 export function createRemoteControl(deps: RemoteControlDeps) {
-  const { stage, settings, log, now } = deps;
+  const { application, stage } = deps;
+  const { settings, log, now } = application;
   const controls = new Map<string, Control>();
   const styles = new WeakMap<ServiceView, Style>();
+  const changed = createEvent<string>((error) => log.error('pendengar kendali jarak jauh gagal', { err: error }));
 
   function tell(id: string, what: string, run: (hooks: RemoteControlHooks) => void) {
     const hooks = controls.get(id)?.hooks;
@@ -116,7 +116,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
       void control.guarded?.release();
       control.guarded = { page, release: async () => {} };
       try {
-        const lease = deps.pageDebugger.use(page, GUARD_NAME, guardOf(id, control), log.child('liveview-guard'));
+        const lease = application.pageDebugger.use(page, GUARD_NAME, guardOf(id, control), log.child('liveview-guard'));
         control.guarded = { page, release: () => lease.release() };
       } catch (error) {
         log.warn('penjaga CDP Tampilan Langsung tidak terpasang', { id, err: error });
@@ -143,7 +143,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     controls.delete(id);
     unguard(livingView(stage, id), control);
     log.info('penjaga kendali Tampilan Langsung dilepas', { id });
-    deps.onChange();
+    changed.emit(id);
   }
 
   function begin(id: string, hooks: RemoteControlHooks) {
@@ -156,9 +156,8 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     controls.set(id, control);
     const view = livingView(stage, id);
     if (view) guard(view, control);
-    deps.fullscreen.exit(id, 'remote_control');
     log.info('penjaga kendali Tampilan Langsung dipasang', { id });
-    deps.onChange();
+    changed.emit(id);
   }
 
   function mayInject(view: ServiceView): boolean {
@@ -173,6 +172,17 @@ export function createRemoteControl(deps: RemoteControlDeps) {
       !isLocked
     );
   }
+
+  /** Calls for the control that the view is under, if any. */
+  const underControl = (view: ServiceView, run: (view: ServiceView, control: Control) => void) => {
+    const control = controls.get(view.id);
+    if (control) run(view, control);
+  };
+  stage.opened.on((view) => {
+    view.page.onDocumentReady(() => underControl(view, prepareDocument));
+    underControl(view, guard);
+  });
+  stage.closing.on((view) => underControl(view, unguard));
 
   return Object.freeze({
     /** Null ends the control. It outlives the service's view, and holds for the next one. */
@@ -198,22 +208,12 @@ export function createRemoteControl(deps: RemoteControlDeps) {
       page?.remote.send(ups).catch((error) => log.debug('tombol tetikus gagal dilepas', { id, err: error }));
     },
 
+    /** Somebody took control of the service, or gave it back. */
+    onChange: changed.on,
     isControlled: (id: string) => controls.has(id),
     notice,
     offerUrl(id: string, address: string, kind: 'popup' | 'external') {
       if (isHttpUrl(address)) tell(id, 'menawarkan tautan ke viewer gagal', (hooks) => hooks.offerUrl(address, kind));
-    },
-    viewCreated(view: ServiceView) {
-      const control = controls.get(view.id);
-      if (control) guard(view, control);
-    },
-    documentReady(view: ServiceView) {
-      const control = controls.get(view.id);
-      if (control) prepareDocument(view, control);
-    },
-    viewClosing(view: ServiceView) {
-      const control = controls.get(view.id);
-      if (control) unguard(view, control);
     },
     end,
   });

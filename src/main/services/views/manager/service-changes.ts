@@ -4,42 +4,43 @@ import { resolveKeepSignedIn, resolveSleepPolicy } from '../../../../shared/serv
 import { WITHOUT_PAGE } from '../../registry/runtime';
 import type { TitleUnread } from '../events/title-unread';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import type { HookRunner } from '../hooks/hook-runner';
+import type { LeaseTable } from '../leases/lease-table';
 import type { InstanceChanges } from '../life/instance-changes';
 import type { PageZoom } from '../life/page-zoom';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
+import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import { livingView, type Stage } from '../stage';
 import type { ViewManagerDeps } from './manager-deps';
 import type { RememberedPages } from './remembered-pages';
-import type { Sleep } from './sleep';
 
-export type ServiceChangesDeps = Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides'> & {
+export type ServiceChangesDeps = {
+  application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides' | 'hooks'>;
   stage: Stage;
-  hooks: Pick<HookRunner, 'instanceRemoved'>;
-  life: Pick<ViewLife, 'close'>;
+  closeView: CloseView;
   hookRecovery: Pick<HookRecovery, 'clear'>;
   instanceChanges: InstanceChanges;
   zoom: Pick<PageZoom, 'apply'>;
   titles: Pick<TitleUnread, 'recount'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   pages: Pick<RememberedPages, 'drop'>;
-  sleep: Pick<Sleep, 'wake'>;
-  clearLeases: (serviceId: string) => void;
+  openView: OpenView;
+  leases: Pick<LeaseTable, 'clear'>;
   clearActive: () => void;
   /** Forgets all that the views still know of a removed service. */
   forget: (serviceId: string) => void;
 };
 
 export function createServiceChanges(deps: ServiceChangesDeps) {
-  const { stage, registry, runtime, hookRecovery, instanceChanges } = deps;
+  const { application, stage, hookRecovery, instanceChanges } = deps;
+  const { registry, runtime } = application;
 
   /** The service was switched off or removed. Only a removed one stops being the active one. */
   function destroy(id: string) {
     const isRemoved = !registry.get(id);
-    deps.clearLeases(id);
+    deps.leases.clear(id);
     const view = livingView(stage, id);
-    if (view) deps.life.close(view, isRemoved ? 'remove' : 'disable');
+    if (view) deps.closeView(view, isRemoved ? 'remove' : 'disable');
     deps.pages.drop(id);
     if (isRemoved) deps.forget(id);
     if (stage.activeId === id && isRemoved) deps.clearActive();
@@ -69,13 +70,13 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
       if (previous.enabled && !next.enabled) switchOff(id);
       void instanceChanges.apply(next, previous);
       const isSwitchedOn = next.enabled && !previous.enabled;
-      if (isSwitchedOn && (stage.activeId === id || !deps.overrides.noWarmup)) deps.sleep.wake(id);
+      if (isSwitchedOn && (stage.activeId === id || !application.overrides.noWarmup)) deps.openView(id);
       else applyToView(next, previous);
     },
     /** The features have let go of the service when it answers; its data can then be deleted. */
     async instanceRemoved(id: string): Promise<void> {
       hookRecovery.clear(id);
-      await deps.hooks.instanceRemoved(id);
+      await application.hooks.instanceRemoved(id);
     },
   });
 }

@@ -1,11 +1,12 @@
 // Puts a service to sleep by itself, but never at the cost of somebody's work: the page may object, its sign-in has to
 // survive, and any sign of use on the way ends the attempt.
 import { errName } from '../../../../shared/base/error-name';
+import { createEvent } from '../../../../shared/base/event';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { SnapshotProblem } from '../../sessions/page-session-rules';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { SleepDuties } from '../manager-duties';
+import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isContentBlocked, isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -18,8 +19,9 @@ const ATTEMPT_TIMEOUT_MS = 10_000;
 const BLOCK_MS = 10 * 60_000;
 
 export type AutoSleepReason = 'idle' | 'memory';
+export type FallenAsleep = { readonly id: string; readonly why: AutoSleepReason };
 type HoldCause = 'probe' | 'probe_failed' | 'session' | 'prompt';
-type Attempt = {
+export type SleepAttempt = {
   readonly why: AutoSleepReason;
   readonly startedAt: number;
   /** "late": the page is slow to close, and others may use it until it does. */
@@ -29,15 +31,14 @@ type Attempt = {
 };
 
 export type SleepAttempts = ReturnType<typeof createSleepAttempts>;
-export type SleepAttemptsDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
+export type SleepAttemptsDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'>;
   stage: Stage;
-  life: Pick<ViewLife, 'close'>;
+  closeView: CloseView;
   waiters: Pick<ViewWaiters, 'resolve'>;
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
-  /** Automation, a remote viewer or a feature needs the page. */
-  isHeld: (view: ServiceView) => boolean;
-  /** The view is closed, and its service asleep from now on. */
-  onAsleep: (serviceId: string, why: AutoSleepReason) => void;
+  leases: LeaseUse;
+  remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
 };
 
 /** The last sign of the person at the computer. */
@@ -47,21 +48,30 @@ export const localInputAt = ({ input }: ServiceView): number | null => {
 };
 
 export function createSleepAttempts(deps: SleepAttemptsDeps) {
-  const { stage, life, pages, runtime, log, now } = deps;
-  const attempts = new WeakMap<ServiceView, Attempt>();
+  const { application, stage, closeView, pages, leases, remote } = deps;
+  const { runtime, log, now } = application;
+  const asleep = createEvent<FallenAsleep>((error) => log.error('tidur layanan gagal dicatat', { err: error }));
   /** Not before then; infinite when the page asked its user whether to leave. */
   const blockedUntil = new WeakMap<ServiceView, number>();
   const closedForSleep = new WeakSet<ServiceView>();
 
+  /** Automation, a remote viewer or a feature needs the page. */
+  const isHeld = ({ id, automation }: ServiceView) =>
+    automation !== null ||
+    leases.isLeased(id) ||
+    leases.isHeldAwake(id) ||
+    remote.isWatched(id) ||
+    remote.isControlled(id);
+
   const isBlocked = (view: ServiceView) => (blockedUntil.get(view) ?? 0) > now();
-  const isRunning = (view: ServiceView, attempt: Attempt) =>
-    attempts.get(view) === attempt && isCurrent(stage, view) && !view.page.isDestroyed;
+  const isRunning = (view: ServiceView, attempt: SleepAttempt) =>
+    view.sleepAttempt === attempt && isCurrent(stage, view) && !view.page.isDestroyed;
 
   function isUsedSince(view: ServiceView, since: number): boolean {
     const { page, popups } = view;
     return (
       stage.activeId === view.id ||
-      deps.isHeld(view) ||
+      isHeld(view) ||
       page.isAudible ||
       popups.size > 0 ||
       page.isLoadingMainFrame ||
@@ -71,9 +81,9 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
   }
 
   function end(view: ServiceView) {
-    const attempt = attempts.get(view);
+    const attempt = view.sleepAttempt;
     if (!attempt) return;
-    attempts.delete(view);
+    view.sleepAttempt = null;
     attempt.cancelTimeout();
     deps.waiters.resolve(view);
   }
@@ -81,24 +91,24 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
   function hold(view: ServiceView, cause: HoldCause) {
     const { id } = view;
     blockedUntil.set(view, cause === 'prompt' ? Number.POSITIVE_INFINITY : now() + BLOCK_MS);
-    log.info('tidur otomatis ditahan halaman', { id, why: attempts.get(view)?.why, cause });
+    log.info('tidur otomatis ditahan halaman', { id, why: view.sleepAttempt?.why, cause });
     end(view);
   }
 
   function holdForSession(view: ServiceView, problem: SnapshotProblem) {
-    deps.onSessionEvent({ kind: 'sleep_held', svc: view.id, reason: problem });
+    application.onSessionEvent({ kind: 'sleep_held', svc: view.id, reason: problem });
     hold(view, 'session');
   }
 
   /** Whether somebody began to use the service; the attempt is over then. */
-  function givesWay(view: ServiceView, { why, startedAt }: Attempt): boolean {
+  function givesWay(view: ServiceView, { why, startedAt }: SleepAttempt): boolean {
     if (!isUsedSince(view, startedAt)) return false;
     log.debug('percobaan tidur dibatalkan: layanan dipakai lagi', { id: view.id, why });
     end(view);
     return true;
   }
 
-  function timedOut(view: ServiceView, attempt: Attempt) {
+  function timedOut(view: ServiceView, attempt: SleepAttempt) {
     const { why, phase } = attempt;
     blockedUntil.set(view, now() + BLOCK_MS);
     log.info('percobaan tidur otomatis dibatalkan: halaman tidak menjawab', { id: view.id, why, phase });
@@ -110,16 +120,15 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     deps.waiters.resolve(view);
   }
 
-  function complete(view: ServiceView, { why, capture, cancelTimeout }: Attempt) {
-    attempts.delete(view);
+  function complete(view: ServiceView, { why, capture, cancelTimeout }: SleepAttempt) {
     cancelTimeout();
     if (capture) pages.commit(view, capture);
     closedForSleep.add(view);
-    life.close(view, 'hibernate');
-    deps.onAsleep(view.id, why);
+    closeView(view, 'hibernate');
+    asleep.emit({ id: view.id, why });
   }
 
-  function closePage(view: ServiceView, attempt: Attempt) {
+  function closePage(view: ServiceView, attempt: SleepAttempt) {
     const { id } = view;
     const { why } = attempt;
     if (!attempt.capture) pages.rememberAddress(view);
@@ -139,7 +148,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
   }
 
   /** Null: the attempt is over. */
-  async function captureFor(view: ServiceView, attempt: Attempt): Promise<PageCapture | null> {
+  async function captureFor(view: ServiceView, attempt: SleepAttempt): Promise<PageCapture | null> {
     const { id } = view;
     let capture: PageCapture | null = null;
     try {
@@ -157,7 +166,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     return givesWay(view, attempt) ? null : capture;
   }
 
-  async function run(view: ServiceView, attempt: Attempt) {
+  async function run(view: ServiceView, attempt: SleepAttempt) {
     const { id, page } = view;
     if (page.isCrashed || view.load.step === 'failed') {
       closePage(view, attempt);
@@ -180,19 +189,25 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     closePage(view, attempt);
   }
 
-  const duties: SleepDuties = {
+  return Object.freeze({
+    isHeld,
+    /** The view is closed, and its service asleep from now on. */
+    onAsleep: asleep.on,
+
     documentCommitted: end,
-    pageObjects(view) {
-      const phase = attempts.get(view)?.phase;
+    /** True lets the page stay. Only a page that is put to sleep may. */
+    pageObjects(view: ServiceView): boolean {
+      const phase = view.sleepAttempt?.phase;
       if (phase !== 'close' && phase !== 'late') return false;
       hold(view, 'prompt');
       return true;
     },
-    processGone(view) {
-      if (attempts.get(view)?.phase === 'probe') end(view);
+    processGone(view: ServiceView) {
+      if (view.sleepAttempt?.phase === 'probe') end(view);
     },
-    pageDestroyed(view) {
-      const attempt = attempts.get(view);
+    /** True: the page was closed for sleep, which is complete now. */
+    pageDestroyed(view: ServiceView): boolean {
+      const attempt = view.sleepAttempt;
       if (!attempt) return false;
       if (attempt.phase === 'probe') {
         end(view);
@@ -201,34 +216,26 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
       complete(view, attempt);
       return true;
     },
-    isClosingPage: (view) => attempts.get(view)?.phase === 'close',
-  };
-
-  return Object.freeze({
-    ...duties,
     /** False when the service is in use, or its page objected a short while ago. */
     start(view: ServiceView, why: AutoSleepReason): boolean {
       const { id } = view;
       const startedAt = now();
-      if (view.isClosing || view.page.isDestroyed || attempts.has(view) || isBlocked(view)) return false;
+      if (view.isClosing || view.page.isDestroyed || view.sleepAttempt || isBlocked(view)) return false;
       if (isUsedSince(view, startedAt)) return false;
       const cancelTimeout = view.delays.after(ATTEMPT_TIMEOUT_MS, () => timedOut(view, attempt));
-      const attempt: Attempt = { why, startedAt, phase: 'probe', cancelTimeout, capture: null };
-      attempts.set(view, attempt);
+      const attempt: SleepAttempt = { why, startedAt, phase: 'probe', cancelTimeout, capture: null };
+      view.sleepAttempt = attempt;
       log.debug('mencoba menidurkan layanan', { id, why });
       run(view, attempt).catch((error) => {
         log.warn('percobaan tidur gagal dijalankan', { id, why, err: error });
-        if (attempts.get(view) === attempt) end(view);
+        if (view.sleepAttempt === attempt) end(view);
       });
       return true;
     },
     /** An attempt is under way, or was refused a short while ago. */
-    isPending: (view: ServiceView) => attempts.has(view) || isBlocked(view),
+    isPending: (view: ServiceView) => view.sleepAttempt !== null || isBlocked(view),
     /** The view was closed by an attempt, so whoever waits for the service may open it again. */
     wasClosedForSleep: (view: ServiceView) => closedForSleep.has(view),
-    /** The view is closing for another reason. */
-    drop: (view: ServiceView) => void attempts.delete(view),
-    phaseOf: (view: ServiceView) => attempts.get(view)?.phase ?? null,
     blockedUntil: (view: ServiceView) => blockedUntil.get(view) ?? 0,
     /** Development builds: as if the block were older. */
     ageBlock(view: ServiceView, ms: number) {

@@ -11,36 +11,39 @@ import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
 import type { Stage } from '../stage';
 import type { ViewManagerDeps } from './manager-deps';
 import type { Sleep } from './sleep';
-import { localInputAt } from './sleep-attempts';
+import { localInputAt, type SleepAttempts } from './sleep-attempts';
 
-export type SleepSweepDeps = Pick<
-  ViewManagerDeps,
-  'settings' | 'registry' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
-> & {
+export type SleepSweepDeps = {
+  application: Pick<
+    ViewManagerDeps,
+    'settings' | 'registry' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
+  >;
   stage: Stage;
-  sleep: Pick<Sleep, 'put' | 'isHeld' | 'isPending'>;
+  sleep: Pick<Sleep, 'put' | 'isPending'>;
+  sleepAttempts: Pick<SleepAttempts, 'isHeld'>;
   leases: Pick<LeaseTable, 'prune'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   sampleMemory: () => MemorySample | null;
 };
 
 export function createSleepSweep(deps: SleepSweepDeps) {
-  const { stage, sleep, registry, overrides, log, now } = deps;
+  const { application, stage, sleep } = deps;
+  const { registry, overrides, log, now } = application;
   /** Null while no service is awake. */
   let stopTimer: CancelTimer | null = null;
 
-  const config = () => resolveSleepConfig(deps.settings.get(), overrides.hibernateMs);
+  const config = () => resolveSleepConfig(application.settings.get(), overrides.hibernateMs);
 
   function candidateOf(view: ServiceView): SleepCandidate {
     const { id, page } = view;
     const service = registry.get(id);
     return {
       id,
-      lifecycle: resolveLifecycle(service && deps.getDefinition(service.type)),
+      lifecycle: resolveLifecycle(service && application.getDefinition(service.type)),
       sleep: resolveSleepPolicy(service),
       lastActivityAt: view.lastActivityAt,
       isActive: stage.activeId === id,
-      isHeld: sleep.isHeld(view),
+      isHeld: deps.sleepAttempts.isHeld(view),
       isAudible: page.isAudible,
       isBusy: view.popups.size > 0 || sleep.isPending(view),
       lastInputAt: localInputAt(view),
@@ -54,7 +57,8 @@ export function createSleepSweep(deps: SleepSweepDeps) {
   }
   function start() {
     stop();
-    if (!stage.isDisposed && stage.views.size > 0) stopTimer = deps.timers.every(sweepIntervalMs(config()), sweep);
+    if (!stage.isDisposed && stage.views.size > 0)
+      stopTimer = application.timers.every(sweepIntervalMs(config()), sweep);
   }
 
   function sweep() {
@@ -78,11 +82,12 @@ export function createSleepSweep(deps: SleepSweepDeps) {
     deps.throttling.update();
   }
 
+  stage.opened.on(() => {
+    if (!stopTimer) start();
+  });
+
   return Object.freeze({
     sweep,
-    viewCreated() {
-      if (!stopTimer) start();
-    },
     /** After the delays have changed. */
     restart: start,
     stop,

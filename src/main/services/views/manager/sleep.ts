@@ -2,71 +2,51 @@
 import { errName } from '../../../../shared/base/error-name';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createBlockOf } from '../gates/gate-sources';
-import type { ViewLife } from '../life/view-life';
-import type { LeaseDuties, RemoteDuties } from '../manager-duties';
+import type { CloseView } from '../life/view-closing';
+import type { OpenView } from '../life/view-opening';
+import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isCurrent, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { RememberedPages } from './remembered-pages';
-import { type AutoSleepReason, createSleepAttempts, type SleepAttemptsDeps } from './sleep-attempts';
+import type { AutoSleepReason, SleepAttempts } from './sleep-attempts';
 
 /** "transfer": the service's session is on its way to another computer. */
 export type SleepReason = AutoSleepReason | 'manual' | 'transfer';
 
 export type Sleep = ReturnType<typeof createSleep>;
-export type SleepDeps = Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'> & {
+export type SleepDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
-  waiters: SleepAttemptsDeps['waiters'];
+  openView: OpenView;
+  closeView: CloseView;
+  sleepAttempts: SleepAttempts;
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
-  leases: LeaseDuties;
-  remote: Pick<RemoteDuties, 'isWatched' | 'isControlled'>;
+  leases: Pick<LeaseUse, 'isLeased'>;
+  remote: Pick<RemoteUse, 'isWatched'>;
 };
 
 export function createSleep(deps: SleepDeps) {
-  const { stage, life, pages, leases, remote, runtime, log, now, onSessionEvent, waiters } = deps;
+  const { application, stage, openView, closeView, sleepAttempts, pages, leases, remote } = deps;
+  const { runtime, log, now } = application;
   const quietLog = createQuietLog(log, now);
   /** Views that the user puts to sleep, while their state is being captured. */
   const byHand = new Map<ServiceView, Promise<void>>();
 
-  const isHeld = (view: ServiceView) =>
-    view.automation !== null ||
-    leases.isLeased(view.id) ||
-    leases.isHeldAwake(view.id) ||
-    remote.isWatched(view.id) ||
-    remote.isControlled(view.id);
-
   function markAsleep(id: string, why: SleepReason) {
     runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
     log.info('layanan dihibernasi', { id, why });
-    deps.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
-    if (stage.activeId === id) stage.changed.emit();
+    application.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
   }
 
-  function wake(id: string) {
-    if (stage.views.has(id)) return;
-    if (life.getOrCreate(id) && stage.activeId === id) stage.changed.emit();
-  }
-
-  const attempts = createSleepAttempts({
-    now,
-    log,
-    runtime,
-    onSessionEvent,
-    stage,
-    life,
-    waiters,
-    pages,
-    isHeld,
-    onAsleep(id, why) {
-      markAsleep(id, why);
-      // Somebody came to the service while its page was closing.
-      if (stage.activeId === id || remote.isWatched(id)) wake(id);
-    },
+  sleepAttempts.onAsleep(({ id, why }) => {
+    markAsleep(id, why);
+    // Somebody came to the service while its page was closing.
+    if (stage.activeId === id || remote.isWatched(id)) openView(id);
   });
 
   function closeForSleep(view: ServiceView, why: 'manual' | 'transfer') {
-    life.close(view, why === 'transfer' ? 'transfer' : 'hibernate');
+    closeView(view, why === 'transfer' ? 'transfer' : 'hibernate');
     markAsleep(view.id, why);
   }
 
@@ -104,7 +84,7 @@ export function createSleep(deps: SleepDeps) {
       quietLog.debug(`watched:${id}`, 'hibernasi ditunda: view sedang dilihat dari jarak jauh', { id, why });
       return false;
     }
-    if (why === 'idle' || why === 'memory') return !byHand.has(view) && attempts.start(view, why);
+    if (why === 'idle' || why === 'memory') return !byHand.has(view) && sleepAttempts.start(view, why);
     if (why === 'manual' && pages.isCapturable(view) && createBlockOf(stage.gates, id) !== 'transfer') {
       if (byHand.has(view)) return true;
       const work = sleepByHand(view).catch((error) => log.warn('tidur manual gagal', { id, errName: errName(error) }));
@@ -118,11 +98,9 @@ export function createSleep(deps: SleepDeps) {
 
   return Object.freeze({
     put,
-    attempts,
-    isHeld,
     /** Nothing may put the view to sleep by itself now. */
     isPending: (view: ServiceView) =>
-      attempts.isPending(view) || byHand.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
+      sleepAttempts.isPending(view) || byHand.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
 
     /** What the user asks for. It does not ask the page; settles when the service sleeps, or cannot. */
     async hibernate(id: string): Promise<void> {
@@ -130,8 +108,6 @@ export function createSleep(deps: SleepDeps) {
       put(id, 'manual');
       if (view) await byHand.get(view);
     },
-    /** Opens the service's view when it has none. */
-    wake,
     /** Why the service may not be woken now. */
     wakeBlock: (id: string) => createBlockOf(stage.gates, id),
     /** After automation or a viewer let go of the service. */

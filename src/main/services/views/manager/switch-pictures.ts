@@ -12,7 +12,8 @@ import type { Pictures, TargetPicture } from './pictures';
 const MAX_CAPTURES = 5;
 const CAPTURE_PAUSE_MS = 200;
 
-export type SwitchPicturesDeps = Pick<ViewsDeps, 'registry' | 'timers' | 'log'> & {
+export type SwitchPicturesDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'timers' | 'log'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'current'>;
@@ -21,7 +22,8 @@ export type SwitchPicturesDeps = Pick<ViewsDeps, 'registry' | 'timers' | 'log'> 
 };
 
 export function createSwitchPictures(deps: SwitchPicturesDeps) {
-  const { stage, focus, switchHold, pictures, registry, timers, log } = deps;
+  const { application, stage, focus, switchHold, pictures } = deps;
+  const { registry, timers, log } = application;
 
   const mayPicture = () =>
     !stage.isDisposed &&

@@ -1,19 +1,18 @@
 // Lets end-to-end tests bring about in a moment what otherwise takes minutes.
 import type { MemorySample } from '../sleep/memory-pressure';
 import { livingView, type Stage } from '../stage';
-import type { ViewsDeps } from '../views-deps';
 import type { HangVerdict, HangWatchdog } from '../watchdog/hang-watchdog';
-import type { Sleep } from './sleep';
+import type { SleepAttempts } from './sleep-attempts';
 
-export type TestHooksDeps = Pick<ViewsDeps, 'now'> & {
+export type TestHooksDeps = {
   stage: Stage;
   watchdog: Pick<HangWatchdog, 'check'>;
-  sleep: { attempts: Pick<Sleep['attempts'], 'ageBlock'> };
+  sleepAttempts: Pick<SleepAttempts, 'ageBlock'>;
   sweep: () => void;
   setMemory: (sample: MemorySample | null) => void;
 };
 
-export function createTestHooks({ stage, watchdog, sleep, sweep, setMemory }: TestHooksDeps) {
+export function createTestHooks({ stage, watchdog, sleepAttempts, sweep, setMemory }: TestHooksDeps) {
   const older = (at: number | null, ms: number) => (at === null ? null : at - ms);
 
   return Object.freeze({
@@ -26,7 +25,7 @@ export function createTestHooks({ stage, watchdog, sleep, sweep, setMemory }: Te
       view.lastActivityAt -= ms;
       view.input.gestureAt = older(view.input.gestureAt, ms);
       view.input.localAt = older(view.input.localAt, ms);
-      sleep.attempts.ageBlock(view, ms);
+      sleepAttempts.ageBlock(view, ms);
     },
     async checkForHang(id: string, timeoutMs?: number): Promise<HangVerdict> {
       const view = livingView(stage, id);

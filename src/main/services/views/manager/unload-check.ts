@@ -29,7 +29,10 @@ export async function objectsToClose({ mainFrame }: Page): Promise<boolean> {
   return answers.includes(true);
 }
 
-export function createUnloadCheck({ stage, timers }: { stage: Stage } & Pick<ViewsDeps, 'timers'>) {
+export type UnloadCheckDeps = { application: Pick<ViewsDeps, 'timers'>; stage: Stage };
+
+export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
+  const { timers } = application;
   /** Most likely to object again, so it is asked first. */
   let lastObjector: string | null = null;
 

@@ -3,6 +3,7 @@ import { errName } from '../../../../shared/base/error-name';
 import type { SwitchHold } from '../layout/switch-hold';
 import { isHung } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
+import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageReload } from '../recovery/page-reload';
 import type { ServiceAddresses } from '../service-addresses';
@@ -11,9 +12,9 @@ import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import type { RememberedPages } from './remembered-pages';
-import type { Sleep } from './sleep';
 
-export type UpkeepDeps = Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'> & {
+export type UpkeepDeps = {
+  application: Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'>;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'homeOf'>;
   switchHold: Pick<SwitchHold, 'set'>;
@@ -22,11 +23,12 @@ export type UpkeepDeps = Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBac
   watchdog: Pick<HangWatchdog, 'isSuspect' | 'endHungPage'>;
   zoom: Pick<PageZoom, 'step'>;
   pages: Pick<RememberedPages, 'forgetAddress'>;
-  sleep: Pick<Sleep, 'wake'>;
+  openView: OpenView;
 };
 
 export function createUpkeep(deps: UpkeepDeps) {
-  const { stage, registry, watchdog, log, now } = deps;
+  const { application, stage, watchdog } = deps;
+  const { registry, log, now } = application;
   const all = () => [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
 
   function reload(view: ServiceView) {
@@ -52,7 +54,7 @@ export function createUpkeep(deps: UpkeepDeps) {
         return;
       }
       deps.hookRecovery.clear(id);
-      deps.sleep.wake(id);
+      deps.openView(id);
     },
     goBack(id: string) {
       const page = livingView(stage, id)?.page;
@@ -68,7 +70,7 @@ export function createUpkeep(deps: UpkeepDeps) {
       if (!service) return;
       if (!view) {
         deps.pages.forgetAddress(id);
-        deps.sleep.wake(id);
+        deps.openView(id);
         return;
       }
       view.lastActivityAt = now();
@@ -87,12 +89,12 @@ export function createUpkeep(deps: UpkeepDeps) {
     },
     /** Development builds only. */
     openDevTools(id: string) {
-      if (!deps.host.app.isPackaged) livingView(stage, id)?.page.openDeveloperTools();
+      if (!application.host.app.isPackaged) livingView(stage, id)?.page.openDeveloperTools();
     },
 
     /** After the theme has changed. */
     applyTheme() {
-      const colour = deps.viewBackground();
+      const colour = application.viewBackground();
       for (const { view, popups } of all()) {
         view.setBackground(colour);
         for (const { window } of popups) if (!window.isDestroyed) window.setBackground(colour);
@@ -101,8 +103,8 @@ export function createUpkeep(deps: UpkeepDeps) {
     /** After the application's own keys have changed. */
     applyKeyRules() {
       for (const { page, popups } of all()) {
-        page.setKeyRules(deps.keys.rules('service'));
-        for (const popup of popups) popup.page.setKeyRules(deps.keys.rules('popup'));
+        page.setKeyRules(application.keys.rules('service'));
+        for (const popup of popups) popup.page.setKeyRules(application.keys.rules('popup'));
       }
     },
     /** The application is about to end. */

@@ -6,8 +6,9 @@ import type { Settings } from '../../../../shared/app/settings';
 import { createServiceViews } from '../create-service-views';
 import { createHoldTable } from '../leases/hold-table';
 import { createLeaseTable } from '../leases/lease-table';
-import type { ManagerDuties } from '../manager-duties';
+import type { RemoteUse } from '../service-use';
 import type { MemorySample } from '../sleep/memory-pressure';
+import { createStage } from '../stage';
 import { createActivation } from './activation';
 import { createAppLock } from './app-lock';
 import { createAutomation } from './automation';
@@ -15,7 +16,6 @@ import { createAwakeHolds } from './awake-holds';
 import { createBackgroundWakes } from './background-wakes';
 import { createCaptureViolation } from './capture-violation';
 import { createDataClearing } from './data-clearing';
-import { createFindInPage } from './find-in-page';
 import { createGates } from './gates';
 import { createLiveHolds } from './live-holds';
 import type { ViewManagerDeps } from './manager-deps';
@@ -23,12 +23,10 @@ import { createMemorySampler } from './memory-sampler';
 import { createNotificationClicks } from './notification-clicks';
 import { createOverlay } from './overlay';
 import { createPageChecks } from './page-checks';
-import { createPageGates } from './page-gates';
 import { createPanel } from './panel';
 import { createPictures } from './pictures';
 import { createProcessFacts } from './process-facts';
 import { createProxyRetry } from './proxy-retry';
-import { createRememberedPages } from './remembered-pages';
 import { createRemoteControl } from './remote-control';
 import { createServiceChanges } from './service-changes';
 import { createSleep } from './sleep';
@@ -41,156 +39,56 @@ import { createViewFacts } from './view-facts';
 
 export type ViewManager = ReturnType<typeof createViewManager>;
 
-export function createViewManager(all: ViewManagerDeps) {
-  const { settings, now, overrides } = all;
-  const { host, random, registry, runtime, getDefinition, hooks, viewBackground, resolveUserAgent } = all;
-  const { openExternal, notifyUser, onUserInput, keys, buildContextMenu, permissions, askMedia } = all;
-  const { mediaUsage, sessionKeeper, downloads, onSessionEvent, screenShare, lang, onFindResult } = all;
-  const { onSessionTaken, pageDebugger, log, timers, storage } = all;
-  const common = { log, timers, lang, now };
+export function createViewManager(application: ViewManagerDeps) {
+  const { settings, now, overrides } = application;
+  const stage = createStage(application.log);
+
+  // Who uses the services beside the person in front of them.
   const leaseTable = createLeaseTable();
-  const awakeTable = createHoldTable();
-  const leases = {
-    isLeased: (id: string) => leaseTable.isHeld(id, now()),
-    isHeldAwake: awakeTable.isHeld,
+  const awakeHolds = createHoldTable();
+  const watchers = createHoldTable();
+  const leases = { isLeased: (id: string) => leaseTable.isHeld(id, now()), isHeldAwake: awakeHolds.isHeld };
+  const remoteControl = createRemoteControl({ application, stage });
+  const { isControlled, notice, offerUrl } = remoteControl;
+  const remote: RemoteUse = {
+    isWatched: watchers.isHeld,
+    isAnyWatched: watchers.isAnyHeld,
+    isControlled,
+    notice,
+    offerUrl,
   };
 
-  // The views call these once they live; by then all that follows below exists.
-  const remote: ManagerDuties['remote'] = {
-    isWatched: (id) => liveHolds.isWatched(id),
-    isAnyWatched: () => liveHolds.isAnyWatched(),
-    isControlled: (id) => remoteControl.isControlled(id),
-    notice: (id, kind) => remoteControl.notice(id, kind),
-    offerUrl: (id, address, kind) => remoteControl.offerUrl(id, address, kind),
-    documentReady: (view) => remoteControl.documentReady(view),
-  };
-  const duties: ManagerDuties = {
-    leases,
-    remote,
-    sleep: {
-      documentCommitted: (view) => sleep.attempts.documentCommitted(view),
-      pageObjects: (view) => sleep.attempts.pageObjects(view),
-      processGone: (view) => sleep.attempts.processGone(view),
-      pageDestroyed: (view) => sleep.attempts.pageDestroyed(view),
-      isClosingPage: (view) => sleep.attempts.isClosingPage(view),
-    },
-    sessions: {
-      takeAddress: (...facts) => pages.takeAddress(...facts),
-      rememberAddress: (view) => pages.rememberAddress(view),
-      drop: (id) => pages.drop(id),
-    },
-    viewCreated(view) {
-      remoteControl.viewCreated(view);
-      sweep.viewCreated();
-    },
-    viewClosing(view) {
-      sleep.attempts.drop(view);
-      find.endIn(view);
-      remoteControl.viewClosing(view);
-    },
-    findResult: (view, result) => find.received(view, result),
-    applyGates: (view) => pageGates.apply(view),
-  };
-
-  const views = createServiceViews({
-    ...common,
-    host,
-    random,
-    settings,
-    registry,
-    runtime,
-    getDefinition,
-    overrides,
-    hooks,
-    viewBackground,
-    resolveUserAgent,
-    openExternal,
-    notifyUser,
-    onUserInput,
-    askCursor: all.askCursor,
-    keys,
-    buildContextMenu,
-    permissions,
-    askMedia,
-    mediaUsage,
-    sessionKeeper,
-    downloads,
-    onSessionEvent,
-    screenShare,
-    duties,
-    syncsAllPages: overrides.pageVisibility,
-  });
-  const { stage, layout, throttling, pageVisibility, dialogs, switchHold, hookRecovery, sessions, watchdog } = views;
-  const { focus, addresses, life, waiters, fullscreen, teamPanel, recovery, instanceChanges, zoom, titles } = views;
-
-  const find = createFindInPage({ lang, onFindResult, stage, focus });
-  const pages = createRememberedPages({
-    ...common,
-    registry,
-    getDefinition,
-    onSessionEvent,
-    onSessionTaken,
-    stage,
-    addresses,
-  });
-  const sleep = createSleep({
-    ...common,
-    runtime,
-    onSessionEvent,
-    stage,
-    life,
-    waiters,
-    leases,
-    remote,
-    pages,
-  });
-  const liveHolds = createLiveHolds({ ...common, registry, stage, life, layout, fullscreen, throttling, sleep });
-  const remoteControl = createRemoteControl({
-    ...common,
-    settings,
-    pageDebugger,
-    stage,
-    fullscreen,
-    onChange() {
-      throttling.update();
-    },
+  const views = createServiceViews({ application, stage, remote, leases });
+  const { addresses, focus, pageVisibility, throttling, layout, teamPanel, switchHold, fullscreen, pageGates } = views;
+  const { dialogs, find, waiters, pages, openView, closeView, hookRecovery, sleepAttempts, sessions, zoom } = views;
+  const { watchdog, recovery, titles, instanceChanges, permissions, reloadPage } = views;
+  remoteControl.onChange((id) => {
+    if (isControlled(id)) fullscreen.exit(id, 'remote_control');
+    throttling.update(); // pages under control count as seen, and run at full speed
   });
 
-  const measureMemory = createMemorySampler({ ...common, app: all.host.app });
+  // Asleep and awake.
+  const sleep = createSleep({ application, stage, openView, closeView, sleepAttempts, pages, leases, remote });
+  const measureMemory = createMemorySampler({ application });
   let testMemory: MemorySample | null | undefined;
   const sampleMemory = () => (testMemory === undefined ? measureMemory() : testMemory);
   const sweep = createSleepSweep({
-    ...common,
-    settings,
-    registry,
-    getDefinition,
-    overrides,
+    application,
     stage,
     throttling,
     sleep,
+    sleepAttempts,
     leases: leaseTable,
     sampleMemory,
   });
-  const wakes = createBackgroundWakes({
-    ...common,
-    registry,
-    runtime,
-    overrides,
-    stage,
-    life,
-    leases: leaseTable,
-    sampleMemory,
-  });
+  const wakes = createBackgroundWakes({ application, stage, openView, leases: leaseTable, sampleMemory });
 
-  const pageGates = createPageGates({ ...common, stage, settings });
+  // On screen.
   const gates = createGates({
-    ...common,
-    registry,
-    runtime,
-    getDefinition,
-    overrides,
+    application,
     stage,
-    life,
+    openView,
+    closeView,
     layout,
     fullscreen,
     hookRecovery,
@@ -198,50 +96,32 @@ export function createViewManager(all: ViewManagerDeps) {
     sleep,
     find,
     pageGates,
-    openLater: wakes.openLater,
+    wakes,
   });
-  const pictures = createPictures({ ...common, stage });
-  const overlay = createOverlay({ stage, fullscreen, pageGates, pictures });
-  const switches = createSwitchPictures({ ...common, registry, stage, focus, fullscreen, switchHold, pictures });
-  const appLock = createAppLock({
-    log,
-    stage,
-    fullscreen,
-    switchHold,
-    find,
-    gates,
-    pageGates,
-    pictures,
-  });
-
+  const pictures = createPictures({ application, stage });
+  const overlay = createOverlay({ stage, fullscreen, pictures });
   const { clearActive, ...activation } = createActivation({
-    ...common,
-    settings,
-    registry,
-    runtime,
+    application,
     stage,
-    life,
+    openView,
     layout,
     focus,
     teamPanel,
     switchHold,
     fullscreen,
+    throttling,
+    dialogs,
     recovery,
     remote,
     find,
-    sightChanged() {
-      throttling.update();
-      dialogs.recheck();
-    },
   });
-  const clicks = createNotificationClicks({ ...common, stage, addresses });
+
+  // Lent to others.
+  const clicks = createNotificationClicks({ application, stage, addresses });
   const { pageOf, ...automation } = createAutomation({
-    ...common,
-    registry,
-    runtime,
-    getDefinition,
+    application,
     stage,
-    life,
+    openView,
     layout,
     fullscreen,
     throttling,
@@ -250,44 +130,31 @@ export function createViewManager(all: ViewManagerDeps) {
     remote,
     leases: leaseTable,
     sleep,
-    onReleased: clicks.deliverWaiting,
+    sleepAttempts,
+    clicks,
   });
+
   const changes = createServiceChanges({
-    registry,
-    runtime,
-    overrides,
+    application,
     stage,
-    hooks,
-    life,
+    openView,
+    closeView,
     hookRecovery,
     instanceChanges,
     zoom,
     titles,
     throttling,
     pages,
-    sleep,
+    leases: leaseTable,
     clearActive,
-    clearLeases: leaseTable.clear,
     forget(id) {
-      liveHolds.forget(id);
-      awakeTable.clear(id);
+      watchers.clear(id);
+      awakeHolds.clear(id);
       remoteControl.end(id);
       wakes.forget(id);
       hookRecovery.clear(id);
       sessions.forget(id);
     },
-  });
-  const facts = createProcessFacts({
-    stage,
-    now,
-    hooks,
-    sessions,
-    pageVisibility,
-    remote,
-    leases: leaseTable,
-    awakeHolds: awakeTable,
-    liveHolds,
-    attempts: sleep.attempts,
   });
 
   const stopFollowingSettings = settings.onChange((next, previous) => {
@@ -298,42 +165,45 @@ export function createViewManager(all: ViewManagerDeps) {
 
   return Object.freeze({
     ...activation,
-    ...appLock,
     ...changes,
-    ...facts,
     ...overlay,
-    ...switches,
-    ...createPanel({ log, stage, teamPanel, fullscreen, find }),
+    ...createAppLock({ application, stage, fullscreen, switchHold, find, gates, pictures }),
+    ...createSwitchPictures({ application, stage, focus, fullscreen, switchHold, pictures }),
+    ...createPanel({ application, stage, teamPanel, fullscreen, find }),
+    ...createProcessFacts({
+      application,
+      stage,
+      sessions,
+      pageVisibility,
+      remote,
+      leases: leaseTable,
+      awakeHolds,
+      watchers,
+      sleepAttempts,
+    }),
     ...createPageChecks({
-      ...common,
-      settings,
-      registry,
-      getDefinition,
+      application,
       stage,
       addresses,
       titles,
       dialogs,
       pageVisibility,
-      permissions: views.permissions,
+      permissions,
       remote,
       overlay,
     }),
-    ...createUnloadCheck({ stage, timers }),
+    ...createUnloadCheck({ application, stage }),
     ...createUpkeep({
-      ...common,
-      host,
-      keys,
-      registry,
-      viewBackground,
+      application,
       stage,
+      openView,
       addresses,
       switchHold,
-      reloadPage: views.reloadPage,
+      reloadPage,
       hookRecovery,
       watchdog,
       zoom,
       pages,
-      sleep,
     }),
     pageOf,
     find: find.find,
@@ -347,24 +217,13 @@ export function createViewManager(all: ViewManagerDeps) {
     /** As they are now, for features that show a service elsewhere. */
     gateSources: () => stage.gates,
 
-    clearData: createDataClearing({
-      ...common,
-      registry,
-      runtime,
-      storage,
-      stage,
-      life,
-      sessions,
-      hookRecovery,
-      pages,
-      sleep,
-    }),
+    clearData: createDataClearing({ application, stage, openView, closeView, sessions, hookRecovery, pages }),
 
     /** Leases of pages, for whoever works in them in the user's place. */
     automation: Object.freeze(automation),
     /** For viewers on other computers. */
     remote: Object.freeze({
-      holdLive: liveHolds.holdLive,
+      holdLive: createLiveHolds({ application, stage, watchers, openView, layout, fullscreen, throttling, sleep }),
       setRemoteControl: remoteControl.setRemoteControl,
       injectRemote: remoteControl.injectRemote,
       releaseButtons: remoteControl.releaseButtons,
@@ -372,10 +231,10 @@ export function createViewManager(all: ViewManagerDeps) {
     }),
     sleep: Object.freeze({
       hibernate: sleep.hibernate,
-      wake: sleep.wake,
+      wake: (id: string) => void openView(id),
       wakeBlock: sleep.wakeBlock,
       prewarm: wakes.prewarm,
-      holdAwake: createAwakeHolds({ registry, throttling, holds: awakeTable }),
+      holdAwake: createAwakeHolds({ application, throttling, holds: awakeHolds }),
     }),
     /** What pages keep over their sleep and over a restart. */
     pageSessions: Object.freeze({
@@ -389,12 +248,12 @@ export function createViewManager(all: ViewManagerDeps) {
     }),
 
     // Screen sharing.
-    displayCaptureContext: views.captureContext,
-    violation: createCaptureViolation({ ...common, stage, app: all.host.app }),
+    displayCaptureContext: views.captureFacts.captureContext,
+    violation: createCaptureViolation({ application, stage }),
 
     // Recovery.
-    retryNetworkErrorsNow: views.recovery.retryAllSoon,
-    retryProxyErrorsNow: createProxyRetry({ runtime, stage, recovery, hookRecovery }),
+    retryNetworkErrorsNow: recovery.retryAllSoon,
+    retryProxyErrorsNow: createProxyRetry({ application, stage, recovery, hookRecovery }),
 
     // Page visibility.
     pageVisibility: pageVisibility.of,
@@ -406,10 +265,9 @@ export function createViewManager(all: ViewManagerDeps) {
     /** Null outside end-to-end tests. */
     testHooks: overrides.e2e
       ? createTestHooks({
-          now,
           stage,
           watchdog,
-          sleep,
+          sleepAttempts,
           sweep: sweep.sweep,
           setMemory: (sample) => void (testMemory = sample),
         })
@@ -427,7 +285,7 @@ export function createViewManager(all: ViewManagerDeps) {
       hookRecovery.clearAll();
       for (const view of stage.views.values()) view.delays.cancelAll();
       pages.clear();
-      views.teamPanel.detach('owner', false);
+      teamPanel.detach('owner', false);
     },
   });
 }

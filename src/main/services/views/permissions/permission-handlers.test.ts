@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PermissionQuestion } from '../../../../host/api';
-import {
-  createTestViews,
-  idleDuties,
-  type TestViewsOptions,
-  testDefinition,
-} from '../../../../testing/fixtures/test-views';
+import { createTestViews, type TestViewsOptions, testDefinition } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 import type { CaptureContext } from '../capture/capture-facts';
 
@@ -78,12 +73,11 @@ test('a screen capture reaches the picker only right after the person’s own cl
 test('a captured screen stays with the person here: a remote viewer is told so, not too often', async () => {
   const notices: unknown[] = [];
   const remote = {
-    ...idleDuties().remote,
     isControlled: () => true,
     notice: (...facts: unknown[]) => void notices.push(facts),
   };
   const { requests, deps } = shareStandIn();
-  const { ask, timers } = await setup({ deps, duties: { remote } });
+  const { ask, timers } = await setup({ deps, remote });
   await ask({});
   await ask({});
   timers.advance(3_000);
@@ -131,8 +125,7 @@ test('a page that may fill the window does, and is sent back when something cove
 });
 
 test('while somebody watches any service from elsewhere, no page fills the window', async () => {
-  const remote = { ...idleDuties().remote, isAnyWatched: () => true };
-  const { ask, site, views, view } = await setup({ duties: { remote } });
+  const { ask, site, views, view } = await setup({ remote: { isAnyWatched: () => true } });
   site.input('mouseDown');
   expect(await ask({ permission: 'fullscreen' })).toBe(false);
   expect(views.permissions.mayEnterFullscreen(view.page, view.page.url)).toBe(false);

@@ -1,10 +1,11 @@
 // Answers the permission questions of one service's pages.
 import type { PermissionQuestion } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import type { FullscreenFacts } from '../capture/capture-decisions';
+import type { CaptureFacts } from '../capture/capture-facts';
 import type { CaptureRequests } from '../capture/capture-requests';
-import type { ManagerDuties } from '../manager-duties';
+import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
+import type { RemoteUse } from '../service-use';
 import { isContentBlocked, ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import {
@@ -15,25 +16,22 @@ import {
 } from './permission-decisions';
 
 export type PermissionHandlers = ReturnType<typeof createPermissionHandlers>;
-export type PermissionHandlersDeps = Pick<
-  ViewsDeps,
-  'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'log' | 'now'
-> & {
+export type PermissionHandlersDeps = {
+  application: Pick<
+    ViewsDeps,
+    'registry' | 'getDefinition' | 'permissions' | 'askMedia' | 'mediaUsage' | 'log' | 'now'
+  >;
   stage: Stage;
   addresses: Pick<ServiceAddresses, 'hostsById'>;
-  remote: Pick<ManagerDuties['remote'], 'isControlled'>;
+  remote: Pick<RemoteUse, 'isControlled'>;
   captures: Pick<CaptureRequests, 'request' | 'check'>;
-  fullscreenFacts: (
-    serviceId: string,
-    page: PermissionQuestion['page'],
-    requestingUrl: string,
-  ) => FullscreenFacts | null;
-  /** A page may enter fullscreen now. */
-  onFullscreenGranted: (page: NonNullable<PermissionQuestion['page']>) => void;
+  captureFacts: Pick<CaptureFacts, 'fullscreenFacts'>;
+  fullscreen: Pick<HtmlFullscreen, 'granted'>;
 };
 
 export function createPermissionHandlers(deps: PermissionHandlersDeps) {
-  const { stage, registry, getDefinition, permissions, askMedia, addresses, remote, captures, log, now } = deps;
+  const { application, stage, addresses, remote, captures } = deps;
+  const { registry, getDefinition, permissions, askMedia, log, now } = application;
   const quietLog = createQuietLog(log, now);
 
   function factsOf(id: string, question: PermissionQuestion): PermissionFacts | null {
@@ -57,7 +55,7 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
         isMainFrame,
         embeddingOrigin,
       }),
-      fullscreen: permission === 'fullscreen' ? deps.fullscreenFacts(id, page, requestingUrl) : null,
+      fullscreen: permission === 'fullscreen' ? deps.captureFacts.fullscreenFacts(id, page, requestingUrl) : null,
     };
   }
 
@@ -76,7 +74,7 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
       const isStillWanted = () => !!registry.get(id) && !isContentBlocked(stage, id) && !remote.isControlled(id);
       return !!service && (await askMedia(service, mediaKinds, isStillWanted));
     }
-    if (permission === 'fullscreen' && page) deps.onFullscreenGranted(page);
+    if (permission === 'fullscreen' && page) deps.fullscreen.granted(page);
     return true;
   }
 
@@ -86,7 +84,7 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
       try {
         const isAllowed = await decide(id, question);
         if (isAllowed && page && mediaKinds.length > 0 && !isMainFrame) {
-          deps.mediaUsage.noteFrame(id, page, mediaKinds);
+          application.mediaUsage.noteFrame(id, page, mediaKinds);
         }
         return isAllowed;
       } catch (error) {

@@ -4,7 +4,7 @@ import { safeOrigin } from '../../../base/addresses/address-policy';
 import { type TextKey, t } from '../../../base/texts/texts';
 import { contextDownloadAllowed } from '../../catalog/context-download';
 import { isRemoteNewest } from '../events/activation';
-import type { ManagerDuties } from '../manager-duties';
+import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import type { ContextMenuActions, ViewsDeps } from '../views-deps';
 
@@ -12,16 +12,20 @@ import type { ContextMenuActions, ViewsDeps } from '../views-deps';
 const REMOTE_MENU_MS = 500;
 
 export type ContextMenu = ReturnType<typeof createContextMenu>;
-export type ContextMenuDeps = Pick<
-  ViewsDeps,
-  'host' | 'settings' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
-> & { remote: Pick<ManagerDuties['remote'], 'isControlled' | 'notice'> };
+export type ContextMenuDeps = {
+  application: Pick<
+    ViewsDeps,
+    'host' | 'settings' | 'buildContextMenu' | 'lang' | 'log' | 'now' | 'openExternal' | 'notifyUser'
+  >;
+  remote: Pick<RemoteUse, 'isControlled' | 'notice'>;
+};
 
 export function createContextMenu(deps: ContextMenuDeps) {
-  const { host, lang, log, now, remote } = deps;
+  const { application, remote } = deps;
+  const { host, lang, log, now } = application;
 
   function actionsOf(page: Page, serviceId: string): ContextMenuActions {
-    const say = (key: TextKey) => deps.notifyUser({ kind: 'info', message: t(lang(), key) });
+    const say = (key: TextKey) => application.notifyUser({ kind: 'info', message: t(lang(), key) });
     const fail = (what: string, key: TextKey) => (error: unknown) => {
       log.warn(what, { error });
       say(key);
@@ -36,7 +40,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
           return;
         }
         page.download(address).catch(fail('gambar gagal disimpan', 'toast.imageNotSaved'));
-        if (!deps.settings.get().downloads.askWhereToSave) say('toast.imageSaving'); // else nobody knows the folder yet
+        if (!application.settings.get().downloads.askWhereToSave) say('toast.imageSaving'); // else nobody knows the folder yet
       },
       copyText(text) {
         host.clipboard.writeText(text);
@@ -49,7 +53,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
       paste: () => page.edit('paste'),
       selectAll: () => page.edit('selectAll'),
       copyLink: (address) => host.clipboard.writeText(address),
-      openLink: (address) => deps.openExternal(address, serviceId),
+      openLink: (address) => application.openExternal(address, serviceId),
       inspect: () => page.openDeveloperTools(),
     };
     return actions;
@@ -68,7 +72,7 @@ export function createContextMenu(deps: ContextMenuDeps) {
 
   function open(page: Page, window: Window, serviceId: string, facts: ContextMenuFacts) {
     const options = { lang: lang(), allowInspect: host.app.hasDeveloperTools, allowLinks: true };
-    const entries = deps.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
+    const entries = application.buildContextMenu(facts, whileAlive(page, actionsOf(page, serviceId)), options);
     if (entries.length > 0) host.createMenu(entries).popup(window, facts);
   }
 

@@ -17,10 +17,12 @@ import { unwrapRedirect } from '../../catalog/redirect-links';
 import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import { gestureOf, isRecent } from '../events/activation';
 import { isGesture } from '../events/input-tracking';
+import type { Navigations } from '../events/navigations';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { ManagerDuties } from '../manager-duties';
+import type { PageGates } from '../manager/page-gates';
 import type { ServiceAddresses } from '../service-addresses';
 import { serviceNameOf } from '../service-name';
+import type { RemoteUse } from '../service-use';
 import type { Popup, ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { isInFront, isShown, liveWindow, type Stage } from '../stage';
@@ -39,30 +41,31 @@ const POPUP_SIZE = { width: 1_024, height: 768 };
 const POPUP_MINIMUM_SIZE = { width: 360, height: 300 };
 
 export type Popups = ReturnType<typeof createPopups>;
-export type PopupsDeps = Pick<
-  ViewsDeps,
-  | 'host'
-  | 'registry'
-  | 'getDefinition'
-  | 'hooks'
-  | 'lang'
-  | 'log'
-  | 'now'
-  | 'timers'
-  | 'viewBackground'
-  | 'openExternal'
-  | 'notifyUser'
-  | 'onUserInput'
-  | 'keys'
-> & {
+export type PopupsDeps = {
+  application: Pick<
+    ViewsDeps,
+    | 'host'
+    | 'registry'
+    | 'getDefinition'
+    | 'hooks'
+    | 'lang'
+    | 'log'
+    | 'now'
+    | 'timers'
+    | 'viewBackground'
+    | 'openExternal'
+    | 'notifyUser'
+    | 'onUserInput'
+    | 'keys'
+  >;
   stage: Stage;
   addresses: ServiceAddresses;
   sessions: Pick<ServiceSessions, 'hookContext'>;
   fullscreen: Pick<HtmlFullscreen, 'popupEntered' | 'popupLeft'>;
   contextMenu: ContextMenu;
-  isRemotelyActivated: (view: ServiceView) => boolean;
-  remote: Pick<ManagerDuties['remote'], 'offerUrl'>;
-  applyGates: ManagerDuties['applyGates'];
+  navigations: Pick<Navigations, 'isRemotelyActivated'>;
+  remote: Pick<RemoteUse, 'offerUrl'>;
+  pageGates: Pick<PageGates, 'apply'>;
   focus: Pick<KeyboardFocus, 'follow' | 'choose' | 'update'>;
   quietLog: QuietLog;
   notices: RateGate;
@@ -72,7 +75,8 @@ export type PopupsDeps = Pick<
 type Opener = { view: ServiceView; page: Page; popup: Popup | null };
 
 export function createPopups(deps: PopupsDeps) {
-  const { stage, addresses, remote, quietLog, log, now } = deps;
+  const { application, stage, addresses, remote, quietLog } = deps;
+  const { log, now } = application;
   /** What a page may open its next window for: the click, and what it wants. */
   const grants = new WeakMap<Page, { at: number | null; isDialog: boolean }>();
 
@@ -85,12 +89,12 @@ export function createPopups(deps: PopupsDeps) {
       contentSize: POPUP_SIZE,
       minimumSize: POPUP_MINIMUM_SIZE,
       parent: liveWindow(stage) ?? undefined,
-      background: deps.viewBackground(),
+      background: application.viewBackground(),
       page: {
         partition: page.settings.partition, // the sign-in is shared
         firstScript: 'popup-page',
-        hasDeveloperTools: !deps.host.app.isPackaged,
-        background: deps.viewBackground(),
+        hasDeveloperTools: !application.host.app.isPackaged,
+        background: application.viewBackground(),
       },
     },
   });
@@ -98,8 +102,8 @@ export function createPopups(deps: PopupsDeps) {
   function tellBlocked({ view, popup }: Opener) {
     const { id } = view;
     if (popup || !isShown(stage, view) || !isInFront(stage.window) || !deps.notices.allow(`popup:${id}`, now())) return;
-    const name = serviceNameOf(id, deps);
-    deps.notifyUser({ kind: 'info', message: t(deps.lang(), 'toast.popupBlocked', { name }) });
+    const name = serviceNameOf(id, application);
+    application.notifyUser({ kind: 'info', message: t(application.lang(), 'toast.popupBlocked', { name }) });
   }
 
   function openInside(
@@ -128,15 +132,15 @@ export function createPopups(deps: PopupsDeps) {
 
   function openOutside(opener: Opener, address: string) {
     const { id } = opener.view;
-    if (isSeen(opener) && isRecent(gestureAtOf(opener), now())) deps.openExternal(address, id);
+    if (isSeen(opener) && isRecent(gestureAtOf(opener), now())) application.openExternal(address, id);
     else quietLog.debug(`external:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
   }
 
   function refuseScheme(opener: Opener, address: string) {
     const { id } = opener.view;
     const isActivated = isSeen(opener) && isRecent(gestureAtOf(opener), now());
-    const toast = isActivated ? blockedLinkToast(address, deps.lang()) : null;
-    if (toast && deps.notices.allow(`scheme:${id}`, now())) deps.notifyUser(toast);
+    const toast = isActivated ? blockedLinkToast(address, application.lang()) : null;
+    if (toast && deps.notices.allow(`scheme:${id}`, now())) application.notifyUser(toast);
     quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
   }
 
@@ -146,7 +150,7 @@ export function createPopups(deps: PopupsDeps) {
     const isPageOnHost = addresses.isOwnPage(view.id, page.url);
     const facts = { allowedHosts: view.allowedHosts, pageUrl: page.url, isPageOnHost };
     const { verdict, target } = resolveWindowTarget(address, facts);
-    if (!popup && deps.isRemotelyActivated(view)) {
+    if (!popup && deps.navigations.isRemotelyActivated(view)) {
       const kind = verdict === 'allow' ? 'popup' : 'external';
       if (!isBlankAddress(address) && verdict !== 'deny') remote.offerUrl(view.id, target, kind);
       quietLog.debug(`remote:${view.id}`, 'jendela dari masukan jarak jauh ditawarkan ke viewer', { id: view.id });
@@ -184,11 +188,11 @@ export function createPopups(deps: PopupsDeps) {
     const { id } = view;
     const { borrowedGesture } = popup;
     if (isRecent(popup.gestureAt, now())) {
-      deps.openExternal(address, id);
+      application.openExternal(address, id);
     } else if (borrowedGesture && !borrowedGesture.isUsed && isRecent(borrowedGesture.at, now())) {
       borrowedGesture.isUsed = true;
       log.debug('popup memakai aktivasi pembukanya untuk tautan luar', { id });
-      deps.openExternal(address, id);
+      application.openExternal(address, id);
       return true;
     } else {
       quietLog.debug(`external:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
@@ -245,10 +249,10 @@ export function createPopups(deps: PopupsDeps) {
   }
 
   function runHooks({ id }: ServiceView, page: Page) {
-    const service = deps.registry.get(id);
+    const service = application.registry.get(id);
     if (!service) return;
     try {
-      deps.hooks.popup({ ...deps.sessions.hookContext(service, page.session), page });
+      application.hooks.popup({ ...deps.sessions.hookContext(service, page.session), page });
     } catch (error) {
       log.warn('kait popup gagal', { id, err: error });
     }
@@ -276,22 +280,27 @@ export function createPopups(deps: PopupsDeps) {
       deps.focus.update();
     });
     window.setMenuBarVisible(false);
-    followTitle(popup, displayHost(openerPage.url) ?? hostOf(deps.registry.get(view.id)?.url ?? ''));
+    followTitle(popup, displayHost(openerPage.url) ?? hostOf(application.registry.get(view.id)?.url ?? ''));
     page.onInput(({ type, isInjected }) => {
       if (isInjected) return;
       if (isGesture(type)) popup.gestureAt = now();
-      deps.onUserInput();
+      application.onUserInput();
     });
-    page.setKeyRules(deps.keys.rules('popup'));
-    page.onKeyPressed((press) => deps.keys.onPressed(press, view.id));
+    page.setKeyRules(application.keys.rules('popup'));
+    page.onKeyPressed((press) => application.keys.onPressed(press, view.id));
     followNavigation(view, popup);
-    guardUnsavedWork(popup, { dialogs: deps.host.dialogs, timers: deps.timers, lang: deps.lang, log });
+    guardUnsavedWork(popup, {
+      dialogs: application.host.dialogs,
+      timers: application.timers,
+      lang: application.lang,
+      log,
+    });
     page.onFullscreenEntered(() => deps.fullscreen.popupEntered(popup, view.id));
     page.onFullscreenLeft(() => deps.fullscreen.popupLeft(popup));
     followOpener({ view, page, popup });
     deps.contextMenu.followPopup(page, window, view.id);
     runHooks(view, page);
-    deps.applyGates(view);
+    deps.pageGates.apply(view);
     deps.focus.follow(page);
     deps.focus.choose(page);
   }

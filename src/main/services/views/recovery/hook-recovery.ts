@@ -1,23 +1,27 @@
 // Stops the view of a service whose features could not be set up, and opens it again later. Its page must never load
 // without its network route, so there is no view at all in between.
+import { createEvent } from '../../../../shared/base/event';
 import { t } from '../../../base/texts/texts';
 import type { CancelTimer } from '../../../base/timing/timers';
 import { HookFailure } from '../hooks/feature-hook';
-import type { ViewLife } from '../life/view-life';
+import type { CloseView } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { isoTime, networkRetryDelayMs } from './retry-schedule';
 
 export type HookRecovery = ReturnType<typeof createHookRecovery>;
-export type HookRecoveryDeps = Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'now' | 'timers'> & {
+export type HookRecoveryDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now' | 'timers'>;
   stage: Stage;
-  life: Pick<ViewLife, 'getOrCreate' | 'close'>;
+  closeView: CloseView;
   waiters: Pick<ViewWaiters, 'reject'>;
 };
 
 export function createHookRecovery(deps: HookRecoveryDeps) {
-  const { stage, life, waiters, runtime, registry, lang, now, timers } = deps;
+  const { application, stage, closeView, waiters } = deps;
+  const { runtime, registry, lang, now, log, timers } = application;
+  const retryDue = createEvent<string>((error) => log.error('layanan gagal dibuka lagi', { err: error }));
   /** By service; they outlive the view. */
   const retries = new Map<string, { attempts: number; cancel: CancelTimer }>();
 
@@ -29,7 +33,7 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
   function retry(id: string, failureCode: string) {
     if (stage.isDisposed || stage.views.has(id) || !registry.get(id)?.enabled) return;
     if (runtime.get(id)?.error?.code !== failureCode) return; // something newer happened
-    life.getOrCreate(id, { isHookRetry: true });
+    retryDue.emit(id);
   }
 
   function errorOf(failure: HookFailure, retryAt: string) {
@@ -43,7 +47,7 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
     const view = livingView(stage, id);
     if (view) {
       waiters.reject(view, 'load_failed');
-      life.close(view, 'hook');
+      closeView(view, 'hook');
     }
     if (stage.isDisposed) return;
 
@@ -54,11 +58,12 @@ export function createHookRecovery(deps: HookRecoveryDeps) {
     const error = errorOf(failure, isoTime(now() + delayMs));
     runtime.patch(id, { status: 'error', canGoBack: false, canGoForward: false, error });
     retries.set(id, { attempts, cancel: timers.after(delayMs, () => retry(id, failure.failureCode)) });
-    stage.changed.emit(); // the error takes the view's place
   }
 
   return Object.freeze({
     fail,
+    /** The service's view is to be opened again. */
+    onRetryDue: retryDue.on,
     clear,
     clearAll() {
       for (const id of [...retries.keys()]) clear(id);

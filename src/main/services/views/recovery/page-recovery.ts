@@ -20,14 +20,16 @@ import {
 const ACTIVATION_RETRY_INTERVAL_MS = 5_000;
 
 export type PageRecovery = ReturnType<typeof createPageRecovery>;
-export type PageRecoveryDeps = Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'> & {
+export type PageRecoveryDeps = {
+  application: Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'>;
   stage: Stage;
   waiters: Pick<ViewWaiters, 'reject'>;
   reloadPage: PageReload;
 };
 
 export function createPageRecovery(deps: PageRecoveryDeps) {
-  const { stage, waiters, reloadPage, lang, log, now, random } = deps;
+  const { application, stage, waiters, reloadPage } = deps;
+  const { lang, log, now, random } = application;
 
   const isAlive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
   /** Whether waking the failed page, or the crashed one, makes sense now. */

@@ -5,12 +5,14 @@ import { isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type PageReload = ReturnType<typeof createPageReload>;
-export type PageReloadDeps = Pick<ViewsDeps, 'registry' | 'hooks'> & {
+export type PageReloadDeps = {
+  application: Pick<ViewsDeps, 'registry' | 'hooks'>;
   stage: Stage;
   sessions: Pick<ServiceSessions, 'hookContext'>;
 };
 
-export function createPageReload({ stage, registry, hooks, sessions }: PageReloadDeps) {
+export function createPageReload({ application, stage, sessions }: PageReloadDeps) {
+  const { registry, hooks } = application;
   return async (view: ServiceView): Promise<void> => {
     const { id, page } = view;
     const service = registry.get(id);

@@ -6,36 +6,35 @@ import type { CaptureRequests } from '../capture/capture-requests';
 import type { HookContext } from '../hooks/feature-hook';
 import { partitionOf } from '../hooks/hook-runner';
 import type { PermissionHandlers } from '../permissions/permission-handlers';
+import type { HookRecovery } from '../recovery/hook-recovery';
 import { createRequestMuxes, type RequestMux } from '../requests/request-mux';
 import type { ViewsDeps } from '../views-deps';
 
 export type ServiceSessions = ReturnType<typeof createServiceSessions>;
-export type ServiceSessionsDeps = Pick<
-  ViewsDeps,
-  'host' | 'getDefinition' | 'sessionKeeper' | 'downloads' | 'log' | 'now'
-> & {
+export type ServiceSessionsDeps = {
+  application: Pick<ViewsDeps, 'host' | 'getDefinition' | 'sessionKeeper' | 'downloads' | 'log' | 'now'>;
   permissions: Pick<PermissionHandlers, 'request' | 'check'>;
   captures: Pick<CaptureRequests, 'capture'>;
-  /** A feature lost the network route of a running service. */
-  failClosed: (serviceId: string, networkCode: string) => void;
+  hookRecovery: Pick<HookRecovery, 'failClosed'>;
 };
 
 export function createServiceSessions(deps: ServiceSessionsDeps) {
-  const { host, getDefinition, permissions, captures, log, now } = deps;
+  const { application, permissions, captures } = deps;
+  const { host, getDefinition, log, now } = application;
   const muxOf = createRequestMuxes(log.child('webrequest'), now);
   /** A service keeps its session after its view has closed, so that its data can be cleared. */
   const sessions = new Map<string, Session>();
 
   function configure(id: string, session: Session) {
     try {
-      deps.sessionKeeper.attach(id, session);
+      application.sessionKeeper.attach(id, session);
     } catch (error) {
       log.warn('penjaga sesi layanan gagal dipasang', { id, errName: errName(error) });
     }
     session.permissionAsked((question) => permissions.request(id, question));
     session.permissionChecked((question) => permissions.check(id, question));
     session.captureAsked((question) => captures.capture(id, question));
-    deps.downloads.attach(session);
+    application.downloads.attach(session);
   }
 
   return Object.freeze({
@@ -64,7 +63,7 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
       partition: partitionOf(instance.id),
       session,
       webRequest: muxOf(session),
-      failClosed: (networkCode) => deps.failClosed(instance.id, networkCode),
+      failClosed: (networkCode) => deps.hookRecovery.failClosed(instance.id, networkCode),
     }),
   });
 }

@@ -1,6 +1,15 @@
 // Makes a service's page and its whole storage session name the same browser.
 import type { Page } from '../../../../host/api';
+import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
+import type { ViewsDeps } from '../views-deps';
+
+type UserAgentFacts = Pick<ViewsDeps, 'getDefinition' | 'resolveUserAgent'>;
+
+export const userAgentOf = (
+  { type, appearance }: ServiceInstance,
+  { getDefinition, resolveUserAgent }: UserAgentFacts,
+) => resolveUserAgent(appearance.userAgent ?? getDefinition(type)?.userAgent ?? 'chrome');
 
 export function applyUserAgent(page: Page, userAgent: string, log: Pick<Logger, 'warn'>) {
   try {

@@ -1,10 +1,9 @@
 // Finds hidden pages that hang, where nobody would notice, and ends their process so that they load again. A page that
 // somebody looks at is only marked: the person decides.
 import { t } from '../../../base/texts/texts';
-import type { Timers } from '../../../base/timing/timers';
 import { isHung, isUsable } from '../life/page-load';
-import type { ManagerDuties } from '../manager-duties';
 import { isoTime } from '../recovery/retry-schedule';
+import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isCurrent, isShown, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -20,15 +19,16 @@ export type PingOutcome = 'ok' | 'timeout' | 'skip';
 export type HangVerdict = 'skip' | 'ok' | 'suspect' | 'hung';
 
 export type HangWatchdog = ReturnType<typeof createHangWatchdog>;
-export type HangWatchdogDeps = Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random'> & {
-  timers: Pick<Timers, 'after'>;
+export type HangWatchdogDeps = {
+  application: Pick<ViewsDeps, 'lang' | 'log' | 'now' | 'random' | 'timers'>;
   stage: Stage;
-  leases: Pick<ManagerDuties['leases'], 'isLeased'>;
-  remote: Pick<ManagerDuties['remote'], 'isWatched' | 'isControlled'>;
+  leases: Pick<LeaseUse, 'isLeased'>;
+  remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
 };
 
 export function createHangWatchdog(deps: HangWatchdogDeps) {
-  const { stage, leases, remote, lang, log, now, random, timers } = deps;
+  const { application, stage, leases, remote } = deps;
+  const { lang, log, now, random, timers } = application;
   /** Pings in a row that a service's page has not answered. */
   const misses = new Map<string, number>();
 
@@ -139,6 +139,9 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     });
   }
 
+  const reset = (id: string) => void misses.delete(id);
+  stage.closing.on(({ id }) => reset(id));
+
   return Object.freeze({
     /** Checks the view now and then, for as long as it lives. */
     arm,
@@ -148,6 +151,6 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     endHungPage,
     /** Whether the last ping was not answered. */
     isSuspect: (id: string) => misses.has(id),
-    reset: (id: string) => void misses.delete(id),
+    reset,
   });
 }

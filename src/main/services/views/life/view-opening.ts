@@ -1,4 +1,4 @@
-// Opens the view of a service, gives it its storage session and features, sends it to its first address and closes it.
+// Opens the view of a service, gives it its storage session and features, and sends it to its first address.
 
 import type { ServiceLoadError } from '../../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../../shared/services/service';
@@ -6,62 +6,55 @@ import { isHttpUrl } from '../../../base/addresses/address-policy';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { t } from '../../../base/texts/texts';
 import { createTitleUnreadStabilizer } from '../../registry/title-unread-stabilizer';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { PageEvents } from '../events/page-events';
-import type { PageVisibilitySync } from '../focus/page-visibility';
 import { createBlockOf } from '../gates/gate-sources';
 import { HookFailure } from '../hooks/feature-hook';
 import { partitionOf } from '../hooks/hook-runner';
 import type { Layout } from '../layout/layout';
-import type { SwitchHold } from '../layout/switch-hold';
-import type { ManagerDuties } from '../manager-duties';
+import type { PageGates } from '../manager/page-gates';
+import type { RememberedPages } from '../manager/remembered-pages';
 import { createCrashHistory } from '../recovery/crash-history';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import { createRetrySlots } from '../recovery/retry-slots';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
-import { applyUserAgent } from '../sessions/user-agent';
+import { applyUserAgent, userAgentOf } from '../sessions/user-agent';
 import { isAttachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { createPageLoad, isHung, isPainted, type LoadState, statusOf } from './page-load';
 import { createViewDelays } from './view-delays';
-import type { ViewWaiters } from './view-waiters';
 
-/**
- * "hibernate" is sleep, "transfer" a session on its way to another computer, "hook" a failed feature, "owner" somebody
- * else's account, "gone" a page that vanished by itself. The others are what the user does to the service.
- */
-export type CloseReason =
-  'hibernate' | 'transfer' | 'hook' | 'disable' | 'remove' | 'clear' | 'owner' | 'dispose' | 'gone';
-
-const KEEPS_ADDRESS: ReadonlySet<CloseReason> = new Set(['hook', 'transfer', 'owner']);
-const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', 'disable']);
-
-export type ViewLife = ReturnType<typeof createViewLife>;
-export type ViewLifeDeps = Pick<
-  ViewsDeps,
-  'host' | 'log' | 'timers' | 'now' | 'registry' | 'runtime' | 'getDefinition' | 'lang' | 'hooks' | 'viewBackground'
-> & {
+export type OpenView = (serviceId: string, options?: { isHookRetry?: boolean }) => ServiceView | null;
+export type ViewOpeningDeps = {
+  application: Pick<
+    ViewsDeps,
+    | 'host'
+    | 'log'
+    | 'timers'
+    | 'now'
+    | 'registry'
+    | 'runtime'
+    | 'getDefinition'
+    | 'resolveUserAgent'
+    | 'lang'
+    | 'hooks'
+    | 'viewBackground'
+  >;
   stage: Stage;
-  addresses: ServiceAddresses;
-  userAgentOf: (service: ServiceInstance) => string;
-  sessions: ServiceSessions;
+  addresses: Pick<ServiceAddresses, 'homeOf' | 'hostsOf'>;
+  sessions: Pick<ServiceSessions, 'open' | 'hookContext'>;
   events: Pick<PageEvents, 'follow'>;
   layout: Pick<Layout, 'applyBounds'>;
-  switchHold: Pick<SwitchHold, 'set'>;
-  fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
-  pageVisibility: Pick<PageVisibilitySync, 'forget'>;
-  waiters: ViewWaiters;
-  watchdog: Pick<HangWatchdog, 'reset'>;
+  pages: Pick<RememberedPages, 'takeAddress'>;
+  pageGates: Pick<PageGates, 'apply'>;
   hookRecovery: Pick<HookRecovery, 'fail'>;
-  recheckDialogs: () => void;
-  duties: ManagerDuties;
 };
 
-export function createViewLife(deps: ViewLifeDeps) {
-  const { stage, host, log, now, registry, runtime, getDefinition, hooks, addresses, duties, layout } = deps;
+/** The answer opens the view, unless there is one. Null: the service may have none now; its runtime state says why. */
+export function createViewOpening(deps: ViewOpeningDeps): OpenView {
+  const { application, stage, addresses, layout } = deps;
+  const { host, log, now, registry, runtime, getDefinition, hooks } = application;
   const quietLog = createQuietLog(log, now);
 
   function refuse(id: string, error: Omit<ServiceLoadError, 'retryAt'>): null {
@@ -76,10 +69,10 @@ export function createViewLife(deps: ViewLifeDeps) {
       firstScript: 'service-page',
       zoom: service.zoom,
       hasDeveloperTools: !host.app.isPackaged,
-      background: deps.viewBackground(),
+      background: application.viewBackground(),
     });
     const delays = createViewDelays({
-      timers: deps.timers,
+      timers: application.timers,
       isClosing: () => record.isClosing,
       onError: (error) => log.error('tugas tertunda view gagal', { id, err: error }),
     });
@@ -115,6 +108,7 @@ export function createViewLife(deps: ViewLifeDeps) {
       lastActivityAt: now(),
       automation: null,
       snapshot: null,
+      sleepAttempt: null,
       prewarmedUntil: null,
       boundsChanges: 0,
       isThrottled: false,
@@ -155,13 +149,13 @@ export function createViewLife(deps: ViewLifeDeps) {
     const window = liveWindow(stage);
     if (stage.isDisposed || !window) return null;
     if (!getDefinition(type)) {
-      const message = t(deps.lang(), 'load.unknownType');
+      const message = t(application.lang(), 'load.unknownType');
       return refuse(id, { code: 'unknown_type', kind: 'unknown_type', message });
     }
     if (!isHttpUrl(addresses.homeOf(service))) {
       log.warn('URL layanan bukan http(s); view tidak dibuat', { id });
       const code = 'ERR_INVALID_URL';
-      return refuse(id, { code, kind: 'generic', message: t(deps.lang(), 'load.generic', { code }) });
+      return refuse(id, { code, kind: 'generic', message: t(application.lang(), 'load.generic', { code }) });
     }
 
     const wasAsleep = runtime.get(id)?.status === 'hibernated';
@@ -170,21 +164,19 @@ export function createViewLife(deps: ViewLifeDeps) {
     const lastError = runtime.get(id)?.error ?? null;
     // The error of a lost network route stays on screen until its retry is through.
     const view = makeRecord(service, isHookRetry && lastError?.kind === 'proxy' ? lastError : null);
-    deps.watchdog.reset(id);
     stage.views.set(id, view);
-    view.view.setBackground(deps.viewBackground());
-    applyUserAgent(view.page, deps.userAgentOf(service), log);
+    view.view.setBackground(application.viewBackground());
+    applyUserAgent(view.page, userAgentOf(service, application), log);
     deps.events.follow(view);
-    duties.viewCreated(view);
-
     view.view.setVisible(false);
     if (isAttachAllowed(stage, id)) {
       window.addView(view.view);
       view.isAttached = true;
     }
-    duties.applyGates(view);
+    deps.pageGates.apply(view);
     layout.applyBounds(view);
     announce(view);
+    stage.opened.emit(view);
     log.info('view layanan dibuat', { id, type });
     startLoading(view, wasAsleep).catch((error) => log.error('memuat layanan gagal', { id, err: error }));
     return view;
@@ -218,65 +210,22 @@ export function createViewLife(deps: ViewLifeDeps) {
     view.allowedHosts = addresses.hostsOf(service);
     view.load.note('asked');
     const home = addresses.homeOf(service);
-    const remembered = duties.sessions.takeAddress(view, service, home, wasAsleep);
+    const remembered = deps.pages.takeAddress(view, service, home, wasAsleep);
     if (remembered !== null) view.restoredAt = now();
     // A failure comes as an event of the page.
-    await page.load(remembered ?? home, { userAgent: deps.userAgentOf(service) }).catch(() => {});
+    await page.load(remembered ?? home, { userAgent: userAgentOf(service, application) }).catch(() => {});
   }
 
-  function forget(view: ServiceView) {
-    const { id } = view;
-    view.delays.cancelAll();
-    if (stage.views.get(id) === view) {
-      stage.views.delete(id);
-      deps.watchdog.reset(id);
-      deps.pageVisibility.forget(id);
-      if (stage.activeId === id) stage.changed.emit();
+  return (id, { isHookRetry = false } = {}) => {
+    const known = stage.views.get(id);
+    if (known) return known;
+    const service = registry.get(id);
+    if (!service?.enabled) return null;
+    const gate = createBlockOf(stage.gates, id);
+    if (gate) {
+      quietLog.debug(`${id}:${gate}`, 'view layanan tidak dibuat: gerbang', { id, gate });
+      return null;
     }
-    if (view.dialogPages.size > 0) deps.recheckDialogs();
-  }
-
-  function close(view: ServiceView, reason: CloseReason) {
-    if (view.isClosing) return;
-    const { id, page } = view;
-    if (KEEPS_ADDRESS.has(reason)) duties.sessions.rememberAddress(view);
-    if (DROPS_PAGE_STATE.has(reason)) duties.sessions.drop(id);
-
-    view.isClosing = true;
-    if (stage.heldId === id) deps.switchHold.set(null);
-    duties.viewClosing(view);
-    deps.waiters.reject(view, 'removed');
-    if (view.automation) {
-      view.automation = null;
-      runtime.patch(id, { aiBusy: null });
-    }
-    const unread = view.titleUnread.flush();
-    if (unread !== null && reason !== 'remove' && reason !== 'dispose') runtime.patch(id, { unread });
-    forget(view);
-
-    deps.fullscreen.pageGone(page, 'destroyed');
-    for (const { window } of [...view.popups]) if (!window.isDestroyed) window.destroy();
-    if (view.isAttached) liveWindow(stage)?.removeView(view.view);
-    view.isAttached = false;
-    if (!page.isDestroyed) page.close();
-    log.info('view layanan ditutup', { id, reason });
-    if (reason !== 'dispose') hooks.viewDestroyed(id);
-  }
-
-  return Object.freeze({
-    /** Null when the service may not have a view now; its runtime state says why. */
-    getOrCreate(id: string, { isHookRetry = false } = {}): ServiceView | null {
-      const known = stage.views.get(id);
-      if (known) return known;
-      const service = registry.get(id);
-      if (!service?.enabled) return null;
-      const gate = createBlockOf(stage.gates, id);
-      if (gate) {
-        quietLog.debug(`${id}:${gate}`, 'view layanan tidak dibuat: gerbang', { id, gate });
-        return null;
-      }
-      return create(service, isHookRetry);
-    },
-    close,
-  });
+    return create(service, isHookRetry);
+  };
 }

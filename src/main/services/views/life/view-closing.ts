@@ -1,0 +1,52 @@
+// Closes the view of a service. Its pieces end with it; `stage.closing` tells everybody else.
+import type { RememberedPages } from '../manager/remembered-pages';
+import type { ServiceView } from '../service-view';
+import { liveWindow, type Stage } from '../stage';
+import type { ViewsDeps } from '../views-deps';
+import type { ViewWaiters } from './view-waiters';
+
+/**
+ * "hibernate" is sleep, "transfer" a session on its way to another computer, "hook" a failed feature, "owner" somebody
+ * else's account, "gone" a page that vanished by itself. The others are what the user does to the service.
+ */
+export type CloseReason = 'hibernate' | 'transfer' | 'hook' | 'disable' | 'remove' | 'clear' | 'owner' | 'gone';
+
+const KEEPS_ADDRESS: ReadonlySet<CloseReason> = new Set(['hook', 'transfer', 'owner']);
+const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', 'disable']);
+
+export type CloseView = (view: ServiceView, reason: CloseReason) => void;
+export type ViewClosingDeps = {
+  application: Pick<ViewsDeps, 'runtime' | 'hooks' | 'log'>;
+  stage: Stage;
+  pages: Pick<RememberedPages, 'rememberAddress' | 'drop'>;
+  waiters: Pick<ViewWaiters, 'reject'>;
+};
+
+export function createViewClosing({ application, stage, pages, waiters }: ViewClosingDeps): CloseView {
+  const { runtime, hooks, log } = application;
+  return (view, reason) => {
+    if (view.isClosing) return;
+    const { id, page } = view;
+    if (KEEPS_ADDRESS.has(reason)) pages.rememberAddress(view);
+    if (DROPS_PAGE_STATE.has(reason)) pages.drop(id);
+
+    view.isClosing = true;
+    view.sleepAttempt = null;
+    view.delays.cancelAll();
+    waiters.reject(view, 'removed');
+    if (view.automation) runtime.patch(id, { aiBusy: null });
+    view.automation = null;
+    const unread = view.titleUnread.flush();
+    if (unread !== null && reason !== 'remove') runtime.patch(id, { unread });
+    stage.views.delete(id);
+    stage.closing.emit(view);
+    stage.changed.emit();
+
+    for (const { window } of [...view.popups]) if (!window.isDestroyed) window.destroy();
+    if (view.isAttached) liveWindow(stage)?.removeView(view.view);
+    view.isAttached = false;
+    if (!page.isDestroyed) page.close();
+    log.info('view layanan ditutup', { id, reason });
+    hooks.viewDestroyed(id);
+  };
+}
