@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Rectangle } from '../../../host/api';
-import { toViewBounds } from '../../services/views/layout/view-bounds';
+import { toViewBounds } from '../../services/views/screen/view-bounds';
 import { fitBounds, isTitleBarInReach, resolveMinimumSize, resolveRefit } from './placement';
 
 const rectangle = (x: number, y: number, width: number, height: number): Rectangle => ({ x, y, width, height });

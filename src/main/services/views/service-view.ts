@@ -4,9 +4,9 @@ import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
 import type { PageLoad } from './life/page-load';
 import type { ViewDelays } from './life/view-delays';
-import type { SleepAttempt } from './manager/sleep-attempts';
 import type { CrashHistory } from './recovery/crash-history';
 import type { RetrySlots } from './recovery/retry-slots';
+import type { SleepAttempt } from './sleep/sleep-attempts';
 
 /** Times are milliseconds of the time of day. */
 export type ServiceView = {

@@ -6,7 +6,7 @@ import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { ServiceRuntime } from '../../../services/registry/runtime';
-import type { Automation } from '../../../services/views/manager/automation';
+import type { Automation } from '../../../services/views/leases/automation';
 import type { ServiceAdapter } from '../../automation/adapter';
 import type { DraftSafe } from '../../automation/composer/draft-safe';
 import type { DiagRecorder } from '../../automation/diag-recorder';

@@ -1,16 +1,16 @@
 // Listens to the page of a service view for as long as the page lives, and hands each event to whoever deals with it.
 
 import type { QuietLog } from '../../../base/limits/quiet-log';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import type { PageZoom } from '../life/page-zoom';
-import type { FindInPage } from '../manager/find-in-page';
-import type { SleepAttempts } from '../manager/sleep-attempts';
 import type { Popups } from '../popups/popups';
+import type { FindInPage } from '../screen/find-in-page';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
+import type { SleepAttempts } from '../sleep/sleep-attempts';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { followInput } from './input-tracking';

@@ -2,12 +2,12 @@
 
 import { effectiveNetworkProfileId } from '../../../../shared/services/service-options';
 import { t } from '../../../base/texts/texts';
-import type { SwitchHold } from '../layout/switch-hold';
 import { isPainted } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { SwitchHold } from '../screen/switch-hold';
 import { serviceNameOf } from '../service-name';
 import type { ServiceView } from '../service-view';
 import type { Stage } from '../stage';

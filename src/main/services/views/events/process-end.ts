@@ -1,13 +1,13 @@
 // What happens when a page's process ends, or when the page is gone without anybody having closed it.
 import { RESTORE_CRASH_WINDOW_MS } from '../../sessions/page-session';
 import { captureText } from '../capture/capture-texts';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { CloseView } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { SleepAttempts } from '../manager/sleep-attempts';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
+import type { SleepAttempts } from '../sleep/sleep-attempts';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';

@@ -54,7 +54,7 @@ const keptError = ({ error }: LoadState) => (error?.retrying ? error : null);
 
 export function resolveNextLoad(load: LoadState, event: LoadEvent): LoadState {
   const { step, hasLoaded, error } = load;
-  // Whatever else happens to the empty page: nothing may be asked for before the features are ready.
+  // Whatever happens to the empty page: nothing may be asked for before the features are ready.
   if (step === 'new' && event !== 'route_left') return event === 'asked' ? { ...load, step: 'loading' } : load;
   if (typeof event === 'object') {
     if (event.type !== 'unresponsive') return { ...load, step: event.type, error: event.error };

@@ -1,6 +1,7 @@
 // Closes the view of a service. Its pieces end with it; `stage.closing` tells everybody else.
-import type { RememberedPages } from '../manager/remembered-pages';
+
 import type { ServiceView } from '../service-view';
+import type { RememberedPages } from '../sessions/remembered-pages';
 import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { ViewWaiters } from './view-waiters';

@@ -2,21 +2,21 @@
 import type { Window } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
 import { isWithin } from '../../../base/limits/rate-gate';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { PageDialogs } from '../dialogs/page-dialogs';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { Layout } from '../layout/layout';
-import type { SwitchHold } from '../layout/switch-hold';
-import type { TeamPanel } from '../layout/team-panel';
 import { activationWakes } from '../life/activation-wakes';
 import type { OpenView } from '../life/view-opening';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { FindInPage } from '../screen/find-in-page';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
+import type { Layout } from '../screen/layout';
+import type { SwitchHold } from '../screen/switch-hold';
+import type { TeamPanel } from '../screen/team-panel';
 import type { RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
 import { isInFront, isOnScreen, isShown, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { FindInPage } from './find-in-page';
 
 /** So long after the last input a person still counts as working in the service. */
 const IN_USE_MS = 8_000;

@@ -10,12 +10,12 @@ import type { TitleUnread } from '../events/title-unread';
 import type { PageVisibilitySync } from '../focus/page-visibility';
 import type { MessageSender } from '../messages/service-messages';
 import type { PermissionHandlers } from '../permissions/permission-handlers';
+import type { Overlay } from '../screen/overlay';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
 import type { Popup, ServiceView } from '../service-view';
 import { isContentBlocked, isDrawn, isInFront, isOnScreen, isShown, ownerOf, type Stage, wantsToShow } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { Overlay } from './overlay';
 
 const NO_DEVICES: ServiceHello['media']['devices'] = { audioInput: null, videoInput: null, audioOutput: null };
 

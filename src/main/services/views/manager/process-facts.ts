@@ -4,12 +4,12 @@ import type { PageVisibilitySync } from '../focus/page-visibility';
 import { partitionOf } from '../hooks/hook-runner';
 import type { HoldTable } from '../leases/hold-table';
 import type { LeaseTable } from '../leases/lease-table';
+import type { RemoteControl } from '../remote/remote-control';
 import type { ServiceView } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
+import type { SleepAttempts } from '../sleep/sleep-attempts';
 import { liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { RemoteControl } from './remote-control';
-import type { SleepAttempts } from './sleep-attempts';
 
 export type ProcessFactsDeps = {
   application: Pick<ViewsDeps, 'hooks' | 'now'>;

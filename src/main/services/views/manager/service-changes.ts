@@ -10,9 +10,9 @@ import type { PageZoom } from '../life/page-zoom';
 import type { CloseView } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
+import type { RememberedPages } from '../sessions/remembered-pages';
 import { livingView, type Stage } from '../stage';
 import type { ViewManagerDeps } from './manager-deps';
-import type { RememberedPages } from './remembered-pages';
 
 export type ServiceChangesDeps = {
   application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides' | 'hooks'>;

@@ -1,8 +1,8 @@
 // Lets end-to-end tests bring about in a moment what otherwise takes minutes.
 import type { MemorySample } from '../sleep/memory-pressure';
+import type { SleepAttempts } from '../sleep/sleep-attempts';
 import { livingView, type Stage } from '../stage';
 import type { HangVerdict, HangWatchdog } from '../watchdog/hang-watchdog';
-import type { SleepAttempts } from './sleep-attempts';
 
 export type TestHooksDeps = {
   stage: Stage;

@@ -1,17 +1,17 @@
 // What the user does to a single service's page: load it again, go back, go home, zoom.
 import { errName } from '../../../../shared/base/error-name';
-import type { SwitchHold } from '../layout/switch-hold';
 import { isHung } from '../life/page-load';
 import type { PageZoom } from '../life/page-zoom';
 import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageReload } from '../recovery/page-reload';
+import type { SwitchHold } from '../screen/switch-hold';
 import type { ServiceAddresses } from '../service-addresses';
 import type { ServiceView } from '../service-view';
+import type { RememberedPages } from '../sessions/remembered-pages';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
-import type { RememberedPages } from './remembered-pages';
 
 export type UpkeepDeps = {
   application: Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'>;

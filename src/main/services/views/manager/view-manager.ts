@@ -3,39 +3,38 @@
 // The core makes it before there is a window, hands in the gate sources, and attaches the main window. Each group of
 // operations has a file of its own; this one only connects them.
 import type { Settings } from '../../../../shared/app/settings';
+import { createCaptureViolation } from '../capture/capture-violation';
 import { createServiceViews } from '../create-service-views';
+import { createGates } from '../gates/gates';
+import { createAutomation } from '../leases/automation';
+import { createAwakeHolds } from '../leases/awake-holds';
 import { createHoldTable } from '../leases/hold-table';
 import { createLeaseTable } from '../leases/lease-table';
+import { createProxyRetry } from '../recovery/proxy-retry';
+import { createLiveHolds } from '../remote/live-holds';
+import { createRemoteControl } from '../remote/remote-control';
+import { createViewFacts } from '../remote/view-facts';
+import { createAppLock } from '../screen/app-lock';
+import { createOverlay } from '../screen/overlay';
+import { createPictures } from '../screen/pictures';
+import { createSwitchPictures } from '../screen/switch-pictures';
 import type { RemoteUse } from '../service-use';
+import { createDataClearing } from '../sessions/data-clearing';
+import { createBackgroundWakes } from '../sleep/background-wakes';
 import type { MemorySample } from '../sleep/memory-pressure';
+import { createMemorySampler } from '../sleep/memory-sampler';
+import { createSleep } from '../sleep/sleep';
+import { createSleepSweep } from '../sleep/sleep-sweep';
+import { createUnloadCheck } from '../sleep/unload-check';
 import { createStage } from '../stage';
 import { createActivation } from './activation';
-import { createAppLock } from './app-lock';
-import { createAutomation } from './automation';
-import { createAwakeHolds } from './awake-holds';
-import { createBackgroundWakes } from './background-wakes';
-import { createCaptureViolation } from './capture-violation';
-import { createDataClearing } from './data-clearing';
-import { createGates } from './gates';
-import { createLiveHolds } from './live-holds';
 import type { ViewManagerDeps } from './manager-deps';
-import { createMemorySampler } from './memory-sampler';
 import { createNotificationClicks } from './notification-clicks';
-import { createOverlay } from './overlay';
 import { createPageChecks } from './page-checks';
-import { createPanel } from './panel';
-import { createPictures } from './pictures';
 import { createProcessFacts } from './process-facts';
-import { createProxyRetry } from './proxy-retry';
-import { createRemoteControl } from './remote-control';
 import { createServiceChanges } from './service-changes';
-import { createSleep } from './sleep';
-import { createSleepSweep } from './sleep-sweep';
-import { createSwitchPictures } from './switch-pictures';
 import { createTestHooks } from './test-hooks';
-import { createUnloadCheck } from './unload-check';
 import { createUpkeep } from './upkeep';
-import { createViewFacts } from './view-facts';
 
 export type ViewManager = ReturnType<typeof createViewManager>;
 
@@ -169,7 +168,6 @@ export function createViewManager(application: ViewManagerDeps) {
     ...overlay,
     ...createAppLock({ application, stage, fullscreen, switchHold, find, gates, pictures }),
     ...createSwitchPictures({ application, stage, focus, fullscreen, switchHold, pictures }),
-    ...createPanel({ application, stage, teamPanel, fullscreen, find }),
     ...createProcessFacts({
       application,
       stage,
@@ -205,6 +203,8 @@ export function createViewManager(application: ViewManagerDeps) {
       zoom,
       pages,
     }),
+    showPanel: teamPanel.show,
+    onPanelDetached: teamPanel.onDetached,
     pageOf,
     find: find.find,
     stopFind: find.stopFind,

@@ -3,7 +3,7 @@ import type { PermissionQuestion } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CaptureFacts } from '../capture/capture-facts';
 import type { CaptureRequests } from '../capture/capture-requests';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
 import { isContentBlocked, ownerOf, type Stage } from '../stage';

@@ -2,7 +2,7 @@
 import { cutText } from '../../../../shared/base/cut-text';
 import { LIVE_VIEW_LIMITS } from '../../../../shared/sharing/live-view-limits';
 import { SlidingWindowLimiter } from '../../../base/limits/sliding-window-limiter';
-import type { RemoteControlHooks } from '../../../services/views/manager/remote-control';
+import type { RemoteControlHooks } from '../../../services/views/remote/remote-control';
 import type { LiveViewSessionDeps } from './session-deps';
 import type { TellViewer } from './viewer-channel';
 

@@ -1,13 +1,14 @@
 // Pictures for the animated switch from one service to the next, and the end of the switch.
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
+
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { SwitchHold } from '../layout/switch-hold';
 import { pollPause } from '../leases/automation-wait';
 import { isPainted } from '../life/page-load';
 import type { ServiceView } from '../service-view';
 import { isCurrent, isDrawn, isShown, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { HtmlFullscreen } from './html-fullscreen';
 import type { Pictures, TargetPicture } from './pictures';
+import type { SwitchHold } from './switch-hold';
 
 const MAX_CAPTURES = 5;
 const CAPTURE_PAUSE_MS = 200;

@@ -1,11 +1,12 @@
 // Hides everything of the services while the application is locked or its UI page has failed. The pages go on running.
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { SwitchHold } from '../layout/switch-hold';
+
+import type { Gates } from '../gates/gates';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { FindInPage } from './find-in-page';
-import type { Gates } from './gates';
+import type { HtmlFullscreen } from './html-fullscreen';
 import type { Pictures } from './pictures';
+import type { SwitchHold } from './switch-hold';
 
 export type AppLockDeps = {
   application: Pick<ViewsDeps, 'log'>;

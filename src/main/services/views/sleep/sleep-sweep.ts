@@ -5,11 +5,11 @@ import type { CancelTimer } from '../../../base/timing/timers';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import { createBlockOf } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
+import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { ServiceView } from '../service-view';
-import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from '../sleep/auto-sleep';
-import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
 import type { Stage } from '../stage';
-import type { ViewManagerDeps } from './manager-deps';
+import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from './auto-sleep';
+import { type MemorySample, memoryPressure } from './memory-pressure';
 import type { Sleep } from './sleep';
 import { localInputAt, type SleepAttempts } from './sleep-attempts';
 

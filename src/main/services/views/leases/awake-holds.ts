@@ -1,7 +1,7 @@
 // Lets features keep a service from falling asleep by itself, such as during a call.
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import type { HoldTable } from '../leases/hold-table';
 import type { ViewsDeps } from '../views-deps';
+import type { HoldTable } from './hold-table';
 
 export type AwakeHoldsDeps = {
   application: Pick<ViewsDeps, 'registry'>;

@@ -1,15 +1,16 @@
 // Keeps the services awake, and at their real size, that somebody watches from elsewhere.
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
+
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import { createBlockOf } from '../gates/gate-sources';
-import type { Layout } from '../layout/layout';
+import { transferBusy } from '../leases/automation';
 import type { HoldTable } from '../leases/hold-table';
 import { viewError } from '../life/view-errors';
 import type { OpenView } from '../life/view-opening';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
+import type { Layout } from '../screen/layout';
+import type { Sleep } from '../sleep/sleep';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import { transferBusy } from './automation';
-import type { Sleep } from './sleep';
 
 export type LiveHoldsDeps = {
   application: Pick<ViewsDeps, 'registry' | 'lang' | 'now'>;

@@ -1,8 +1,8 @@
 // Measures how much memory the application takes and how much is left.
 import { readProportionalKiB } from '../../../base/limits/proportional-size';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import { availableMemoryKiB, type MemorySample } from '../sleep/memory-pressure';
 import type { ViewsDeps } from '../views-deps';
+import { availableMemoryKiB, type MemorySample } from './memory-pressure';
 
 const SHARED_SIZE_MAX_AGE_MS = 120_000;
 const KIB = 1_024;

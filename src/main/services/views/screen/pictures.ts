@@ -4,14 +4,9 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { isWithin } from '../../../base/limits/rate-gate';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import type { ServiceView } from '../service-view';
-import {
-  EMPTY_TEST_WIDTH,
-  looksEmpty,
-  resolveSnapshotEncoding,
-  type SnapshotMode,
-} from '../snapshots/snapshot-encoding';
 import { isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import { EMPTY_TEST_WIDTH, looksEmpty, resolveSnapshotEncoding, type SnapshotMode } from './snapshot-encoding';
 
 const CAPTURE_TIMEOUT_MS = 2_000;
 const REUSE_MS = 1_500;

@@ -8,10 +8,10 @@ import type { CloseView } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
+import type { PageCapture } from '../sessions/page-capture';
+import type { RememberedPages } from '../sessions/remembered-pages';
 import { isContentBlocked, isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { PageCapture } from './page-capture';
-import type { RememberedPages } from './remembered-pages';
 import { objectsToClose } from './unload-check';
 
 const ATTEMPT_TIMEOUT_MS = 10_000;

@@ -4,21 +4,21 @@ import { createEvent } from '../../../../shared/base/event';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { WITHOUT_PAGE } from '../../registry/runtime';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from '../gates/gate-sources';
-import type { Layout } from '../layout/layout';
 import type { LeaseTable } from '../leases/lease-table';
 import type { CloseView } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
+import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { HookRecovery } from '../recovery/hook-recovery';
+import type { FindInPage } from '../screen/find-in-page';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
+import type { Layout } from '../screen/layout';
 import type { ServiceView } from '../service-view';
+import type { BackgroundWakes } from '../sleep/background-wakes';
+import type { Sleep } from '../sleep/sleep';
 import { warmsAtStart } from '../sleep/warmup-plan';
 import { isAttachAllowed, liveWindow, livingView, type Stage } from '../stage';
-import type { BackgroundWakes } from './background-wakes';
-import type { FindInPage } from './find-in-page';
-import type { ViewManagerDeps } from './manager-deps';
+import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from './gate-sources';
 import type { PageGates } from './page-gates';
-import type { Sleep } from './sleep';
 
 export type Gates = ReturnType<typeof createGates>;
 export type GatesDeps = {

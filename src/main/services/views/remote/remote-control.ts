@@ -6,10 +6,10 @@ import { resolveLiveViewSettings } from '../../../../shared/app/settings';
 import { createEvent } from '../../../../shared/base/event';
 import type { LiveViewNoticeKind } from '../../../../shared/sharing/live-view-vocabulary';
 import { isHttpUrl } from '../../../base/addresses/address-policy';
-import { liveViewDialogGuardScript, liveViewDialogRestoreScript } from '../dialogs/live-view-dialog-guard';
+import type { DebuggerConsumer, ViewManagerDeps } from '../manager/manager-deps';
 import type { ServiceView } from '../service-view';
 import { isAttachAllowed, isCurrent, livingView, type Stage } from '../stage';
-import type { DebuggerConsumer, ViewManagerDeps } from './manager-deps';
+import { liveViewDialogGuardScript, liveViewDialogRestoreScript } from './live-view-dialog-guard';
 
 /** Choices that the page draws itself, so that the viewer sees them too. */
 const SELECT_STYLE = 'select{appearance:base-select}select::picker(select){appearance:base-select}';

@@ -75,8 +75,7 @@ test('the team panel takes the place of the service, except behind the privacy s
   const panel = host.createView({ partition: 'persist:panel' });
   const ends: string[] = [];
   views.teamPanel.onDetached((why) => ends.push(why));
-  views.teamPanel.install(panel);
-  views.stage.changed.emit();
+  views.teamPanel.show(panel);
   expect([view.view.isVisible, panel.isVisible, panel.bounds.x]).toEqual([false, true, 200]);
   const { gates } = views.stage;
   views.stage.gates = { ...gates, privacyActive: () => true };

@@ -4,23 +4,23 @@ import type { Page } from '../../../../host/api';
 import type { CommandGiver } from '../../../../shared/assistant/activity-entry';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
 import type { BackgroundThrottling } from '../focus/background-throttling';
 import { createBlockOf } from '../gates/gate-sources';
-import type { Layout } from '../layout/layout';
-import { decideAutomationWait, pollPause } from '../leases/automation-wait';
-import type { LeaseTable } from '../leases/lease-table';
 import { viewError } from '../life/view-errors';
 import type { OpenView } from '../life/view-opening';
 import type { ViewWaiters } from '../life/view-waiters';
+import type { NotificationClicks } from '../manager/notification-clicks';
 import type { PageRecovery } from '../recovery/page-recovery';
+import type { HtmlFullscreen } from '../screen/html-fullscreen';
+import type { Layout } from '../screen/layout';
 import type { RemoteUse } from '../service-use';
 import type { ServiceView, ViewWaiter } from '../service-view';
+import type { Sleep } from '../sleep/sleep';
+import type { SleepAttempts } from '../sleep/sleep-attempts';
 import { isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { NotificationClicks } from './notification-clicks';
-import type { Sleep } from './sleep';
-import type { SleepAttempts } from './sleep-attempts';
+import { decideAutomationWait, pollPause } from './automation-wait';
+import type { LeaseTable } from './lease-table';
 
 export type AutomationWish = {
   /** The command's type and who gave it, which the UI shows. Nobody is named for the assistant. */

@@ -1,9 +1,11 @@
-// Keeps the dashboard panel in the place of the active service while it is installed.
+// Puts the dashboard's panel in the place of the active service, and keeps it there.
 import type { View } from '../../../../host/api';
 import { createEvent } from '../../../../shared/base/event';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { FindInPage } from './find-in-page';
+import type { HtmlFullscreen } from './html-fullscreen';
 import { sameRectangle } from './same-rectangle';
 
 export type PanelEnd = 'gone' | 'window_closed' | 'activate' | 'owner';
@@ -12,9 +14,11 @@ export type TeamPanelDeps = {
   application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'follow'>;
+  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  find: Pick<FindInPage, 'end'>;
 };
 
-export function createTeamPanel({ application, stage, focus }: TeamPanelDeps) {
+export function createTeamPanel({ application, stage, focus, fullscreen, find }: TeamPanelDeps) {
   const { log } = application;
   const detached = createEvent<PanelEnd>((error) => log.warn('pendengar lepas panel tim gagal', { err: error }));
   const followed = new WeakSet<View>();
@@ -35,18 +39,33 @@ export function createTeamPanel({ application, stage, focus }: TeamPanelDeps) {
     if (isUpdateWanted) stage.changed.emit();
   }
 
+  function install(panel: View) {
+    detach('owner', false);
+    const inFullscreen = fullscreen.current();
+    if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'switch');
+    find.end();
+    stage.teamPanel = panel;
+    panel.setVisible(false);
+    focus.choose(panel.page);
+    if (!followed.has(panel)) focus.follow(panel.page);
+    followed.add(panel);
+    log.debug('panel tim dipasang');
+  }
+
   return Object.freeze({
-    /** The panel shows with the next visibility pass. */
-    install(panel: View) {
-      stage.teamPanel = panel;
-      panel.setVisible(false);
-      focus.choose(panel.page);
-      if (followed.has(panel)) return;
-      followed.add(panel);
-      focus.follow(panel.page);
+    /** Null takes it away. False: there is no window for it, or its page is gone. */
+    show(panel: View | null): boolean {
+      if (!panel) {
+        detach('owner');
+        return true;
+      }
+      if (stage.isDisposed || !liveWindow(stage) || panel.page.isDestroyed) return false;
+      if (stage.teamPanel !== panel) install(panel);
+      stage.changed.emit();
+      return true;
     },
     detach,
-    /** Not told when the panel's owner took it away itself. */
+    /** Something else took its place, or it is gone; not told when its owner took it away itself. */
     onDetached: detached.on,
     sync() {
       const panel = stage.teamPanel;

@@ -5,11 +5,11 @@ import { t } from '../../../base/texts/texts';
 import { WITHOUT_PAGE } from '../../registry/runtime';
 import type { CloseView } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
+import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { HookRecovery } from '../recovery/hook-recovery';
-import type { ServiceSessions } from '../sessions/service-sessions';
 import { livingView, type Stage } from '../stage';
-import type { ViewManagerDeps } from './manager-deps';
 import type { RememberedPages } from './remembered-pages';
+import type { ServiceSessions } from './service-sessions';
 
 export type DataClearingDeps = {
   application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'storage' | 'lang' | 'log'>;

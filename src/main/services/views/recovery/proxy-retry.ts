@@ -1,8 +1,9 @@
 // Tries the services again that stopped for want of their network route.
-import type { HookRecovery } from '../recovery/hook-recovery';
-import type { PageRecovery } from '../recovery/page-recovery';
+
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
+import type { HookRecovery } from './hook-recovery';
+import type { PageRecovery } from './page-recovery';
 
 export type ProxyRetryDeps = {
   application: Pick<ViewsDeps, 'runtime'>;

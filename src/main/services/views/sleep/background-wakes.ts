@@ -6,10 +6,10 @@ import type { CancelTimer } from '../../../base/timing/timers';
 import { createBlockOf } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
 import type { OpenView } from '../life/view-opening';
-import { type MemorySample, memoryPressure } from '../sleep/memory-pressure';
-import { PREWARM_MIN_AWAKE_MS, prewarmBlock } from '../sleep/prewarm-block';
+import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { Stage } from '../stage';
-import type { ViewManagerDeps } from './manager-deps';
+import { type MemorySample, memoryPressure } from './memory-pressure';
+import { PREWARM_MIN_AWAKE_MS, prewarmBlock } from './prewarm-block';
 
 const WARM_INTERVAL_MS = 1_200;
 

@@ -6,9 +6,9 @@ import type { CloseView } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { LeaseUse, RemoteUse } from '../service-use';
 import type { ServiceView } from '../service-view';
+import type { RememberedPages } from '../sessions/remembered-pages';
 import { isCurrent, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import type { RememberedPages } from './remembered-pages';
 import type { AutoSleepReason, SleepAttempts } from './sleep-attempts';
 
 /** "transfer": the service's session is on its way to another computer. */

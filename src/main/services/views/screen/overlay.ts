@@ -1,8 +1,9 @@
 // Gives way to what the UI page opens above the services, such as menus and dialogs: a picture takes their place.
-import type { HtmlFullscreen } from '../capture/html-fullscreen';
-import type { SnapshotMode } from '../snapshots/snapshot-encoding';
+
 import { isShown, livingView, type Stage } from '../stage';
+import type { HtmlFullscreen } from './html-fullscreen';
 import type { Pictures } from './pictures';
+import type { SnapshotMode } from './snapshot-encoding';
 
 /** A picture taken ahead must be newer than others, because the overlay may open a little later. */
 const PREFETCH_FRESH_MS = 500;
