@@ -12,7 +12,7 @@ import { watchInputModality } from '../logic/keyboard/input-modality';
 import { runShortcut } from '../logic/keyboard/run-shortcut';
 import { watchCursor } from '../logic/view-host/cursor-notice';
 import { installOverlayCoordinator, snapshots } from '../logic/view-host/overlay';
-import { getSwitchEngine, installSwitchEngine } from '../logic/view-host/switch-engine';
+import { getSwitchEngine, installSwitchEngine } from '../logic/view-host/page-switch';
 import { createSwitchHost } from '../logic/view-host/switch-host';
 import { setBeforeHvChatOpens } from '../state/chat/hv-chat-shell-store';
 import { accountStatusResource } from '../state/live-resources/account-status';

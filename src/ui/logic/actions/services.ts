@@ -19,7 +19,7 @@ import {
 import { getTranslator } from '../../texts/ui-translator';
 import { toast } from '../toasts/toast-queue';
 import { getOverlayCoordinator } from '../view-host/overlay';
-import { getSwitchEngine } from '../view-host/switch-engine';
+import { getSwitchEngine } from '../view-host/page-switch';
 import { type AppTextKey, attemptChange, type OptimisticSlice, reportFailure } from './attempt';
 import { followActiveServiceWorkspace } from './follow-workspace';
 import { moveAmongVisible, nextServiceId, type Step } from './list-steps';

@@ -3,8 +3,8 @@ import { createEndings } from '../../../shared/base/endings';
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { useAppStore } from '../../state/store/app-store';
 import { anyDialogOpen, useDialogStore } from '../dialogs/dialog-store';
+import { useSwitchView } from './page-switch';
 import { focusQuietly, isFocusedQuietly } from './quiet-focus';
-import { useSwitchView } from './switch-engine';
 
 const NOT_FOR_TEXT = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color'];
 const LONG_PRESS_MS = 150;

@@ -2,6 +2,8 @@
 
 const MAX_PICTURES = 6;
 
+export type SnapshotCache = ReturnType<typeof createSnapshotCache>;
+
 export function createSnapshotCache() {
   const pictures = new Map<string, string>(); // oldest first
   let generation = 0;

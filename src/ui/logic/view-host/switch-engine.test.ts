@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
 import type { ServiceRuntimeState, ServiceStatus } from '../../../shared/services/runtime-state';
 import type { AppState } from '../../state/store/app-state';
-import { createSwitchEngine, type SwitchHost } from './switch-engine';
+import { createSnapshotCache } from './snapshot-cache';
+import { createSwitchEngine } from './switch-engine';
+import type { SwitchHost } from './switch-host';
 import { rememberReadiness, type SwitchFacts, type SwitchMotion } from './switch-plan';
 import { SWITCH_TIMING } from './switch-view';
 
@@ -24,7 +26,10 @@ type World = {
 /** The user is at service `a`; `b`, `c` and `d` are ready unless the test says otherwise. */
 function setup(world: World = {}) {
   const log: string[] = [];
-  const cached = new Map(Object.entries(world.cached ?? { b: 'old b' }));
+  const snapshots = createSnapshotCache();
+  for (const [id, picture] of Object.entries(world.cached ?? { b: 'old b' })) {
+    snapshots.remember(id, picture, snapshots.token());
+  }
   const statuses: Record<string, ServiceStatus> = { a: 'ready', b: 'ready', c: 'ready', d: 'ready', ...world.statuses };
   const idle = (id: string) => ({ id, status: 'idle' }) as ServiceRuntimeState;
   rememberReadiness({ b: idle('b'), c: idle('c') }); // nothing of the test before
@@ -45,7 +50,6 @@ function setup(world: World = {}) {
   const setActive = (id: string | null) => change(() => (state.activeId = id));
 
   const host: SwitchHost = {
-    timing: SWITCH_TIMING,
     facts: () => ({
       app: {
         activeId: state.activeId,
@@ -64,10 +68,7 @@ function setup(world: World = {}) {
     },
     motion: () => world.motion ?? 'full',
     modality: () => world.modality ?? 'pointer',
-    lastSnapshot: (id) => cached.get(id ?? '') ?? null,
-    snapshotToken: () => 0,
-    remember: (id, picture) => cached.set(id, picture),
-    forget: (ids) => ids.forEach((id) => void cached.delete(id)),
+    snapshots,
     snapshot: async () => (world.snapshot === undefined ? 'a now' : world.snapshot),
     targetSnapshot() {
       log.push('target picture');
@@ -90,9 +91,6 @@ function setup(world: World = {}) {
     failed: () => log.push('failed'),
     reveal: () => {},
     dropPlain: () => {},
-    now: Date.now,
-    setTimer: setTimeout,
-    clearTimer: clearTimeout,
   };
   const engine = createSwitchEngine(host);
   const phases: string[] = [];

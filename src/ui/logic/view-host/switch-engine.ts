@@ -1,78 +1,49 @@
 // Takes the user from one service to another without a blank moment. A picture of the old page stays while the core
 // brings up the new one out of sight; once that has painted, one picture fades into the other and the live page takes
-// the place of its picture. Every wait is bounded, and after each one the engine checks that its switch still runs.
+// the place of its picture. Every wait is bounded. Whatever belongs to a step ends with it: its timers are stopped, and
+// an answer that comes later finds another step.
+import { createEndings } from '../../../shared/base/endings';
 import { createEvent, type Listener, type Unsubscribe } from '../../../shared/base/event';
+import { withTimeout } from '../../state/bridge/with-timeout';
 import { canShowServicePage } from '../../state/store/selectors';
-import { createUiStore } from '../../state/store/ui-store';
-import {
-  isSwitchGated,
-  planSwitch,
-  type Readiness,
-  resolveReadiness,
-  type SwitchFacts,
-  type SwitchMotion,
-  type SwitchPlan,
-} from './switch-plan';
-import { IDLE_SWITCH, type SwitchTiming, type SwitchView } from './switch-view';
+import type { SwitchHost } from './switch-host';
+import { isSwitchGated, planSwitch, resolveReadiness, type SwitchPlan } from './switch-plan';
+import { IDLE_SWITCH, type SwitchView, SWITCH_TIMING as timing } from './switch-view';
+import { createTargetPicture, type TargetPicture } from './target-picture';
 
-type Timer = ReturnType<typeof setTimeout>;
+type StepName =
+  /** A picture of the old page is being taken; nothing has been asked of the core. */
+  | 'prepare'
+  /** The old picture goes, while the core brings up the target. */
+  | 'leave'
+  /** The target has nothing to show yet. */
+  | 'wait'
+  /** The target is there: its picture may still come, and the loading card go. To the eye it is the step before. */
+  | 'arrive'
+  /** The new picture comes. */
+  | 'enter'
+  /** The live page is being put in the place of its picture. */
+  | 'settle'
+  /** A menu or dialog keeps the live page hidden, so its picture stays until that has closed. */
+  | 'cover';
+type Step = { readonly name: StepName; readonly timers: ReturnType<typeof createEndings> };
 
-export type SwitchHost = {
-  timing: SwitchTiming;
-  facts: () => SwitchFacts;
-  /** Tells of every change of the facts. */
-  subscribe: (listener: () => void) => Unsubscribe;
-  motion: () => SwitchMotion;
-  modality: () => 'keyboard' | 'pointer' | null;
-  lastSnapshot: (id: string | null) => string | null;
-  snapshotToken: () => number;
-  remember: (id: string, picture: string, token: number) => void;
-  forget: (ids: string[]) => void;
-  /** A picture of the page that is shown. */
-  snapshot: () => Promise<string | null>;
-  /** A picture of the page that the core holds back; null while it has painted nothing. */
-  targetSnapshot: () => Promise<string | null>;
-  decode: (picture: string) => Promise<void>;
-  /** Settles once the page's last change is on screen. */
-  painted: () => Promise<void>;
-  /** Opens the service in the core, which holds its page back until `done`. */
-  activate: (id: string) => Promise<unknown>;
-  done: (reason?: 'cap') => void;
-  /** Opens the service at once. */
-  instant: (id: string) => Promise<void>;
-  /** The person goes there, though its page is still to come. */
-  setActive: (id: string) => void;
-  revert: () => void;
-  failed: (error: unknown) => void;
-  reveal: () => void;
-  dropPlain: () => void;
-  now: () => number;
-  setTimer: (run: () => void, ms: number) => Timer;
-  clearTimer: (timer: Timer) => void;
+/** What the core brings up. Another choice on the way makes a new one. */
+type Target = {
+  readonly picture: TargetPicture;
+  /** Its page was there before it was chosen, so the last picture of it will do. */
+  readonly wasReady: boolean;
+  readonly since: number;
 };
 
-type TimerName = 'main' | 'cap' | 'card' | 'slow' | 'probe' | 'ready';
-const TARGET_TIMERS: readonly TimerName[] = ['cap', 'card', 'slow', 'probe', 'ready'];
-
-/** Beyond what is shown. */
 type Run = {
   view: SwitchView & { from: string; to: string };
+  step: Step;
+  target: Target;
   readonly startedAt: number;
   readonly endFollowing: Unsubscribe;
-  readonly timers: Map<TimerName, Timer>;
   /** What the core has been asked to open and has not answered yet. It tells of the new active service before that. */
   readonly opening: Set<{ id: string }>;
-  hasSwitched: boolean;
-  /** The way out is over, and only the new picture is waited for. */
-  hasLeft: boolean;
-  /** The target has painted. */
-  isReady: boolean;
-  /** The target had to load. */
-  isCold: boolean;
-  isAwaitingFresh: boolean;
-  freshSrc: string | null;
-  isFreshPending: boolean;
-  isAwaitingOverlay: boolean;
 };
 
 export type SwitchEngine = {
@@ -85,19 +56,26 @@ export type SwitchEngine = {
   finishNow: () => void;
   /** The user had the loading target reloaded. */
   reloaded: () => void;
-  target: () => string | null;
   getView: () => SwitchView;
   subscribe: (listener: Listener<SwitchView>) => Unsubscribe;
   dispose: () => void;
 };
 
+/** Null when the work fails or takes too long. */
+const within = <T>(work: Promise<T>, ms: number): Promise<T | null> => withTimeout(work, ms).catch(() => null);
+
+const newStep = (name: StepName): Step => ({ name, timers: createEndings() });
+
+function later({ timers }: Step, ms: number, act: () => void) {
+  const timer = setTimeout(act, ms);
+  timers.add(() => clearTimeout(timer));
+}
+
 export function createSwitchEngine(host: SwitchHost): SwitchEngine {
-  const { timing } = host;
   const changed = createEvent<SwitchView>((error) => console.error('[switch] pendengar gagal', error));
   let run: Run | null = null;
   let view = IDLE_SWITCH;
   let lastSeq = 0;
-  let isRetargeting = false;
 
   function publish(next: SwitchView) {
     const isSame = (Object.keys(next) as Array<keyof SwitchView>).every((key) => next[key] === view[key]);
@@ -111,41 +89,37 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     publish(current.view);
   }
 
-  /** Null when the work fails or takes too long. */
-  function within<T>(work: Promise<T>, ms: number): Promise<T | null> {
-    return new Promise((resolve) => {
-      const timer = host.setTimer(() => resolve(null), ms);
-      work.then(resolve, () => resolve(null)).finally(() => host.clearTimer(timer));
-    });
-  }
+  const isStill = (step: Step) => run?.step === step;
 
-  const decodeAhead = (picture: string | null) => void (picture && host.decode(picture).catch(() => {}));
-
-  function stopTimers({ timers }: Run, names: Iterable<TimerName> = [...timers.keys()]) {
-    for (const name of names) {
-      const timer = timers.get(name);
-      if (timer !== undefined) host.clearTimer(timer);
-      timers.delete(name);
-    }
-  }
-
-  function startTimer(current: Run, name: TimerName, ms: number, act: () => void) {
-    stopTimers(current, [name]);
-    const fire = () => {
-      current.timers.delete(name);
-      act();
-    };
-    current.timers.set(name, host.setTimer(fire, ms));
+  function goTo(current: Run, name: StepName, patch: Partial<Run['view']> = {}): Step {
+    current.step.timers.endAll();
+    current.step = newStep(name);
+    show(current, patch);
+    return current.step;
   }
 
   function clear() {
     if (!run) return;
     const ended = run;
     run = null;
-    stopTimers(ended);
+    ended.step.timers.endAll();
     ended.endFollowing();
     publish(IDLE_SWITCH);
   }
+
+  const decodeAhead = (picture: string | null) => void (picture && host.decode(picture).catch(() => {}));
+
+  async function askForTargetPicture() {
+    const picture = await within(host.targetSnapshot(), timing.targetSnapWaitMs);
+    decodeAhead(picture);
+    return picture;
+  }
+
+  const newTarget = (id: string): Target => ({
+    picture: createTargetPicture(askForTargetPicture),
+    wasReady: resolveReadiness(host.facts(), id) === 'ready',
+    since: performance.now(),
+  });
 
   // Ways to end early
 
@@ -156,16 +130,17 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
   }
 
   /** "gate": nothing of the services may be seen now. "state": one of the two pages cannot be shown any more. */
-  function giveUp({ hasSwitched, view: { from, to } }: Run, reason: 'gate' | 'state') {
+  function giveUp({ step, view: { from, to } }: Run, reason: 'gate' | 'state') {
+    const hasSwitched = step.name !== 'prepare';
     clear();
     if (!hasSwitched && reason === 'state' && to !== from) return void host.instant(to);
     if (!hasSwitched) host.revert();
     host.done();
   }
 
-  // The phases
+  // The steps, in their order
 
-  function begin({ from, to, motion, readiness, overlayPicture, toSrc }: SwitchPlan): Run {
+  function begin({ from, to, motion, overlayPicture, toSrc }: SwitchPlan): Run {
     const kind = host.modality() === 'keyboard' ? 'keyboard' : 'pointer';
     const fullEnterMs = kind === 'keyboard' ? timing.kbEnterMs : timing.enterMs;
     const enterMs = { full: fullEnterMs, lite: timing.enterMs, reduced: timing.reducedEnterMs }[motion];
@@ -185,18 +160,11 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
         leaveMs: kind === 'keyboard' ? timing.kbLeaveMs : timing.leaveMs,
         enterMs,
       },
-      startedAt: host.now(),
+      step: newStep('prepare'),
+      target: newTarget(to),
+      startedAt: performance.now(),
       endFollowing: host.subscribe(onFactsChange),
-      timers: new Map(),
       opening: new Set(),
-      hasSwitched: false,
-      hasLeft: false,
-      isReady: false,
-      isCold: readiness !== 'ready',
-      isAwaitingFresh: false,
-      freshSrc: null,
-      isFreshPending: false,
-      isAwaitingOverlay: false,
     };
     run = current;
     host.setActive(to);
@@ -207,21 +175,22 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
 
   /** Puts a picture of the old page on screen. Answers false when the switch has ended meanwhile. */
   async function prepare(current: Run): Promise<boolean> {
-    const token = host.snapshotToken();
+    const { step } = current;
+    const token = host.snapshots.token();
     const waitMs = current.view.kind === 'keyboard' ? timing.kbSnapshotWaitMs : timing.snapshotWaitMs;
     const picture = await within(host.snapshot(), waitMs);
-    if (run !== current) return false;
+    if (!isStill(step)) return false;
     if (picture) {
       await within(host.decode(picture), timing.paintWaitMs);
-      if (run !== current) return false;
+      if (!isStill(step)) return false;
       show(current, { fromSrc: picture });
       const isPainted = await within(
         host.painted().then(() => true),
         timing.paintWaitMs,
       );
-      if (run !== current) return false;
+      if (!isStill(step)) return false;
       if (isPainted) {
-        host.remember(current.view.from, picture, token);
+        host.snapshots.remember(current.view.from, picture, token);
         return true;
       }
     }
@@ -231,148 +200,80 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
 
   function leave(current: Run) {
     const { to, motion, startBlurred, leaveMs: fullMs } = current.view;
-    const overBudgetMs = Math.max(0, host.now() - current.startedAt - timing.prepareBudgetMs);
+    const overBudgetMs = Math.max(0, performance.now() - current.startedAt - timing.prepareBudgetMs);
     const leaveMs = Math.max(Math.min(timing.leaveMinMs, fullMs), fullMs - overBudgetMs);
-    show(current, { phase: 'leave', leaveMs });
-    current.hasSwitched = true;
-    host.forget([to]); // it is about to change
-    void activate(current, to);
-    current.isCold = resolveReadiness(host.facts(), to) !== 'ready';
-    if (motion === 'full' && !current.isCold) void takeFresh(current, 'warm');
-    startTargetTimers(current);
-
+    const step = goTo(current, 'leave', { phase: 'leave', leaveMs });
+    host.snapshots.forget([to]); // it is about to change
+    bringUp(current);
     if (motion !== 'full' || startBlurred) afterLeave(current);
-    else startTimer(current, 'main', leaveMs, () => afterLeave(current));
+    else later(step, leaveMs, () => afterLeave(current));
+  }
+
+  /** Has the core open the target, out of sight. */
+  function bringUp(current: Run) {
+    const { to, motion } = current.view;
+    void activate(current, to);
+    current.target = newTarget(to);
+    if (motion === 'full' && current.target.wasReady) void current.target.picture.take();
   }
 
   function afterLeave(current: Run) {
-    if (run !== current) return;
-    current.hasLeft = true;
+    const { wasReady, picture } = current.target;
     const readiness = resolveReadiness(host.facts(), current.view.to);
     if (readiness === null) giveUp(current, 'state');
-    else if (readiness === 'ready') markReady(current, current.isCold);
-    else if (current.view.motion === 'full') show(current, { phase: 'wait' });
+    else if (readiness === 'ready' && wasReady) void arrive(current, within(picture.latest(), timing.warmSnapGraceMs));
+    else if (readiness === 'ready') arriveLoaded(current);
+    else if (current.view.motion === 'full') wait(current, current.target.since);
     else settle(current);
   }
 
-  /** The target can be shown. One that had to load needs a fresh picture; for another the last one will do. */
-  function markReady(current: Run, hadToLoad: boolean) {
-    const { phase, card } = current.view;
-    if (run !== current || current.isReady || phase === 'enter' || phase === 'settle') return;
-    current.isReady = true;
-    stopTimers(current, ['slow', 'probe']);
-    if (card === 'hidden') stopTimers(current, ['card']);
-    if (card === 'shown') hideCard(current);
-
-    const endWait = () => {
-      current.isAwaitingFresh = current.freshSrc !== null;
-      tryEnter(current);
-    };
-    if (hadToLoad) {
-      current.isAwaitingFresh = true;
-      if (current.freshSrc === null || current.isFreshPending) {
-        current.freshSrc = null;
-        void takeFresh(current, 'ready');
-        startTimer(current, 'ready', timing.targetSnapWaitMs, endWait);
-      }
-    } else {
-      current.isAwaitingFresh = current.freshSrc !== null || current.isFreshPending;
-      if (current.isFreshPending) startTimer(current, 'ready', timing.warmSnapGraceMs, endWait);
+  /** Its times count from `since`. */
+  function wait(current: Run, since: number) {
+    const step = goTo(current, 'wait', { phase: 'wait', slow: false });
+    const at = (ms: number, act: () => void) => later(step, since + ms - performance.now(), act);
+    async function probe() {
+      later(step, timing.paintProbeEveryMs, probe);
+      const picture = await current.target.picture.take();
+      if (picture !== null && isStill(step)) void arrive(current, picture);
     }
-    tryEnter(current);
+    if (current.view.card === 'hidden') at(timing.spinnerDelayMs, () => show(current, { card: 'shown' }));
+    at(timing.paintProbeAfterMs, probe);
+    at(timing.slowMs, () => show(current, { card: 'shown', slow: true }));
+    at(timing.hardCapMs, () => settle(current, 'cap'));
   }
 
-  function hideCard(current: Run) {
-    show(current, { card: 'leaving', slow: false });
-    startTimer(current, 'card', timing.spinnerOutMs, () => tryEnter(current));
+  /** Without a fresh picture the last one comes in, if there is any. */
+  async function arrive(current: Run, freshPicture: Promise<string | null> | string | null) {
+    const hasCard = current.view.card === 'shown';
+    const step = goTo(current, 'arrive', hasCard ? { card: 'leaving', slow: false } : {});
+    const cardGone = hasCard && new Promise<void>((resolve) => later(step, timing.spinnerOutMs, resolve));
+    const [fresh] = await Promise.all([freshPicture, cardGone]);
+    if (isStill(step)) enter(current, fresh ?? current.view.toSrc);
   }
 
-  function tryEnter(current: Run) {
-    const { phase, card } = current.view;
-    if (run !== current || !current.isReady || phase === 'enter' || phase === 'settle') return;
-    if (card === 'leaving' && current.timers.has('card')) return;
-    if (current.isAwaitingFresh && current.isFreshPending) return;
-    enter(current, (current.isAwaitingFresh && current.freshSrc) || current.view.toSrc);
-  }
+  /** A page that had to load looks different from its last picture. */
+  const arriveLoaded = (current: Run) =>
+    void arrive(current, within(current.target.picture.certain(), timing.targetSnapWaitMs));
 
   function enter(current: Run, toSrc: string | null) {
     if (toSrc === null) return settle(current);
-    stopTimers(current, ['main', 'card', 'slow', 'probe', 'ready']);
-    show(current, { phase: 'enter', toSrc, card: 'hidden', slow: false });
-    startTimer(current, 'main', current.view.enterMs, () => settle(current));
+    const step = goTo(current, 'enter', { phase: 'enter', toSrc, card: 'hidden', slow: false });
+    later(step, current.view.enterMs, () => settle(current));
   }
 
-  /** Lets the live page take the place of its picture. */
   function settle(current: Run, reason?: 'cap') {
-    if (run !== current || current.view.phase === 'settle') return;
-    stopTimers(current);
-    show(current, { phase: 'settle', card: 'hidden', slow: false });
+    const step = goTo(current, 'settle', { phase: 'settle', card: 'hidden', slow: false });
     host.done(reason);
-    startTimer(current, 'main', timing.settleMs, () => {
-      if (host.facts().overlay.open) awaitOverlay(current);
-      else clear();
-    });
+    later(step, timing.settleMs, () => (host.facts().overlay.open ? void cover(current) : clear()));
   }
 
-  /** A menu or dialog keeps the live page hidden, so its picture must stay until that has closed. */
-  function awaitOverlay(current: Run) {
-    current.isAwaitingOverlay = true;
-    if (current.view.toSrc === null) {
-      if (current.freshSrc !== null) show(current, { toSrc: current.freshSrc });
-      else if (current.view.motion === 'full') void takeFresh(current, 'cover');
-    }
-    startTimer(current, 'main', timing.overlayWaitMaxMs, clear);
-  }
-
-  function startTargetTimers(current: Run) {
-    const isWaiting = () => !current.isReady && current.view.phase === 'wait';
-    const isOnTheWay = () => current.view.phase === 'leave' || current.view.phase === 'wait';
-    startTimer(current, 'cap', timing.hardCapMs, () => {
-      if (isOnTheWay()) settle(current, 'cap');
-    });
-    if (current.view.motion !== 'full') return;
-
-    if (current.view.card === 'hidden') {
-      startTimer(current, 'card', timing.spinnerDelayMs, () => {
-        if (!current.isReady && isOnTheWay()) show(current, { card: 'shown' });
-      });
-    }
-    startTimer(current, 'slow', timing.slowMs, () => {
-      if (!isWaiting()) return;
-      stopTimers(current, ['card']);
-      show(current, { slow: true, card: 'shown' });
-    });
-    startTimer(current, 'probe', timing.paintProbeAfterMs, function probe() {
-      if (!isWaiting()) return;
-      void takeFresh(current, 'probe');
-      startTimer(current, 'probe', timing.paintProbeEveryMs, probe);
-    });
-  }
-
-  /** Asks for a picture of the page that the core holds back. */
-  async function takeFresh(current: Run, purpose: 'warm' | 'ready' | 'probe' | 'cover') {
-    if (current.isFreshPending) return;
-    const { targetSeq } = current.view;
-    current.isFreshPending = true;
-    const picture = await within(host.targetSnapshot(), timing.targetSnapWaitMs);
-    if (run !== current || current.view.targetSeq !== targetSeq) return;
-    current.isFreshPending = false;
-    if (picture !== null) {
-      current.freshSrc = picture;
-      decodeAhead(picture);
-    }
-
-    const { phase, toSrc } = current.view;
-    if (phase === 'settle') {
-      // Without a picture the area stays empty: the old page's would pass for the new one's.
-      if (current.isAwaitingOverlay && toSrc === null) show(current, picture ? { toSrc: picture } : { fromSrc: null });
-      return;
-    }
-    if (purpose === 'probe') {
-      if (picture !== null && phase === 'wait') markReady(current, true);
-      else if (picture === null && current.isReady && current.isAwaitingFresh) void takeFresh(current, 'ready');
-    }
-    tryEnter(current);
+  async function cover(current: Run) {
+    const step = goTo(current, 'cover');
+    later(step, timing.overlayWaitMaxMs, clear);
+    if (current.view.toSrc !== null) return;
+    const picture = await current.target.picture.certain();
+    // Without a picture the area stays empty: the old page's would pass for the new one's.
+    if (isStill(step)) show(current, picture ? { toSrc: picture } : { fromSrc: null });
   }
 
   async function activate(current: Run, id: string) {
@@ -400,21 +301,16 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     if (id === to) return;
     const facts = host.facts();
     const readiness = isSwitchGated(facts) ? null : resolveReadiness(facts, id);
-    const picture = readiness === 'ready' ? (id === from ? fromSrc : host.lastSnapshot(id)) : null;
+    const picture = readiness === 'ready' ? (id === from ? fromSrc : host.snapshots.get(id)) : null;
     if (readiness === null || (motion !== 'full' && picture === null)) {
       clear();
       return host.instant(id);
     }
 
+    const { name } = current.step;
+    const isOut = name !== 'prepare' && name !== 'leave';
+    if (isOut) goTo(current, 'arrive'); // the wait for the target before is over
     const isReplacing = phase === 'enter' && toSrc !== null && picture !== null;
-    Object.assign(current, {
-      isReady: false,
-      isCold: readiness !== 'ready',
-      isAwaitingFresh: false,
-      freshSrc: null,
-      isFreshPending: false,
-    });
-    stopTimers(current, TARGET_TIMERS);
     show(current, {
       to: id,
       toSrc: picture,
@@ -426,66 +322,45 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     });
     host.setActive(id);
     decodeAhead(picture);
-    if (phase !== 'prepare') redirect(current, id, readiness);
-  }
-
-  function redirect(current: Run, id: string, readiness: Readiness) {
-    void activate(current, id);
-    if (current.view.motion === 'full' && readiness === 'ready') void takeFresh(current, 'warm');
-    startTargetTimers(current);
-    if (current.view.phase === 'leave') {
-      // Already out and only waiting for a picture of the target before: nothing else would go on from here.
-      if (current.hasLeft) afterLeave(current);
-      return;
-    }
-    stopTimers(current, ['main']);
-    if (readiness === 'loading') return show(current, { phase: 'wait' });
-    current.isReady = true;
-    if (current.view.card === 'shown') hideCard(current);
-    else enter(current, current.view.toSrc);
+    if (name !== 'prepare') bringUp(current);
+    if (!isOut) return;
+    if (phase === 'leave') afterLeave(current);
+    else if (readiness === 'loading') wait(current, current.target.since);
+    else void arrive(current, null);
   }
 
   function onFactsChange() {
     const current = run;
-    if (!current || isRetargeting) return;
+    if (!current) return;
     const facts = host.facts();
-    const { from, to, phase } = current.view;
+    const { from, to } = current.view;
+    const { name } = current.step;
     if (isSwitchGated(facts)) return giveUp(current, 'gate');
 
     const { activeId } = facts.app;
     if (activeId !== to) {
       const isOwnEcho =
-        [...current.opening].some(({ id }) => id === activeId) || (activeId === from && !current.hasSwitched);
+        [...current.opening].some(({ id }) => id === activeId) || (activeId === from && name === 'prepare');
       if (isOwnEcho) return host.setActive(to);
       clear(); // somebody else has opened another service
-      if (current.hasSwitched) host.done();
+      if (name !== 'prepare') host.done();
       return;
     }
 
     const readiness = resolveReadiness(facts, to);
     if (readiness === null || !canShowServicePage(facts.app, from)) return giveUp(current, 'state');
-    if (phase === 'wait' && readiness === 'ready') markReady(current, true);
-    if (current.isAwaitingOverlay && !facts.overlay.open) {
-      current.isAwaitingOverlay = false;
-      startTimer(current, 'main', timing.settleMs, clear);
-    }
+    if (name === 'wait' && readiness === 'ready') arriveLoaded(current);
+    if (name === 'cover' && !facts.overlay.open) later(goTo(current, 'settle'), timing.settleMs, clear);
   }
 
-  const plan = (id: string) => planSwitch(host.facts(), id, host.motion(), host.lastSnapshot);
+  const plan = (id: string) => planSwitch(host.facts(), id, host.motion(), host.snapshots.get);
   const isUnderWay = (current: Run | null): current is Run => current !== null && current.view.phase !== 'settle';
 
   return Object.freeze({
     wants: (id: string) => isUnderWay(run) || plan(id) !== null,
 
     async go(id: string) {
-      if (isUnderWay(run)) {
-        isRetargeting = true; // the changes it makes itself are no reason to stop
-        try {
-          return retarget(run, id);
-        } finally {
-          isRetargeting = false;
-        }
-      }
+      if (isUnderWay(run)) return retarget(run, id);
       clear();
       const planned = plan(id);
       if (!planned) return host.instant(id);
@@ -504,21 +379,18 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     finishNow() {
       const current = run;
       if (!isUnderWay(current)) return;
-      const { phase, to } = current.view;
-      const canShow = current.isReady || (phase !== 'wait' && resolveReadiness(host.facts(), to) === 'ready');
-      if (!canShow) return;
+      const { name } = current.step;
+      const isThere = name === 'arrive' || name === 'enter';
+      if (name === 'wait' || (!isThere && resolveReadiness(host.facts(), current.view.to) !== 'ready')) return;
       host.dropPlain();
-      if (phase === 'prepare') void fallBack(current);
+      if (name === 'prepare') void fallBack(current);
       else settle(current);
     },
 
     reloaded() {
-      if (run?.view.phase !== 'wait' || run.isReady) return;
-      show(run, { slow: false });
-      startTargetTimers(run);
+      if (run?.step.name === 'wait') wait(run, performance.now());
     },
 
-    target: () => run?.view.to ?? null,
     getView: () => view,
     subscribe: changed.on,
     dispose() {
@@ -526,30 +398,4 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
       changed.clear();
     },
   });
-}
-
-const idleEngine: SwitchEngine = Object.freeze({
-  wants: () => false,
-  go: async () => {},
-  cancel() {},
-  finishNow() {},
-  reloaded() {},
-  target: () => null,
-  getView: () => IDLE_SWITCH,
-  subscribe: () => () => {},
-  dispose() {},
-});
-
-let installed = idleEngine;
-/** Before the page is wired to the core, every service opens at once. */
-export const getSwitchEngine = () => installed;
-
-/** The installed engine's view, for components. */
-export const useSwitchView = createUiStore<SwitchView>(IDLE_SWITCH);
-
-export function installSwitchEngine(host: SwitchHost) {
-  installed.dispose();
-  installed = createSwitchEngine(host);
-  useSwitchView.setState(installed.getView(), true);
-  installed.subscribe((view) => useSwitchView.setState(view, true));
 }

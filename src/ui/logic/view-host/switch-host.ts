@@ -1,6 +1,7 @@
 // What the switch engine sees of the rest of the page and of the core.
 
 import { createEndings } from '../../../shared/base/endings';
+import type { Unsubscribe } from '../../../shared/base/event';
 import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import { isTeamPanelOpen, teamStatusResource } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -9,8 +10,35 @@ import { reportFailure } from '../actions/attempt';
 import { lastInputModality } from '../keyboard/input-modality';
 import { prefersReducedMotion } from '../theme/use-theme';
 import { getOverlayCoordinator, snapshotOwner, snapshots, useOverlayState } from './overlay';
-import type { SwitchHost } from './switch-engine';
-import { SWITCH_TIMING } from './switch-view';
+import type { SnapshotCache } from './snapshot-cache';
+import type { SwitchFacts, SwitchMotion } from './switch-plan';
+
+export type SwitchHost = {
+  facts: () => SwitchFacts;
+  /** Tells of every change of the facts. */
+  subscribe: (listener: () => void) => Unsubscribe;
+  motion: () => SwitchMotion;
+  modality: () => 'keyboard' | 'pointer' | null;
+  snapshots: SnapshotCache;
+  /** A picture of the page that is shown. */
+  snapshot: () => Promise<string | null>;
+  /** A picture of the page that the core holds back; null while it has painted nothing. */
+  targetSnapshot: () => Promise<string | null>;
+  decode: (picture: string) => Promise<void>;
+  /** Settles once the page's last change is on screen. */
+  painted: () => Promise<void>;
+  /** Opens the service in the core, which holds its page back until `done`. */
+  activate: (id: string) => Promise<unknown>;
+  done: (reason?: 'cap') => void;
+  /** Opens the service at once. */
+  instant: (id: string) => Promise<void>;
+  /** The person goes there, though its page is still to come. */
+  setActive: (id: string) => void;
+  revert: () => void;
+  failed: (error: unknown) => void;
+  reveal: () => void;
+  dropPlain: () => void;
+};
 
 export type SwitchHostDeps = {
   api: Pick<UiBridge, 'invoke' | 'send'>;
@@ -37,7 +65,6 @@ export function createSwitchHost({
   const revert = () => setActiveOptimistic(useAppStore.getState().activeBase);
 
   return {
-    timing: SWITCH_TIMING,
     facts: () => ({
       app: useAppStore.getState(),
       isTeamPanelOpen: isTeamPanelOpen(),
@@ -55,10 +82,7 @@ export function createSwitchHost({
       return useAppStore.getState().appInfo.effectsLite ? 'lite' : 'full';
     },
     modality: lastInputModality,
-    lastSnapshot: snapshots.get,
-    snapshotToken: snapshots.token,
-    remember: snapshots.remember,
-    forget: snapshots.forget,
+    snapshots,
     snapshot: () => pictureFrom('view:switchSnapshot'),
     targetSnapshot: () => pictureFrom('view:switchTargetSnapshot'),
     decode(picture) {
@@ -84,8 +108,5 @@ export function createSwitchHost({
     },
     reveal,
     dropPlain: () => getOverlayCoordinator().dropPlain(),
-    now: () => performance.now(),
-    setTimer: (run, ms) => setTimeout(run, ms),
-    clearTimer: (timer) => clearTimeout(timer),
   };
 }

@@ -64,7 +64,6 @@ export const SWITCH_TIMING = Object.freeze({
   settleMs: 90,
   overlayWaitMaxMs: 15_000,
 });
-export type SwitchTiming = { readonly [Name in keyof typeof SWITCH_TIMING]: number };
 
 export const IDLE_SWITCH: SwitchView = Object.freeze({
   phase: 'idle',

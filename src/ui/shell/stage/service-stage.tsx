@@ -1,7 +1,7 @@
 // What the content area shows for the active service: the empty ground below its page, or a panel in the page's place.
 import { Suspense } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { useSwitchView } from '../../logic/view-host/switch-engine';
+import { useSwitchView } from '../../logic/view-host/page-switch';
 import { wasShownBefore } from '../../logic/view-host/switch-plan';
 import { useAppStore } from '../../state/store/app-store';
 import { LoadingPanel } from './loading-panel';

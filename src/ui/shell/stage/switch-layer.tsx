@@ -1,7 +1,7 @@
 // Draws a switch from one service to another over the content area: the old picture goes, the new one comes.
 import { type CSSProperties, useEffect } from 'react';
 import { cn } from '../../kit/controls/class-names';
-import { getSwitchEngine, useSwitchView } from '../../logic/view-host/switch-engine';
+import { getSwitchEngine, useSwitchView } from '../../logic/view-host/page-switch';
 import { useTeamPanel } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { canShowServicePage } from '../../state/store/selectors';
