@@ -44,7 +44,7 @@ function installViewHost(bridge: UiBridge) {
 
 /** A picture of a service must not outlive the right to see it. */
 function forgetPictures() {
-  getSwitchEngine().cancel('abort');
+  getSwitchEngine()?.cancel('abort');
   snapshots.forget();
 }
 

@@ -119,18 +119,15 @@ export async function activateService(id: string | null) {
     return;
   }
   const engine = getSwitchEngine();
-  if (id !== null && engine.wants(id)) {
-    await engine.go(id); // it activates the service itself, once it holds a picture of the old one
-    return;
-  }
-  engine.cancel('replaced');
+  if (id !== null && engine) return engine.go(id);
+  engine?.cancel('replaced');
   await activateServiceNow(id);
 }
 
 /** It has nothing to show yet, and the page that was left must not pass for its own meanwhile. */
 export async function openNewService(id: string) {
   closeHvChat();
-  getSwitchEngine().cancel('replaced');
+  getSwitchEngine()?.cancel('replaced');
   await activateServiceNow(id);
 }
 

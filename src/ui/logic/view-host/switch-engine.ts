@@ -47,8 +47,7 @@ type Run = {
 };
 
 export type SwitchEngine = {
-  /** Whether `go` would animate; otherwise the caller opens the service itself. */
-  wants: (id: string) => boolean;
+  /** Opens the service; at once where a switch cannot be shown. */
   go: (id: string) => Promise<void>;
   /** "abort" when nothing of the services may be seen any more, "replaced" when another activation takes over. */
   cancel: (reason: 'abort' | 'replaced') => void;
@@ -353,16 +352,13 @@ export function createSwitchEngine(host: SwitchHost): SwitchEngine {
     if (name === 'cover' && !facts.overlay.open) later(goTo(current, 'settle'), timing.settleMs, clear);
   }
 
-  const plan = (id: string) => planSwitch(host.facts(), id, host.motion(), host.snapshots.get);
   const isUnderWay = (current: Run | null): current is Run => current !== null && current.view.phase !== 'settle';
 
   return Object.freeze({
-    wants: (id: string) => isUnderWay(run) || plan(id) !== null,
-
     async go(id: string) {
       if (isUnderWay(run)) return retarget(run, id);
       clear();
-      const planned = plan(id);
+      const planned = planSwitch(host.facts(), id, host.motion(), host.snapshots.get);
       if (!planned) return host.instant(id);
       const current = begin(planned);
       if (current.view.fromSrc === null && !(await prepare(current))) return;

@@ -47,17 +47,12 @@ export type SwitchHostDeps = {
   /** Shows the workspace of the active service. */
   reveal: () => void;
   /** Whoever starts the privacy screen also has a running switch cancelled. */
-  isPrivacyScreenActive?: () => boolean;
+  isPrivacyScreenActive: () => boolean;
 };
 
 const nextFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() => resolve()));
 
-export function createSwitchHost({
-  api,
-  instant,
-  reveal,
-  isPrivacyScreenActive = () => false,
-}: SwitchHostDeps): SwitchHost {
+export function createSwitchHost({ api, instant, reveal, isPrivacyScreenActive }: SwitchHostDeps): SwitchHost {
   const pictureFrom = async (channel: 'view:switchSnapshot' | 'view:switchTargetSnapshot') => {
     const answer = await api.invoke(channel).catch(() => null);
     return typeof answer?.snapshot === 'string' ? answer.snapshot : null;

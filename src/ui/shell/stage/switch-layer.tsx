@@ -10,7 +10,7 @@ import { PICTURE_CLASS } from './picture-class';
 import './switch-layer.css';
 
 const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'Meta', 'AltGraph'];
-const finishNow = () => getSwitchEngine().finishNow();
+const finishNow = () => getSwitchEngine()?.finishNow();
 
 /** Whoever already types does not want to watch an animation. */
 function useFinishSwitchOnKey(isSwitching: boolean) {
@@ -71,7 +71,7 @@ export function SwitchLayer() {
           className="hv-switch-card absolute inset-0 flex items-center justify-center"
           onPointerDown={(event) => event.target !== event.currentTarget && event.stopPropagation()}
         >
-          <LoadingCard serviceId={to} slow={view.slow} onReloaded={() => getSwitchEngine().reloaded()} />
+          <LoadingCard serviceId={to} slow={view.slow} onReloaded={() => getSwitchEngine()?.reloaded()} />
         </div>
       )}
     </div>
