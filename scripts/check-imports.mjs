@@ -16,7 +16,7 @@ function floors(room, outside, order) {
 
 const FEATURE_GROUPS = ['assistant', 'privacy', 'sharing', 'chat'];
 const SHARED_GROUPS = ['base', 'app', 'services', 'online', ...FEATURE_GROUPS].map((name) => `shared/${name}`);
-const UI_FLOORS = ['state', 'texts', 'logic', 'kit', 'screens', 'shell', 'features', 'boot'];
+const UI_FLOORS = ['state', 'texts', 'logic', 'kit', 'features', 'screens', 'shell', 'boot'];
 const UI_TO_KIT = UI_FLOORS.slice(0, 4).map((name) => `ui/${name}`);
 
 /** What a folder may import besides itself. The longest folder that holds a file counts. */
@@ -39,10 +39,8 @@ const MAY_IMPORT = {
 };
 
 const MEET_BY_TYPES = ['online', ...FEATURE_GROUPS].map((name) => `main/${name}`);
-const READ_LISTS = UI_FLOORS.slice(2).map((name) => `ui/${name}`);
 const isException = (folder, imported, isTypeOnly) =>
-  (isTypeOnly && MEET_BY_TYPES.includes(folder) && MEET_BY_TYPES.some((other) => liesIn(imported, other))) ||
-  (READ_LISTS.includes(folder) && liesIn(imported, 'ui/boot/lists'));
+  isTypeOnly && MEET_BY_TYPES.includes(folder) && MEET_BY_TYPES.some((other) => liesIn(imported, other));
 
 const liesIn = (path, folder) => folder === '' || path === folder || path.startsWith(`${folder}/`);
 const IMPORT = /(?:(?:import|export)\s+(type\s)?[^;'"]*?from\s*|import\s*\(?\s*)['"](\.[^'"]+)['"]/g;

@@ -1,9 +1,9 @@
 // Everything on the page, with what holds for all of it: theme, look and language.
 import { useEffect } from 'react';
 import { useAppearance, useTheme } from '../logic/theme/use-theme';
+import { RootLayout } from '../shell/root-layout';
 import { useAppStore } from '../state/store/app-store';
 import { selectUiLanguage } from '../texts/ui-translator';
-import { RootLayout } from './root-layout';
 
 function useDocumentFacts() {
   const lang = useAppStore(selectUiLanguage);

@@ -21,7 +21,7 @@ import { isTeamPanelOpen, TEAM_PANEL_VIEW_ID } from '../state/live-resources/tea
 import { useAppStore } from '../state/store/app-store';
 import { createCoreState } from './core-state';
 import { showCoreToast } from './event-toasts';
-import { FEATURE_SYNCS } from './lists/feature-syncs';
+import { FEATURE_SYNCS } from './feature-syncs';
 
 function installViewHost(bridge: UiBridge) {
   installOverlayCoordinator({

@@ -1,12 +1,12 @@
 // Draws every large dialog that has been opened once, open or not: a second opening is then instant.
 import { type ComponentType, useEffect, useState } from 'react';
-import { DIALOG_LOADERS, loadDialog, prefetchDialogs } from '../boot/lists/dialog-loaders';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
 import type { DialogKind } from '../logic/dialogs/dialog-kinds';
 import { closeAllDialogs, forgetDialog, useDialogStore } from '../logic/dialogs/dialog-store';
 import { toast } from '../logic/toasts/toast-queue';
 import { reportUiError } from '../state/bridge/error-report';
 import { getTranslator } from '../texts/ui-translator';
+import { DIALOG_LOADERS, loadDialog, prefetchDialogs } from './dialog-loaders';
 
 export function DialogHost() {
   const loaded = useDialogStore((state) => state.loaded);

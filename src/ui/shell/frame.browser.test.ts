@@ -36,7 +36,6 @@ const openService = () => page.locator('[data-service-id][aria-selected="true"]'
 const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).dataset['serviceId']);
 
 async function drag(from: string, target: { x: number; y: number }) {
-  await page.locator('[data-draggable]').first().waitFor();
   await tile(from).hover({ position: { x: 20, y: 20 } }); // waits until it stands still
   await page.mouse.down();
   // As a person does, it lets go only once the page has caught up with the pointer.

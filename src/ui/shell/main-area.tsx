@@ -1,18 +1,22 @@
 // Everything beside the sidebar: the bar of what is open, notices, and the content itself.
 import { lazy, Suspense, useState } from 'react';
-import { LazyHvChatStage, LazyHvChatTopBar } from '../boot/lists/chat-area';
-import { BANNER_SLOTS } from '../boot/lists/slots';
-import { TeamPanelBar, TeamPanelStage } from '../boot/lists/team-screens';
+import { SendGuardBanners } from '../features/assistant/send-guard/banners/send-guard-banners';
+import { AccountBanner } from '../features/online/account/account-banner';
+import { TelemetryNotice } from '../features/online/telemetry-notice';
+import { UpdateBanners } from '../features/online/updates/update-banners';
+import { CallsBannerRegion } from '../features/sharing/calls/signs/call-banners';
+import { LiveViewBannerSlot } from '../features/sharing/live-view/signs/banner-slots';
+import { ShareBannerSlot } from '../features/sharing/screen-share/signs/share-banners';
 import { cn } from '../kit/controls/class-names';
-import { CrashScreen } from '../kit/controls/crash-screen';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
+import { FeaturePieces } from '../kit/controls/feature-pieces';
 import { useContentBounds } from '../logic/view-host/content-bounds';
 import { useHvChatShellStore } from '../state/chat/hv-chat-shell-store';
 import { TEAM_PANEL_VIEW_ID, useTeamPanel } from '../state/live-resources/team-status';
 import { useAppStore } from '../state/store/app-store';
 import { isActiveServicePageShowing, selectActiveService } from '../state/store/selectors';
+import { ChatStage, ChatTopBar } from './chat-area';
 import { CONTENT_AREA_ID } from './content-area-id';
-import { SlotList } from './slot-list';
 import { OverlaySnapshot } from './stage/overlay-snapshot';
 import { ServiceStage } from './stage/service-stage';
 import { StallBannerHost } from './stage/stall-banner-host';
@@ -20,24 +24,14 @@ import { SwitchLayer } from './stage/switch-layer';
 import { HomeTopBar } from './top-bar/home-top-bar';
 import { ServiceTopBar } from './top-bar/service-top-bar';
 
+const TeamPanelBar = lazy(async () => ({
+  default: (await import('../features/sharing/team/panel/panel-bar')).TeamPanelBar,
+}));
+const TeamPanelStage = lazy(async () => ({
+  default: (await import('../features/sharing/team/panel/panel-stage')).TeamPanelStage,
+}));
 /** Most starts open a service right away. */
 const HomeScreen = lazy(async () => ({ default: (await import('../screens/home/home-screen')).HomeScreen }));
-
-/** Its module may still be on its way, or broken. */
-const ChatTopBar = () => (
-  <ErrorBoundary fallback={() => <div className="h-topbar shrink-0" />}>
-    <Suspense fallback={<div className="h-topbar shrink-0" />}>
-      <LazyHvChatTopBar />
-    </Suspense>
-  </ErrorBoundary>
-);
-const ChatStage = () => (
-  <ErrorBoundary fallback={(_, reset, isReported) => <CrashScreen onReset={reset} reported={isReported} />}>
-    <Suspense>
-      <LazyHvChatStage />
-    </Suspense>
-  </ErrorBoundary>
-);
 
 const useChatOpen = () => useHvChatShellStore((state) => state.open);
 
@@ -72,7 +66,15 @@ export function MainArea() {
       <ErrorBoundary>
         <StallBannerHost />
       </ErrorBoundary>
-      <SlotList slots={BANNER_SLOTS} />
+      <FeaturePieces>
+        <LiveViewBannerSlot />
+        <ShareBannerSlot />
+        <CallsBannerRegion />
+        <SendGuardBanners />
+        <AccountBanner />
+        <UpdateBanners />
+        <TelemetryNotice />
+      </FeaturePieces>
       <ContentArea />
     </main>
   );

@@ -2,8 +2,7 @@
 import { attempt } from '../../../shared/base/attempt';
 import { createEvent } from '../../../shared/base/event';
 import type { AccountPort } from '../sessions/contract';
-
-const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
+import { NO_ACCOUNT } from './primary-port';
 
 export function narrowAccountPort(inner: AccountPort, accountId: string, isHeld: () => boolean = () => false) {
   const holdChanged = createEvent<void>(() => {});

@@ -3,7 +3,7 @@ import { attempt } from '../../../shared/base/attempt';
 import type { AccountService } from '../../online/account/contract';
 import type { AccountPort } from '../sessions/contract';
 
-const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
+export const NO_ACCOUNT = Object.freeze({ signedInId: null, dataVersion: 0 });
 
 export const createPrimaryAccountPort = (
   account: Pick<AccountService, 'signedInAs' | 'onChange' | 'accessToken' | 'readAgain'>,

@@ -5,7 +5,6 @@ import { test } from 'vitest';
 import type { AccountNotice, AccountState } from '../../../shared/online/account-state';
 import { hasButton, press, screenText, showScreen } from '../../../testing/fixtures/shown-screen';
 import { SIGNED_IN } from '../../../testing/played-core/online-records';
-import { FULL_SCREEN_SLOTS } from '../../boot/lists/slots';
 import { setAccountStatus } from '../../state/live-resources/account-status';
 import { diagnosticsResource } from '../../state/live-resources/diagnostics-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -19,6 +18,7 @@ import { OwnerMismatchScreen } from './owner/owner-mismatch-screen';
 import { ownerResource } from './owner/owner-status';
 import { TelemetryNotice } from './telemetry-notice';
 import { MandatoryUpdateScreen } from './updates/mandatory-update-screen';
+import { useMandatoryUpdateActive } from './updates/mandatory-update-slot';
 
 const setAccount = (changes: Partial<AccountState>) => act(async () => setAccountStatus({ ...SIGNED_IN, ...changes }));
 const signedOutBy = (code: string) => setAccount({ phase: 'signed_out', account: null, error: { code } });
@@ -80,8 +80,7 @@ test('a refused wipe keeps its question open, with the reason in it', async () =
 });
 
 test('a version that is no longer served covers the window, and leads to the download page', async () => {
-  const { useActive } = FULL_SCREEN_SLOTS.find(({ id }) => id === 'mandatory-update')!;
-  const core = await showScreen(() => (useActive() ? <MandatoryUpdateScreen /> : null));
+  const core = await showScreen(() => (useMandatoryUpdateActive() ? <MandatoryUpdateScreen /> : null));
   await setAccount({ updateRequired: true, minSupportedVersion: '9.0.0' });
   assert.match(screenText(), /^Update required.*Update to version 9\.0\.0 or newer/);
   assert.equal(document.activeElement!.textContent, 'Open the downloads page');

@@ -1,7 +1,6 @@
 // A field for a PIN or another secret, with what is asked of it or wrong with it below.
 
-import { useId } from 'react';
-import { cn } from '../../kit/controls/class-names';
+import { Field } from '../../kit/controls/field';
 import { TextInput } from '../../kit/controls/text-input';
 
 export const pinDigitsOnly = (text: string) => text.replace(/\D/g, '').slice(0, 12);
@@ -18,16 +17,11 @@ export type PinFieldProps = {
   isPassword?: boolean;
 };
 
-export function PinField({ name, label, value, onChange, hint, problem, isFirst, isPassword }: PinFieldProps) {
-  const id = useId();
-  const note = problem ?? hint;
-  return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
-        {label}
-      </label>
+export const PinField = ({ name, label, value, onChange, hint, problem, isFirst, isPassword }: PinFieldProps) => (
+  <Field label={label} {...(problem ? { error: problem } : { help: hint })}>
+    {(control) => (
       <TextInput
-        id={id}
+        {...control}
         name={name}
         type="password"
         autoComplete="off"
@@ -35,19 +29,8 @@ export function PinField({ name, label, value, onChange, hint, problem, isFirst,
         inputMode={isPassword ? 'text' : 'numeric'}
         maxLength={256}
         value={value}
-        aria-invalid={Boolean(problem)}
-        aria-describedby={note && `${id}-note`}
         onChange={({ target }) => onChange(isPassword ? target.value : pinDigitsOnly(target.value))}
       />
-      {note && (
-        <p
-          id={`${id}-note`}
-          role={problem ? 'alert' : undefined}
-          className={cn('text-caption', problem ? 'text-danger' : 'text-muted')}
-        >
-          {note}
-        </p>
-      )}
-    </div>
-  );
-}
+    )}
+  </Field>
+);

@@ -9,9 +9,7 @@ export type ShortcutButtonsProps = {
   keys: readonly string[];
   texts: Record<'change' | 'recording' | 'recordingHint' | 'reset', string>;
   disabled?: boolean;
-  isRecording: boolean;
-  onToggle: () => void;
-  onLeave: () => void;
+  recorder: { isRecording: boolean; toggle: () => void; stop: () => void };
   /** None while it is the default. */
   onReset: (() => void) | undefined;
 };
@@ -21,9 +19,7 @@ export const ShortcutButtons = ({
   keys,
   texts,
   disabled,
-  isRecording,
-  onToggle,
-  onLeave,
+  recorder: { isRecording, toggle, stop },
   onReset,
 }: ShortcutButtonsProps) => (
   <div className="flex flex-wrap items-center gap-2">
@@ -33,8 +29,8 @@ export const ShortcutButtons = ({
       data-testid="shortcut-recorder"
       className="min-w-60 justify-between aria-pressed:border-ring aria-pressed:shadow-focus"
       disabled={disabled}
-      onClick={onToggle}
-      onBlur={() => afterPress(onLeave)}
+      onClick={toggle}
+      onBlur={() => afterPress(stop)}
     >
       {isRecording ? texts.recording : <KeyCaps keys={keys} />}
       <span className="font-normal text-caption text-subtle">{isRecording ? texts.recordingHint : texts.change}</span>

@@ -10,6 +10,7 @@ import { cn } from '../controls/class-names';
 import { holdEarlyPresses } from '../controls/early-presses';
 import { Spinner } from '../controls/spinner';
 import { Tooltip } from '../controls/tooltip';
+import { CountPill } from '../icons/count-pill';
 import type { ToastMode, ToastPlacement } from './toast-place';
 
 const GLYPHS = {
@@ -84,9 +85,10 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
         >
           <ToastKindIcon kind={item.kind} />
           {more > 0 && (
-            <span className="absolute -top-1 -right-1 min-w-4 rounded-full bg-accent-fill px-1 text-center font-semibold text-[10px] text-white leading-4">
-              {more + 1}
-            </span>
+            <CountPill
+              count={more + 1}
+              className="absolute -top-1 -right-1 h-4 min-w-4 bg-accent-fill px-1 text-[10px]"
+            />
           )}
         </button>
       </Tooltip>

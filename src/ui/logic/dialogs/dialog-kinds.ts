@@ -1,5 +1,5 @@
 // The main window's large dialogs, and what each is opened with. A new one takes a row here and one in
-// boot/lists/dialog-loaders.ts; the store needs no change.
+// shell/dialog-loaders.ts; the store needs no change.
 export type DialogInputs = {
   palette: NoInput;
   /** `preset` is the catalog entry to set up at once. */

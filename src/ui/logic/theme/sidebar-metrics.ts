@@ -19,3 +19,10 @@ export function sidebarMetrics({ compact, density, labels }: SidebarLook) {
     labelWidth: width - 10,
   };
 }
+
+export type SidebarMetrics = ReturnType<typeof sidebarMetrics>;
+
+/** Small tiles have small marks. */
+export const isTight = ({ item }: Pick<SidebarMetrics, 'item'>) => item <= 36;
+
+export const tileBox = ({ item, radius }: SidebarMetrics) => ({ width: item, height: item, borderRadius: radius });

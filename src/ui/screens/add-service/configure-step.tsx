@@ -5,6 +5,7 @@ import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import type { AddServiceInput } from '../../../shared/services/service';
 import { afterPress } from '../../kit/controls/after-press';
 import { Button } from '../../kit/controls/button';
+import { Field } from '../../kit/controls/field';
 import { Spinner } from '../../kit/controls/spinner';
 import { TextInput } from '../../kit/controls/text-input';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialogs/dialog';
@@ -18,7 +19,6 @@ import { useAppStore } from '../../state/store/app-store';
 import { selectActiveWorkspace } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
 import { assistantCapabilities, assistantSupport, entryDescription, isCustomEntry } from './entry-texts';
-import { Field } from './field';
 import { NetworkChoice } from './network-choice';
 
 const MAX_NAME_LENGTH = 64;
@@ -58,6 +58,11 @@ export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: Configu
 
   const check = checkTypedAddress(address);
   const isAddressWrong = hasAddress && !check.ok;
+  const addressHelp = isCustom
+    ? t('addService.urlHelpCustom')
+    : needsAddress
+      ? t('addService.urlHelpTeam', { name: typeName })
+      : t('addService.urlHelpSelfHosted');
   const canSubmit = name.trim() !== '' && !isAddressWrong && !isSubmitting;
 
   function missing(): string | null {
@@ -116,14 +121,7 @@ export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: Configu
                   ? 'addService.urlLabelRequired'
                   : 'addService.urlLabel',
             )}
-            help={
-              isCustom
-                ? t('addService.urlHelpCustom')
-                : needsAddress
-                  ? t('addService.urlHelpTeam', { name: typeName })
-                  : t('addService.urlHelpSelfHosted')
-            }
-            error={isAddressLeft && !check.ok ? t(`urlError.${check.reason}`) : undefined}
+            {...(isAddressLeft && !check.ok ? { error: t(`urlError.${check.reason}`) } : { help: addressHelp })}
           >
             {(control) => (
               <TextInput

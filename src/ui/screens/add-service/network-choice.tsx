@@ -1,12 +1,15 @@
 // Which way a new service takes to the network, from its first page on.
 import { Plus, TriangleAlert } from 'lucide-react';
-import { Suspense, useId, useState } from 'react';
-import { LazyProfileEditor } from '../../boot/lists/profile-editor';
+import { lazy, Suspense, useId, useState } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { SelectField } from '../../kit/controls/select-field';
 import { ProfileTypeIcon } from '../../kit/icons/profile-type-icon';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
+
+const ProfileEditor = lazy(async () => ({
+  default: (await import('../../features/privacy/network/editor/profile-editor')).ProfileEditor,
+}));
 
 /** The id of a profile, or null for whatever the settings say. */
 export type NetworkChoiceProps = { value: string | null; onChange: (profileId: string | null) => void };
@@ -80,7 +83,7 @@ export function NetworkChoice({ value, onChange }: NetworkChoiceProps) {
       </p>
       {request !== undefined && (
         <Suspense>
-          <LazyProfileEditor request={request} onClose={() => setRequest(null)} onSaved={({ id }) => onChange(id)} />
+          <ProfileEditor request={request} onClose={() => setRequest(null)} onSaved={({ id }) => onChange(id)} />
         </Suspense>
       )}
     </div>

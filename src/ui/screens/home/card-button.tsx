@@ -2,7 +2,6 @@
 import { type ReactNode, useId } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { withAlpha } from '../../logic/formatters/color';
-import { unreadCountText } from '../../logic/formatters/short-texts';
 import { CARD_CLASS } from './home-blocks';
 
 type CardButtonProps = { label: string; color: string; onClick: () => void; children: ReactNode };
@@ -31,15 +30,3 @@ export function CardButton({ label, color, onClick, children }: CardButtonProps)
     </button>
   );
 }
-
-export const CountBubble = ({ count, isMuted }: { count: number; isMuted: boolean }) =>
-  count > 0 && (
-    <span
-      className={cn(
-        'flex h-5 min-w-5 shrink-0 items-center justify-center rounded-full px-1.5 font-semibold text-micro tabular-nums',
-        isMuted ? 'bg-pressed text-muted' : 'bg-badge text-white',
-      )}
-    >
-      {unreadCountText(count)}
-    </span>
-  );

@@ -1,6 +1,5 @@
 // What the content area shows while no service is open: the overview, or the first steps before there is anything to see.
 import { lazy, Suspense, useState } from 'react';
-import { TeamWelcome } from '../../boot/lists/team-screens';
 import { CrashScreen } from '../../kit/controls/crash-screen';
 import { ErrorBoundary } from '../../kit/controls/error-boundary';
 import { useDialogStore } from '../../logic/dialogs/dialog-store';
@@ -9,6 +8,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { HomeDashboard } from './home-dashboard';
 import './home.css';
 
+const TeamWelcome = lazy(async () => ({ default: (await import('../../features/sharing/team/welcome')).TeamWelcome }));
 const Onboarding = lazy(async () => ({ default: (await import('../onboarding/onboarding')).Onboarding }));
 
 export function HomeScreen() {

@@ -4,6 +4,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import type { Workspace } from '../../../shared/services/workspace';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
+import { CountPill } from '../../kit/icons/count-pill';
 import { PrivacyMarker } from '../../kit/icons/privacy-marker';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { useServicePrivacy } from '../../kit/icons/service-privacy';
@@ -17,7 +18,7 @@ import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { selectWorkspaceServices } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { CardButton, CountBubble } from './card-button';
+import { CardButton } from './card-button';
 import { CARD_GRID_CLASS, HomeSection } from './home-blocks';
 
 export function ServicesSection({ workspace }: { workspace: Workspace | undefined }) {
@@ -87,7 +88,7 @@ function ServiceCard({ service, showWorkspace }: { service: ServiceInstance; sho
             )}
           </span>
         </span>
-        <CountBubble count={unread} isMuted={muted} />
+        <CountPill count={unread} isMuted={muted} />
       </span>
       <Badges service={service} />
     </CardButton>

@@ -3,6 +3,7 @@ import { BellOff, Plus } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
 import type { Workspace } from '../../../shared/services/workspace';
 import { Button } from '../../kit/controls/button';
+import { CountPill } from '../../kit/icons/count-pill';
 import { StatusBadge } from '../../kit/icons/status-badge';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { activateWorkspace } from '../../logic/actions/workspaces';
@@ -11,7 +12,7 @@ import { displayedServiceStates } from '../../logic/model/displayed-service-stat
 import { useAppStore } from '../../state/store/app-store';
 import { workspaceCounters } from '../../state/store/counts';
 import { useTranslator } from '../../texts/ui-translator';
-import { CardButton, CountBubble } from './card-button';
+import { CardButton } from './card-button';
 import { CARD_GRID_CLASS, HomeSection } from './home-blocks';
 
 export function WorkspacesSection() {
@@ -65,7 +66,7 @@ function WorkspaceCard({ workspace }: { workspace: Workspace }) {
             )}
           </span>
         </span>
-        <CountBubble count={counts.unread} isMuted={muted} />
+        <CountPill count={counts.unread} isMuted={muted} />
       </span>
       {counts.problems > 0 && (
         <StatusBadge tone="danger" className="mt-3">

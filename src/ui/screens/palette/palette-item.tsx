@@ -1,8 +1,8 @@
 // What all lists of the palette are made of.
 import type { ReactNode } from 'react';
-import type { PaletteEntry } from '../../boot/lists/slots';
 import { KeyCaps } from '../../kit/controls/key-caps';
 import { type ShortcutKind, shortcutKeys } from '../../logic/keyboard/key-labels';
+import type { PaletteEntry } from '../../logic/model/palette-entry';
 import type { AppState } from '../../state/store/app-state';
 import { translatorFor } from '../../texts/dictionaries';
 import type { Dictionary } from '../../texts/id/dictionary';

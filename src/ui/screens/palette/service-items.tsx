@@ -3,13 +3,13 @@ import { Check, Layers, LayoutGrid, Plus } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { cn } from '../../kit/controls/class-names';
 import { KeyCaps } from '../../kit/controls/key-caps';
+import { CountPill } from '../../kit/icons/count-pill';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { StatusBadge } from '../../kit/icons/status-badge';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { activateService } from '../../logic/actions/services';
 import { activateWorkspace } from '../../logic/actions/workspaces';
 import { openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
-import { unreadCountText } from '../../logic/formatters/short-texts';
 import { indexedShortcutKeys } from '../../logic/keyboard/key-labels';
 import { displayedServiceState } from '../../logic/model/displayed-service-state';
 import { serviceTypeName } from '../../logic/model/names';
@@ -27,7 +27,7 @@ function ServiceDetails({ service, context }: { service: ServiceInstance; contex
   const state = runtime && displayedServiceState(service, runtime, app);
   const status = resolveServiceStatus(service, state);
   const workspace = app.workspaces.find(({ id }) => id === service.workspaceId);
-  const unread = service.showBadge && service.enabled ? unreadCountText(state?.unread ?? 0) : '';
+  const unread = service.showBadge && service.enabled ? (state?.unread ?? 0) : 0;
   const place = selectWorkspaceServices(app).indexOf(service);
   return (
     <>
@@ -35,16 +35,7 @@ function ServiceDetails({ service, context }: { service: ServiceInstance; contex
         {[workspace?.name, serviceStatusLabel(translator, status, state)].filter(Boolean).join(' · ')}
       </span>
       {app.activeId === service.id && <StatusBadge tone="accent">{translator.t('palette.activeBadge')}</StatusBadge>}
-      {unread && (
-        <span
-          className={cn(
-            'flex h-[18px] min-w-[18px] shrink-0 items-center justify-center rounded-full px-1 font-semibold text-[10.5px] tabular-nums',
-            service.muted ? 'bg-pressed text-muted' : 'bg-badge text-white',
-          )}
-        >
-          {unread}
-        </span>
-      )}
+      <CountPill count={unread} isMuted={service.muted} className="h-[18px] min-w-[18px] px-1 text-[10.5px]" />
       {place >= 0 && place < WITH_KEYS && (
         <KeyCaps keys={indexedShortcutKeys('switch-service', place + 1, app.appInfo.platform)} />
       )}

@@ -1,5 +1,10 @@
 // Everything that the palette offers at this moment.
-import { PALETTE_PROVIDERS } from '../../boot/lists/slots';
+import { useHvChatPaletteEntries } from '../../features/chat/shell/palette-entries';
+import { useTransferPaletteCommands } from '../../features/online/transfer/transfer-commands';
+import { useServiceLockPaletteCommands } from '../../features/privacy/lock/service-lock-commands';
+import { usePrivacyScreenPaletteEntries } from '../../features/privacy/privacy-screen/palette-entries';
+import { useLiveViewPaletteEntries } from '../../features/sharing/live-view/signs/palette-entries';
+import { useScreenSharePaletteEntries } from '../../features/sharing/screen-share/signs/palette-entries';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { actionItems, toolItems } from './action-items';
@@ -10,13 +15,17 @@ import { serviceItems, workspaceItems } from './service-items';
 /** Follows the whole store, but only while the palette is open. */
 export function usePaletteItems(): readonly PaletteItem[] {
   const context = { app: useAppStore(), translator: useTranslator() };
-  const ofFeatures = PALETTE_PROVIDERS.flatMap(({ useEntries }) => useEntries());
   return [
     ...serviceItems(context),
     ...workspaceItems(context),
     ...actionItems(context),
     ...toolItems(context),
     ...appearanceItems(context),
-    ...ofFeatures,
+    ...usePrivacyScreenPaletteEntries(),
+    ...useServiceLockPaletteCommands(),
+    ...useTransferPaletteCommands(),
+    ...useLiveViewPaletteEntries(),
+    ...useScreenSharePaletteEntries(),
+    ...useHvChatPaletteEntries(),
   ];
 }

@@ -1,6 +1,7 @@
 // Asks before a service is removed together with its sign-in.
 import { useEffect } from 'react';
 import { ConfirmDialog } from '../../kit/dialogs/confirm-dialog';
+import { useLastKnown } from '../../kit/dialogs/use-last-known';
 import { removeService } from '../../logic/actions/services';
 import {
   closeRemove,
@@ -12,7 +13,6 @@ import {
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { useLastKnown } from './use-last-known';
 
 export function RemoveServiceDialog() {
   const { t } = useTranslator();

@@ -3,12 +3,12 @@ import { CircleDashed } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { SelectField } from '../../kit/controls/select-field';
 import { ConfirmDialog } from '../../kit/dialogs/confirm-dialog';
+import { useLastKnown } from '../../kit/dialogs/use-last-known';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { removeWorkspace } from '../../logic/actions/workspaces';
 import { closeWorkspaceRemove, useDialogInput } from '../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { useLastKnown } from './use-last-known';
 
 const NO_WORKSPACE = '';
 

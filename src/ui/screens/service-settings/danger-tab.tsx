@@ -3,11 +3,11 @@ import { Eraser, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
+import { ClearSignInDataConfirm } from '../../kit/dialogs/clear-sign-in-data-confirm';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../kit/settings-widgets/settings-section';
 import { openRemove } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { ClearSignInDataConfirm } from './clear-sign-in-data-confirm';
 
 export function DangerTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();

@@ -1,8 +1,8 @@
 // What is kept from the service, and what it may use.
 
 import type { ServiceInstance } from '../../../shared/services/service';
-import { ServiceLockPanel } from '../../boot/lists/service-tabs';
-import { SettingsStack } from '../settings/settings-page';
+import { ServiceLockPanel } from '../../features/privacy/lock/settings/service-lock-panel';
+import { SettingsStack } from '../../kit/settings-pages/settings-page';
 import { BlockingSetting } from './blocking-setting';
 import { DevicePermissions } from './device-permissions';
 

@@ -4,7 +4,7 @@ import { Check, LockKeyhole } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { Activity, useEffect, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { ServiceLockScreen } from '../../boot/lists/service-tabs';
+import { ServiceLockScreen } from '../../features/privacy/lock/service-lock-screen';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
 import {
@@ -16,6 +16,7 @@ import {
   DialogRoot,
   DialogTitle,
 } from '../../kit/dialogs/dialog';
+import { useLastKnown } from '../../kit/dialogs/use-last-known';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { closeServiceSettings, useDialogInput } from '../../logic/dialogs/dialog-store';
 import { serviceTypeName } from '../../logic/model/names';
@@ -23,7 +24,6 @@ import { resolveServiceStatus, serviceStatusLabel } from '../../logic/model/serv
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { useLastKnown } from '../remove-dialogs/use-last-known';
 import { TAB_PANELS } from './tab-panels';
 import { ADDRESS_PLACE, resolveServiceSettingsTab, SERVICE_SETTINGS_TABS } from './tabs';
 

@@ -1,8 +1,18 @@
 // What is on each tab of a service's settings.
-import { Bell, LogOut, type LucideIcon, Palette, ShieldCheck, SlidersHorizontal } from 'lucide-react';
+import {
+  Bell,
+  LogOut,
+  type LucideIcon,
+  Network,
+  Palette,
+  ShieldCheck,
+  SlidersHorizontal,
+  Sparkles,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { FEATURE_TAB_PANELS } from '../../boot/lists/service-tabs';
+import { ServiceAiTab } from '../../features/assistant/service-tab/service-ai-tab';
+import { ServiceNetworkTab } from '../../features/privacy/network/service-tab/service-network-tab';
 import { AppearanceTab } from './appearance/appearance-tab';
 import { DangerTab } from './danger-tab';
 import { GeneralTab } from './general-tab';
@@ -15,7 +25,8 @@ export const TAB_PANELS: Record<ServiceSettingsTab, { Icon: LucideIcon; Panel: C
   notifications: { Icon: Bell, Panel: NotificationsTab },
   privacy: { Icon: ShieldCheck, Panel: PrivacyTab },
   appearance: { Icon: Palette, Panel: AppearanceTab },
-  ...FEATURE_TAB_PANELS,
+  network: { Icon: Network, Panel: ServiceNetworkTab },
+  ai: { Icon: Sparkles, Panel: ServiceAiTab },
   danger: { Icon: LogOut, Panel: DangerTab },
 };
 

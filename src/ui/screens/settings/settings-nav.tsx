@@ -3,20 +3,12 @@ import { Tabs } from 'radix-ui';
 import { useEffect, useRef } from 'react';
 import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
+import { AttentionDot } from '../../kit/settings-pages/attention-dot';
+import { type LoadedSection, useSections } from '../../kit/settings-pages/sections';
 import { SETTINGS_GROUPS } from '../../logic/settings-focus/settings-sections';
 import { useTranslator } from '../../texts/ui-translator';
-import type { AttentionTone } from './section-screen';
-import { type LoadedSection, useSections } from './sections';
 
 const NONE = () => null;
-
-export const AttentionDot = ({ tone, className }: { tone: AttentionTone; className?: string }) => (
-  <span
-    aria-hidden
-    data-attention={tone}
-    className={cn('size-2 shrink-0 rounded-full', tone === 'danger' ? 'bg-danger-mark' : 'bg-accent', className)}
-  />
-);
 
 function Entry({ section, isCompact }: { section: LoadedSection; isCompact: boolean }) {
   const { t } = useTranslator();

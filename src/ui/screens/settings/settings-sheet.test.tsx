@@ -9,11 +9,11 @@ import { LIVE_VIEW_OFF } from '../../../testing/played-core/live-view-samples';
 import { CONNECTED_HUB, SIGNED_IN } from '../../../testing/played-core/online-records';
 import { CATALOG, service } from '../../../testing/played-core/scenes';
 import { EVERY_TEAM_STATE } from '../../../testing/played-core/team-samples';
-import { loadDialog } from '../../boot/lists/dialog-loaders';
 import { liveViewResource } from '../../features/sharing/live-view/live-view-store';
 import { closeSettings } from '../../logic/dialogs/dialog-store';
 import { runShortcut } from '../../logic/keyboard/run-shortcut';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
+import { loadDialog } from '../../shell/dialog-loaders';
 import { setAccountStatus } from '../../state/live-resources/account-status';
 import { teamStatusResource } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -21,7 +21,7 @@ import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
 import { loadDictionary, translatorFor } from '../../texts/dictionaries';
 import { anchorOfEntry, tabLabelOfEntry, tabOfEntry } from './search/search-settings';
-import { loadSections } from './sections';
+import { loadSections } from './section-loaders';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 

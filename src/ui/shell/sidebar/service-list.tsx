@@ -1,36 +1,19 @@
 // The services of the open workspace, one below the other. The arrow keys go through them without opening any, and with
 // Alt they move the service itself.
+import { SortableContext, verticalListSortingStrategy } from '@dnd-kit/sortable';
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Step } from '../../logic/actions/list-steps';
 import { moveServiceStep } from '../../logic/actions/services';
+import { resolveFocusTarget, resolveTabStop } from '../../logic/keyboard/tile-keys';
+import type { SidebarMetrics } from '../../logic/theme/sidebar-metrics';
 import { prefersReducedMotion } from '../../logic/theme/use-theme';
 import { focusQuietly } from '../../logic/view-host/quiet-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { ServiceRow } from './service-row';
-import type { SidebarMetrics } from './tile-look';
+import { DraggableRow } from './service-drag';
+import { ServiceTile } from './service-tile';
 import { useListedServices } from './use-listed-services';
-
-/** The tile that had the focus last, then the open service, then the first. */
-export function resolveTabStop(ids: readonly string[], focusId: string | null, activeId: string | null) {
-  return [focusId, activeId].find((id) => id !== null && ids.includes(id)) ?? ids[0];
-}
-
-export function resolveFocusTarget(key: string, place: number, count: number): number | null {
-  switch (key) {
-    case 'ArrowDown':
-      return Math.min(place + 1, count - 1);
-    case 'ArrowUp':
-      return Math.max(place - 1, 0);
-    case 'Home':
-      return 0;
-    case 'End':
-      return count - 1;
-    default:
-      return null;
-  }
-}
 
 const tileOf = (list: Element | null, id: string) =>
   list?.querySelector<HTMLElement>(`[data-service-id="${CSS.escape(id)}"]`) ?? null;
@@ -95,17 +78,20 @@ export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
           className="flex w-full flex-col"
           style={{ gap: metrics.gap }}
         >
-          {services.map((service, index) => (
-            <ServiceRow
-              key={service.id}
-              service={service}
-              index={index}
-              total={services.length}
-              metrics={metrics}
-              isTabStop={service.id === tabStop}
-              onFocusItem={setFocusId}
-            />
-          ))}
+          <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+            {services.map((service, index) => (
+              <DraggableRow key={service.id} service={service}>
+                <ServiceTile
+                  service={service}
+                  index={index}
+                  total={services.length}
+                  metrics={metrics}
+                  isTabStop={service.id === tabStop}
+                  onFocusItem={setFocusId}
+                />
+              </DraggableRow>
+            ))}
+          </SortableContext>
         </div>
       )}
       <p id={hintId} hidden>

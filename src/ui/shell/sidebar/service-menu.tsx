@@ -14,8 +14,9 @@ import {
   Trash2,
 } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { SERVICE_MENU_ITEMS } from '../../boot/lists/slots';
-import { ErrorBoundary } from '../../kit/controls/error-boundary';
+import { TransferMenuItem } from '../../features/online/transfer/transfer-commands';
+import { ServiceLockMenuItems } from '../../features/privacy/lock/service-lock-commands';
+import { FeaturePieces } from '../../kit/controls/feature-pieces';
 import { MenuCheckItem, MenuItem, MenuLabel, MenuSeparator, MenuSub } from '../../kit/controls/menu';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { moveServiceStep, serviceAction, updateService } from '../../logic/actions/services';
@@ -126,12 +127,11 @@ export function ServiceMenu({ service, index, total }: ServiceMenuProps) {
       >
         {t('sidebar.menu.moveDown')}
       </MenuItem>
-      {SERVICE_MENU_ITEMS.length > 0 && <MenuSeparator />}
-      {SERVICE_MENU_ITEMS.map(({ id: slotId, Items }) => (
-        <ErrorBoundary key={slotId}>
-          <Items service={service} />
-        </ErrorBoundary>
-      ))}
+      <MenuSeparator />
+      <FeaturePieces>
+        <ServiceLockMenuItems service={service} />
+        <TransferMenuItem service={service} />
+      </FeaturePieces>
       <MenuSeparator />
       {/* A locked service is removed from its settings, which ask for its lock first. */}
       <MenuItem

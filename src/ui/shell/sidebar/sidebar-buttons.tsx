@@ -5,16 +5,17 @@ import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { LogoMark } from '../../kit/icons/brand-mark';
 import { HubOrb } from '../../kit/icons/hub-orb';
+import { EdgeBar } from '../../kit/sidebar/edge-bar';
+import { SidebarSeparator } from '../../kit/sidebar/sidebar-separator';
 import { activateService } from '../../logic/actions/services';
 import { openActivity, openAddService, openSettings } from '../../logic/dialogs/dialog-store';
 import { shortcutKeys } from '../../logic/keyboard/key-labels';
+import { isTight, type SidebarMetrics, tileBox } from '../../logic/theme/sidebar-metrics';
 import { useHvChatShellStore } from '../../state/chat/hv-chat-shell-store';
 import { useTeamPanel } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { selectActiveWorkspace } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { EdgeBar } from './edge-bar';
-import { isTight, type SidebarMetrics, tileBox } from './tile-look';
 
 const TIP = { side: 'right', sideOffset: 14 } as const;
 
@@ -133,8 +134,6 @@ function SettingsButton({ isSmall }: { isSmall: boolean }) {
     </IconButton>
   );
 }
-
-export const SidebarSeparator = () => <div className="my-2 h-px w-6 shrink-0 bg-line-strong" />;
 
 export function BottomButtons({ metrics }: { metrics: SidebarMetrics }) {
   const isSmall = isTight(metrics);

@@ -2,11 +2,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { ServicePrivacy } from '../../kit/icons/service-privacy';
+import { resolveFocusTarget, resolveTabStop } from '../../logic/keyboard/tile-keys';
 import type { AppState } from '../../state/store/app-state';
 import { translatorFor } from '../../texts/dictionaries';
 import { resolveScrollHints } from './scroll-surroundings';
 import type { ServiceFacts } from './service-facts';
-import { resolveFocusTarget, resolveTabStop } from './service-list';
 import { serviceTooltipLines } from './service-tooltip-lines';
 import { resolveStatusMarker } from './status-marker';
 import { isWorthPrewarming } from './use-prewarm-on-hover';

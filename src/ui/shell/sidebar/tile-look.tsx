@@ -4,17 +4,12 @@ import { cn } from '../../kit/controls/class-names';
 import { PrivacyMarker } from '../../kit/icons/privacy-marker';
 import { ServiceIcon } from '../../kit/icons/service-icon';
 import { UnreadBadge, UnreadDot } from '../../kit/icons/unread-badge';
-import type { sidebarMetrics } from '../../logic/theme/sidebar-metrics';
+import { isTight, type SidebarMetrics } from '../../logic/theme/sidebar-metrics';
 import { AccountInitialsBadge } from '../account-initials/account-initials-badge';
 import { CallMarker } from './call-marker';
 import { countedUnread, type ServiceFacts } from './service-facts';
 import { resolveStatusMarker, StatusMarker } from './status-marker';
 import './sidebar.css';
-
-export type SidebarMetrics = ReturnType<typeof sidebarMetrics>;
-
-/** Small tiles have small marks. */
-export const isTight = ({ item }: Pick<SidebarMetrics, 'item'>) => item <= 36;
 
 export type TileLookProps = { service: ServiceInstance; facts: ServiceFacts; metrics: SidebarMetrics };
 
@@ -78,5 +73,3 @@ export const tileClass = ({ status }: ServiceFacts, isShown: boolean) =>
     status === 'error' && 'border-danger-line',
     status === 'disabled' && 'opacity-40 grayscale',
   );
-
-export const tileBox = ({ item, radius }: SidebarMetrics) => ({ width: item, height: item, borderRadius: radius });

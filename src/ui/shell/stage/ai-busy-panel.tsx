@@ -2,12 +2,12 @@
 import { Globe, Sparkles } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { ProgressRing } from '../../kit/controls/progress-ring';
+import { StatePanel } from '../../kit/controls/state-panel';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { aiBusyText } from '../../logic/model/service-status';
 import { teamStatusResource } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { StatePanel } from './state-panel';
 
 export function AiBusyPanel({ service }: { service: ServiceInstance }) {
   const translator = useTranslator();

@@ -14,6 +14,7 @@ import {
 import type { ServiceLoadError, ServiceLoadErrorKind } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
+import { StatePanel } from '../../kit/controls/state-panel';
 import { serviceAction, updateService } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { isLocalHost } from '../../logic/model/service-address';
@@ -23,7 +24,6 @@ import { contentErrorText, hasNoHttps } from './content-error-text';
 import { ErrorDetails } from './error-details';
 import { ProxyErrorPanel } from './proxy-error-panel';
 import { useRetryCountdown } from './retry-countdown';
-import { StatePanel } from './state-panel';
 
 const ICONS: Record<ServiceLoadErrorKind, LucideIcon> = {
   offline: WifiOff,

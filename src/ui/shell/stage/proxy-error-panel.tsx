@@ -4,6 +4,7 @@ import type { ServiceLoadError } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
+import { StatePanel } from '../../kit/controls/state-panel';
 import { type BadgeTone, StatusBadge } from '../../kit/icons/status-badge';
 import { serviceAction } from '../../logic/actions/services';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
@@ -15,7 +16,6 @@ import { useTranslator } from '../../texts/ui-translator';
 import { contentErrorText } from './content-error-text';
 import { ErrorDetails } from './error-details';
 import { useRetryCountdown } from './retry-countdown';
-import { StatePanel } from './state-panel';
 
 const STATE_TONES = { idle: 'danger', starting: 'accent', ready: 'success', error: 'danger' } as const satisfies Record<
   string,

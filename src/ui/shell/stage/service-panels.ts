@@ -3,15 +3,11 @@
 import { type ComponentType, lazy } from 'react';
 import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { MovingScreen } from '../../boot/lists/moving-screen';
-import { ServiceLockScreen } from '../../boot/lists/service-lock-screen';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 
 export type ServicePanel = {
   id: string;
-  /** The lowest one that applies is shown. */
-  order: number;
   /** Runs as a hook on every render, whatever else applies. */
   useApplies: (service: ServiceInstance) => boolean;
   Screen: ComponentType<{ service: ServiceInstance }>;
@@ -23,43 +19,40 @@ const whenState =
   ({ id }) =>
     useAppStore(({ states: { [id]: state } }) => state !== undefined && applies(state));
 
-const panels: readonly ServicePanel[] = [
+/** The first one that applies is shown. */
+export const SERVICE_PANELS: readonly ServicePanel[] = [
   {
     id: 'disabled',
-    order: 10,
     useApplies: ({ enabled }) => !enabled,
     Screen: lazy(async () => ({ default: (await import('./disabled-panel')).DisabledPanel })),
   },
   {
     id: 'service-locked',
-    order: 30,
     useApplies: ({ id }) => useAppStore((state) => isServiceLocked(state, id)),
-    Screen: ServiceLockScreen,
+    Screen: lazy(async () => ({
+      default: (await import('../../features/privacy/lock/service-lock-screen')).ServiceLockScreen,
+    })),
   },
   {
     id: 'transfer',
-    order: 40,
     useApplies: whenState(({ transfer }) => Boolean(transfer)),
-    Screen: MovingScreen,
+    Screen: lazy(async () => ({
+      default: (await import('../../features/online/transfer/moving-screen')).MovingScreen,
+    })),
   },
   {
     id: 'ai-busy',
-    order: 50,
     useApplies: whenState(({ aiBusy }) => Boolean(aiBusy)),
     Screen: lazy(async () => ({ default: (await import('./ai-busy-panel')).AiBusyPanel })),
   },
   {
     id: 'sleeping',
-    order: 60,
     useApplies: whenState(({ status }) => status === 'hibernated'),
     Screen: lazy(async () => ({ default: (await import('./sleeping-panel')).SleepingPanel })),
   },
   {
     id: 'error',
-    order: 70,
     useApplies: whenState(({ status }) => status === 'error'),
     Screen: lazy(async () => ({ default: (await import('./error-panel')).ServiceErrorPanel })),
   },
 ];
-
-export const SERVICE_PANELS = panels.toSorted((a, b) => a.order - b.order);

@@ -4,15 +4,15 @@ import { useEffect, useId, useRef, useState } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
+import { StatePanel } from '../../kit/controls/state-panel';
 import { Switch } from '../../kit/controls/switch';
+import { ServiceVisual } from '../../kit/icons/service-visual';
 import { serviceAction } from '../../logic/actions/services';
 import { updateSettings } from '../../logic/actions/settings';
 import { useOverlayState } from '../../logic/view-host/overlay';
 import { focusQuietly } from '../../logic/view-host/quiet-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { ServiceVisual } from './service-visual';
-import { StatePanel } from './state-panel';
 
 const isPlainEnter = (event: KeyboardEvent) =>
   event.key === 'Enter' &&

@@ -1,13 +1,17 @@
 // The strip across the top of the window. The system draws the window's own buttons over one of its ends, and the
 // window is moved by whatever of it is not a control.
-import { TITLEBAR_ITEMS } from '../../boot/lists/slots';
+
+import { UpdatePill } from '../../features/online/updates/update-pill';
+import { CallsTitlebarChip } from '../../features/sharing/calls/signs/calls-titlebar-chip';
+import { LiveViewTitlebarChip } from '../../features/sharing/live-view/signs/title-bar-chip';
+import { ShareTitlebarItem } from '../../features/sharing/screen-share/signs/share-titlebar-menu';
+import { FeaturePieces } from '../../kit/controls/feature-pieces';
 import { Wordmark } from '../../kit/icons/wordmark';
 import { TitleBarToastSlot, useHasTitleBarToast } from '../../kit/toasts/title-bar-toast';
 import { useTitleBarInsets } from '../../logic/theme/window-size';
 import { useOverlayState } from '../../logic/view-host/overlay';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { SlotList } from '../slot-list';
 import { DoNotDisturbToggle } from './do-not-disturb-toggle';
 import { DownloadsButton } from './downloads-button';
 import { LockButton } from './lock-button';
@@ -42,7 +46,12 @@ export function TitleBar({ mode }: { mode: TitleBarMode }) {
       <div className="flex min-w-0 items-center justify-end gap-0.5" inert={isBehindDialog}>
         {hasControls && (
           <>
-            <SlotList slots={TITLEBAR_ITEMS} />
+            <FeaturePieces>
+              <LiveViewTitlebarChip />
+              <ShareTitlebarItem />
+              <CallsTitlebarChip />
+              <UpdatePill />
+            </FeaturePieces>
             <DownloadsButton />
             <LockButton />
             <DoNotDisturbToggle />

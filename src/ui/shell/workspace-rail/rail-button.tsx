@@ -12,8 +12,6 @@ export type RailButtonProps = {
   isDropTarget?: boolean;
   onSelect: () => void;
   testId: string;
-  /** By which services are dropped on it. */
-  workspaceId?: string;
   children: ReactNode;
 };
 
@@ -25,13 +23,11 @@ export const RailButton = ({
   isDropTarget = false,
   onSelect,
   testId,
-  workspaceId,
   children,
 }: RailButtonProps) => (
   <Tooltip content={{ title: label, lines: detail ? [detail] : [] }} keys={keys} side="right" sideOffset={14}>
     <button
       type="button"
-      data-workspace-id={workspaceId}
       role="tab"
       aria-selected={isActive}
       aria-label={detail ? `${label}, ${detail}` : label}

@@ -8,7 +8,7 @@ import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { useWorkspaceSummary } from '../../kit/icons/workspace-summary';
 import { activateWorkspace } from '../../logic/actions/workspaces';
 import { useTranslator } from '../../texts/ui-translator';
-import { useDropTarget } from '../sidebar/drag-state';
+import { useWorkspaceDrop } from '../sidebar/service-drag';
 import { RailButton } from './rail-button';
 import { useWorkspaceKeys } from './workspace-keys';
 
@@ -26,7 +26,7 @@ export function WorkspaceTab({ workspace, index, size, isActive }: WorkspaceTabP
   const { t, tp } = useTranslator();
   const keys = useWorkspaceKeys(index);
   const { services = 0, unread = 0, mutedUnread = 0, problems = 0 } = useWorkspaceSummary(id) ?? {};
-  const isOver = useDropTarget(({ workspaceId }) => workspaceId === id);
+  const { setNodeRef, isOver } = useWorkspaceDrop(id);
   const detail = [
     tp('workspaces.services', services),
     unread > 0 && tp('workspaces.unread', unread),
@@ -37,9 +37,8 @@ export function WorkspaceTab({ workspace, index, size, isActive }: WorkspaceTabP
 
   return (
     <ContextMenuArea content={<WorkspaceMenu workspace={workspace} />} testId="workspace-menu">
-      <div>
+      <div ref={setNodeRef}>
         <RailButton
-          workspaceId={id}
           label={name}
           detail={detail.filter(Boolean).join(' · ')}
           keys={keys}

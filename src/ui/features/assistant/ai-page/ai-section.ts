@@ -1,6 +1,6 @@
 // The link to the user's assistant, and what it may do.
 import { Sparkles } from 'lucide-react';
-import type { SectionScreen } from '../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { AiSettingsPage, useLinkAttention } from './ai-settings-page';
 
 export const aiSection: SectionScreen = {

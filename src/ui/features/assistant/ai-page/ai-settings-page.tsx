@@ -1,9 +1,9 @@
 // The assistant's page of the settings. What is on its tabs depends on whether this computer is paired.
 import { useState } from 'react';
+import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { isHubPaired } from '../../../logic/model/hub-pairing';
-import { SettingsPage, SettingsStack } from '../../../screens/settings/settings-page';
-import { SettingsSubTabs } from '../../../screens/settings/settings-sub-tabs';
 import { useAppStore } from '../../../state/store/app-store';
 import { AiPermissionsSection } from './ai-permissions';
 import { AiLimitsSection } from './ai-send-limits';

@@ -7,6 +7,7 @@ import { MenuItem, MenuLabel, MenuSeparator } from '../../../kit/controls/menu';
 import { Tooltip } from '../../../kit/controls/tooltip';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
+import { SidebarSeparator } from '../../../kit/sidebar/sidebar-separator';
 import { type HvChatSidebarMetrics, setHvChatDialog } from '../../../state/chat/accounts-extension';
 import { openHvChat, selectHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
@@ -14,7 +15,7 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { usePrivacyScreenStore } from '../../privacy/privacy-screen/privacy-screen-store';
 import { accountColor, hasOwnLabel } from '../pieces/account-marks';
 import { hasLabelRisk } from '../pieces/checked-name';
-import { EntrySeparator, NoticeDot, tileClass } from '../shell/sidebar-entry';
+import { NoticeDot, tileClass } from '../shell/sidebar-entry';
 
 function AccountMenu({ account: { slot, label, role } }: { account: HvChatAccountEntry }) {
   const { t } = useHvChatTranslator();
@@ -109,7 +110,7 @@ export function AccountsGroup({ metrics }: { metrics: HvChatSidebarMetrics }) {
       {accounts.map((account) => (
         <AccountButton key={account.slot} account={account} metrics={metrics} />
       ))}
-      <EntrySeparator />
+      <SidebarSeparator />
     </div>
   );
 }

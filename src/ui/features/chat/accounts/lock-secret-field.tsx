@@ -1,9 +1,9 @@
 // Deleting the chat history takes the secret of the app lock, where there is one.
-import { type RefObject, useId, useRef, useState } from 'react';
+import { type RefObject, useRef, useState } from 'react';
+import { Field } from '../../../kit/controls/field';
 import { SecretInput } from '../../../kit/controls/secret-input';
 import { useAppStore } from '../../../state/store/app-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { Hint } from '../pieces/form-rows';
 
 const MAX_CHARS = 256;
 
@@ -20,24 +20,23 @@ export function AppLockPinField({
 }) {
   const { t } = useHvChatTranslator();
   const isPassword = useAppStore(({ lock }) => lock.method === 'password');
-  const id = useId();
   return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
-        {t(isPassword ? 'accounts.password' : 'accounts.pin')}
-      </label>
-      <SecretInput
-        ref={field}
-        id={id}
-        value={value}
-        maxLength={MAX_CHARS}
-        inputMode={isPassword ? undefined : 'numeric'}
-        aria-invalid={invalid || undefined}
-        aria-describedby={`${id}-hint`}
-        onChange={({ target }) => onChange(target.value)}
-      />
-      <Hint id={`${id}-hint`}>{t(isPassword ? 'accounts.passwordHint' : 'accounts.pinHint')}</Hint>
-    </div>
+    <Field
+      label={t(isPassword ? 'accounts.password' : 'accounts.pin')}
+      help={t(isPassword ? 'accounts.passwordHint' : 'accounts.pinHint')}
+    >
+      {(control) => (
+        <SecretInput
+          {...control}
+          ref={field}
+          value={value}
+          maxLength={MAX_CHARS}
+          inputMode={isPassword ? undefined : 'numeric'}
+          aria-invalid={invalid}
+          onChange={({ target }) => onChange(target.value)}
+        />
+      )}
+    </Field>
   );
 }
 

@@ -8,6 +8,7 @@ import { formatClock } from '../format/chat-dates';
 import { displayNameOf, hueOf, messageTime, rawNameOf } from '../format/chat-names';
 import { Avatar } from '../pieces/avatar';
 import { CheckedName } from '../pieces/checked-name';
+import { usePersonName } from '../pieces/use-person-name';
 import { type ChatMessage, useHvChatClientStore } from '../store/chat-store';
 import { FailedNote, PendingNote, ReactionsRow } from './message-notes';
 import { MessageQuote } from './message-quote';
@@ -93,7 +94,7 @@ export const MessageBubble = memo(function MessageBubble(props: MessageBubblePro
   const [hasFocus, setHasFocus] = useState(false);
   const sender = message.sender_account_id;
   const rawName = useHvChatClientStore(({ users }) => rawNameOf(users, sender, t('list.unknownPerson')));
-  const name = useHvChatClientStore(({ users }) => displayNameOf(users, sender, t('list.unknownPerson')));
+  const name = usePersonName(sender);
   const readers = useReaders(message, group).split('\n').filter(Boolean);
 
   const isOwn = message.outgoing;

@@ -7,7 +7,7 @@ import { MenuItem, MenuSeparator } from '../../../kit/controls/menu';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { QUICK_REACTIONS } from '../composer/emoji-grid';
-import { displayNameOf } from '../format/chat-names';
+import { usePersonName } from '../pieces/use-person-name';
 import { type ChatMessage, useHvChatClientStore } from '../store/chat-store';
 import { beginEdit } from '../store/drafts';
 import { canDeleteMessage } from '../store/message-changes';
@@ -26,7 +26,7 @@ export function MessageMenu({ message, request, onReply, onReact }: MessageMenuP
   const isActive = useHvChatClientStore(({ conversations }) => conversations[conversationId]?.state === 'active');
   const isOwn = useHvChatClientStore(({ status }) => message.outgoing || accountId === status.accountId);
   const isBlocked = useHvChatClientStore(({ blocks }) => blocks.includes(accountId));
-  const name = useHvChatClientStore(({ users }) => displayNameOf(users, accountId, t('list.unknownPerson')));
+  const name = usePersonName(accountId);
   const canChange = isOwn && message.kind === 'text' && !message.localOnly && isActive;
 
   async function copy() {

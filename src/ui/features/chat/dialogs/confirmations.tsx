@@ -1,8 +1,8 @@
 // The questions before something is left, blocked, removed or deleted.
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { displayNameOf } from '../format/chat-names';
 import { ChatConfirmDialog } from '../pieces/chat-dialog';
+import { usePersonName } from '../pieces/use-person-name';
 import { loadDevices, setAccountBlocked } from '../store/account-data';
 import type { ChatDialogDescriptor } from '../store/chat-dialog';
 import { useHvChatClientStore } from '../store/chat-store';
@@ -22,11 +22,6 @@ async function request<Operation extends ChatOperation>(operation: Operation, ..
   if (!answer.ok && isStillCurrent(token)) toastChatError(answer);
 }
 
-const useName = (accountId: string) => {
-  const { t } = useHvChatTranslator();
-  return useHvChatClientStore(({ users }) => displayNameOf(users, accountId, t('list.unknownPerson')));
-};
-
 export function LeaveConfirmation({ dialog: { conversationId } }: { dialog: { conversationId: string } }) {
   const { t } = useHvChatTranslator();
   return (
@@ -43,7 +38,7 @@ export function LeaveConfirmation({ dialog: { conversationId } }: { dialog: { co
 
 export function BlockConfirmation({ dialog: { accountId, blocked } }: Of<'block'>) {
   const { t } = useHvChatTranslator();
-  const name = useName(accountId);
+  const name = usePersonName(accountId);
   return (
     <ChatConfirmDialog
       danger={blocked}
@@ -58,7 +53,7 @@ export function BlockConfirmation({ dialog: { accountId, blocked } }: Of<'block'
 
 export function RemoveMemberConfirmation({ dialog: { conversationId, accountId } }: Of<'removeMember'>) {
   const { t } = useHvChatTranslator();
-  const name = useName(accountId);
+  const name = usePersonName(accountId);
   return (
     <ChatConfirmDialog
       danger

@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { displayNameOf } from '../format/chat-names';
 import { groupDigits } from '../format/typed-names';
 import { ChatDialog } from '../pieces/chat-dialog';
 import { DialogFailure, Hint, SwitchRow } from '../pieces/form-rows';
 import { QrCode } from '../pieces/qr-code';
+import { usePersonName } from '../pieces/use-person-name';
 import { useSlotInvoke, useStillCurrent } from '../store/account-slot';
 import { useHvChatClientStore } from '../store/chat-store';
 import { loadConversationList } from '../store/read-account';
@@ -39,16 +39,11 @@ function IdentityChangedBanner({ name }: { name: string }) {
   );
 }
 
-const useName = (accountId: string) => {
-  const { t } = useHvChatTranslator();
-  return useHvChatClientStore(({ users }) => displayNameOf(users, accountId, t('list.unknownPerson')));
-};
-
 export function SafetyNumberDialog({ accountId }: { accountId: string }) {
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
   const isStillCurrent = useStillCurrent();
-  const name = useName(accountId);
+  const name = usePersonName(accountId);
   const { info, failure, changed, reload, setInfo, setFailure } = useSafetyInfo(accountId);
 
   async function mark(shown: SafetyInfo, verified: boolean) {
@@ -90,7 +85,7 @@ export function AcceptIdentityDialog({ accountId, conversationId }: { accountId:
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
   const isStillCurrent = useStillCurrent();
-  const name = useName(accountId);
+  const name = usePersonName(accountId);
   const isCreator = useHvChatClientStore(
     ({ conversations, status }) => conversations[conversationId]?.creator_account_id === status.accountId,
   );

@@ -4,7 +4,7 @@ import { type ComponentType, memo } from 'react';
 import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
 import { cn } from '../../../kit/controls/class-names';
 import { ContextMenuArea } from '../../../kit/controls/context-menu-area';
-import { unreadCountText } from '../../../logic/formatters/short-texts';
+import { CountPill } from '../../../kit/icons/count-pill';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { DeliveryStatusGlyph } from '../bubble/message-status';
 import { TypingDots } from '../bubble/typing-dots';
@@ -102,19 +102,12 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
         <span className="flex min-w-11 shrink-0 flex-col items-end gap-1.5 whitespace-nowrap text-micro">
           <span className={unread > 0 ? 'font-medium text-accent-text' : 'text-muted'}>{time}</span>
           <span aria-hidden className="flex h-5 items-center">
-            {unread > 0 && (
-              <span
-                className={cn(
-                  'min-w-5 rounded-full px-1.5 text-center font-semibold leading-5',
-                  conversation.muted && conversation.mention_unread === 0
-                    ? 'bg-pressed text-muted'
-                    : 'bg-accent-fill text-white',
-                )}
-              >
-                {conversation.mention_unread > 0 && '@'}
-                {unreadCountText(unread)}
-              </span>
-            )}
+            <CountPill
+              count={unread}
+              isMuted={conversation.muted && conversation.mention_unread === 0}
+              isMention={conversation.mention_unread > 0}
+              className="bg-accent-fill"
+            />
           </span>
         </span>
       </button>

@@ -1,10 +1,9 @@
 // What this computer will be called in the list of devices.
-import { useId } from 'react';
 import type { ChatLabelProblem } from '../../../../shared/chat/chat-labels';
+import { Field } from '../../../kit/controls/field';
 import { TextInput } from '../../../kit/controls/text-input';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { sanitizeLabelInput } from '../format/typed-names';
-import { Hint } from '../pieces/form-rows';
 
 const HINTS = {
   empty: 'onboard.deviceNameEmpty',
@@ -16,22 +15,18 @@ type DeviceNameFieldProps = { value: string; onChange: (value: string) => void; 
 
 export function DeviceNameField({ value, onChange, problem }: DeviceNameFieldProps) {
   const { t } = useHvChatTranslator();
-  const id = useId();
   return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
-        {t('onboard.deviceName')}
-      </label>
-      <TextInput
-        id={id}
-        dir="auto"
-        autoComplete="off"
-        aria-describedby={`${id}-hint`}
-        aria-invalid={problem !== null || undefined}
-        value={value}
-        onChange={({ target }) => onChange(sanitizeLabelInput(target.value))}
-      />
-      <Hint id={`${id}-hint`}>{t(problem ? HINTS[problem] : 'onboard.deviceNameHint')}</Hint>
-    </div>
+    <Field label={t('onboard.deviceName')} help={t(problem ? HINTS[problem] : 'onboard.deviceNameHint')}>
+      {(control) => (
+        <TextInput
+          {...control}
+          dir="auto"
+          autoComplete="off"
+          aria-invalid={problem !== null}
+          value={value}
+          onChange={({ target }) => onChange(sanitizeLabelInput(target.value))}
+        />
+      )}
+    </Field>
   );
 }

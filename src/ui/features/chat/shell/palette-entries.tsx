@@ -1,6 +1,7 @@
 // HV Chat in the command palette.
-import type { PaletteEntry, PaletteProvider } from '../../../boot/lists/slots';
+
 import { LogoMark } from '../../../kit/icons/brand-mark';
+import type { PaletteEntry } from '../../../logic/model/palette-entry';
 import { hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
 import { openHvChat, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -12,7 +13,7 @@ const OPEN: PaletteEntry = {
   onSelect: () => void openHvChat(),
 };
 
-function useEntries(): readonly PaletteEntry[] {
+export function useHvChatPaletteEntries(): readonly PaletteEntry[] {
   const { lang } = useTranslator();
   const isAvailable = useHvChatShellStore((state) => state.available);
   useHvChatShellStore((state) => state.accounts);
@@ -21,5 +22,3 @@ function useEntries(): readonly PaletteEntry[] {
   const entries = hvChatAccountsExtension()?.palette(lang) ?? [OPEN];
   return entries.map((entry) => ({ ...entry, icon: <LogoMark variant="mark" size={18} /> }));
 }
-
-export const hvChatPalette: PaletteProvider = { id: 'hvchat', useEntries };

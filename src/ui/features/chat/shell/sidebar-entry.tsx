@@ -3,6 +3,7 @@ import { cn } from '../../../kit/controls/class-names';
 import { Tooltip } from '../../../kit/controls/tooltip';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
+import { SidebarSeparator } from '../../../kit/sidebar/sidebar-separator';
 import { useSidebarMetrics } from '../../../logic/theme/use-sidebar-metrics';
 import { type HvChatSidebarMetrics, hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
 import {
@@ -31,8 +32,6 @@ export function NoticeDot() {
   );
 }
 
-export const EntrySeparator = () => <span aria-hidden className="my-2 h-px w-6 shrink-0 bg-line-strong" />;
-
 export function HvChatSidebarButton({ metrics }: { metrics: HvChatSidebarMetrics }) {
   const { tp } = useTranslator();
   const isOpen = useHvChatShellStore((state) => state.open);
@@ -57,7 +56,7 @@ export function HvChatSidebarButton({ metrics }: { metrics: HvChatSidebarMetrics
           )}
         </button>
       </Tooltip>
-      <EntrySeparator />
+      <SidebarSeparator />
     </div>
   );
 }

@@ -4,7 +4,7 @@ import { type RefObject, useEffect, useImperativeHandle, useMemo, useRef, useSta
 import type { HvChatConversationView } from '../../../../shared/chat/chat-records';
 import { Button } from '../../../kit/controls/button';
 import type { MenuRequest } from '../../../kit/controls/context-menu-area';
-import { unreadCountText } from '../../../logic/formatters/short-texts';
+import { CountPill } from '../../../kit/icons/count-pill';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { useNow } from '../../../texts/clocks';
 import { type BubbleActions, MessageBubble } from '../bubble/message-bubble';
@@ -231,11 +231,7 @@ export function MessageList(props: MessageListProps) {
           className="absolute right-5 bottom-4 size-10 animate-fade-in rounded-full shadow-mid"
         >
           <ArrowDown aria-hidden />
-          {arrivals.count > 0 && (
-            <span className="-top-1.5 -right-1 absolute min-w-5 rounded-full bg-accent-fill px-1.5 text-center font-semibold text-micro text-white leading-5">
-              {unreadCountText(arrivals.count)}
-            </span>
-          )}
+          <CountPill count={arrivals.count} className="-top-1.5 -right-1 absolute bg-accent-fill" />
         </Button>
       )}
       <div aria-live="polite" className="sr-only">

@@ -1,7 +1,7 @@
 // Whose data this computer holds, and when that puts a screen before everything else.
 import { lazy } from 'react';
 import type { OwnerChoice } from '../../../../shared/online/owner-status';
-import type { FullScreenSlot } from '../../../boot/lists/slots';
+import type { FullScreenSlot } from '../../../logic/model/full-screen-slot';
 import { getBridge } from '../../../state/bridge/bridge';
 import { createCoreResource } from '../../../state/live-resources/live-resource';
 import { outcomeOf } from '../account/account-actions';
@@ -15,7 +15,6 @@ export const resolveOwnerMismatch = (choice: OwnerChoice) =>
 
 export const ownerMismatchSlot: FullScreenSlot = {
   id: 'owner-mismatch',
-  order: 120,
   chrome: 'brand',
   useActive: useOwnerMismatchActive,
   Screen: lazy(async () => ({ default: (await import('./owner-mismatch-screen')).OwnerMismatchScreen })),

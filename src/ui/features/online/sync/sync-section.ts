@@ -1,6 +1,6 @@
 // The same setup on several computers, and in a file.
 import { RefreshCw } from 'lucide-react';
-import type { SectionScreen } from '../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { SyncSettingsPage } from './sync-settings-page';
 import { useSyncAttention } from './sync-status';
 

@@ -1,6 +1,6 @@
 // The page of sync and backup in the settings.
-import { SettingsPage } from '../../../screens/settings/settings-page';
-import { SettingsSubTabs } from '../../../screens/settings/settings-sub-tabs';
+import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { BackupSection } from './backup/backup-section';
 import { SyncCodeDialog } from './group/sync-code-dialog';
 import { SyncSection } from './group/sync-tab';

@@ -2,9 +2,9 @@
 import { ArrowLeftRight } from 'lucide-react';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { Button } from '../../../kit/controls/button';
+import { StatePanel } from '../../../kit/controls/state-panel';
+import { ServiceVisual } from '../../../kit/icons/service-visual';
 import { openSettingsAt } from '../../../logic/settings-focus/settings-focus';
-import { ServiceVisual } from '../../../shell/stage/service-visual';
-import { StatePanel } from '../../../shell/stage/state-panel';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { CancelTransferButton } from './pieces/cancel-button';

@@ -1,8 +1,8 @@
 // Sends a service from its menu and from the palette.
 import { ArrowDownToLine, ArrowLeftRight } from 'lucide-react';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import type { PaletteEntry } from '../../../boot/lists/slots';
 import { MenuItem } from '../../../kit/controls/menu';
+import type { PaletteEntry } from '../../../logic/model/palette-entry';
 import { useAppStore } from '../../../state/store/app-store';
 import { selectActiveService } from '../../../state/store/selectors';
 import { useTranslator } from '../../../texts/ui-translator';

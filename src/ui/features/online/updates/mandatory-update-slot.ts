@@ -1,6 +1,6 @@
 // When a version that the vendor no longer serves covers the window.
 import { lazy } from 'react';
-import type { FullScreenSlot } from '../../../boot/lists/slots';
+import type { FullScreenSlot } from '../../../logic/model/full-screen-slot';
 import { accountStatusResource } from '../../../state/live-resources/account-status';
 import { useAppStore } from '../../../state/store/app-store';
 
@@ -12,7 +12,6 @@ export function useMandatoryUpdateActive(): boolean {
 
 export const mandatoryUpdateSlot: FullScreenSlot = {
   id: 'mandatory-update',
-  order: 150,
   chrome: 'brand',
   useActive: useMandatoryUpdateActive,
   Screen: lazy(async () => ({ default: (await import('./mandatory-update-screen')).MandatoryUpdateScreen })),

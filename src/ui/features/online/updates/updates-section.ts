@@ -1,6 +1,6 @@
 // Updates of the application itself.
 import { RefreshCw } from 'lucide-react';
-import type { SectionScreen } from '../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { useAppStore } from '../../../state/store/app-store';
 import { useUpdatePill } from './update-pill';
 import { UpdatesSettingsPage } from './updates-page';

@@ -3,8 +3,8 @@ import type { PrivacyStats } from '../../../../shared/privacy/privacy-stats';
 import { Callout } from '../../../kit/controls/callout';
 import { InfoTip } from '../../../kit/controls/info-tip';
 import { StatusBadge } from '../../../kit/icons/status-badge';
+import { ConfigureButton, ServiceLine } from '../../../kit/settings-widgets/service-line';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
-import { ConfigureButton, ServiceLine } from '../../../screens/settings/service-line';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 

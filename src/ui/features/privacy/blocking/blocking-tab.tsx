@@ -1,9 +1,10 @@
 // Ad and tracker blocking for all services that follow the general setting.
+
+import type { PrivacyTab } from '../../../kit/settings-pages/section-screen';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
-import type { PrivacyTab } from '../../../screens/settings/privacy/privacy-tab';
-import { SettingsStack } from '../../../screens/settings/settings-page';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { BlockingStatsPanel } from './blocking-stats-panel';

@@ -3,14 +3,15 @@ import { BellOff, Sparkles } from 'lucide-react';
 import { useEffect } from 'react';
 import { resolveLockUx } from '../../../../shared/privacy/lock-rules';
 import type { LockMethod } from '../../../../shared/privacy/lock-status';
-import { LOCK_BANNER_SLOTS } from '../../../boot/lists/slots';
+import { FeaturePieces } from '../../../kit/controls/feature-pieces';
 import { Spinner } from '../../../kit/controls/spinner';
 import { isHubPaired } from '../../../logic/model/hub-pairing';
-import { SlotList } from '../../../shell/slot-list';
 import { useTeamPanel } from '../../../state/live-resources/team-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { isServiceProtected } from '../../../state/store/selectors';
 import { useTranslator } from '../../../texts/ui-translator';
+import { LiveViewLockBanners } from '../../sharing/live-view/signs/banner-slots';
+import { ShareLockBanners } from '../../sharing/screen-share/signs/share-banners';
 import { biometricOption, episodeOf } from './biometric-option';
 import { FooterLine, LockedLogo } from './lock-marks';
 import { unlockApp } from './lock-requests';
@@ -86,7 +87,11 @@ export function AppLockScreen() {
   useEffect(() => () => biometricEpisodes.forget(episodeOf({ kind: 'app' })), []);
   return (
     <main data-testid="app-lock-screen" className="flex h-full flex-col">
-      <SlotList slots={LOCK_BANNER_SLOTS} />
+      <FeaturePieces>
+        {/* What others see of this computer must not be hidden by the lock. */}
+        <LiveViewLockBanners />
+        <ShareLockBanners />
+      </FeaturePieces>
       {method === null ? <Checking /> : <AppPad method={method} />}
     </main>
   );

@@ -1,6 +1,6 @@
 // When the lock covers the window.
 import { createElement, lazy, useState } from 'react';
-import type { FullScreenSlot } from '../../../boot/lists/slots';
+import type { FullScreenSlot } from '../../../logic/model/full-screen-slot';
 import { useAppStore } from '../../../state/store/app-store';
 import { isAppLocked } from '../../../state/store/selectors';
 import { watchPointerPresses } from './pad/biometric-episodes';
@@ -15,7 +15,6 @@ const ScreenOnDemand = lazy(loadScreen);
 
 export const lockSlot: FullScreenSlot = {
   id: 'lock',
-  order: 99,
   useActive: () => useAppStore(isAppLocked),
   Screen() {
     const [Screen] = useState(() => loaded ?? ScreenOnDemand);

@@ -1,9 +1,9 @@
 // Locks a service from its menu and from the palette.
 import { LockKeyhole, LockKeyholeOpen } from 'lucide-react';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import type { PaletteEntry } from '../../../boot/lists/slots';
 import { MenuItem } from '../../../kit/controls/menu';
 import { activateService } from '../../../logic/actions/services';
+import type { PaletteEntry } from '../../../logic/model/palette-entry';
 import { useAppStore } from '../../../state/store/app-store';
 import { isServiceLocked, isServiceProtected, selectActiveService } from '../../../state/store/selectors';
 import { useTranslator } from '../../../texts/ui-translator';

@@ -1,12 +1,13 @@
 // What leaves this computer besides the pages' own requests: the address in calls, and the technical reports.
+
+import type { PrivacyTab } from '../../../kit/settings-pages/section-screen';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
-import type { PrivacyTab } from '../../../screens/settings/privacy/privacy-tab';
-import { reportsTab } from '../../../screens/settings/privacy/reports-tab';
-import { SettingsStack } from '../../../screens/settings/settings-page';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
+import { reportsTab } from '../reports-tab';
 
 function PrivacyProtectionTab() {
   const { t } = useTranslator();

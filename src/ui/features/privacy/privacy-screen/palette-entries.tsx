@@ -1,13 +1,13 @@
 // The privacy screen in the command palette.
 import { EyeOff } from 'lucide-react';
-import type { PaletteEntry, PaletteProvider } from '../../../boot/lists/slots';
 import { KeyCaps } from '../../../kit/controls/key-caps';
 import { acceleratorSymbols } from '../../../logic/keyboard/key-labels';
+import type { PaletteEntry } from '../../../logic/model/palette-entry';
 import { useAppStore } from '../../../state/store/app-store';
 import { openPrivacyScreenSetup, togglePrivacyScreen, usePrivacyScreenStore } from './privacy-screen-store';
 import { usePrivacyScreenTranslator } from './privacy-screen-translator';
 
-function useEntries(): readonly PaletteEntry[] {
+export function usePrivacyScreenPaletteEntries(): readonly PaletteEntry[] {
   const { t } = usePrivacyScreenTranslator();
   const status = usePrivacyScreenStore((state) => state.status);
   const isOn = useAppStore((state) => state.settings.privacyScreen.enabled);
@@ -28,5 +28,3 @@ function useEntries(): readonly PaletteEntry[] {
     },
   ];
 }
-
-export const privacyScreenPalette: PaletteProvider = { id: 'privacy-screen', useEntries };

@@ -1,9 +1,9 @@
 // The privacy screen takes the whole window, before every other screen.
 import { LogOut } from 'lucide-react';
 import { type ComponentType, lazy, Suspense } from 'react';
-import type { FullScreenSlot } from '../../../boot/lists/slots';
 import { Button } from '../../../kit/controls/button';
 import { ErrorBoundary } from '../../../kit/controls/error-boundary';
+import type { FullScreenSlot } from '../../../logic/model/full-screen-slot';
 import { requestPrivacyScreenExit, usePrivacyScreenActive, usePrivacyScreenStore } from './privacy-screen-store';
 import { usePrivacyScreenTranslator } from './privacy-screen-translator';
 
@@ -47,7 +47,6 @@ function PrivacyScreen() {
 
 export const privacyScreenSlot: FullScreenSlot = {
   id: 'privacy-screen',
-  order: 50,
   chrome: 'none',
   // Also while nobody knows: not even the logo may show before the dashboard.
   useActive: () => usePrivacyScreenStore(({ status }) => status?.active !== false),

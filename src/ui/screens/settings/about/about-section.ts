@@ -1,6 +1,6 @@
 // Which version this is, whom to ask for help, and whose work it stands on.
 import { Info } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { AboutPage } from './about-page';
 
 export const aboutSection: SectionScreen = {

@@ -1,7 +1,8 @@
 // Whose work the application stands on.
+
+import { SettingsStack } from '../../../kit/settings-pages/settings-page';
 import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsStack } from '../settings-page';
 import { FilterLists } from './filter-lists';
 
 /** The main ones. The build writes all of them into `dist/LICENSES.md`; the browser below brings its own list. */

@@ -1,12 +1,12 @@
 import type { Settings } from '../../../../shared/app/settings';
 import { SegmentedControl } from '../../../kit/controls/segmented-control';
+import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsPage, SettingsStack } from '../settings-page';
-import { SettingsSubTabs } from '../settings-sub-tabs';
 import { AccentPicker } from './accent-picker';
 import { ThemePicker } from './theme-picker';
 

@@ -1,6 +1,6 @@
 // How the application itself looks. The pages of services have their own settings for that.
 import { Palette } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { AppearancePage } from './appearance-page';
 
 export const appearanceSection: SectionScreen = {

@@ -4,6 +4,8 @@ import type { Settings } from '../../../../shared/app/settings';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { SegmentedControl } from '../../../kit/controls/segmented-control';
+import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { relaunchApp } from '../../../logic/actions/core-requests';
@@ -11,8 +13,6 @@ import { updateSettings } from '../../../logic/actions/settings';
 import type { AppState } from '../../../state/store/app-state';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsPage, SettingsStack } from '../settings-page';
-import { SettingsSubTabs } from '../settings-sub-tabs';
 import { CloseToTraySetting } from './close-to-tray-setting';
 import { ShortcutRecorder } from './shortcut-recorder';
 

@@ -1,6 +1,6 @@
 // Language, start, downloads, and what concerns the whole system.
 import { SlidersHorizontal } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { GeneralPage } from './general-page';
 
 export const generalSection: SectionScreen = {

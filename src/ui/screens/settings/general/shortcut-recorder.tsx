@@ -1,9 +1,7 @@
 // Shows the shortcut that works everywhere, and records another one.
-import { useEffect, useState } from 'react';
 import { DEFAULT_SETTINGS } from '../../../../shared/app/default-settings';
 import { ShortcutButtons } from '../../../kit/settings-widgets/shortcut-buttons';
-import { recordKeys } from '../../../logic/keyboard/recording-shortcut';
-import { useAppStore } from '../../../state/store/app-store';
+import { useRecordedShortcut } from '../../../logic/keyboard/use-recorded-shortcut';
 import { useTranslator } from '../../../texts/ui-translator';
 import { recordShortcut, type ShortcutProblem, shortcutKeyLabels } from './recorded-shortcut';
 
@@ -13,23 +11,8 @@ export type ShortcutRecorderProps = { labelledBy: string; value: string; onChang
 
 export function ShortcutRecorder({ labelledBy, value, onChange }: ShortcutRecorderProps) {
   const { t } = useTranslator();
-  const platform = useAppStore((state) => state.appInfo.platform);
-  const [isRecording, setIsRecording] = useState(false);
-  const [problem, setProblem] = useState<ShortcutProblem | null>(null);
-
-  useEffect(() => {
-    if (!isRecording) return;
-    return recordKeys((event) => {
-      const isCancel = event.code === 'Escape' && !event.ctrlKey && !event.metaKey && !event.altKey;
-      const recorded = isCancel ? { accelerator: value } : recordShortcut(event, platform);
-      if (!recorded) return;
-      if ('problem' in recorded) return setProblem(recorded.problem);
-      setProblem(null);
-      setIsRecording(false);
-      if (recorded.accelerator !== value) onChange(recorded.accelerator);
-    });
-  }, [isRecording, platform, value, onChange]);
-
+  const recorder = useRecordedShortcut<ShortcutProblem>({ value, onChange, check: recordShortcut });
+  const { platform, problem } = recorder;
   const needsModifier = platform === 'darwin' ? 'shortcutNeedsModifierMac' : 'shortcutNeedsModifier';
   return (
     <>
@@ -42,12 +25,7 @@ export function ShortcutRecorder({ labelledBy, value, onChange }: ShortcutRecord
           recordingHint: t('settings.general.shortcutRecordingHint'),
           reset: t('settings.general.shortcutReset'),
         }}
-        isRecording={isRecording}
-        onToggle={() => {
-          setProblem(null);
-          setIsRecording(!isRecording);
-        }}
-        onLeave={() => setIsRecording(false)}
+        recorder={recorder}
         onReset={value === DEFAULT ? undefined : () => onChange(DEFAULT)}
       />
       {problem && (

@@ -1,14 +1,14 @@
 import { ArrowRight, BellOff } from 'lucide-react';
 import { isDoNotDisturb } from '../../../../shared/app/quiet-hours';
 import { Switch } from '../../../kit/controls/switch';
+import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsPage, SettingsStack } from '../settings-page';
-import { SettingsSubTabs } from '../settings-sub-tabs';
 import { ServiceNotifications } from './service-notifications';
 import { TimeField } from './time-field';
 

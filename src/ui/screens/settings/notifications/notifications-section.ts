@@ -1,6 +1,6 @@
 // What may notify the user, how, and when.
 import { Bell } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { NotificationsPage } from './notifications-page';
 
 export const notificationsSection: SectionScreen = {

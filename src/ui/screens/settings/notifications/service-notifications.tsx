@@ -5,6 +5,7 @@ import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { Switch } from '../../../kit/controls/switch';
 import { StatusBadge } from '../../../kit/icons/status-badge';
+import { ConfigureButton, ServiceLine } from '../../../kit/settings-widgets/service-line';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateService } from '../../../logic/actions/services';
@@ -13,7 +14,6 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { formatTimeOrDate } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
-import { ConfigureButton, ServiceLine } from '../service-line';
 
 export function ServiceNotifications() {
   const { t } = useTranslator();

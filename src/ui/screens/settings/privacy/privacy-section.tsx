@@ -1,9 +1,8 @@
 // Who can see what, and what leaves this computer. Each tab comes from a feature of its own; section-loaders.ts lists them.
 import { ShieldCheck } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
-import { SettingsPage } from '../settings-page';
-import { SettingsSubTabs } from '../settings-sub-tabs';
-import type { PrivacyTab } from './privacy-tab';
+import type { PrivacyTab, SectionScreen } from '../../../kit/settings-pages/section-screen';
+import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 
 export function privacySection(tabs: Readonly<Record<string, PrivacyTab>>): SectionScreen {
   const entries = Object.entries(tabs);

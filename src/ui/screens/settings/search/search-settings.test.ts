@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { beforeAll, test } from 'vitest';
+import type { LoadedSection } from '../../../kit/settings-pages/sections';
 import { loadDictionary, translatorFor } from '../../../texts/dictionaries';
-import { type LoadedSection, loadSections } from '../sections';
+import { loadSections } from '../section-loaders';
 import { searchSettings } from './search-settings';
 
 let sections: readonly LoadedSection[];

@@ -1,11 +1,12 @@
 // Finds settings by the words of their texts in both languages, by what else people call them, and by where they lie.
+
+import type { SearchEntry } from '../../../kit/settings-pages/section-screen';
+import type { LoadedSection } from '../../../kit/settings-pages/sections';
 import type { AppTextKey } from '../../../logic/actions/attempt';
 import { findSettingsTab } from '../../../logic/settings-focus/settings-tabs';
 import { translatorFor } from '../../../texts/dictionaries';
 import type { Dictionary } from '../../../texts/id/dictionary';
 import type { Translator } from '../../../texts/translator';
-import type { SearchEntry } from '../section-screen';
-import type { LoadedSection } from '../sections';
 
 export type FoundEntry = { section: LoadedSection; entry: SearchEntry };
 

@@ -1,8 +1,8 @@
 // What the search has found, and which result the arrow keys have reached.
 import { useMemo } from 'react';
+import { useSections } from '../../../kit/settings-pages/sections';
 import { createUiStore } from '../../../state/store/ui-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { useSections } from '../sections';
 import { searchSettings } from './search-settings';
 
 export const useReachedResult = createUiStore<{ index: number }>({ index: 0 });

@@ -9,6 +9,7 @@ import { StatusBadge } from '../../../kit/icons/status-badge';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
 import { WorkspaceAvatar } from '../../../kit/icons/workspace-avatar';
 import { EmptyState } from '../../../kit/settings-widgets/empty-state';
+import { ConfigureButton, ServiceLine } from '../../../kit/settings-widgets/service-line';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { openAddService } from '../../../logic/dialogs/dialog-store';
 import { displayedServiceState } from '../../../logic/model/displayed-service-state';
@@ -16,7 +17,6 @@ import { resolveServiceStatus, serviceStatusLabel } from '../../../logic/model/s
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { useTranslator } from '../../../texts/ui-translator';
-import { ConfigureButton, ServiceLine } from '../service-line';
 
 export function InstalledServices() {
   const { t } = useTranslator();

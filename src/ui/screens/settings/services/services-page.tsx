@@ -1,6 +1,6 @@
+import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
-import { SettingsPage } from '../settings-page';
-import { SettingsSubTabs } from '../settings-sub-tabs';
 import { InstalledServices } from './installed-services';
 import { SleepSettings } from './sleep-settings';
 

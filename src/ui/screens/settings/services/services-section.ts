@@ -1,6 +1,6 @@
 // The services that are installed, and when they sleep to save memory.
 import { Blocks } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { ServicesPage } from './services-page';
 
 export const servicesSection: SectionScreen = {

@@ -1,11 +1,11 @@
 // When services fall asleep to save memory, and what wakes them.
 import { resolveAutoSleep } from '../../../../shared/app/settings';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsStack } from '../settings-page';
 import { MinutesSetting } from './minutes-setting';
 
 const ON_DEMAND_STEPS = [10, 15, 20, 30, 45, 60, 90, 120, 180, 240];

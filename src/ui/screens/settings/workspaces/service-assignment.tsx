@@ -2,11 +2,11 @@
 
 import { SelectField } from '../../../kit/controls/select-field';
 import { WorkspaceAvatar } from '../../../kit/icons/workspace-avatar';
+import { ServiceLine } from '../../../kit/settings-widgets/service-line';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateService } from '../../../logic/actions/services';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { ServiceLine } from '../service-line';
 
 const NO_WORKSPACE = '';
 

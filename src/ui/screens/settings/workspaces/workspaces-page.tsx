@@ -1,12 +1,12 @@
 import { Layers, Plus } from 'lucide-react';
 import { Button } from '../../../kit/controls/button';
+import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
 import { EmptyState } from '../../../kit/settings-widgets/empty-state';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { openWorkspaceEditor } from '../../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
-import { SettingsPage, SettingsStack } from '../settings-page';
 import { ServiceAssignment } from './service-assignment';
 import { WorkspaceLine } from './workspace-line';
 

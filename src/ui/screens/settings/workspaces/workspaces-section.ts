@@ -1,6 +1,6 @@
 // The user's groups of services.
 import { Layers } from 'lucide-react';
-import type { SectionScreen } from '../section-screen';
+import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
 import { WorkspacesPage } from './workspaces-page';
 
 export const workspacesSection: SectionScreen = {

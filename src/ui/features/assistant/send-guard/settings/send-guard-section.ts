@@ -1,6 +1,6 @@
 // "Automated sending" as a section of the settings.
 import { Send } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { useSendGuardStatus } from '../../../../state/live-resources/send-guard-status';
 import { useNow } from '../../../../texts/clocks';
 import { isAhead } from '../guard-status';

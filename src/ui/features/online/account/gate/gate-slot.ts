@@ -1,6 +1,6 @@
 // When the sign-in gate covers the window.
 import { lazy } from 'react';
-import type { FullScreenSlot } from '../../../../boot/lists/slots';
+import type { FullScreenSlot } from '../../../../logic/model/full-screen-slot';
 import { accountStatusResource, useAccountStatusPending } from '../../../../state/live-resources/account-status';
 
 export function useAccountGateActive(): boolean {
@@ -11,7 +11,6 @@ export function useAccountGateActive(): boolean {
 
 export const accountGateSlot: FullScreenSlot = {
   id: 'account-gate',
-  order: 200,
   chrome: 'brand',
   useActive: useAccountGateActive,
   Screen: lazy(async () => ({ default: (await import('./account-gate')).AccountGate })),

@@ -1,6 +1,6 @@
 // Who is signed in, and whether the web dashboard may control this application.
 import { CircleUserRound } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { useIsAccountSuspended } from '../../../../state/live-resources/account-status';
 import { AccountPage } from './account-page';
 

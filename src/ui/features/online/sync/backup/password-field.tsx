@@ -1,5 +1,6 @@
 // The field for the password of a backup.
-import { type ComponentProps, useId } from 'react';
+import type { ComponentProps } from 'react';
+import { Field } from '../../../../kit/controls/field';
 import { SecretInput } from '../../../../kit/controls/secret-input';
 
 type PasswordFieldProps = Omit<ComponentProps<'input'>, 'onChange'> & {
@@ -8,25 +9,8 @@ type PasswordFieldProps = Omit<ComponentProps<'input'>, 'onChange'> & {
   onChange: (password: string) => void;
 };
 
-export function PasswordField({ label, error, onChange, ...input }: PasswordFieldProps) {
-  const id = useId();
-  return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
-        {label}
-      </label>
-      <SecretInput
-        {...input}
-        id={id}
-        aria-invalid={error !== null}
-        aria-describedby={error === null ? undefined : `${id}-error`}
-        onChange={({ target }) => onChange(target.value)}
-      />
-      {error !== null && (
-        <p id={`${id}-error`} role="alert" className="text-caption text-danger">
-          {error}
-        </p>
-      )}
-    </div>
-  );
-}
+export const PasswordField = ({ label, error, onChange, ...input }: PasswordFieldProps) => (
+  <Field label={label} error={error}>
+    {(control) => <SecretInput {...input} {...control} onChange={({ target }) => onChange(target.value)} />}
+  </Field>
+);

@@ -1,6 +1,6 @@
 // Signed-in services from one computer to another.
 import { ArrowLeftRight } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { TransferSettingsPage } from './transfer-settings-page';
 
 export const transferSection: SectionScreen = {

@@ -2,11 +2,11 @@
 import { useState } from 'react';
 import { resolveLockUx } from '../../../../../shared/privacy/lock-rules';
 import { RadioCards, type RadioCardsProps } from '../../../../kit/controls/radio-cards';
+import type { PrivacyTab } from '../../../../kit/settings-pages/section-screen';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';
-import type { PrivacyTab } from '../../../../screens/settings/privacy/privacy-tab';
-import { SettingsStack } from '../../../../screens/settings/settings-page';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useTranslator } from '../../../../texts/ui-translator';
 import { AppLockDialog, type LockDialogMode } from './app-lock-dialog';

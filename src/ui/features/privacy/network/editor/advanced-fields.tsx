@@ -45,7 +45,7 @@ export function AdvancedFields({ draft, change, field }: DraftForm) {
         <FormField
           optional
           label={t('network.editor.bypass')}
-          description={t('network.editor.bypassBody')}
+          help={t('network.editor.bypassBody')}
           {...field('bypass')}
         >
           {(control) => (
@@ -59,11 +59,7 @@ export function AdvancedFields({ draft, change, field }: DraftForm) {
         </FormField>
       )}
       <div className="grid grid-cols-2 gap-3">
-        <FormField
-          label={t('network.editor.timezone')}
-          description={t('network.editor.timezoneBody')}
-          {...field('timezone')}
-        >
+        <FormField label={t('network.editor.timezone')} help={t('network.editor.timezoneBody')} {...field('timezone')}>
           {(control) => (
             <SelectField<string>
               {...forSelect(control)}
@@ -76,7 +72,7 @@ export function AdvancedFields({ draft, change, field }: DraftForm) {
             />
           )}
         </FormField>
-        <FormField label={t('network.editor.language')} description={t('network.editor.languageBody')}>
+        <FormField label={t('network.editor.language')} help={t('network.editor.languageBody')}>
           {(control) => (
             <SelectField<string>
               {...forSelect(control)}

@@ -1,6 +1,7 @@
-// The fields of the editor: a label, a control, and what is wrong with it.
-import { type ComponentProps, type ReactNode, useId } from 'react';
+// The fields of the editor.
+import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '../../../../kit/controls/class-names';
+import { Field, type FieldControl, type FieldProps } from '../../../../kit/controls/field';
 import { FIELD_CLASS } from '../../../../kit/controls/text-input';
 import { useTranslator } from '../../../../texts/ui-translator';
 import type { DraftField } from './draft-check';
@@ -14,11 +15,8 @@ export type DraftForm = {
   field: (name: DraftField) => { error: string | undefined; onLeave: () => void };
 };
 
-export type ControlProps = { id: string; 'aria-describedby': string; 'aria-invalid': boolean; onBlur?: () => void };
-export type FormFieldProps = {
-  label: string;
-  description?: ReactNode;
-  error?: string;
+export type ControlProps = FieldControl & { onBlur?: () => void };
+export type FormFieldProps = Omit<FieldProps, 'children'> & {
   optional?: boolean;
   onLeave?: () => void;
   children: (control: ControlProps) => ReactNode;
@@ -29,29 +27,19 @@ export function Optional() {
   return <span className="ml-1.5 font-normal text-caption text-muted">{t('network.editor.optional')}</span>;
 }
 
-export function FormField({ label, description, error, optional, onLeave, children }: FormFieldProps) {
-  const id = useId();
-  const describedBy = [error && `${id}-error`, description && `${id}-help`].filter(Boolean).join(' ');
-  return (
-    <div className="flex min-w-0 flex-col gap-1.5">
-      <label htmlFor={id} className="font-medium text-body-sm">
+export const FormField = ({ label, optional, onLeave, children, ...texts }: FormFieldProps) => (
+  <Field
+    {...texts}
+    label={
+      <>
         {label}
         {optional && <Optional />}
-      </label>
-      {children({ id, 'aria-describedby': describedBy, 'aria-invalid': error !== undefined, onBlur: onLeave })}
-      {error && (
-        <p id={`${id}-error`} role="alert" className="text-caption text-danger">
-          {error}
-        </p>
-      )}
-      {description && (
-        <p id={`${id}-help`} className="text-caption text-muted">
-          {description}
-        </p>
-      )}
-    </div>
-  );
-}
+      </>
+    }
+  >
+    {(control) => children({ ...control, onBlur: onLeave })}
+  </Field>
+);
 
 export const TextArea = ({ className, ...rest }: ComponentProps<'textarea'>) => (
   <textarea

@@ -24,10 +24,7 @@ export function ProfilePasswordField({ draft, change, field }: DraftForm) {
 
   if (!hasKeyring) {
     return (
-      <FormField
-        label={label}
-        description={<span className="text-warning">{t('network.editor.passwordUnavailable')}</span>}
-      >
+      <FormField label={label} help={<span className="text-warning">{t('network.editor.passwordUnavailable')}</span>}>
         {(control) => (
           <TextInput
             {...control}
@@ -72,7 +69,7 @@ export function ProfilePasswordField({ draft, change, field }: DraftForm) {
     <FormField
       label={label}
       {...field('password')}
-      description={draft.hasStoredPassword && choice('keep', t('network.editor.passwordCancel'))}
+      help={draft.hasStoredPassword && choice('keep', t('network.editor.passwordCancel'))}
     >
       {(control) => (
         <SecretInput

@@ -36,7 +36,7 @@ function PasteBox({ change }: Pick<DraftForm, 'change'>) {
     <div className="rounded-lg border border-line bg-sunken p-3">
       <FormField
         label={t('network.editor.paste')}
-        description={
+        help={
           <span role="status" className={NOTE_LOOKS[note]}>
             {t(`network.editor.${note}`)}
           </span>

@@ -84,7 +84,7 @@ export function WireguardConfigField({
         )}
       </div>
       {isPasting && (
-        <FormField label={t('network.editor.wireguardPaste')} {...field('wireguard')} description={readNote}>
+        <FormField label={t('network.editor.wireguardPaste')} {...field('wireguard')} help={readNote}>
           {(control) => (
             <TextArea
               {...control}

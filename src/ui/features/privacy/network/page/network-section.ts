@@ -1,6 +1,6 @@
 // Proxies and VPNs, and which services take them.
 import { Network } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { useAppStore } from '../../../../state/store/app-store';
 import { NetworkSettingsPage } from './network-settings-page';
 

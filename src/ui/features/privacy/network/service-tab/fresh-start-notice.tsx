@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ServiceInstance } from '../../../../../shared/services/service';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
-import { ClearSignInDataConfirm } from '../../../../screens/service-settings/clear-sign-in-data-confirm';
+import { ClearSignInDataConfirm } from '../../../../kit/dialogs/clear-sign-in-data-confirm';
 import { useTranslator } from '../../../../texts/ui-translator';
 
 export type FreshStartNoticeProps = { service: ServiceInstance; profileName: string; onDone: () => void };

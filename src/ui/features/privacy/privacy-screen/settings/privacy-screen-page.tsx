@@ -1,8 +1,8 @@
 // The settings page of the privacy screen.
 import { Play } from 'lucide-react';
 import { Button } from '../../../../kit/controls/button';
-import { SettingsPage } from '../../../../screens/settings/settings-page';
-import { SettingsSubTabs } from '../../../../screens/settings/settings-sub-tabs';
+import { SettingsPage } from '../../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { useAppStore } from '../../../../state/store/app-store';
 import { enterPrivacyScreen } from '../privacy-screen-store';
 import { usePrivacyScreenTranslator } from '../privacy-screen-translator';

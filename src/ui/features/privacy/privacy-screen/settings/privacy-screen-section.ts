@@ -1,6 +1,6 @@
 // The privacy screen as a section of the settings.
 import { EyeOff } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { PrivacyScreenSettingsPage } from './privacy-screen-page';
 
 const TEXTS = 'privacyScreen.settings';

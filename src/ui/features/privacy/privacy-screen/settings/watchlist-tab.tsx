@@ -8,10 +8,10 @@ import { Callout } from '../../../../kit/controls/callout';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { SelectField } from '../../../../kit/controls/select-field';
 import { TextInput } from '../../../../kit/controls/text-input';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
 import { SettingAnchor, SettingRow } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';
-import { SettingsStack } from '../../../../screens/settings/settings-page';
 import { useAppStore } from '../../../../state/store/app-store';
 import { usePrivacyScreenTranslator } from '../privacy-screen-translator';
 

@@ -1,6 +1,6 @@
 // Calls, sharing the screen, and the devices for both.
 import { PhoneCall } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { CallsSettingsPage } from './calls-settings-page';
 
 export const callsSection: SectionScreen = {

@@ -1,7 +1,7 @@
 // The page of calls and devices in the settings.
 import { useEffect } from 'react';
-import { SettingsPage } from '../../../../screens/settings/settings-page';
-import { SettingsSubTabs } from '../../../../screens/settings/settings-sub-tabs';
+import { SettingsPage } from '../../../../kit/settings-pages/settings-page';
+import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { useCallsAvailability } from '../../../../state/live-resources/calls-status';
 import { ScreenShareTab } from '../../screen-share/settings/screen-share-tab';
 import { useSharingAttention } from '../../screen-share/settings/sharing-attention';

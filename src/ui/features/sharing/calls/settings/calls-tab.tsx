@@ -1,10 +1,10 @@
 // Whether calls are noticed, who hears of them, and whether their video may fill the screen.
 import { Phone } from 'lucide-react';
 import { Callout } from '../../../../kit/controls/callout';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { SettingAnchor, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
-import { LoadFailure } from '../../../../screens/settings/load-failure';
-import { SettingsStack } from '../../../../screens/settings/settings-page';
 import { callsResource, useCallsAvailability } from '../../../../state/live-resources/calls-status';
 import { useCallsTranslator } from '../calls-translator';
 import { updateCallsSettings, useCallsSettings } from './calls-settings';

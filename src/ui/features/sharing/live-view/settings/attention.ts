@@ -3,7 +3,7 @@
 import { resolveLiveViewSettingsV2 } from '../../../../../shared/app/settings';
 import { resolveLiveViewPermission } from '../../../../../shared/services/service-options';
 import type { LiveViewStatus } from '../../../../../shared/sharing/live-view-status';
-import type { AttentionTone } from '../../../../screens/settings/section-screen';
+import type { AttentionTone } from '../../../../kit/settings-pages/section-screen';
 import { useAppStore } from '../../../../state/store/app-store';
 import { useNow } from '../../../../texts/clocks';
 import { useLiveViewStatus, useLiveViewStore } from '../live-view-store';

@@ -5,9 +5,9 @@ import { LIVE_VIEW_V2, LIVE_VIEW_V2_MODES } from '../../../../../shared/sharing/
 import type { LiveViewStatus } from '../../../../../shared/sharing/live-view-status';
 import { Callout } from '../../../../kit/controls/callout';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
 import { SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
-import { SettingsStack } from '../../../../screens/settings/settings-page';
 import { useLiveViewTranslator } from '../live-view-translator';
 import { ExplainedText, FactList } from './fact-list';
 import { useLiveViewOptionSaver } from './save-options';

@@ -1,7 +1,7 @@
 // Who may watch and control this computer's services from the web.
 
 import { MonitorSmartphone } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { useLiveViewAttention } from './attention';
 import { LiveViewSettingsPage } from './live-view-settings-page';
 

@@ -1,6 +1,6 @@
 // Live view in the command palette.
 import { MonitorSmartphone, Pause, Play, Settings } from 'lucide-react';
-import type { PaletteEntry } from '../../../../boot/lists/slots';
+import type { PaletteEntry } from '../../../../logic/model/palette-entry';
 import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { stopLiveView } from '../live-view-actions';

@@ -1,6 +1,6 @@
 // Screen sharing in the command palette.
 import { ScreenShareOff, Settings } from 'lucide-react';
-import type { PaletteEntry } from '../../../../boot/lists/slots';
+import type { PaletteEntry } from '../../../../logic/model/palette-entry';
 import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus';
 import { shareServiceName, stopScreenShare, useScreenShares } from '../screen-share-status';
 import { useScreenShareTranslator } from '../screen-share-translator';

@@ -1,6 +1,6 @@
 // Whom the owner lets use this computer's services.
 import { Users } from 'lucide-react';
-import type { SectionScreen } from '../../../../screens/settings/section-screen';
+import type { SectionScreen } from '../../../../kit/settings-pages/section-screen';
 import { useTeamOwnerActive } from '../../../../state/live-resources/team-status';
 import { TeamSettingsPage } from './team-settings-page';
 

@@ -3,8 +3,8 @@
 import { type KeyboardEvent, memo, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { cn } from '../../../../kit/controls/class-names';
-import { resolveFocusTarget, resolveTabStop } from '../../../../shell/sidebar/service-list';
-import { type SidebarMetrics, tileBox } from '../../../../shell/sidebar/tile-look';
+import { resolveFocusTarget, resolveTabStop } from '../../../../logic/keyboard/tile-keys';
+import { type SidebarMetrics, tileBox } from '../../../../logic/theme/sidebar-metrics';
 import type { TeamItem, TeamMembership, TeamPanel } from '../../../../state/live-resources/team-status-record';
 import { type TileTeam, teamHasSeveralPcs } from '../team-words';
 import { ChannelTile, type ChannelTileProps } from './channel-tile';

@@ -20,8 +20,8 @@ import { MenuItem, MenuLabel, MenuSeparator } from '../../../../kit/controls/men
 import { Tooltip } from '../../../../kit/controls/tooltip';
 import { ServiceIcon } from '../../../../kit/icons/service-icon';
 import { UnreadBadge } from '../../../../kit/icons/unread-badge';
-import { EdgeBar } from '../../../../shell/sidebar/edge-bar';
-import { isTight, type SidebarMetrics, tileBox } from '../../../../shell/sidebar/tile-look';
+import { EdgeBar } from '../../../../kit/sidebar/edge-bar';
+import { isTight, type SidebarMetrics, tileBox } from '../../../../logic/theme/sidebar-metrics';
 import type { TeamItem } from '../../../../state/live-resources/team-status-record';
 import { channelRequest, openTeam } from '../open-team';
 import { useTeamTranslator } from '../team-translator';

@@ -2,7 +2,7 @@
 import { type LucideIcon, RotateCw, ShieldCheck, TriangleAlert } from 'lucide-react';
 import { cn } from '../../../../kit/controls/class-names';
 import { Tooltip } from '../../../../kit/controls/tooltip';
-import { type SidebarMetrics, tileBox } from '../../../../shell/sidebar/tile-look';
+import { type SidebarMetrics, tileBox } from '../../../../logic/theme/sidebar-metrics';
 import { refreshTeam } from '../../../../state/live-resources/team-status';
 import type { TeamMembership } from '../../../../state/live-resources/team-status-record';
 import { openAccountPortal } from '../../../online/account/account-actions';

@@ -1,9 +1,9 @@
 // The teams that this person belongs to, below their own services: a section for each.
 import { memo } from 'react';
 import { cn } from '../../../../kit/controls/class-names';
+import { SidebarSeparator } from '../../../../kit/sidebar/sidebar-separator';
+import type { SidebarMetrics } from '../../../../logic/theme/sidebar-metrics';
 import { useSidebarMetrics } from '../../../../logic/theme/use-sidebar-metrics';
-import { SidebarSeparator } from '../../../../shell/sidebar/sidebar-buttons';
-import type { SidebarMetrics } from '../../../../shell/sidebar/tile-look';
 import { teamSidebarStore } from '../../../../state/live-resources/team-sidebar';
 import { useTeamMemberships, useTeamPanel } from '../../../../state/live-resources/team-status';
 import type { TeamMembership } from '../../../../state/live-resources/team-status-record';

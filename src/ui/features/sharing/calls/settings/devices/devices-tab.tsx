@@ -4,9 +4,9 @@ import { MEDIA_DEVICE_KINDS, type MediaDeviceKind } from '../../../../../../shar
 import { Button } from '../../../../../kit/controls/button';
 import { SelectField } from '../../../../../kit/controls/select-field';
 import { Spinner } from '../../../../../kit/controls/spinner';
+import { SettingsStack } from '../../../../../kit/settings-pages/settings-page';
 import { SettingAnchor, SettingRow } from '../../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../../kit/settings-widgets/settings-section';
-import { SettingsStack } from '../../../../../screens/settings/settings-page';
 import { useCallsTranslator } from '../../calls-translator';
 import { updateCallsSettings, useCallsSettings } from '../calls-settings';
 import { MediaPermissionsSection } from '../permissions/media-permissions-section';

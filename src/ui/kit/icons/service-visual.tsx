@@ -1,8 +1,8 @@
 // A large icon of a service whose page is away, with a badge that says why.
 import type { ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { withAlpha } from '../../logic/formatters/color';
+import { ServiceIconTile } from './service-icon-tile';
 
 export type ServiceVisualProps = {
   service: ServiceInstance;

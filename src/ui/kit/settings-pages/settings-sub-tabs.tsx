@@ -1,7 +1,6 @@
 // The tabs of a section. They stay in sight while the page scrolls, and lead to a setting that a link asks for.
 import { Tabs } from 'radix-ui';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { closeInfoTips } from '../../kit/controls/info-tip';
 import {
   rememberSettingsTab,
   takeSettingsFocus,
@@ -11,9 +10,10 @@ import {
 import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
 import { findSettingsTab, settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
 import { useTranslator } from '../../texts/ui-translator';
+import { closeInfoTips } from '../controls/info-tip';
+import { AttentionDot } from './attention-dot';
 import type { AttentionTone } from './section-screen';
 import { useSection } from './sections';
-import { AttentionDot } from './settings-nav';
 import { useTabStrip } from './use-tab-strip';
 import './settings-sub-tabs.css';
 

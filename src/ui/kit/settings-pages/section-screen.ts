@@ -32,3 +32,10 @@ export type SectionScreen = {
   /** While it answers true, neither the navigation nor the search offers the section. */
   readonly useIsHidden?: () => boolean;
 };
+
+/** One tab of the privacy section; each comes from a feature of its own. */
+export type PrivacyTab = {
+  readonly label: AppTextKey;
+  readonly Panel: ComponentType;
+  readonly search: readonly SearchEntry[];
+};

@@ -1,9 +1,9 @@
 // Asks before the sign-in of a service is deleted from this computer.
 import type { ServiceInstance } from '../../../shared/services/service';
-import { ConfirmDialog } from '../../kit/dialogs/confirm-dialog';
 import { attempt } from '../../logic/actions/attempt';
 import { toast } from '../../logic/toasts/toast-queue';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
+import { ConfirmDialog } from './confirm-dialog';
 
 export type ClearSignInDataConfirmProps = {
   service: ServiceInstance;

@@ -1,21 +1,20 @@
 // Where the sections of the settings come from; each is code of its own.
-import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
-import type { PrivacyTab } from '../../screens/settings/privacy/privacy-tab';
-import type { SectionScreen } from '../../screens/settings/section-screen';
 
-export const SECTION_LOADERS: Record<SettingsSection, () => Promise<SectionScreen>> = {
+import type { PrivacyTab, SectionScreen } from '../../kit/settings-pages/section-screen';
+import type { LoadedSection } from '../../kit/settings-pages/sections';
+import { SETTINGS_SECTIONS, type SettingsSection } from '../../logic/settings-focus/settings-sections';
+
+const SECTION_LOADERS: Record<SettingsSection, () => Promise<SectionScreen>> = {
   account: async () => (await import('../../features/online/account/page/account-section')).accountSection,
   liveView: async () => (await import('../../features/sharing/live-view/settings/live-view-section')).liveViewSection,
   team: async () => (await import('../../features/sharing/team/settings/team-section')).teamSection,
-  general: async () => (await import('../../screens/settings/general/general-section')).generalSection,
-  appearance: async () => (await import('../../screens/settings/appearance/appearance-section')).appearanceSection,
-  notifications: async () =>
-    (await import('../../screens/settings/notifications/notifications-section')).notificationsSection,
+  general: async () => (await import('./general/general-section')).generalSection,
+  appearance: async () => (await import('./appearance/appearance-section')).appearanceSection,
+  notifications: async () => (await import('./notifications/notifications-section')).notificationsSection,
   calls: async () => (await import('../../features/sharing/calls/settings/calls-section')).callsSection,
-  services: async () => (await import('../../screens/settings/services/services-section')).servicesSection,
-  workspaces: async () => (await import('../../screens/settings/workspaces/workspaces-section')).workspacesSection,
-  privacy: async () =>
-    (await import('../../screens/settings/privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
+  services: async () => (await import('./services/services-section')).servicesSection,
+  workspaces: async () => (await import('./workspaces/workspaces-section')).workspacesSection,
+  privacy: async () => (await import('./privacy/privacy-section')).privacySection(await loadPrivacyTabs()),
   sync: async () => (await import('../../features/online/sync/sync-section')).syncSection,
   transfer: async () => (await import('../../features/online/transfer/settings/transfer-section')).transferSection,
   privacyScreen: async () =>
@@ -25,7 +24,7 @@ export const SECTION_LOADERS: Record<SettingsSection, () => Promise<SectionScree
   sendGuard: async () =>
     (await import('../../features/assistant/send-guard/settings/send-guard-section')).sendGuardSection,
   updates: async () => (await import('../../features/online/updates/updates-section')).updatesSection,
-  about: async () => (await import('../../screens/settings/about/about-section')).aboutSection,
+  about: async () => (await import('./about/about-section')).aboutSection,
 };
 
 /** The tabs of the privacy section belong to several features. They are shown in the order of settings-tabs.ts. */
@@ -41,3 +40,7 @@ async function loadPrivacyTabs() {
   const loading = Object.entries(PRIVACY_TAB_LOADERS).map(async ([id, load]) => [id, await load()] as const);
   return Object.fromEntries(await Promise.all(loading));
 }
+
+/** In the order of the navigation. */
+export const loadSections = (): Promise<readonly LoadedSection[]> =>
+  Promise.all(SETTINGS_SECTIONS.map(async (id) => ({ ...(await SECTION_LOADERS[id]()), id })));

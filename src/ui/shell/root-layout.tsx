@@ -1,29 +1,48 @@
 // The frame of the main window: title bar, then the start screen, one full-screen slot, or sidebar and main area.
 import { Suspense, useEffect } from 'react';
+import { SendGuardHost } from '../features/assistant/send-guard/consent/send-guard-host';
+import { HvChatAlertHost } from '../features/chat/shell/alert-host';
+import { accountGateSlot } from '../features/online/account/gate/gate-slot';
+import { ownerMismatchSlot } from '../features/online/owner/owner-status';
+import { TransferHost } from '../features/online/transfer/transfer-host';
+import { DashboardQuestion } from '../features/online/updates/dashboard-request';
+import { mandatoryUpdateSlot } from '../features/online/updates/mandatory-update-slot';
+import { UpdateReadyToast } from '../features/online/updates/ready-toast';
+import { ReleaseNotesDialog } from '../features/online/updates/release-notes-dialog';
+import { lockSlot } from '../features/privacy/lock/lock-slot';
+import { privacyScreenSlot } from '../features/privacy/privacy-screen/privacy-screen-slot';
+import { TeamPinHost } from '../features/sharing/team/pin-prompt-host';
 import { CrashBoundary } from '../kit/controls/crash-screen';
 import { ErrorBoundary } from '../kit/controls/error-boundary';
+import { FeaturePieces } from '../kit/controls/feature-pieces';
 import { ToastAnnouncer } from '../kit/toasts/toast-announcer';
 import { useShortcutKeys } from '../logic/keyboard/use-shortcut-keys';
+import type { FullScreenSlot } from '../logic/model/full-screen-slot';
 import { useBoundsBehindLock } from '../logic/view-host/content-bounds';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../logic/view-host/overlay';
-import { DialogHost } from '../shell/dialog-host';
-import { MainArea } from '../shell/main-area';
-import { Sidebar } from '../shell/sidebar/sidebar';
-import { SlotList } from '../shell/slot-list';
-import { TaskbarBadgeSync } from '../shell/taskbar-badge/taskbar-badge-sync';
-import { TitleBar } from '../shell/title-bar/title-bar';
 import { useAppStore } from '../state/store/app-store';
 import { isAppLocked } from '../state/store/selectors';
 import { useTranslator } from '../texts/ui-translator';
 import { BootScreen } from './boot-screen';
-import { FULL_SCREEN_SLOTS, type FullScreenSlot, HOST_SLOTS } from './lists/slots';
+import { DialogHost } from './dialog-host';
+import { MainArea } from './main-area';
+import { Sidebar } from './sidebar/sidebar';
+import { TaskbarBadgeSync } from './taskbar-badge/taskbar-badge-sync';
+import { TitleBar } from './title-bar/title-bar';
 
-const fullScreenSlots = FULL_SCREEN_SLOTS.toSorted((a, b) => a.order - b.order);
+/** The first active one is shown. */
+const FULL_SCREEN_SLOTS: readonly FullScreenSlot[] = [
+  privacyScreenSlot,
+  lockSlot,
+  ownerMismatchSlot,
+  mandatoryUpdateSlot,
+  accountGateSlot,
+];
 
 /** Asks every slot on every render, since each asks with hooks of its own. */
 function useFullScreenSlot(): FullScreenSlot | undefined {
-  const active = fullScreenSlots.map((slot) => slot.useActive());
-  return fullScreenSlots[active.indexOf(true)];
+  const active = FULL_SCREEN_SLOTS.map((slot) => slot.useActive());
+  return FULL_SCREEN_SLOTS[active.indexOf(true)];
 }
 
 function ScreenPlaceholder() {
@@ -50,7 +69,16 @@ const MainFrame = () => (
     <ErrorBoundary>
       <DialogHost />
     </ErrorBoundary>
-    <SlotList slots={HOST_SLOTS} />
+    {/* Dialogs, announcers and watchers without a place of their own. */}
+    <FeaturePieces>
+      <SendGuardHost />
+      <TransferHost />
+      <HvChatAlertHost />
+      <TeamPinHost />
+      <UpdateReadyToast />
+      <DashboardQuestion />
+      <ReleaseNotesDialog />
+    </FeaturePieces>
   </CrashBoundary>
 );
 
@@ -83,7 +111,7 @@ export function RootLayout() {
       <TitleBar mode={slot ? (isBare ? 'bare' : 'brand') : 'full'} />
       <ToastAnnouncer muted={isBare} />
       {isBooting && !isBare && <BootScreen label={t('boot.loading')} />}
-      {!isBooting && (slot ? <SlotScreen key={`${slot.id} ${slot.order}`} slot={slot} /> : <MainFrame />)}
+      {!isBooting && (slot ? <SlotScreen key={slot.id} slot={slot} /> : <MainFrame />)}
       <Watchers />
     </div>
   );

@@ -1,6 +1,6 @@
 // The panel that stands in the place of a page: what is the matter, and what the user can do about it.
 import type { ReactNode } from 'react';
-import { cn } from '../../kit/controls/class-names';
+import { cn } from './class-names';
 
 const TILE_TONES = {
   neutral: 'bg-hover text-muted',

@@ -2,10 +2,10 @@
 import { Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { Button } from '../../kit/controls/button';
-import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { openServiceSettings } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
+import { Button } from '../controls/button';
+import { ServiceIconTile } from '../icons/service-icon-tile';
 
 export type ServiceLineProps = {
   service: ServiceInstance;

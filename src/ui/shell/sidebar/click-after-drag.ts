@@ -1,10 +1,4 @@
-// What is being dragged in the sidebar. service-drag.tsx tells it, and the parts of the sidebar only read it.
-import { createUiStore } from '../../state/store/ui-store';
-
-/** The workspace that a service hangs over and would go into. */
-export const useDropTarget = createUiStore<{ workspaceId: string | null }>({ workspaceId: null });
-
-/** Letting go of a service must not count as a click on it. */
+// Letting go of a dragged service must not count as a click on it.
 const QUIET_AFTER_MS = 250;
 let lastEndAt = Number.NEGATIVE_INFINITY;
 

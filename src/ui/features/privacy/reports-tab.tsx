@@ -1,22 +1,22 @@
 // What the application itself tells its makers.
 import { useState } from 'react';
-import type { DiagnosticsStatus } from '../../../../shared/app/diagnostics-status';
-import { PRIVACY_POLICY_URLS } from '../../../../shared/base/identifiers';
-import { Button } from '../../../kit/controls/button';
-import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
-import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
-import { reportFailure } from '../../../logic/actions/attempt';
-import { openInBrowser } from '../../../logic/actions/core-requests';
-import { updateSettings } from '../../../logic/actions/settings';
-import { toast } from '../../../logic/toasts/toast-queue';
-import { getBridge } from '../../../state/bridge/bridge';
-import { isUnavailableError } from '../../../state/bridge/error-text';
-import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
-import { useAppStore } from '../../../state/store/app-store';
-import { useNow } from '../../../texts/clocks';
-import { formatRelative } from '../../../texts/time-format';
-import { getTranslator, useTranslator } from '../../../texts/ui-translator';
-import type { PrivacyTab } from './privacy-tab';
+import type { DiagnosticsStatus } from '../../../shared/app/diagnostics-status';
+import { PRIVACY_POLICY_URLS } from '../../../shared/base/identifiers';
+import { Button } from '../../kit/controls/button';
+import type { PrivacyTab } from '../../kit/settings-pages/section-screen';
+import { SwitchSetting } from '../../kit/settings-widgets/setting-row';
+import { SettingsSection } from '../../kit/settings-widgets/settings-section';
+import { reportFailure } from '../../logic/actions/attempt';
+import { openInBrowser } from '../../logic/actions/core-requests';
+import { updateSettings } from '../../logic/actions/settings';
+import { toast } from '../../logic/toasts/toast-queue';
+import { getBridge } from '../../state/bridge/bridge';
+import { isUnavailableError } from '../../state/bridge/error-text';
+import { diagnosticsResource } from '../../state/live-resources/diagnostics-status';
+import { useAppStore } from '../../state/store/app-store';
+import { useNow } from '../../texts/clocks';
+import { formatRelative } from '../../texts/time-format';
+import { getTranslator, useTranslator } from '../../texts/ui-translator';
 
 async function setReportsEnabled(isOn: boolean) {
   try {

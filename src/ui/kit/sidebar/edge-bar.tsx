@@ -1,5 +1,5 @@
 // The short bar at the window's edge beside a tile: long for what is open, a stub for what has something new.
-import { cn } from '../../kit/controls/class-names';
+import { cn } from '../controls/class-names';
 
 const STUB_HEIGHT = 8;
 

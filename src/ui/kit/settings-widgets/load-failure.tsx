@@ -1,7 +1,8 @@
 // Says that something on a settings page could not be read, and offers to try again.
-import { Button } from '../../kit/controls/button';
-import { Callout } from '../../kit/controls/callout';
+
 import { useTranslator } from '../../texts/ui-translator';
+import { Button } from '../controls/button';
+import { Callout } from '../controls/callout';
 
 export function LoadFailure({ title, retry }: { title: string; retry: () => Promise<void> }) {
   const { t } = useTranslator();

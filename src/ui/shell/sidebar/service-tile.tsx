@@ -1,25 +1,26 @@
-// One service in the sidebar's list: a tile that can be opened, dragged and asked for its menu.
+// One service in the sidebar's list: a tile that can be opened and asked for its menu, with its name below.
 import { lazy, memo } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { cn } from '../../kit/controls/class-names';
 import { ContextMenuArea } from '../../kit/controls/context-menu-area';
 import { Tooltip } from '../../kit/controls/tooltip';
+import { EdgeBar } from '../../kit/sidebar/edge-bar';
 import { activateService } from '../../logic/actions/services';
+import { type SidebarMetrics, tileBox } from '../../logic/theme/sidebar-metrics';
 import type { AppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
 import { selectActiveWorkspaceId } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
 import { CONTENT_AREA_ID } from '../content-area-id';
-import { hasJustDragged } from './drag-state';
-import { EdgeBar } from './edge-bar';
+import { hasJustDragged } from './click-after-drag';
 import { countedUnread, useIsServiceShown, useServiceFacts } from './service-facts';
 import { serviceTooltipLines } from './service-tooltip-lines';
-import { type SidebarMetrics, TileContent, tileBox, tileClass } from './tile-look';
+import { TileContent, tileClass } from './tile-look';
 import { usePrewarmOnHover } from './use-prewarm-on-hover';
 
 const ServiceMenu = lazy(async () => ({ default: (await import('./service-menu')).ServiceMenu }));
 
-export type ServiceRowProps = {
+export type ServiceTileProps = {
   service: ServiceInstance;
   /** Its place among the services that are listed. */
   index: number;
@@ -36,14 +37,14 @@ const workspaceNameFor = (service: ServiceInstance) => (state: AppState) => {
   return state.workspaces.find(({ id }) => id === service.workspaceId)?.name ?? null;
 };
 
-export const ServiceRow = memo(function ServiceRow({
+export const ServiceTile = memo(function ServiceTile({
   service,
   index,
   total,
   metrics,
   isTabStop,
   onFocusItem,
-}: ServiceRowProps) {
+}: ServiceTileProps) {
   const translator = useTranslator();
   const facts = useServiceFacts(service);
   const isShown = useIsServiceShown(service.id);
@@ -52,10 +53,7 @@ export const ServiceRow = memo(function ServiceRow({
   const lines = serviceTooltipLines(translator, { ...facts, service, workspaceName, now: Date.now() });
 
   return (
-    <div
-      data-service-row={service.id} // by which it is dragged
-      className="relative flex w-full flex-col items-center data-dragged:opacity-30"
-    >
+    <>
       {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
       <ContextMenuArea content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
         <div>
@@ -100,6 +98,6 @@ export const ServiceRow = memo(function ServiceRow({
           {service.name}
         </span>
       )}
-    </div>
+    </>
   );
 });
