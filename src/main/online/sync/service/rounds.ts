@@ -30,14 +30,14 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
   const queue = createRoundQueue(runQueued);
   let life: 'new' | 'started' | 'stopped' = 'new';
   let isRunning = false;
-  let failure: SyncFailure | null = null;
-  let failureCount = 0;
-  let gateUntil = 0;
+  /** Since the last good round. `count` is of the failures in a row; until `gateUntil` ordinary triggers start nothing. */
+  let trouble: { failure: SyncFailure; count: number; gateUntil: number } | null = null;
   let firstChangeAt = 0;
   let credentialsCheckedAt = Number.NEGATIVE_INFINITY;
   let published = '';
 
-  const status = () => describeStatus(membership, { isRunning, failure, lang: lang(), now: now() });
+  const status = () =>
+    describeStatus(membership, { isRunning, failure: trouble?.failure ?? null, lang: lang(), now: now() });
 
   function publish() {
     const current = status();
@@ -50,17 +50,19 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
   const request = (reason: RoundReason) =>
     queue.round(reason).catch((err) => log.error('putaran sinkron gagal tak terduga', { err }));
 
+  const failureCode = () => trouble?.failure.code;
+  const isGated = () => trouble !== null && timers.monotonicMs() < trouble.gateUntil;
   const waitsForUser = () =>
-    failure?.code === 'held' ? !!membership.active()?.engine.status().hold : NEEDS_USER.has(failure?.code);
+    failureCode() === 'held' ? !!membership.active()?.engine.status().hold : NEEDS_USER.has(failureCode());
 
   async function runQueued(reason: RoundReason) {
     if (life === 'stopped') return;
     membership.load();
     const group = membership.active();
     if (!group) return publish();
-    const overridesWait = reason === 'manual' || (reason === 'hub-account' && failure?.code === 'group_other_account');
+    const overridesWait = reason === 'manual' || (reason === 'hub-account' && failureCode() === 'group_other_account');
     if (!overridesWait && waitsForUser()) return;
-    if (GATED_REASONS.includes(reason) && timers.monotonicMs() < gateUntil) return;
+    if (GATED_REASONS.includes(reason) && isGated()) return;
     await run(group, reason);
   }
 
@@ -102,18 +104,18 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     log.debug('putaran sinkron selesai', { reason, version, pushed, applied });
   }
 
-  function recordFailure(latest: SyncFailure, reason: string) {
-    failure = latest;
-    log.warn('putaran sinkron gagal', { reason, errorCode: latest.code, count: ++failureCount });
-    const { retryMs, gateMs } = decideRetry(latest, failureCount, random);
-    gateUntil = timers.monotonicMs() + gateMs;
+  function recordFailure(failure: SyncFailure, reason: string) {
+    const count = (trouble?.count ?? 0) + 1;
+    log.warn('putaran sinkron gagal', { reason, errorCode: failure.code, count });
+    const { retryMs, gateMs } = decideRetry(failure, count, random);
+    trouble = { failure, count, gateUntil: timers.monotonicMs() + gateMs };
     if (retryMs !== null && life === 'started') retryTimer.set(retryMs, () => request('retry'));
     else retryTimer.cancel();
-    if (latest.code === 'device_auth') checkCredentials();
+    if (failure.code === 'device_auth') checkCredentials();
   }
 
   function clearFailure() {
-    [failure, failureCount, gateUntil] = [null, 0, 0];
+    trouble = null;
     retryTimer.cancel();
   }
 
@@ -155,14 +157,14 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     request,
     run,
     waitsForUser,
-    failureCode: () => failure?.code,
+    failureCode,
     clearFailure,
     checkCredentials,
 
     /** The cause of the failures may be gone: the retries begin at their first step again. */
     requestAfresh(reason: RoundReason) {
-      failureCount = 0;
-      if (reason !== 'wake' || timers.monotonicMs() >= gateUntil) retryTimer.cancel();
+      if (trouble) trouble.count = 0;
+      if (reason !== 'wake' || !isGated()) retryTimer.cancel();
       request(reason);
     },
     noteLocalChange() {
