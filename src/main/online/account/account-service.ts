@@ -12,7 +12,7 @@ import type { HubClient } from '../hub/contract';
 import { type OwnerGate, ownerBlocks } from '../owner/contract';
 import type { UpdateService } from '../updater/contract';
 import type { AccountContext } from './account-context';
-import { type AccountErrorCode, type AccountTextKey, accountText, ERROR_TEXT } from './account-texts';
+import { type AccountTextKey, accountText, ERROR_TEXT } from './account-texts';
 import { DEFAULT_ACCOUNT_TIMING as TIMING } from './account-timing';
 import type { AccountUrls } from './account-urls';
 import { createApiClient } from './api/api-client';
@@ -34,6 +34,7 @@ import { desktopMeOf } from './session/session-record';
 import { createSignOut } from './session/sign-out';
 import { createTokens } from './session/tokens';
 import { createSignIn } from './sign-in/sign-in';
+import { createToldState } from './told-state';
 
 export type AccountHub = Pick<
   HubClient,
@@ -75,15 +76,11 @@ export type AccountDeps = {
 export function createAccount(deps: AccountDeps) {
   const { app, secrets, shell, fetch, urls, required, settings, registry, hub, owner, updates, lock, now, log } = deps;
   const onListenerError = (err: unknown) => log.warn('pendengar akun gagal', { err });
-  const changed = createEvent<AccountState>(onListenerError);
   const desktopMeFetched = createEvent<DesktopMeInfo>(onListenerError);
   const markersFetched = createEvent<unknown>(onListenerError);
   const ends = createEndings();
   const isLinux = app.platform === 'linux';
-  let error: { code: AccountErrorCode; message: string } | null = null;
-  let isOffline = false;
   let isStopped = false;
-  let lastPublished = '';
 
   const text = (key: AccountTextKey) => accountText(deps.lang(), key);
   const unlessStopped = (run: () => void) => () => (isStopped ? undefined : run());
@@ -92,6 +89,15 @@ export function createAccount(deps: AccountDeps) {
     after: (delayMs, run) => deps.timers.after(delayMs, unlessStopped(run)),
     every: (periodMs, run) => deps.timers.every(periodMs, unlessStopped(run)),
   };
+  const told = createToldState({
+    read() {
+      versions.syncRequiredVersion();
+      return status();
+    },
+    describeError: (code) => text(code === 'secure_storage' && isLinux ? 'secureStorageLinux' : ERROR_TEXT[code]),
+    log,
+  });
+  const { publish } = told;
   const context: AccountContext = {
     api: createApiClient({ fetch, apiUrl: urls.api, timers: deps.timers, now }, app.version),
     timers,
@@ -99,17 +105,8 @@ export function createAccount(deps: AccountDeps) {
     random: deps.random,
     log,
     text,
-    error: {
-      record(code) {
-        error = { code, message: text(code === 'secure_storage' && isLinux ? 'secureStorageLinux' : ERROR_TEXT[code]) };
-      },
-      clear(...onlyThese) {
-        if (error && (onlyThese.length === 0 || onlyThese.includes(error.code))) error = null;
-      },
-    },
-    setOffline(value) {
-      isOffline = value;
-    },
+    error: { record: told.recordError, clear: told.clearError },
+    setOffline: told.setOffline,
     publish,
     isStopped: () => isStopped,
   };
@@ -157,7 +154,7 @@ export function createAccount(deps: AccountDeps) {
     app,
     sessions,
     updates,
-    isCurrent: () => data.isFetchedThisRun() && !isOffline,
+    isCurrent: () => data.isFetchedThisRun() && !told.isOffline(),
   });
   const suspension = createSuspension(context, {
     fetchMe: data.fetchMe,
@@ -216,8 +213,8 @@ export function createAccount(deps: AccountDeps) {
       account: session?.profile.account ?? null,
       notices: session ? filterUpdateNotices(session.profile, app.version, updates().status().state) : [],
       login: signIn.shownLogin(),
-      error: error ?? (sessions.isMemoryOnly() ? memoryOnly : null),
-      offline: isOffline,
+      error: told.error() ?? (sessions.isMemoryOnly() ? memoryOnly : null),
+      offline: told.isOffline(),
       lastSyncedAt: session?.profile.lastSyncedAt ?? null,
       minSupportedVersion: session?.profile.minSupportedVersion ?? null,
       updateRequired: versions.updateRequired(),
@@ -226,26 +223,6 @@ export function createAccount(deps: AccountDeps) {
       hubSuspended: suspension.isSuspended(),
       webControl: webControl.state(),
     });
-  }
-
-  let isPublishing = false;
-  /** A listener may change the state again; all listeners then hear the two states in their order. */
-  function publish() {
-    if (isPublishing) return;
-    isPublishing = true;
-    try {
-      for (;;) {
-        versions.syncRequiredVersion();
-        const state = status();
-        if (JSON.stringify(state) === lastPublished) return;
-        lastPublished = JSON.stringify(state);
-        changed.emit(state);
-      }
-    } catch (err) {
-      log.error('keadaan akun gagal disusun', { err });
-    } finally {
-      isPublishing = false;
-    }
   }
 
   function forgetLogin() {
@@ -263,7 +240,7 @@ export function createAccount(deps: AccountDeps) {
     status,
     signedInAs: () => sessions.get()?.profile.account ?? null,
     isGateUp: () => required && sessions.get() === null,
-    onChange: changed.on,
+    onChange: told.onChange,
     onSignedOut: signOut.onSignedOut,
     installId,
     accessToken: tokens.accessToken,
@@ -281,7 +258,7 @@ export function createAccount(deps: AccountDeps) {
       return signIn.start();
     },
     loginCancel() {
-      context.error.clear('offline', 'server', 'rate_limited', 'unknown');
+      told.clearError('offline', 'server', 'rate_limited', 'unknown');
       signIn.cancel();
       publish();
     },
@@ -303,7 +280,7 @@ export function createAccount(deps: AccountDeps) {
       hubSuspended: () => suspension.isSuspended() || sessions.get()?.profile.account.status === 'suspended',
       accessToken: (force) => (force ? tokens.refreshStrictly() : tokens.accessToken()),
       onMe: markersFetched.on,
-      onChange: changed.on,
+      onChange: told.onChange,
       applyDesktopUpdates: versions.applyDesktopUpdates,
     }),
   });
@@ -332,7 +309,7 @@ export function createAccount(deps: AccountDeps) {
         app.onWindowFocused(() => data.noteFocus(suspension.isSuspended())),
         app.onNetworkReturned(() => {
           void pendingRevoke.process();
-          if (isOffline || data.hasFailed()) void data.fetchMe('online');
+          if (told.isOffline() || data.hasFailed()) void data.fetchMe('online');
         }),
         timers.after(TIMING.startDelayMs + 500, pendingRevoke.process),
       );
