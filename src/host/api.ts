@@ -106,8 +106,8 @@ export type SystemMemory = {
   purgeableKiB?: number; // macOS
 };
 
-/** 'taken over': somebody had it, and has ended meanwhile. */
-export type InstanceLock = 'taken' | 'taken over' | 'refused';
+/** 'taken': nobody had it, or whoever had it has ended meanwhile. */
+export type InstanceLock = 'taken' | 'refused';
 /** Started while this process runs. Unless it is dismissed, it waits for our end and then goes on by itself. */
 export type SecondInstance = { dismiss(): void };
 

@@ -50,6 +50,19 @@ test('with an update waiting, a restart comes back and a quit installs', { timeo
   expect(await app.start(NEW)).toBe('0.6.0');
 });
 
+test('whoever opens it again while it installs gets the newer version', { timeout: 600_000 }, async () => {
+  const app = await prepare();
+  for (const delayMs of [0, 100, 200, 300, 900]) {
+    app.putOldImage();
+    await app.start();
+    await app.download();
+    void app.ask('app:quit').catch(() => {});
+    await sleep(delayMs);
+    expect(await app.start(OLD)).toBe('0.6.0');
+    await app.kill();
+  }
+});
+
 test('whenever an installation is killed, every image that is left starts', { timeout: 1_800_000 }, async () => {
   const app = await prepare();
   for (let delayMs = 0; delayMs <= 6_000; delayMs += 500) {

@@ -31,7 +31,7 @@ test('one start holds the folder; a later one goes once it may, or takes over', 
   const waiting = second.take();
   await until(() => knocks.length === 2, 'the next knock');
   first.release();
-  assert.equal(await waiting, 'taken over');
+  assert.equal(await waiting, 'taken');
   second.release();
 });
 

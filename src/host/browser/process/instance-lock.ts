@@ -75,9 +75,9 @@ export function createInstanceLock({ userDataFolder, onSecondInstance, takePictu
     async take(): Promise<InstanceLock> {
       makePrivateFolder(userDataFolder);
       const startedAt = performance.now();
-      for (let outcome: InstanceLock = 'taken'; ; outcome = 'taken over') {
+      for (;;) {
         const holder = await inTurn(userDataFolder, takeUnlessHeld);
-        if (!holder) return outcome;
+        if (!holder) return 'taken';
         if (await mayGo(holder)) return 'refused';
         if (performance.now() - startedAt > ANSWER_LIMIT_MS) return 'refused';
         await pause(25); // its socket is gone a moment before the process is

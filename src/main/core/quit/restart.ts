@@ -27,11 +27,11 @@ export function createRestart({ app, environment, isSystemEnding, log }: Restart
     /** For the last moment of the process. */
     startNext() {
       if (!wanted || isSystemEnding()) return;
-      const { image: ownImage, script, words } = resolveStartCommand(app, environment);
+      const { image: ownImage, program, script, words } = resolveStartCommand(app, environment);
       const image = wanted.newImage ?? ownImage;
       const imageWords = words.filter((word) => word !== '--no-sandbox'); // the image adds it by itself where needed
       if (image && restartImageAfterExit([image, ...imageWords], environment, log)) return;
-      app.relaunch({ arguments: [...script, ...words] });
+      app.relaunch({ executable: image ?? program, arguments: [...script, ...words] });
     },
   });
 }

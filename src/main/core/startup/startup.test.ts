@@ -10,6 +10,7 @@ import { createAutostartEntry, formatAutostartEntry } from './autostart-entry';
 import { withoutOcclusion } from './browser-features';
 import { isFreshInstall } from './fresh-install';
 import { createLoginItem } from './login-item';
+import { isImageReplaced } from './replaced-image';
 import { createSecondStart } from './second-start';
 import { startFeatures } from './start-features';
 
@@ -54,6 +55,30 @@ test('respects what the user has done with the start entry outside the applicati
   assert.equal(readFileSync(path, 'utf8'), switchedOff);
   item.apply(false);
   assert.equal(state(), 'missing');
+  rmSync(folder, { recursive: true });
+});
+
+test('an image that was replaced while it started is known by its first lines', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'replaced-'));
+  const head = readFileSync(join(import.meta.dirname, '../../../../scripts/release-image.sh'), 'utf8');
+  const write = (name: string, text: string) => writeFileSync(join(folder, name), text);
+  const release = (version: string) => head.replaceAll('@VERSION@', version).replaceAll('@DIGEST@', 'abc');
+  write('ours', release('0.5.6'));
+  write('newer', release('0.6.0'));
+  write('older', release('0.5.5'));
+  write('another program', '#!/bin/sh\necho');
+  const app = { name: 'Halvana', appFolder: '/cache/images/0.5.6-abc' };
+  const cases: Array<[image: string, unpacked: string, isReplaced: boolean]> = [
+    ['ours', app.appFolder, false],
+    ['newer', app.appFolder, true],
+    ['older', app.appFolder, true],
+    ['another program', app.appFolder, false],
+    ['gone', app.appFolder, false],
+    ['newer', '/cache/images/of-whoever-started-us', false],
+  ];
+  for (const [image, APPDIR, isReplaced] of cases)
+    assert.equal(isImageReplaced(app, { APPIMAGE: join(folder, image), APPDIR }), isReplaced, `${image} ${APPDIR}`);
+  assert.equal(isImageReplaced(app, {}), false);
   rmSync(folder, { recursive: true });
 });
 

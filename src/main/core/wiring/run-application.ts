@@ -29,6 +29,7 @@ import { applyFirstSettings, isFreshInstall, listUserData } from '../startup/fre
 import { holdQuits } from '../startup/hold-quits';
 import { wasLaunchedAtLogin } from '../startup/login-item';
 import { prepareBrowser } from '../startup/prepare-browser';
+import { isImageReplaced } from '../startup/replaced-image';
 import { createSecondStart } from '../startup/second-start';
 import { trustTestAuthority } from '../startup/test-authority';
 
@@ -64,8 +65,8 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const { isSystemEnding } = gate;
   const restart = createRestart({ app, environment, isSystemEnding, log: log.child('relaunch') });
   app.onProcessEnding(restart.startNext);
-  if (lock === 'taken over' && environment['APPIMAGE']) {
-    restart.schedule(); // in its last moment the one before may have put a newer image in the place of ours
+  if (isImageReplaced(app, environment)) {
+    restart.schedule(); // from the new one
     app.exit(0);
     return;
   }
