@@ -53,8 +53,10 @@ export type Host = {
   createMenu(entries: readonly MenuEntry[]): Menu;
   /** What is open above the pages, as if the person had given up: a menu, the browser's print preview, its file chooser. */
   closeAbovePages(): void;
-  /** A page may print whenever it likes. */
-  onPrintPreview: ListenInOrder;
+  /** A page may print whenever it likes, and a file chooser needs a moment to come. */
+  onOpenedAbovePages: ListenInOrder;
+  /** The main window's own page hears of these also while a file chooser has the keyboard. */
+  setKeysAbovePages(rules: readonly KeyRule[]): void;
   /**
    * Above all views, without the keyboard. It goes when the person types or clicks in another page, and comes back only
    * after null.

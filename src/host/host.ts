@@ -120,11 +120,9 @@ export function createHost(options: HostOptions): Host {
     appName: name,
     onError: report,
   });
+  const keyGrabs = new X11KeyGrabs({ environment, onError: report });
   const shortcuts = createGlobalShortcuts({
-    sources: [
-      new X11KeyGrabs({ environment, onError: report }),
-      createPortalShortcuts({ bus: sessionBus, appName: name, onError: report }),
-    ],
+    sources: [keyGrabs, createPortalShortcuts({ bus: sessionBus, appName: name, onError: report })],
     onError: report,
   });
   const hasProgram = (program: string) => isOnPath(program, environment);
@@ -364,6 +362,7 @@ export function createHost(options: HostOptions): Host {
   const browserDialogs = createBrowserDialogs({
     engine,
     os,
+    keyGrabs,
     onKey(pressed) {
       noteKeyBesidePages({ ...pressed, isRepeat: false });
       keyHold.keyTold({ key: pressed.key, hasControl: pressed.ctrlKey });
@@ -436,7 +435,8 @@ export function createHost(options: HostOptions): Host {
       shell.call('closeMenu');
       browserDialogs.closeAll();
     },
-    onPrintPreview: browserDialogs.onPreviewOpened,
+    onOpenedAbovePages: browserDialogs.onOpened,
+    setKeysAbovePages: browserDialogs.setKeys,
     setTooltip: tooltips.setTooltip,
     createTray,
   } satisfies Host);

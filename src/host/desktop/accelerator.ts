@@ -72,6 +72,13 @@ export function parseAccelerator(text: string): Accelerator {
   return { modifiers, key };
 }
 
+/** Of a key as pages name it. Null: it cannot be asked of the desktop. */
+export function acceleratorOf({ key, modifiers }: Pick<KeyFacts, 'key' | 'modifiers'>): Accelerator | null {
+  const hasPageName = ([name, [, pageName = name]]: [string, readonly [number, string?]]) => pageName === key;
+  const name = key.length === 1 ? key : Object.entries(NAMED_KEYS).find(hasPageName)?.[0];
+  return name === undefined ? null : { modifiers: new Set(modifiers), key: name };
+}
+
 export const keySymbol = (key: string): number => NAMED_KEYS[key]?.[0] ?? key.charCodeAt(0);
 
 export function isPressed({ modifiers, key }: Accelerator, pressed: KeyFacts): boolean {

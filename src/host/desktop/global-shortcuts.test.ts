@@ -47,6 +47,20 @@ describe.skipIf(!hasProgram('Xvfb') || !hasProgram('xdotool'))('on X11', () => {
     expect(desktop.errors).toEqual([]);
     for (const { close } of [first, second]) close();
   });
+
+  test('a key that is held counts once', async () => {
+    await desktop.startScreen();
+    const { globalShortcuts, close } = await open();
+    let presses = 0;
+    globalShortcuts.register('Ctrl+Space', () => presses++);
+    await promisify(execFile)('xdotool', ['keydown', 'ctrl', 'keydown', 'space', 'sleep', '1', 'keyup', 'space'], {
+      env: desktop.environment,
+    });
+    await press('ctrl+space');
+    await until(() => presses > 1, 'the next press');
+    expect(presses).toBe(2);
+    close();
+  });
 });
 
 test('the portal keeps the shortcut where there is one', async () => {

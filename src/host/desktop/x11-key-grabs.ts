@@ -1,5 +1,5 @@
-// Keys that X11 hands to us wherever the focus is. One small connection of its own, since the core wants to know at
-// once whether another program holds the keys already.
+// Keys that X11 hands to us wherever the focus is, or while a window has it that is not ours to read. One small
+// connection of its own, since the core wants to know at once whether another program holds the keys already.
 import { readSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import type { Modifier } from '../api';
@@ -7,7 +7,7 @@ import { connectToDisplay } from '../x11-connection';
 import { type Accelerator, keySymbol } from './accelerator';
 
 export type KeyGrabsDeps = { environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
-type Grab = { keyCode: number; modifiers: number; run: () => void };
+type Grab = { window: number; keyCode: number; modifiers: number; run: () => void };
 
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
@@ -16,6 +16,7 @@ const GET_KEYBOARD_MAPPING = 101;
 const ERROR = 0;
 const REPLY = 1;
 const KEY_PRESS = 2;
+const KEY_RELEASE = 3;
 const ANSWER_TIMEOUT_MS = 500;
 
 const MODIFIER_BITS: Readonly<Record<Modifier, number>> = { shift: 1, control: 4, alt: 8, meta: 64 };
@@ -33,6 +34,7 @@ export class X11KeyGrabs {
   #sequence = 0;
   #lastReply: Buffer = Buffer.alloc(32);
   #root = 0;
+  #releasedAt = 0;
   #keyCodes = new Map<number, number>(); // by key symbol
 
   constructor({ environment, onError }: KeyGrabsDeps) {
@@ -63,16 +65,16 @@ export class X11KeyGrabs {
     }
   }
 
-  /** Null: another program has these keys, or the keyboard lacks them. */
-  grab({ modifiers, key }: Accelerator, run: () => void): (() => void) | null {
+  /** Null: another program has these keys, or the keyboard lacks them. The root window stands for all windows. */
+  grab({ modifiers, key }: Accelerator, run: () => void, window = this.#root): (() => void) | null {
     const keyCode = this.#keyCodes.get(keySymbol(key));
     if (!this.#socket || keyCode === undefined) return null;
     const bits = [...modifiers].reduce((sum, modifier) => sum | MODIFIER_BITS[modifier], 0);
-    const grab = { keyCode, modifiers: bits, run };
+    const grab = { window, keyCode, modifiers: bits, run };
     this.#errors.clear();
     const sent = LOCK_STATES.map((state) => {
       const body = Buffer.alloc(12);
-      body.writeUInt32LE(this.#root, 0);
+      body.writeUInt32LE(window, 0);
       body.writeUInt16LE(bits | state, 4);
       body.set([keyCode, 1, 1], 6); // neither pointer nor keyboard stand still meanwhile
       return this.#send(GRAB_KEY, 1, body);
@@ -80,7 +82,7 @@ export class X11KeyGrabs {
     const isAnswered = this.#waitForReply(this.#send(GET_INPUT_FOCUS, 0, Buffer.alloc(0)));
     const release = () => {
       this.#grabs.delete(grab);
-      if (this.#socket) for (const state of LOCK_STATES) this.#ungrab(keyCode, bits | state);
+      if (this.#socket) for (const state of LOCK_STATES) this.#ungrab(window, keyCode, bits | state);
     };
     if (isAnswered && !sent.some((sequence) => this.#errors.has(sequence))) {
       this.#grabs.add(grab);
@@ -95,9 +97,9 @@ export class X11KeyGrabs {
     this.#socket = null;
   }
 
-  #ungrab(keyCode: number, modifiers: number) {
+  #ungrab(window: number, keyCode: number, modifiers: number) {
     const body = Buffer.alloc(8);
-    body.writeUInt32LE(this.#root, 0);
+    body.writeUInt32LE(window, 0);
     body.writeUInt16LE(modifiers, 4);
     this.#send(UNGRAB_KEY, keyCode, body);
   }
@@ -154,13 +156,20 @@ export class X11KeyGrabs {
       this.#received = this.#received.subarray(size);
       if (kind === REPLY) this.#lastReply = message;
       if (kind === ERROR) this.#errors.add(message.readUInt16LE(2));
-      if (kind === KEY_PRESS) this.#press(message.readUInt8(1), message.readUInt16LE(28) & OUR_BITS);
+      if (kind === KEY_RELEASE) this.#releasedAt = message.readUInt32LE(4);
+      // A key that is held comes again and again, each time as a release and a press in the same moment.
+      if (kind === KEY_PRESS && message.readUInt32LE(4) !== this.#releasedAt) this.#press(message);
     }
   }
 
-  #press(keyCode: number, modifiers: number) {
+  #press(event: Buffer) {
+    const [keyCode, window, modifiers] = [
+      event.readUInt8(1),
+      event.readUInt32LE(12),
+      event.readUInt16LE(28) & OUR_BITS,
+    ];
     for (const grab of this.#grabs) {
-      if (grab.keyCode === keyCode && grab.modifiers === modifiers) setImmediate(grab.run);
+      if (grab.window === window && grab.keyCode === keyCode && grab.modifiers === modifiers) setImmediate(grab.run);
     }
   }
 }

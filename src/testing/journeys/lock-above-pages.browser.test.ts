@@ -35,13 +35,19 @@ test('a print preview goes, and its own keys can lock', async () => {
   await until(async () => !(await isPreviewThere()), 'the end of the print preview');
 });
 
-test("a file chooser goes with the names of the person's files", async () => {
-  await openPage();
-  await ask('F2', hasChooser);
-  pc.lockScreen(true);
-  await until(async () => !(await hasChooser()), 'the end of the file chooser');
-  await pc.hides('chat');
-});
+const locks: Record<string, () => unknown> = {
+  'the desktop locks': () => pc.lockScreen(true),
+  'the lock key is pressed in it': () => press('ctrl+shift+l'),
+};
+for (const [when, lock] of Object.entries(locks)) {
+  test(`a file chooser goes with the names of the person's files when ${when}`, async () => {
+    await openPage();
+    await ask('F2', hasChooser);
+    await lock();
+    await until(async () => !(await hasChooser()), 'the end of the file chooser');
+    await pc.hides('chat');
+  });
+}
 
 test('the lock key works in a popup, which has the keyboard as soon as it opens', async () => {
   await openPage();

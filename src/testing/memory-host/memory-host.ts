@@ -490,7 +490,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     session,
     createMenu: (entries) => ({ entries, popup() {} }),
     closeAbovePages() {},
-    onPrintPreview: source().listen,
+    onOpenedAbovePages: source().listen,
+    setKeysAbovePages() {},
     setTooltip() {},
     createTray() {
       if (options.hasTray === false) throw new Error('this desktop has no tray');

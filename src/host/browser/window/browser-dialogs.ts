@@ -1,11 +1,18 @@
 // What the browser itself opens over a page: its print preview and its file chooser. They lie above everything that we
 // draw, so that a lock has to take them away, and they keep the keys that would lock.
+//
+// The preview is a page, which tells us its keys. A file chooser is a window of the desktop: there the display gives us
+// only the keys that must work everywhere.
 import { setTimeout as pause } from 'node:timers/promises';
+import type { KeyRule, Modifier } from '../../api';
+import { acceleratorOf } from '../../desktop/accelerator';
+import type { X11KeyGrabs } from '../../desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
 import type { Engine, TargetFact } from '../engine';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { OsWindow } from './os-window';
+import type { XWindow } from './x11';
 
 export const PRINT_PREVIEW = 'chrome://print/';
 /** Typed text is nobody's business. */
@@ -22,14 +29,18 @@ const CLOSE_PAUSE_MS = 250;
 
 export type BrowserDialogsDeps = {
   engine: Pick<Engine, 'onTarget' | 'onTargetGone' | 'protocol'>;
-  os: Pick<OsWindow, 'closeDialogs'>;
+  os: Pick<OsWindow, 'onDialogsChanged' | 'closeDialogs'>;
+  keyGrabs: Pick<X11KeyGrabs, 'grab'>;
   onKey: (pressed: PressedKey) => void;
   report: ReportError;
 };
 
-export function createBrowserDialogs({ engine, os, onKey, report }: BrowserDialogsDeps) {
-  const previewOpened = createEventSource(report);
+export function createBrowserDialogs({ engine, os, keyGrabs, onKey, report }: BrowserDialogsDeps) {
+  const opened = createEventSource(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
+  /** How each gives its keys back. */
+  const choosers = new Map<XWindow, Array<() => void>>();
+  let keys: readonly KeyRule[] = [];
 
   /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
   async function listenIn(target: ProtocolTarget): Promise<void> {
@@ -67,12 +78,39 @@ export function createBrowserDialogs({ engine, os, onKey, report }: BrowserDialo
     const preview = watch(targetId);
     preview.catch(() => {}); // closed at once
     previews.set(targetId, preview);
-    previewOpened.emit();
+    opened.emit();
   });
   engine.onTargetGone(({ targetId }) => previews.delete(targetId));
 
+  const takeKeys = (chooser: XWindow) =>
+    keys.flatMap(({ key, modifiers, isKept }) => {
+      if (!isKept || key === undefined) return [];
+      const accelerator = acceleratorOf({ key, modifiers });
+      if (!accelerator) return [];
+      const has = (modifier: Modifier) => modifiers.includes(modifier);
+      const held = { ctrlKey: has('control'), altKey: has('alt'), shiftKey: has('shift'), metaKey: has('meta') };
+      return keyGrabs.grab(accelerator, () => onKey({ key, code: '', ...held }), chooser) ?? [];
+    });
+
+  os.onDialogsChanged((open) => {
+    for (const [chooser, giveBack] of choosers) {
+      if (open.includes(chooser)) continue;
+      choosers.delete(chooser);
+      for (const release of giveBack) release();
+    }
+    for (const chooser of open) {
+      if (choosers.has(chooser)) continue;
+      choosers.set(chooser, takeKeys(chooser));
+      opened.emit();
+    }
+  });
+
   return Object.freeze({
-    onPreviewOpened: previewOpened.listen,
+    onOpened: opened.listen,
+    /** Counts from the next chooser on. */
+    setKeys(rules: readonly KeyRule[]) {
+      keys = rules;
+    },
     closeAll() {
       for (const preview of previews.values()) preview.then(closePreview).catch(() => {}); // it has just gone
       os.closeDialogs().catch(report);

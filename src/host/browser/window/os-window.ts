@@ -41,6 +41,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   const { shell } = engine;
   const changed = createEventSource<{ now: WindowState; before: WindowState }>(report);
   const closeAsked = createEventSource(report);
+  const dialogsChanged = createEventSource<readonly XWindow[]>(report);
   const queue = createSerialQueue(report);
   let state = FIRST_STATE;
   let isMapped = true; // as the browser opens it
@@ -124,6 +125,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (xWindow === null) return shell.call('watchWindowPlace');
       if (background) await x11?.setBackground(xWindow, background);
       await x11?.onMoved(xWindow, reportSoon);
+      await x11?.watchDialogsOf(xWindow, dialogsChanged.emit);
       guardBars();
       keyHold.watch(xWindow);
     });
@@ -221,7 +223,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       await x11.waitForProgram(xWindow);
       return letGo;
     },
-    /** File choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
+    /** All that are open: file choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
+    onDialogsChanged: dialogsChanged.listen,
     async closeDialogs(): Promise<void> {
       if (xWindow !== null) await x11?.closeDialogsOf(xWindow);
     },

@@ -40,6 +40,7 @@ const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
 const QUERY_EXTENSION = 98;
+const PROPERTY_NOTIFY = 28;
 const GENERIC_EVENT = 35;
 const XI_SELECT_EVENTS = 46;
 const XI_QUERY_VERSION = 47;
@@ -53,6 +54,7 @@ const EVENT_MASK = 0x800;
 const STRUCTURE_EVENTS = 0x2_0000;
 const SUBSTRUCTURE_NEWS = 0x8_0000;
 const SUBSTRUCTURE_EVENTS = 0x18_0000;
+const PROPERTY_NEWS = 0x40_0000;
 const Z_PIXMAP = 2;
 const VIEWABLE = 2;
 const PING_LIMIT_MS = 2_000;
@@ -78,6 +80,7 @@ export class X11 {
   #keyPressed: (key: GrabbedKey) => void = () => {};
   #clicked = () => {};
   #created: (window: XWindow) => void = () => {};
+  #rootChanged: (property: number) => void = () => {};
   readonly #held = new Set<XWindow>();
   #socket: Promise<{ socket: Socket; root: XWindow; firstId: number }> | null = null;
   #received: Buffer = Buffer.alloc(0);
@@ -114,14 +117,20 @@ export class X11 {
         if (await this.#isOwnedSoon(window, processId)) resolve(window);
       };
     });
-    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, SUBSTRUCTURE_NEWS]));
+    await this.#hearFromRoot(SUBSTRUCTURE_NEWS);
     const window = await found;
     this.#created = () => {};
     this.#held.add(window);
     await this.#send(request(CHANGE_SAVE_SET, 0, [window])); // it outlives the curtain
     await this.#putInto(curtain, window);
-    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0]));
+    await this.#hearFromRoot();
     return window;
+  }
+
+  /** The root window tells a connection only what it asked for last. */
+  async #hearFromRoot(news = 0): Promise<void> {
+    const { root } = await this.#open();
+    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, PROPERTY_NEWS | news]));
   }
 
   /** It keeps its place: its program believes to know that, and would not ask for the same one again. */
@@ -139,12 +148,30 @@ export class X11 {
     return false;
   }
 
-  /** As the person does who gives up: for the file choosers in front of a window, whichever program shows them. */
+  /** Tells which file choosers and the like are open in front of a window, each time when a window comes or goes. */
+  async watchDialogsOf(window: XWindow, listener: (dialogs: readonly XWindow[]) => void): Promise<void> {
+    const { root } = await this.#open();
+    const list = '_NET_CLIENT_LIST'; // the window manager keeps it
+    const atom = await this.#readAtom(list);
+    this.#rootChanged = async (property) => {
+      if (property !== atom) return;
+      const bytes = await this.#readProperty(root, list);
+      const all = Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readUInt32LE(index * 4));
+      const areDialogs = await Promise.all(all.map((found) => this.#isDialogOf(found, window)));
+      listener(all.filter((_, index) => areDialogs[index]));
+    };
+    await this.#hearFromRoot();
+  }
+
+  /** Whichever program shows it. */
+  async #isDialogOf(found: XWindow, window: XWindow): Promise<boolean> {
+    const owner = await this.#readProperty(found, 'WM_TRANSIENT_FOR');
+    return owner.length >= 4 && owner.readUInt32LE(0) === window;
+  }
+
+  /** As the person does who gives up: for the file choosers in front of a window. */
   async closeDialogsOf(window: XWindow): Promise<void> {
-    const dialogs = await this.#search(async (found) => {
-      const owner = await this.#readProperty(found, 'WM_TRANSIENT_FOR');
-      return owner.length >= 4 && owner.readUInt32LE(0) === window;
-    });
+    const dialogs = await this.#search((found) => this.#isDialogOf(found, window));
     const [protocols, close] = await Promise.all([this.#readAtom('WM_PROTOCOLS'), this.#readAtom('WM_DELETE_WINDOW')]);
     for (const dialog of dialogs) await this.#sendEvent(dialog, 0, clientMessage(dialog, protocols, [close]));
   }
@@ -240,16 +267,15 @@ export class X11 {
 
   /** Until the window's program has dealt with all keys and clicks that the display gave it before. */
   async waitForProgram(window: XWindow): Promise<void> {
-    const { root } = await this.#open();
     const [protocols, ping] = await Promise.all([this.#readAtom('WM_PROTOCOLS'), this.#readAtom('_NET_WM_PING')]);
     const id = ++this.#lastPing;
     // Programs send the question back to the root window, where a window manager would wait for it.
-    await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, SUBSTRUCTURE_NEWS]));
+    await this.#hearFromRoot(SUBSTRUCTURE_NEWS);
     const answered = new Promise<void>((resolve) => this.#pings.set(id, resolve));
     await this.#sendEvent(window, 0, clientMessage(window, protocols, [ping, id, window]));
     await waitAtMost(PING_LIMIT_MS, answered);
     this.#pings.delete(id);
-    if (this.#pings.size === 0) await this.#send(request(CHANGE_ATTRIBUTES, 0, [root, EVENT_MASK, 0]));
+    if (this.#pings.size === 0) await this.#hearFromRoot();
   }
 
   /** Do the person's keys go to it? Without a window manager they may go to whatever lies under the pointer. */
@@ -430,6 +456,7 @@ export class X11 {
           this.#keyPressed({ key: message.readUInt8(1), modifiers: message.readUInt16LE(28) });
         }
         if (event === BUTTON_PRESS) this.#takeRightClick(message);
+        if (event === PROPERTY_NOTIFY) this.#rootChanged(message.readUInt32LE(8));
         if (event === CREATE_NOTIFY) this.#created(message.readUInt32LE(8));
         if (event === CONFIGURE_NOTIFY) this.#moved.get(message.readUInt32LE(4))?.();
         if (event === CLIENT_MESSAGE) this.#pings.get(message.readUInt32LE(16))?.();

@@ -184,7 +184,10 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       host.app.setMenu(host.createMenu(entries));
     },
     equipUiPage(page: Page, pageWindow: Window) {
-      const applyRules = () => page.setKeyRules(keyboard.rules('ui'));
+      const applyRules = () => {
+        page.setKeyRules(keyboard.rules('ui'));
+        host.setKeysAbovePages(keyboard.rules('popup'));
+      };
       applyRules();
       keyboard.onRulesChanged(applyRules);
       page.onKeyPressed((press) => {

@@ -22,7 +22,7 @@ import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
 
 export type FollowChangesDeps = {
-  host: Pick<Host, 'theme' | 'closeAbovePages' | 'onPrintPreview' | 'setTooltip'>;
+  host: Pick<Host, 'theme' | 'closeAbovePages' | 'onOpenedAbovePages' | 'setTooltip'>;
   userData: string;
   core: Core;
   features: Features;
@@ -140,7 +140,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
       host.closeAbovePages(); // it shows what the page holds, and still acts on it
       host.setTooltip(null);
     }),
-    host.onPrintPreview(() => {
+    host.onOpenedAbovePages(() => {
       if (dialogGate.closed(views.active() ?? '')) host.closeAbovePages();
     }),
     owner.onChange(views.refreshGates),
