@@ -10,6 +10,19 @@ import { startMeasuredSite, toServices } from './sites';
 
 const STARTS = 5;
 
+/** As Ctrl+C in a terminal: npm alone would end, and leave behind what it has started. */
+async function endGroup(child: ChildProcess) {
+  const isThere = () => {
+    try {
+      return process.kill(-child.pid!, 0);
+    } catch {
+      return false;
+    }
+  };
+  if (isThere()) process.kill(-child.pid!, 'SIGINT');
+  await until(() => !isThere(), 'the end of the application');
+}
+
 export async function measure(): Promise<Figure[]> {
   const site = await startMeasuredSite('still', 0);
   const application = await prepareApplication({
@@ -20,14 +33,17 @@ export async function measure(): Promise<Figure[]> {
   const browser = await prepareLoneBrowser();
   const cwd = resolve(import.meta.dirname, '../../..');
 
-  async function time(start: () => ChildProcess): Promise<number> {
+  const startOurs = () =>
+    spawn('npm', ['start'], { cwd, env: application.environment, stdio: 'ignore', detached: true });
+
+  async function time(start: () => ChildProcess, end = endProgram): Promise<number> {
     const startedAt = performance.now();
     const child = start();
     try {
       await until(() => site.lastAt('/painted') > startedAt, 'the painted page', 90_000);
       return site.lastAt('/painted') - startedAt;
     } finally {
-      await endProgram(child);
+      await end(child);
     }
   }
 
@@ -35,8 +51,7 @@ export async function measure(): Promise<Figure[]> {
     const ours: number[] = [];
     const browsers: number[] = [];
     for (let count = 0; count <= STARTS; count++) {
-      ours.push(await time(() => spawn('npm', ['start'], { cwd, env: application.environment, stdio: 'ignore' })));
-      await application.kill();
+      ours.push(await time(startOurs, endGroup));
       browsers.push(await time(() => browser.start([site.url])));
     }
     // The first start of a profile does more.
