@@ -38,9 +38,15 @@ const MAY_IMPORT = {
   testing: [''],
 };
 
-const MEET_BY_TYPES = ['online', ...FEATURE_GROUPS].map((name) => `main/${name}`);
+/** Whose `contract.ts` files a feature may read beyond its floor, for their types. */
+const READS_CONTRACTS_OF = {
+  'main/online': 'main/privacy',
+  'main/assistant': 'main/sharing',
+  'main/sharing': 'main/privacy',
+  'main/chat': 'main/privacy',
+};
 const isException = (folder, imported, isTypeOnly) =>
-  isTypeOnly && MEET_BY_TYPES.includes(folder) && MEET_BY_TYPES.some((other) => liesIn(imported, other));
+  isTypeOnly && imported.startsWith(`${READS_CONTRACTS_OF[folder]}/`) && imported.endsWith('/contract');
 
 const liesIn = (path, folder) => folder === '' || path === folder || path.startsWith(`${folder}/`);
 const IMPORT = /(?:(?:import|export)\s+(type\s)?[^;'"]*?from\s*|import\s*\(?\s*)['"](\.[^'"]+)['"]/g;

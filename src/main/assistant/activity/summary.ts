@@ -6,7 +6,7 @@ import { clipChars, singleLine } from '../../../shared/base/clean-text';
 import { isRecord } from '../../../shared/base/identifiers';
 import type { Lang } from '../../../shared/base/language';
 import type { ServiceInstance } from '../../../shared/services/service';
-import { type HubTextKey, hubText } from '../../online/hub/texts/hub-texts';
+import { type ActivityTextKey, activityText } from './activity-texts';
 import { maskPhone, maskPhonesInText } from './mask-phone';
 
 const LABEL_MAX = 48;
@@ -43,15 +43,15 @@ export function activityFields(command: Asked): Pick<ActivityEntry, 'target' | '
 export function summarizeCommand(command: Asked, service: Service | undefined, lang: Lang): string {
   const label = serviceLabel(command, service);
   const target = targetOf(command);
-  return hubText(lang, sentenceOf(command, target !== null), {
+  return activityText(lang, sentenceOf(command, target !== null), {
     service: label,
     target: target ?? '',
-    scope: isScoped(command) ? label : hubText(lang, 'act.allServices'),
+    scope: isScoped(command) ? label : activityText(lang, 'act.allServices'),
     type: clipChars(singleLine(command.type), TYPE_MAX),
   });
 }
 
-function sentenceOf(command: Asked, hasTarget: boolean): HubTextKey {
+function sentenceOf(command: Asked, hasTarget: boolean): ActivityTextKey {
   switch (command.type) {
     case 'message.send':
       return hasTarget ? 'act.send' : 'act.sendNoTarget';

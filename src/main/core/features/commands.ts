@@ -6,12 +6,12 @@ import { createEndings } from '../../../shared/base/endings';
 import { loadOnce } from '../../../shared/base/load-once';
 import { createDraftSafe, type HeldDraft } from '../../assistant/automation/composer/draft-safe';
 import { createPageDriver } from '../../assistant/automation/page-driver';
-import type { DispatcherPorts, RemoteCommands } from '../../assistant/commands/contract';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
 import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
 import { createTimerSlot } from '../../base/timing/timer-slot';
+import type { DispatcherPorts, RemoteCommands } from '../../online/hub/remote-commands';
 import { createSealedFile } from '../../services/sessions/sealed-file';
 import type { Feature, FeatureDeps } from './feature';
 

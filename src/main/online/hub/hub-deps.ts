@@ -10,7 +10,6 @@ import type { InventoryExtras, InventoryTeam } from '../../../shared/online/inve
 import type { LockStatus } from '../../../shared/privacy/lock-status';
 import type { NetworkProfile, NetworkProfileStatuses } from '../../../shared/privacy/network-profile';
 import type { CallWire } from '../../../shared/sharing/call-frame';
-import type { RemoteCommands } from '../../assistant/commands/contract';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
@@ -20,6 +19,7 @@ import type { ServiceRuntime } from '../../services/registry/runtime';
 import type { OwnerGate } from '../owner/contract';
 import type { AiLock } from './ai-lock-gate';
 import type { SecretStore } from './device/credential-store';
+import type { RemoteCommands } from './remote-commands';
 import type { HubTiming } from './timing';
 
 type Follow<Value = void> = (listener: (value: Value) => void) => Unsubscribe;

@@ -2,7 +2,6 @@
 import { join } from 'node:path';
 import type { InboxObserver } from '../../../shared/assistant/inbox-observation';
 import type { HubStatus } from '../../../shared/online/hub-status';
-import type { CommandDispatcher } from '../../assistant/commands/contract';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import { createAiLockGate } from './ai-lock-gate';
 import { createCredentialStore } from './device/credential-store';
@@ -26,6 +25,7 @@ import { HubClock } from './link/hub-clock';
 import { HubLink } from './link/hub-link';
 import { createSocketMaker } from './link/socket-maker';
 import { createSuppressions } from './link/suppressions';
+import type { CommandDispatcher } from './remote-commands';
 import { type FrameHandlers, routeFrame } from './route-frame';
 import { DEFAULT_TIMING } from './timing';
 

@@ -1,12 +1,12 @@
 // Gives each frame from the hub to whoever handles it. A frame that is dropped is never answered, and however many
 // come, each kind of complaint is logged once a minute.
-import type { CommandDispatcher } from '../../assistant/commands/contract';
 import type { QuietLog } from '../../base/limits/quiet-log';
 import type { Forwarding } from './forwarding/forwarding';
 import type { HubHello } from './frames/hello';
 import type { HubFrame } from './frames/hub-frame';
 import type { HubFeatures } from './gates/hub-features';
 import type { HubStreams } from './hub-streams';
+import type { CommandDispatcher } from './remote-commands';
 
 export type FrameHandlers = {
   onHello(hello: HubHello): void;

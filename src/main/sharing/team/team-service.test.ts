@@ -212,10 +212,7 @@ test('a message is remembered for whoever had it sent, while there are members',
   const { team, learn } = setup();
   team.start();
   await learn({ team: rosterOf() });
-  const { begin, record, lookup, end } = team.sentBy as Required<typeof team>['sentBy'] & {
-    begin: (id: string, origin: 'ai' | 'web', actor: typeof AS_BUDI | null) => void;
-    end: (id: string) => void;
-  };
+  const { begin, record, lookup, end } = team.sentBy!;
   begin('1', 'web', null);
   record('1', 'wa', 'early', '');
   await learn({ team: rosterOf(BUDI) });

@@ -2,8 +2,8 @@
 import type { ActivityStatus } from '../../../../shared/assistant/activity-entry';
 import { isHubCommandTypeV040 } from '../../../../shared/assistant/command-types';
 import type { HubCommand } from '../../../../shared/assistant/hub-command';
-import { hubText } from '../../../online/hub/texts/hub-texts';
 import { isInFlight } from '../../activity/activity-store';
+import { activityText } from '../../activity/activity-texts';
 import { activityFields, summarizeCommand } from '../../activity/summary';
 import { type FinalStatus, memberOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
@@ -41,7 +41,7 @@ export function createActivityNotes({ activity, registry, lang, now }: Dispatche
     start(commandId: string, areChatsWithheld: boolean) {
       const entry = activity.get(commandId);
       if (!entry) return;
-      const note = areChatsWithheld ? hubText(lang(), 'act.chatsWithheld') : '';
+      const note = areChatsWithheld ? activityText(lang(), 'act.chatsWithheld') : '';
       activity.update(commandId, { status: 'running', summary: entry.summary + note });
     },
     end,

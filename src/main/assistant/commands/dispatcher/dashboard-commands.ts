@@ -4,7 +4,7 @@ import type { WebOnlyCommandType } from '../../../../shared/assistant/command-ty
 import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { errName } from '../../../../shared/base/error-name';
 import { APP_UPDATE_REPLY_TIMEOUT_MS, AppUpdateResultSchema } from '../../../../shared/online/hub-frames';
-import type { WebDispatchDeps } from '../contract';
+import type { WebDispatchDeps } from '../../../online/hub/remote-commands';
 import { beginStep, type CommandJob } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { detailOf, failuresIn } from './failures';

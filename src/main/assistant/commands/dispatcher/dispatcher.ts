@@ -4,7 +4,7 @@ import { ackFrame, type CommandOutcome, type HubCommand } from '../../../../shar
 import { attempt } from '../../../../shared/base/attempt';
 import { isRecord } from '../../../../shared/base/identifiers';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import type { CommandDispatcher } from '../contract';
+import type { CommandDispatcher } from '../../../online/hub/remote-commands';
 import { checkAcceptance } from './acceptance';
 import { createActivityNotes } from './activity-notes';
 import { type CommandJob, isForgotten, memberOf } from './command-job';

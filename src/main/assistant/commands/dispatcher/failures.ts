@@ -3,7 +3,7 @@ import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { clipChars, singleLine } from '../../../../shared/base/clean-text';
 import type { Lang } from '../../../../shared/base/language';
 import type { TextParams } from '../../../base/texts/text-lookup';
-import { type HubTextKey, hubText } from '../../../online/hub/texts/hub-texts';
+import { type ResultTextKey, resultText } from './result-texts';
 
 const CODE_PATTERN = /^[A-Za-z0-9][A-Za-z0-9_.:-]{0,63}$/;
 const MESSAGE_MAX = 512;
@@ -20,8 +20,8 @@ export const failure = (code: string, message: string): Failure => ({
 });
 
 /** Failures in the language of the moment. */
-export const failuresIn = (lang: () => Lang) => (code: string, key: HubTextKey, params?: TextParams) =>
-  failure(code, hubText(lang(), key, params));
+export const failuresIn = (lang: () => Lang) => (code: string, key: ResultTextKey, params?: TextParams) =>
+  failure(code, resultText(lang(), key, params));
 
 export function detailOf(thrown: unknown): { detail: string } {
   const text = thrown instanceof Error ? `${thrown.name}: ${thrown.message}` : String(thrown);

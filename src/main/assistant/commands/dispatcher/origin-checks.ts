@@ -8,12 +8,12 @@ import { isRecord } from '../../../../shared/base/identifiers';
 import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { isSubstitute } from '../../../base/substitutes/substitute';
-import { hubText } from '../../../online/hub/texts/hub-texts';
 import { isNamedBy, permissionsOf } from '../executor/exec-request';
 import { memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failuresIn } from './failures';
 import { type Payload, parsePayload } from './payload-rules';
+import { resultText } from './result-texts';
 import { createSendLimiter } from './send-limiter';
 
 /** An outdated application can still be locked, asked how it is, and updated. */
@@ -79,7 +79,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
 
     const isSend = type === 'message.send';
     if (!permissionsOf(instance, originOf(command))[isSend ? 'send' : 'read']) {
-      const action = hubText(lang(), isSend ? 'res.permSend' : 'res.permRead');
+      const action = resultText(lang(), isSend ? 'res.permSend' : 'res.permRead');
       return fail('permission_denied', isWeb(command) ? 'res.webPermissionDenied' : 'res.permissionDenied', { action });
     }
     if (type !== 'conversation.read') return { ok: true, instance, payload };
@@ -138,7 +138,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
       const { sendPerMinute, sendPerHour } = ports.settings.get().ai;
       const hit = limiters[originOf(command)].tryAcquire(sendPerMinute, sendPerHour);
       if (!hit) return null;
-      const limit = hubText(lang(), hit.window === 'minute' ? 'res.perMinute' : 'res.perHour', { limit: hit.limit });
+      const limit = resultText(lang(), hit.window === 'minute' ? 'res.perMinute' : 'res.perHour', { limit: hit.limit });
       return fail('rate_limited', 'res.rateLimited', { limit });
     },
 

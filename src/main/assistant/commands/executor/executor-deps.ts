@@ -1,12 +1,12 @@
 // All that the executor stands on, and what its commands share while one of them runs.
 import type { Page } from '../../../../host/api';
-import type { SentBy } from '../../../../shared/assistant/command-results';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../../services/registry/registry';
 import type { ServiceRuntime } from '../../../services/registry/runtime';
 import type { Automation } from '../../../services/views/leases/automation';
+import type { TeamService } from '../../../sharing/team/contract';
 import type { ServiceAdapter } from '../../automation/adapter';
 import type { DraftSafe } from '../../automation/composer/draft-safe';
 import type { DiagRecorder } from '../../automation/diag-recorder';
@@ -16,12 +16,6 @@ import type { ExecRequest } from './exec-request';
 
 /** By the exact type of a service. An adapter's code is loaded when it is first needed. */
 export type AdapterTable = ReadonlyMap<string, () => Promise<ServiceAdapter>>;
-
-/** Team access remembers who has sent which bubble. */
-export type SentByPort = {
-  lookup(serviceId: string, rawId: string, scope: string): SentBy | null;
-  record(commandId: string, serviceId: string, rawId: string, scope: string): void;
-};
 
 export type ExecutorDeps = {
   registry: Pick<ServiceRegistry, 'get' | 'list'>;
@@ -39,7 +33,8 @@ export type ExecutorDeps = {
     SendGuard,
     'readsAllowed' | 'execFor' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
   > | null;
-  sentBy: () => SentByPort | null;
+  /** Team access remembers who has sent which bubble. */
+  sentBy: () => Pick<NonNullable<TeamService['sentBy']>, 'lookup' | 'record'> | null;
   draftSafe: Pick<DraftSafe, 'keep' | 'forget'>;
   now: () => number;
   timers: Timers;

@@ -3,8 +3,8 @@
 import * as v from 'valibot';
 import { attempt } from '../../../../shared/base/attempt';
 import { AppStatusLiveViewSchema, AppStatusUpdateSchema } from '../../../../shared/online/hub-frames';
-import type { WebDispatchDeps } from '../../../assistant/commands/contract';
 import type { HubClientDeps } from '../hub-deps';
+import type { WebDispatchDeps } from '../remote-commands';
 import { buildAppStatus } from './app-status';
 
 type Deps = Pick<

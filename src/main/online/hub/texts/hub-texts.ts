@@ -1,11 +1,9 @@
-// The texts of the link to the hub and of the commands that come through it.
+// The texts of the link to the hub.
 import { createLookup, type TextParams } from '../../../base/texts/text-lookup';
-import { activityTexts } from './activity-texts';
 import { linkTexts } from './link-texts';
 import { pairingTexts } from './pairing-texts';
-import { resultTexts } from './result-texts';
 
-const HUB_TEXTS = { ...linkTexts, ...pairingTexts, ...activityTexts, ...resultTexts };
+const HUB_TEXTS = { ...linkTexts, ...pairingTexts };
 
 export type HubTextKey = keyof typeof HUB_TEXTS;
 /** Kept as a key, so that a change of the language shows at once. */

@@ -1,7 +1,6 @@
 // Knows who is behind each command that runs, and writes down which messages came of it.
 import type { SentBy } from '../../../../shared/assistant/command-results';
-import type { TeamCommands } from '../../../assistant/commands/dispatcher/dispatcher-deps';
-import type { SentByPort as Answers } from '../../../assistant/commands/executor/executor-deps';
+import type { CommandActor, CommandOrigin } from '../../../../shared/assistant/hub-command';
 import type { SentJournal } from './sent-journal';
 
 export type SentByDeps = {
@@ -12,7 +11,13 @@ export type SentByDeps = {
   /** The account owns a team. */
   hasTeam: () => boolean;
 };
-type SentByPort = Answers & NonNullable<TeamCommands['sentBy']>;
+export type SentByPort = {
+  begin(commandId: string, origin: CommandOrigin, member: CommandActor | null): void;
+  end(commandId: string): void;
+  /** `scope`: where the message's id is unique. */
+  record(commandId: string, serviceId: string, rawId: string, scope: string): void;
+  lookup(serviceId: string, rawId: string, scope: string): SentBy | null;
+};
 
 const MAX_RUNNING = 256;
 

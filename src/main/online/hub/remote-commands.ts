@@ -1,4 +1,4 @@
-// Where the link to the hub and the remote commands meet: the link makes its dispatcher, and gives it its ports.
+// What the link to the hub asks of whoever carries out the commands that come through it, and what it gives them.
 import type { Settings } from '../../../shared/app/settings';
 import type { CommandType } from '../../../shared/assistant/command-types';
 import type { CommandFrame, HubCommand } from '../../../shared/assistant/hub-command';

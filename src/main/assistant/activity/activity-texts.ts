@@ -1,7 +1,7 @@
 // A hub command in one line, for the activity list.
-import type { TextTable } from '../../../base/texts/text-lookup';
+import { createLookup, type TextTable } from '../../base/texts/text-lookup';
 
-export const activityTexts = {
+const ACTIVITY_TEXTS = {
   'act.send': { id: 'Kirim pesan {service} ke {target}', en: 'Send {service} message to {target}' },
   'act.sendNoTarget': { id: 'Kirim pesan {service}', en: 'Send {service} message' },
   'act.read': { id: 'Baca percakapan {service} dengan {target}', en: 'Read {service} conversation with {target}' },
@@ -27,3 +27,6 @@ export const activityTexts = {
   'act.appUpdate': { id: 'Perbarui aplikasi', en: 'Update the app' },
   'act.appUpdateWhenIdle': { id: 'Perbarui aplikasi saat PC tidak dipakai', en: 'Update the app when the PC is idle' },
 } satisfies TextTable;
+
+export type ActivityTextKey = keyof typeof ACTIVITY_TEXTS;
+export const activityText = createLookup(ACTIVITY_TEXTS);

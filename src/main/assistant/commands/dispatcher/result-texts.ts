@@ -1,7 +1,7 @@
 // Why a command was refused or failed. These travel to the hub beside the error code.
-import type { TextTable } from '../../../base/texts/text-lookup';
+import { createLookup, type TextTable } from '../../../base/texts/text-lookup';
 
-export const resultTexts = {
+const RESULT_TEXTS = {
   'res.paused': { id: 'Kendali AI sedang dimatikan oleh pengguna.', en: 'AI control is turned off by the user.' },
   'res.permissionDenied': {
     id: 'Pengguna tidak mengizinkan AI {action} di layanan ini.',
@@ -130,3 +130,6 @@ export const resultTexts = {
     en: 'Team member commands may only come from the web dashboard; the command was not run.',
   },
 } satisfies TextTable;
+
+export type ResultTextKey = keyof typeof RESULT_TEXTS;
+export const resultText = createLookup(RESULT_TEXTS);
