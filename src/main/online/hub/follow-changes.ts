@@ -11,18 +11,29 @@ import type { HubStreams } from './hub-streams';
 import type { HubClock } from './link/hub-clock';
 import type { HubLink } from './link/hub-link';
 
+export type Followed = Pick<
+  HubClientDeps,
+  | 'registry'
+  | 'runtime'
+  | 'neighbours'
+  | 'onNotification'
+  | 'onSystemResume'
+  | 'onSystemSuspend'
+  | 'onNetworkOnline'
+  | 'log'
+>;
 export type Followers = {
   link: Pick<HubLink, 'onWake' | 'onSystemSuspend' | 'onOwnerChange'>;
   clock: Pick<HubClock, 'onResume'>;
-  streams: HubStreams;
-  aiGate: AiLockGate;
+  streams: Pick<HubStreams, 'inventory' | 'outbox' | 'incoming' | 'inbox' | 'calls'>;
+  aiGate: Pick<AiLockGate, 'onChange' | 'onAiServiceChange'>;
   handled: Pick<HandledFeatures, 'teamHandled'>;
   emitStatus(): void;
   safe: Safe;
 };
 
 export function followChanges(
-  deps: HubClientDeps,
+  deps: Followed,
   { link, clock, streams, aiGate, handled, emitStatus, safe }: Followers,
 ): Unsubscribe {
   const { registry, runtime, neighbours, log } = deps;

@@ -1,43 +1,214 @@
-// The desktop's one link to the hub, as the rest of the application sees it.
+// The desktop's one link to the hub: its parts, each made from those before it, and what the rest of the application
+// may ask of them.
+import { join } from 'node:path';
 import { CoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
+import { createQuietLog } from '../../base/limits/quiet-log';
 import { createRecurringTask } from '../../base/timing/recurring-task';
+import { createAiLockGate } from './ai-lock-gate';
 import { parseHubTestOverrides } from './development/hub-overrides';
 import { createScriptedObserver } from './development/scripted-observer';
 import { createHubProbes, installHubTestHook } from './development/test-hook';
+import { createCredentialStore } from './device/credential-store';
+import { createPairedDevice } from './device/paired-device';
+import { createPairing } from './device/pairing';
+import { requestPairing } from './device/pairing-request';
+import { resetAiPermissions } from './device/reset-ai-permissions';
 import { followChanges } from './follow-changes';
+import { createForwarding } from './forwarding/forwarding';
+import type { HubHello } from './frames/hello';
+import { parseHubFrame } from './frames/hub-frame';
+import { createAccessGates } from './gates/access-gates';
+import { createHandledFeatures } from './gates/handled-features';
+import { createHubFeatures } from './gates/hub-features';
+import { webDispatchDeps } from './gates/web-dispatch';
+import { createListeners, createSafe } from './guarded';
 import type { HubClientDeps } from './hub-deps';
-import { createHubParts } from './hub-parts';
+import { createHubStatus } from './hub-status';
+import { createHubStreams } from './hub-streams';
+import { insecureHub, userAgentOf } from './link/hub-address';
+import { HubClock } from './link/hub-clock';
+import { HubLink } from './link/hub-link';
+import { createSocketMaker } from './link/socket-maker';
+import { createSuppressions } from './link/suppressions';
+import { routeFrame } from './route-frame';
 import { hubText } from './texts/hub-texts';
+import { DEFAULT_TIMING } from './timing';
+
+/** So that a result never depends on how the hub counts its exact limit. */
+const FRAME_MARGIN_BYTES = 1_024;
+const RECONNECT_GAP_MS = 60_000;
 
 export function createHubClient(deps: HubClientDeps, environment: Readonly<Record<string, string | undefined>>) {
-  const { lang, timers, log } = deps;
-  const overrides = parseHubTestOverrides(deps.appInfo.isPackaged, environment);
+  const { hubUrl, appInfo, neighbours, secrets, fetch, resolveProxy, checkServer, tlsCa, lang, now, timers, log } =
+    deps;
+  const timing = { ...DEFAULT_TIMING, ...deps.timing };
+  const quiet = createQuietLog(log, now);
+  const safe = createSafe(quiet);
+  const overrides = parseHubTestOverrides(appInfo.isPackaged, environment);
   const scripted = overrides.scriptedObserver ? createScriptedObserver() : null;
-  const parts = createHubParts(deps, () => scripted?.observer ?? deps.neighbours.inboxObserver);
-  const { timing, safe, clock, hub, news, device, link, pairing, streams, dispatcher, emitStatus } = parts;
-  const { liveView, config, notices } = parts.forwarding;
-  const running = createEndings();
-  let isStarted = false;
-  let stopping: Promise<void> | null = null;
+  const inboxObserver = () => scripted?.observer ?? neighbours.inboxObserver;
 
-  const probes = deps.appInfo.isPackaged ? undefined : createHubProbes(parts, () => isStarted && !stopping);
-  if (probes && overrides.testHook) installHubTestHook({ probes, scripted, onSyncChanged: notices.onSyncChanged, log });
+  // What the user allows now, and what the hub has said of itself.
+  const clock = new HubClock(now, timers.monotonicMs);
+  const aiGate = createAiLockGate(deps.settings, neighbours.lock);
+  const gates = createAccessGates(deps, quiet);
+  const suppressions = createSuppressions({ now, log });
+  const hub = createHubFeatures(suppressions);
 
-  function maintain() {
-    safe('prune', () => dispatcher.prune());
-    streams.outbox.prune();
-    const linkId = link.linkId();
-    if (linkId === null) return;
-    for (const type of parts.suppressions.takeEnded()) streams.reopen(type, linkId);
-    emitStatus();
+  // This device, and its link.
+  const isInsecure = insecureHub(hubUrl, appInfo.isPackaged);
+  const { ownerMismatch } = gates;
+  const store = createCredentialStore({
+    folder: join(deps.userData, 'hub'),
+    secrets,
+    now,
+    log: log.child('credentials'),
+  });
+  const device = createPairedDevice({
+    store,
+    resetAiPermissions: () => safe('resetAiPermissions', () => resetAiPermissions(deps)),
+    log,
+  });
+  const makeSocket = createSocketMaker({
+    hubUrl,
+    userAgent: userAgentOf(appInfo),
+    resolveProxy,
+    checkServer,
+    tlsCa,
+    timing,
+    timers,
+    now,
+    log: log.child('ws'),
+  });
+  const link = new HubLink({
+    device,
+    makeSocket,
+    suppressions,
+    isInsecure,
+    ownerMismatch,
+    timing,
+    timers,
+    now,
+    random: deps.random ?? Math.random,
+    log,
+    quiet,
+    safe,
+  });
+  const pairing = createPairing({
+    device,
+    request: (code, nonce) =>
+      requestPairing({ fetch, hubUrl, code, nonce, timeoutMs: timing.pairTimeoutMs, timers, now }),
+    onPaired: () => link.onPaired(),
+    ownerMismatch,
+    hasKeyring: store.isAvailable,
+    isInsecure,
+    platform: appInfo.platform,
+    lang,
+    now,
+    log,
+  });
+  const status = createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet });
+
+  // What goes over the link.
+  const forwarding = createForwarding(hub, link, neighbours, quiet);
+  const { liveView, config, notices } = forwarding;
+  const handled = createHandledFeatures({ hub, forwarding, neighbours, inboxObserver, quiet });
+  const streams = createHubStreams(deps, {
+    link,
+    clock,
+    hub,
+    handled,
+    gates,
+    aiGate,
+    device,
+    inboxObserver,
+    timing,
+    quiet,
+  });
+  const dispatcher = deps.commands.createDispatcher({
+    settings: aiGate,
+    clock,
+    send: link.sendFrame,
+    maxFrameBytes: () => Math.max(4_096, hub.limits().maxFrameBytes - FRAME_MARGIN_BYTES),
+    serviceList: ({ service, account }, isWeb) =>
+      streams
+        .listServices(isWeb)
+        .filter((entry) => (!service || entry.service === service) && (!account || entry.account === account)),
+    web: () => webDispatchDeps(deps, gates.effectiveWebControl),
+    updateRequired: gates.versionUnsupported,
+    diagAllowed: hub.automationPolicySupported,
+  });
+
+  // What each part announces, those made after it hear.
+  const accountChanged = createListeners(quiet, 'pendengar hub melempar error');
+  const returned = createListeners<number>(quiet, 'pendengar sambung-ulang melempar error');
+  const handlers = { onHello, onAccountChanged: accountChanged.emit, dispatcher, streams, forwarding, hub, quiet };
+  link.news.text.on((text) => safe('frame', () => routeFrame(parseHubFrame(text), handlers)));
+  link.news.lost.on(() => safe('disconnected', streams.disconnected));
+  link.news.changed.on(status.look);
+  forwarding.onOfferChange(() => streams.inventory.changed());
+  device.onEnding(() => {
+    safe('cancelAll', () => dispatcher.cancelAll());
+    safe('clearJournal', () => dispatcher.clearJournal());
+    streams.outbox.clear();
+  });
+
+  function checkHello({ deviceId, serverTime, warnings }: HubHello) {
+    const offsetMs = serverTime === null ? null : clock.update(serverTime);
+    if (offsetMs !== null && clock.isSkewed()) {
+      quiet.warn('skew', 'jam lokal berselisih dengan jam hub; memakai jam hub', { offsetMs });
+    }
+    if (warnings.length > 0) quiet.warn('hello', 'hello memuat field tidak valid (diabaikan)', { warnings });
+    const local = device.credentials()?.deviceId;
+    if (deviceId !== local)
+      quiet.warn('device', 'device_id dari hub berbeda dengan kredensial', { hub: deviceId.slice(0, 64), local });
   }
+
+  function onHello(hello: HubHello) {
+    const isRepeated = link.linkId() !== null;
+    checkHello(hello);
+    hub.take(hello);
+    notices.noteHello();
+    const gapMs = link.takeHello(hello.limits.pingIntervalS);
+    const conn = link.linkId();
+    if (conn === null) return; // a listener has closed the link
+    const offsetMs = clock.isKnown() ? Math.round(clock.offset()) : null;
+    if (!isRepeated) log.info('tersambung ke hub', { conn, features: hello.features, offsetMs });
+
+    safe('resendUnacked', () => dispatcher.resendUnacked());
+    suppressions.takeEnded(); // this link begins with them open
+    safe('connected', () => streams.connected(conn));
+    status.look();
+    config.noteHello(hello.config);
+    if (gapMs === null || gapMs < RECONNECT_GAP_MS) return;
+    log.info('tersambung ulang setelah putus lama', { seconds: Math.round(gapMs / 1_000) });
+    returned.emit(gapMs);
+  }
+
   const maintenance = createRecurringTask({
     timers,
     periodMs: timing.maintenanceIntervalMs,
     isNeeded: device.isPaired,
     run: () => safe('maintenance', maintain),
   });
+  function maintain() {
+    safe('prune', () => dispatcher.prune());
+    streams.outbox.prune();
+    const linkId = link.linkId();
+    if (linkId === null) return;
+    for (const type of suppressions.takeEnded()) streams.reopen(type, linkId);
+    status.look();
+  }
+
+  const running = createEndings();
+  let isStarted = false;
+  let stopping: Promise<void> | null = null;
+
+  const probes = appInfo.isPackaged
+    ? undefined
+    : createHubProbes({ streams, link, handled, forwarding }, () => isStarted && !stopping);
+  if (probes && overrides.testHook) installHubTestHook({ probes, scripted, onSyncChanged: notices.onSyncChanged, log });
 
   async function stop() {
     running.endAll();
@@ -63,8 +234,8 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
       safe('recoverStale', () => dispatcher.recoverStale());
       safe('prune', () => dispatcher.prune());
       running.add(
-        followChanges(deps, { link, clock, streams, aiGate: parts.aiGate, handled: parts.handled, emitStatus, safe }),
-        news.status.on(maintenance.look),
+        followChanges(deps, { link, clock, streams, aiGate, handled, emitStatus: status.look, safe }),
+        status.onChange(maintenance.look),
         maintenance.stop,
       );
       maintenance.look();
@@ -72,13 +243,13 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
     },
     stop: (): Promise<void> => (stopping ??= stop()),
 
-    status: parts.status,
-    onStatus: news.status.on,
+    status: status.get,
+    onStatus: status.onChange,
     /** The same, under the name that every feature has for it. */
-    onChange: news.status.on,
+    onChange: status.onChange,
     reconnect: () => safe('reconnect', () => link.reconnect()),
     /** After the link had been lost for a minute or more. */
-    onReconnectedAfterGap: news.gap.on,
+    onReconnectedAfterGap: returned.on,
 
     pair: pairing.pair,
     pairAccount: pairing.pairAccount,
@@ -88,16 +259,16 @@ export function createHubClient(deps: HubClientDeps, environment: Readonly<Recor
       log.error('gagal melepas perangkat');
       throw new CoreError('unpair_failed', hubText(lang(), 'err.unpairFailed'));
     },
-    onRevoked: news.revoked.on,
+    onRevoked: link.news.revoked.on,
 
-    onAccountChanged: news.accountChanged.on,
-    onAccountInactive: news.accountInactive.on,
+    onAccountChanged: accountChanged.on,
+    onAccountInactive: link.news.accountInactive.on,
     resumeAfterAccountActive: () => safe('accountActive', () => link.resumeAfterAccountActive()),
     refreshInventory: () => safe('inventory', () => streams.inventory.flushNow()),
 
     /** The device's token, which also opens sync; only of a device that was paired through the account. */
     async syncCredential(): Promise<string | null> {
-      if (parts.isInsecure || link.readCredentials() !== 'ok') return null;
+      if (isInsecure || link.readCredentials() !== 'ok') return null;
       return device.record()?.accountId ? device.credentials()!.token : null;
     },
     onSyncChanged: notices.onSyncChanged,

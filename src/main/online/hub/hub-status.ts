@@ -1,33 +1,59 @@
 // How the link is doing, as people and other features are told.
 import type { Lang } from '../../../shared/base/language';
-import type { HubDevice, HubStatus } from '../../../shared/online/hub-status';
+import type { HubStatus } from '../../../shared/online/hub-status';
+import type { QuietLog } from '../../base/limits/quiet-log';
+import type { AiLockGate } from './ai-lock-gate';
+import type { PairedDevice } from './device/paired-device';
 import type { HubFeatures } from './gates/hub-features';
+import { createListeners } from './guarded';
 import type { HubLink } from './link/hub-link';
 import { hubText } from './texts/hub-texts';
 
-export type StatusFacts = ReturnType<HubLink['facts']> & {
-  device: HubDevice | null;
-  isAiEnabled: boolean;
+export type HubStatusDeps = {
   hubUrl: string;
-  lang: Lang;
+  link: Pick<HubLink, 'facts'>;
+  device: Pick<PairedDevice, 'record'>;
+  hub: Pick<HubFeatures, 'webSupported' | 'liveViewSupported' | 'automationPolicySupported'>;
+  aiGate: Pick<AiLockGate, 'get'>;
+  lang(): Lang;
+  quiet: QuietLog;
 };
 
 const isoOrNull = (ms: number | null) => (ms === null ? null : new Date(ms).toISOString());
 
-export function resolveHubStatus(facts: StatusFacts, hub: HubFeatures): HubStatus {
-  const { state, error, device } = facts;
-  const isConnected = state === 'connected';
+export function createHubStatus({ hubUrl, link, device, hub, aiGate, lang, quiet }: HubStatusDeps) {
+  const changed = createListeners<HubStatus>(quiet, 'pendengar status hub melempar error');
+  let lastTold = '';
+
+  function get(): HubStatus {
+    const { state, error, lastConnectedAt, disconnectedAt, nextRetryAt, isAccountInactive } = link.facts();
+    const paired = device.record();
+    const isConnected = state === 'connected';
+    return Object.freeze({
+      connection: isConnected && !aiGate.get().ai.enabled ? 'paused' : state,
+      device: paired && Object.freeze({ ...paired }),
+      lastConnectedAt: isoOrNull(lastConnectedAt),
+      disconnectedAt: isConnected ? null : isoOrNull(disconnectedAt),
+      lastError: error && hubText(lang(), error.key, error.params),
+      nextRetryAt: isoOrNull(nextRetryAt),
+      hubUrl,
+      ...(isAccountInactive && { accountInactive: true }),
+      ...(isConnected && hub.webSupported() && { webControlSupported: true }),
+      ...(isConnected && hub.liveViewSupported() && { liveViewSupported: true }),
+      ...(isConnected && hub.automationPolicySupported() && { automationPolicySupported: true }),
+    });
+  }
+
   return Object.freeze({
-    connection: isConnected && !facts.isAiEnabled ? 'paused' : state,
-    device: device && Object.freeze({ ...device }),
-    lastConnectedAt: isoOrNull(facts.lastConnectedAt),
-    disconnectedAt: isConnected ? null : isoOrNull(facts.disconnectedAt),
-    lastError: error && hubText(facts.lang, error.key, error.params),
-    nextRetryAt: isoOrNull(facts.nextRetryAt),
-    hubUrl: facts.hubUrl,
-    ...(facts.isAccountInactive && { accountInactive: true }),
-    ...(isConnected && hub.webSupported() && { webControlSupported: true }),
-    ...(isConnected && hub.liveViewSupported() && { liveViewSupported: true }),
-    ...(isConnected && hub.automationPolicySupported() && { automationPolicySupported: true }),
+    get,
+    onChange: changed.on,
+    /** Called after almost everything; listeners hear only of real changes. */
+    look(): void {
+      const status = get();
+      const text = JSON.stringify(status);
+      if (text === lastTold) return;
+      lastTold = text;
+      changed.emit(status);
+    },
   });
 }

@@ -1,22 +1,20 @@
 // Puts together what the desktop tells the hub unasked: inventory, events, inboxes and calls.
 import type { InboxObserver } from '../../../shared/assistant/inbox-observation';
-import { attempt } from '../../../shared/base/attempt';
 import { HUB_FEATURE_EVENTS, HUB_FEATURE_INBOX } from '../../../shared/online/hub-contract';
 import { type CallFrame, callFrameProblems } from '../../../shared/sharing/call-frame';
 import { uuidv7 } from '../../base/ids/uuidv7';
 import type { QuietLog } from '../../base/limits/quiet-log';
 import type { AiLockGate } from './ai-lock-gate';
 import { CallsHubSync } from './calls/calls-hub-sync';
+import type { PairedDevice } from './device/paired-device';
 import { EventOutbox } from './events/event-outbox';
 import { createIncomingMessages } from './events/incoming-messages';
-import type { Forwarding } from './forwarding/forwarding';
 import type { AccessGates } from './gates/access-gates';
 import type { HandledFeatures } from './gates/handled-features';
 import type { HubFeatures } from './gates/hub-features';
-import type { HubClientDeps } from './hub-deps';
+import type { HubClientDeps, HubNeighbours } from './hub-deps';
 import { InboxWatchManager } from './inbox/inbox-watch';
 import { buildInventoryFrame } from './inventory/inventory-frame';
-import type { InventoryParts } from './inventory/inventory-parts';
 import { type InventorySources, inventoryServices, inventoryUnreadUnit } from './inventory/inventory-services';
 import { InventorySync } from './inventory/inventory-sync';
 import type { HubClock } from './link/hub-clock';
@@ -24,24 +22,30 @@ import type { HubLink } from './link/hub-link';
 import type { OptionalFrameType } from './link/suppressions';
 import type { HubTiming } from './timing';
 
-export type HubStreamParts = {
+/** What they tell of. */
+export type StreamSources = Pick<
+  HubClientDeps,
+  'appInfo' | 'registry' | 'runtime' | 'commands' | 'now' | 'timers' | 'log'
+> & { neighbours: Pick<HubNeighbours, 'sendGuard' | 'calls'> };
+/** How it reaches the hub, and what decides whether it may. */
+export type StreamParts = {
   link: Pick<HubLink, 'linkId' | 'sendFrame'>;
-  hub: HubFeatures;
-  handled: HandledFeatures;
-  gates: AccessGates;
-  aiGate: AiLockGate;
-  config: Forwarding['config'];
-  isPaired(): boolean;
-  inboxObserver(): InboxObserver;
   clock: HubClock;
+  hub: HubFeatures;
+  handled: Pick<HandledFeatures, 'callsHandled' | 'inventoryParts'>;
+  gates: AccessGates;
+  aiGate: Pick<AiLockGate, 'get' | 'aiBlockedService'>;
+  device: Pick<PairedDevice, 'isPaired'>;
+  inboxObserver(): InboxObserver;
   timing: HubTiming;
   quiet: QuietLog;
 };
 export type HubStreams = ReturnType<typeof createHubStreams>;
 
-export function createHubStreams(deps: HubClientDeps, parts: HubStreamParts) {
-  const { appInfo, registry, runtime, commands, neighbours, now, timers, log } = deps;
-  const { link, hub, handled, gates, aiGate, config, isPaired, clock, timing, quiet } = parts;
+export function createHubStreams(
+  { appInfo, registry, runtime, commands, neighbours, now, timers, log }: StreamSources,
+  { link, clock, hub, handled, gates, aiGate, device, inboxObserver, timing, quiet }: StreamParts,
+) {
   const send = link.sendFrame;
   const aiBlockedFor = aiGate.aiBlockedService;
   const sources: InventorySources = {
@@ -53,42 +57,18 @@ export function createHubStreams(deps: HubClientDeps, parts: HubStreamParts) {
     log: log.child('inventory'),
   };
 
-  function readPart<Part>(read: () => Part, failure: string): Part | null {
-    return attempt(read, (err) => {
-      quiet.warn(failure, failure, { err });
-      return null;
-    });
-  }
-
-  function optionalInventoryParts(): InventoryParts {
-    const applied = config.appliedVersions();
-    const team =
-      handled.teamHandled() &&
-      readPart(() => neighbours.team.inventoryTeam(), 'inventory tim tidak terbaca; tidak dikirim');
-    const live =
-      hub.liveViewSupported() &&
-      handled.liveViewHandled() &&
-      readPart(() => neighbours.liveView.inventory(), 'inventory Tampilan Langsung tidak terbaca; dilaporkan mati');
-    const guardExtras = (id: string) =>
-      readPart(() => neighbours.sendGuard.inventoryExtras(id), 'field pagar kirim inventory tidak terbaca') ?? {};
-    return {
-      features: handled.appFeatures(),
-      ...(applied && { config: applied }),
-      ...(hub.lists(HUB_FEATURE_INBOX) && { unreadUnit: (id) => inventoryUnreadUnit(sources, id) }),
-      ...(team && { team }),
-      ...(live !== false && live?.liveView
-        ? { liveView: { record: live.liveView, permission: (id) => live.permissions[id] } }
-        : {}),
-      ...(hub.automationPolicySupported() && handled.guardActive() && { sendGuard: guardExtras }),
-    };
-  }
-
   const inventory = new InventorySync({
-    build() {
-      const web = { supported: hub.webSupported(), webControl: gates.effectiveWebControl() };
-      const isPaused = !aiGate.get().ai.enabled;
-      return buildInventoryFrame(sources, hub.limits().maxInventoryServices, isPaused, web, optionalInventoryParts());
-    },
+    build: () =>
+      buildInventoryFrame(
+        sources,
+        hub.limits().maxInventoryServices,
+        !aiGate.get().ai.enabled,
+        { supported: hub.webSupported(), webControl: gates.effectiveWebControl() },
+        {
+          ...handled.inventoryParts(),
+          ...(hub.lists(HUB_FEATURE_INBOX) && { unreadUnit: (id) => inventoryUnreadUnit(sources, id) }),
+        },
+      ),
     send,
     debounceMs: timing.inventoryDebounceMs,
     timers,
@@ -110,7 +90,7 @@ export function createHubStreams(deps: HubClientDeps, parts: HubStreamParts) {
       const { enabled, forwardIncoming } = aiGate.get().ai;
       // Before the first hello nobody knows whether the hub takes events, so they wait.
       const isWanted = enabled && forwardIncoming && hub.lists(HUB_FEATURE_EVENTS) !== false;
-      return isWanted && isPaired() && !gates.versionUnsupported();
+      return isWanted && device.isPaired() && !gates.versionUnsupported();
     },
     aiBlockedFor,
     eventsAllowed: gates.eventsAllowed,
@@ -121,7 +101,7 @@ export function createHubStreams(deps: HubClientDeps, parts: HubStreamParts) {
 
   const inbox = new InboxWatchManager({
     send,
-    observer: parts.inboxObserver,
+    observer: inboxObserver,
     gate: gates.inboxGate,
     known: (id) => gates.knownService(id) !== null,
     hubNow: clock.hubNow,

@@ -1,12 +1,20 @@
 // Lets an end-to-end test, through a debugger on the core, look into the link and play its surroundings.
 import type { Logger } from '../../../base/logging/log';
-import type { createHubParts } from '../hub-parts';
+import type { Forwarding } from '../forwarding/forwarding';
+import type { HandledFeatures } from '../gates/handled-features';
+import type { HubStreams } from '../hub-streams';
+import type { HubLink } from '../link/hub-link';
 import type { ScriptedObserver } from './scripted-observer';
 
-type HubParts = ReturnType<typeof createHubParts>;
+export type Probed = {
+  streams: Pick<HubStreams, 'inbox' | 'calls'>;
+  link: Pick<HubLink, 'onSystemSuspend'>;
+  handled: Pick<HandledFeatures, 'appFeatures'>;
+  forwarding: Pick<Forwarding, 'notices' | 'config'>;
+};
 export type HubTestHook = ReturnType<typeof installHubTestHook>;
 
-export function createHubProbes({ streams, link, handled, forwarding }: HubParts, isSuspendWired: () => boolean) {
+export function createHubProbes({ streams, link, handled, forwarding }: Probed, isSuspendWired: () => boolean) {
   return Object.freeze({
     inboxStats: () => streams.inbox.stats(),
     suspend: (kind: 'suspend' | 'shutdown') => link.onSystemSuspend(kind),

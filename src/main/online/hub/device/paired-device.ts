@@ -1,25 +1,27 @@
 // Who this computer is to the hub, from a pairing until it is forgotten.
 import { attempt } from '../../../../shared/base/attempt';
+import { createEvent } from '../../../../shared/base/event';
 import type { HubDevice } from '../../../../shared/online/hub-status';
 import type { Logger } from '../../../base/logging/log';
 import type { CredentialLoadResult, CredentialStore, Credentials } from './credential-store';
 
 export type PairedDeviceDeps = {
   store: CredentialStore;
-  /** Ends the commands and drops the events of the pairing that ends. */
-  dropWork(): void;
   /** What one assistant was allowed, the next is not. */
   resetAiPermissions(): void;
   log: Logger;
 };
 export type PairedDevice = ReturnType<typeof createPairedDevice>;
 
-export function createPairedDevice({ store, dropWork, resetAiPermissions, log }: PairedDeviceDeps) {
+export function createPairedDevice({ store, resetAiPermissions, log }: PairedDeviceDeps) {
+  const ending = createEvent<void>((err) => log.error('pekerjaan pairing lama gagal diakhiri', { err }));
   let record = store.exists() ? store.loadDevice() : null;
   let credentials: Credentials | null = null;
   let isUnsaved = false;
 
   return Object.freeze({
+    /** A pairing ends or gives way to another. Nothing that was under way for it may go on. */
+    onEnding: ending.on,
     record: () => record,
     /** Null until they were read. */
     credentials: () => credentials,
@@ -40,7 +42,7 @@ export function createPairedDevice({ store, dropWork, resetAiPermissions, log }:
     },
 
     adopt(next: HubDevice, token: string): void {
-      dropWork();
+      ending.emit();
       // Two devices without an account may belong to anybody.
       const isSameAccount = Boolean(next.accountId) && next.accountId === record?.accountId;
       if ((record || store.exists()) && !isSameAccount) resetAiPermissions();
@@ -76,7 +78,7 @@ export function createPairedDevice({ store, dropWork, resetAiPermissions, log }:
 
     /** False when the credentials are still on the disk. Its work and its permissions are gone either way. */
     forget(): boolean {
-      dropWork();
+      ending.emit();
       credentials = null;
       isUnsaved = false;
       const isDeleted = store.clear();

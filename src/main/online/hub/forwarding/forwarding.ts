@@ -1,25 +1,27 @@
 // The frames of other features, which the link checks and hands on without understanding them.
+import { createEvent } from '../../../../shared/base/event';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { HubFeatures } from '../gates/hub-features';
-import type { HubNeighbours } from '../hub-deps';
-import type { HubLink } from '../link/hub-link';
 import { createConfigForwarding } from './config-forwarding';
-import { createLiveViewForwarding } from './live-view-forwarding';
-import { createNoticeForwarding } from './notice-forwarding';
+import { createLiveViewForwarding, type LinkForLiveView } from './live-view-forwarding';
+import { createNoticeForwarding, type NoticeTakers } from './notice-forwarding';
 
+/** What each of them uses. */
 export type ForwardingDeps = {
-  link: Pick<HubLink, 'linkId' | 'sendText'>;
   hub: HubFeatures;
-  neighbours: HubNeighbours;
   /** What the desktop offers the hub may have changed. */
   onOfferChange(): void;
   quiet: QuietLog;
 };
 export type Forwarding = ReturnType<typeof createForwarding>;
 
-export const createForwarding = (deps: ForwardingDeps) =>
-  Object.freeze({
-    liveView: createLiveViewForwarding(deps),
+export function createForwarding(hub: HubFeatures, link: LinkForLiveView, takers: NoticeTakers, quiet: QuietLog) {
+  const offer = createEvent<void>((err) => quiet.error('offer', 'kesalahan tak terduga di klien hub', { err }));
+  const deps: ForwardingDeps = { hub, onOfferChange: offer.emit, quiet };
+  return Object.freeze({
+    liveView: createLiveViewForwarding(deps, link),
     config: createConfigForwarding(deps),
-    notices: createNoticeForwarding(deps),
+    notices: createNoticeForwarding(deps, takers),
+    onOfferChange: offer.on,
   });
+}

@@ -6,9 +6,12 @@ import { LiveViewDesktopFrameSchema, type LiveViewHubFrame } from '../../../../s
 import { LIVE_VIEW_LIMITS } from '../../../../shared/sharing/live-view-limits';
 import { byteLength, encodeFrame } from '../frames/frame-text';
 import { createListeners } from '../guarded';
+import type { HubLink } from '../link/hub-link';
 import type { ForwardingDeps } from './forwarding';
 
-export function createLiveViewForwarding({ link, hub, onOfferChange, quiet }: ForwardingDeps) {
+export type LinkForLiveView = Pick<HubLink, 'linkId' | 'sendText'>;
+
+export function createLiveViewForwarding({ hub, onOfferChange, quiet }: ForwardingDeps, link: LinkForLiveView) {
   const listeners = createListeners<LiveViewHubFrame>(quiet, 'pendengar live_view melempar error', onOfferChange);
 
   function checkAndSend(frame: object): boolean {

@@ -5,9 +5,13 @@ import type { Unsubscribe } from '../../../../shared/base/event';
 import { HUB_FEATURE_SCREEN_SHARE_OFF } from '../../../../shared/online/hub-contract';
 import type { UpdateAvailableFrame } from '../../../../shared/online/hub-frames';
 import { createListeners } from '../guarded';
+import type { HubNeighbours } from '../hub-deps';
 import type { ForwardingDeps } from './forwarding';
 
-export function createNoticeForwarding({ hub, neighbours, onOfferChange, quiet }: ForwardingDeps) {
+/** The features that hear of them first. */
+export type NoticeTakers = Pick<HubNeighbours, 'screenShare' | 'updates' | 'sendGuard'>;
+
+export function createNoticeForwarding({ hub, onOfferChange, quiet }: ForwardingDeps, takers: NoticeTakers) {
   const updates = createListeners<UpdateAvailableFrame>(quiet, 'pendengar update_available melempar error');
   const policies = createListeners<AutomationPolicyFrame>(quiet, 'pendengar automation_policy melempar error');
   const syncs = createListeners(quiet, 'pendengar sync_changed melempar error', onOfferChange);
@@ -23,7 +27,7 @@ export function createNoticeForwarding({ hub, neighbours, onOfferChange, quiet }
       'hub mematikan berbagi layar (sakelar darurat screen_share_off); berlaku sampai aplikasi dimulai ulang',
     );
     attempt(
-      () => neighbours.screenShare.setServerOff(),
+      () => takers.screenShare.setServerOff(),
       (err) => quiet.warn('share-off-failed', 'sakelar darurat berbagi layar gagal diteruskan', { err }),
     );
     shareOff.emit();
@@ -59,7 +63,7 @@ export function createNoticeForwarding({ hub, neighbours, onOfferChange, quiet }
       const { announce_id, version, jitter_s, refresh_me } = frame;
       quiet.info('update', 'frame update_available diterima', { announce_id, version, jitter_s, refresh_me });
       attempt(
-        () => neighbours.updates.handleAnnouncement?.(frame),
+        () => takers.updates.handleAnnouncement?.(frame),
         (err) => quiet.warn('update', 'pengumuman pembaruan gagal ditangani', { err }),
       );
       updates.emit(frame);
@@ -71,7 +75,7 @@ export function createNoticeForwarding({ hub, neighbours, onOfferChange, quiet }
         quiet.warn('policy', 'kebijakan otomasi dari hub dijepit ke batas keras', { version, clamped });
       quiet.info('policy', 'kebijakan otomasi diterima', { version, killRules: frame.kill.length });
       attempt(
-        () => neighbours.sendGuard.applyPolicy(frame),
+        () => takers.sendGuard.applyPolicy(frame),
         (err) => quiet.error('policy', 'kebijakan otomasi gagal diterapkan', { version, err }),
       );
       policies.emit(frame);

@@ -3,17 +3,18 @@ import { attempt } from '../../../../shared/base/attempt';
 import type { InboxDesktopReason } from '../../../../shared/online/hub-frames';
 import { resolveWebPermissions } from '../../../../shared/services/service-options';
 import type { QuietLog } from '../../../base/limits/quiet-log';
-import type { HubClientDeps } from '../hub-deps';
+import type { HubClientDeps, HubNeighbours } from '../hub-deps';
 import { isHubNamed } from '../hub-named';
 
 export type AccessGates = ReturnType<typeof createAccessGates>;
 
 const orNo = (question: () => boolean) => attempt(question, () => false);
 
-export function createAccessGates(
-  { settings, registry, neighbours }: Pick<HubClientDeps, 'settings' | 'registry' | 'neighbours'>,
-  quiet: QuietLog,
-) {
+export type AccessFacts = Pick<HubClientDeps, 'settings' | 'registry'> & {
+  neighbours: Pick<HubNeighbours, 'account' | 'owner' | 'privacyScreen' | 'sendGuard'>;
+};
+
+export function createAccessGates({ settings, registry, neighbours }: AccessFacts, quiet: QuietLog) {
   /** The locks do not matter here: the dashboard is the user's own hand. */
   const effectiveWebControl = () =>
     orNo(() => {

@@ -1,23 +1,28 @@
-// Which optional features both sides handle at this moment, and what the desktop therefore tells the hub it can do.
+// Which optional features both sides handle at this moment, and what the desktop therefore tells the hub of them.
 import type { InboxObserver } from '../../../../shared/assistant/inbox-observation';
+import { attempt } from '../../../../shared/base/attempt';
 import { DESKTOP_APP_FEATURES_V055, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
+import type { QuietLog } from '../../../base/limits/quiet-log';
 import { isSubstitute } from '../../../base/substitutes/substitute';
 import type { Forwarding } from '../forwarding/forwarding';
 import type { HubNeighbours } from '../hub-deps';
+import type { InventoryParts } from '../inventory/inventory-parts';
 import type { HubFeatures } from './hub-features';
 
+export type HandledFeaturesDeps = {
+  hub: HubFeatures;
+  forwarding: Forwarding;
+  neighbours: Pick<HubNeighbours, 'updates' | 'liveView' | 'sendGuard' | 'calls' | 'team'>;
+  inboxObserver(): InboxObserver;
+  quiet: QuietLog;
+};
 export type HandledFeatures = ReturnType<typeof createHandledFeatures>;
 
-export function createHandledFeatures(
-  hub: HubFeatures,
-  neighbours: HubNeighbours,
-  { liveView, config, notices }: Forwarding,
-  inboxObserver: () => InboxObserver,
-) {
-  const isReal = (name: keyof HubNeighbours) => !isSubstitute(neighbours[name]);
+export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserver, quiet }: HandledFeaturesDeps) {
+  const { liveView, config, notices } = forwarding;
+  const isReal = (name: keyof typeof neighbours) => !isSubstitute(neighbours[name]);
 
   const liveViewHandled = () => isReal('liveView') && liveView.hasListeners();
-  const guardActive = () => isReal('sendGuard');
   const callsHandled = () => hub.callsSupported() && isReal('calls');
   const teamHandled = () => hub.teamSupported() === true && isReal('team');
 
@@ -26,7 +31,7 @@ export function createHandledFeatures(
       'app.update': neighbours.updates.remoteUpdate !== undefined,
       update_available: neighbours.updates.handleAnnouncement !== undefined,
       live_view: liveViewHandled(),
-      automation_policy: guardActive(),
+      automation_policy: isReal('sendGuard'),
       inbox: hub.inboxSupported() && !isSubstitute(inboxObserver()),
       sync_changed: notices.hasSyncListeners(),
       'live_view.v2': liveViewHandled() && neighbours.liveView.isEngineV2 === true,
@@ -38,5 +43,31 @@ export function createHandledFeatures(
     return DESKTOP_APP_FEATURES_V055.filter((feature) => holds[feature] !== false);
   }
 
-  return Object.freeze({ liveViewHandled, guardActive, callsHandled, teamHandled, appFeatures });
+  /** A feature that fails to tell of itself costs only its own part. */
+  const read = <Part>(part: () => Part, failure: string): Part | null =>
+    attempt(part, (err) => {
+      quiet.warn(failure, failure, { err });
+      return null;
+    });
+
+  function inventoryParts(): InventoryParts {
+    const applied = config.appliedVersions();
+    const team =
+      teamHandled() && read(() => neighbours.team.inventoryTeam(), 'inventory tim tidak terbaca; tidak dikirim');
+    const live =
+      hub.liveViewSupported() && liveViewHandled()
+        ? read(() => neighbours.liveView.inventory(), 'inventory Tampilan Langsung tidak terbaca; dilaporkan mati')
+        : null;
+    const guardExtras = (id: string) =>
+      read(() => neighbours.sendGuard.inventoryExtras(id), 'field pagar kirim inventory tidak terbaca') ?? {};
+    return {
+      features: appFeatures(),
+      ...(applied && { config: applied }),
+      ...(team && { team }),
+      ...(live?.liveView ? { liveView: { record: live.liveView, permission: (id) => live.permissions[id] } } : {}),
+      ...(hub.automationPolicySupported() && isReal('sendGuard') && { sendGuard: guardExtras }),
+    };
+  }
+
+  return Object.freeze({ callsHandled, teamHandled, appFeatures, inventoryParts });
 }

@@ -1,6 +1,9 @@
 // Keeps the one link to the hub up: when to connect, when to stay away, and what became of the last attempt.
+import { errName } from '../../../../shared/base/error-name';
+import { createEvent } from '../../../../shared/base/event';
 import { CLOSE, CLOSE_ABNORMAL } from '../../../../shared/online/hub-contract';
 import type { HubConnection } from '../../../../shared/online/hub-status';
+import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { PairedDevice } from '../device/paired-device';
@@ -17,25 +20,38 @@ import type { Suppressions } from './suppressions';
 export type LinkState = Exclude<HubConnection, 'paused'>;
 
 export type HubLinkDeps = {
-  device: PairedDevice;
+  device: Pick<PairedDevice, 'isPaired' | 'isUnsaved' | 'read' | 'credentials' | 'retrySave' | 'forget'>;
   makeSocket: SocketMaker;
-  suppressions: Suppressions;
+  suppressions: Pick<Suppressions, 'admit' | 'blame' | 'forgetSent' | 'clear'>;
   isInsecure: boolean;
   ownerMismatch(): boolean;
-  onText(text: string): void;
-  /** The socket is gone, whoever closed it. */
-  onLost(): void;
-  /** Something in `facts` may have changed. */
-  onChange(): void;
-  onRevoked(reason: string | null): void;
-  onAccountInactive(): void;
   timing: HubTiming;
   timers: Timers;
   now(): number;
   random(): number;
   log: Logger;
+  quiet: QuietLog;
   safe: Safe;
 };
+
+/** Each keeps the link away, however much it is wanted. Of several, the first in this table is told. */
+const HOLD_ERRORS = {
+  owner_mismatch: 'err.ownerMismatch',
+  account_inactive: 'err.accountInactive',
+  suspended: 'err.suspended',
+} as const satisfies Record<string, LinkError['key']>;
+type Hold = keyof typeof HOLD_ERRORS;
+
+const createLinkNews = (onListenerError: (error: unknown) => void) =>
+  Object.freeze({
+    text: createEvent<string>(onListenerError),
+    /** The socket is gone, whoever closed it. */
+    lost: createEvent<void>(onListenerError),
+    /** Something in `facts` may have changed. */
+    changed: createEvent<void>(onListenerError),
+    revoked: createEvent<{ reason: string | null }>(onListenerError),
+    accountInactive: createEvent<void>(onListenerError),
+  });
 
 const FRESH: LinkCounts = { attempt: 0, unclearAuthFailures: 0 };
 /** In these nothing but the user's own doing brings a link. */
@@ -43,6 +59,9 @@ const RESTING: readonly LinkState[] = ['unpaired', 'revoked', 'replaced'];
 
 export class HubLink {
   readonly #deps: HubLinkDeps;
+  readonly news = createLinkNews((err) => {
+    this.#deps.quiet.warn('news', 'pendengar hub melempar error', { err: errName(err) });
+  });
   #phase: 'made' | 'running' | 'stopped' = 'made';
   #state: LinkState;
   #error: LinkError | null = null;
@@ -51,16 +70,12 @@ export class HubLink {
   #counts = FRESH;
   /** The next attempt: after a backoff, or when an announced sleep has not come. */
   #retry: { at: number; cancel: CancelTimer } | null = null;
+  readonly #holds = new Set<Hold>();
 
   #helloAt: number | null = null;
   #lastConnectedAt: number | null = null;
   #disconnectedAt: number | null = null;
   #linkLostAt: number | null = null;
-
-  // The three holds.
-  #isSuspended = false;
-  #isAccountInactive = false;
-  #isOwnerBlocked = false;
 
   constructor(deps: HubLinkDeps) {
     this.#deps = deps;
@@ -70,11 +85,11 @@ export class HubLink {
   facts() {
     return {
       state: this.#state,
-      error: this.#error,
+      error: this.#holdError() ?? this.#error,
       lastConnectedAt: this.#lastConnectedAt,
       disconnectedAt: this.#disconnectedAt,
       nextRetryAt: this.#retry?.at ?? null,
-      isAccountInactive: this.#isAccountInactive,
+      isAccountInactive: this.#holds.has('account_inactive'),
     };
   }
 
@@ -86,14 +101,13 @@ export class HubLink {
   start(): void {
     if (this.#phase !== 'made') return;
     this.#phase = 'running';
-    this.#isOwnerBlocked = this.#deps.ownerMismatch();
     this.#connectNow();
   }
 
   /** No new link is opened; the one that stands still carries frames until `close`. */
   stop(): void {
     this.#phase = 'stopped';
-    this.#clearSuspend();
+    this.#holds.delete('suspended');
     this.#clearRetry();
   }
 
@@ -131,17 +145,16 @@ export class HubLink {
   /** The device has new credentials. */
   onPaired(): void {
     this.#deps.suppressions.clear();
-    this.#isAccountInactive = false;
+    this.#holds.delete('account_inactive');
     this.#error = this.#deps.device.isUnsaved() ? { key: 'err.credentialsNotSaved' } : null;
     void this.#dropSocket('paired');
-    this.#state = 'disconnected';
     this.#disconnectedAt = null;
     this.#beginAnew('paired');
   }
 
   /** False when the credentials could not be deleted: the device is then still paired. */
   async unpair(): Promise<boolean> {
-    this.#clearSuspend();
+    this.#holds.delete('suspended');
     const closing = this.#dropSocket('unpair');
     const isForgotten = this.#forgetDevice();
     if (isForgotten) {
@@ -164,51 +177,49 @@ export class HubLink {
   }
 
   resumeAfterAccountActive(): void {
-    if (!this.#isAccountInactive) return;
-    this.#isAccountInactive = false;
-    this.#clearError('err.accountInactive');
+    if (!this.#holds.delete('account_inactive')) return;
     this.#deps.log.info('akun aktif lagi; menyambung ulang ke hub');
     this.#connectWithoutBackoff();
   }
 
   onOwnerChange() {
-    const { ownerMismatch, log, onChange } = this.#deps;
-    const isBlocked = ownerMismatch();
-    if (isBlocked === this.#isOwnerBlocked) return;
-    this.#isOwnerBlocked = isBlocked;
-    if (isBlocked) {
+    const { ownerMismatch, log } = this.#deps;
+    const isMismatch = ownerMismatch();
+    if (isMismatch === this.#holds.has('owner_mismatch')) return;
+    if (isMismatch) {
       log.warn('pemilik data lokal tidak cocok; koneksi hub ditahan sampai pengguna memutuskan');
-      this.#clearSuspend();
+      this.#holds.add('owner_mismatch');
+      this.#holds.delete('suspended');
       void this.#dropSocket('owner mismatch');
-      return this.#rest(RESTING.includes(this.#state) ? this.#state : 'disconnected', { key: 'err.ownerMismatch' });
+      if (RESTING.includes(this.#state)) return;
+      return this.#rest('disconnected', null);
     }
-    this.#clearError('err.ownerMismatch');
+    this.#holds.delete('owner_mismatch');
     log.info('pemilik data lokal diputuskan; koneksi hub dilanjutkan');
     if (this.#state === 'disconnected') this.#connectWithoutBackoff();
-    else onChange();
   }
 
   /** Closes in order, so that the hub knows at once that this computer is away. */
   onSystemSuspend(kind: 'suspend' | 'shutdown'): void {
     if (this.#phase !== 'running' || RESTING.includes(this.#state)) return;
-    const { log, timing, now, onChange } = this.#deps;
+    const { log, timing, now } = this.#deps;
     log.info('sistem akan tidur; koneksi hub ditutup rapi', { kind, connected: this.#state === 'connected' });
-    this.#isSuspended = true;
     if (this.#socket) this.#disconnectedAt ??= now();
     void this.#dropSocket('suspend');
+    this.#holds.add('suspended');
     this.#state = 'disconnected';
-    if (!this.#isAccountInactive && !this.#isOwnerBlocked) this.#error = { key: 'err.suspended' };
+    this.#error = null;
     this.#scheduleRetry(timing.suspendSafetyMs, () => {
       log.info('sistem ternyata tidak tidur; menyambung ulang', { afterMs: timing.suspendSafetyMs });
-      this.#clearSuspend();
+      this.#holds.delete('suspended');
       this.#connectWithoutBackoff();
     });
-    onChange();
+    this.news.changed.emit();
   }
 
   onWake(kind: 'resume' | 'online') {
     if (this.#phase !== 'running') return;
-    this.#clearSuspend();
+    this.#holds.delete('suspended');
     if (this.#socket) return this.#socket.probe();
     if (this.#state !== 'disconnected') return;
     this.#deps.log.info('sistem/jaringan kembali; menyambung ulang segera', { kind });
@@ -216,10 +227,10 @@ export class HubLink {
   }
 
   #beginAnew(closeReason: string) {
-    this.#clearSuspend();
-    this.#clearRetry();
+    this.#holds.delete('suspended');
     this.#counts = FRESH;
     void this.#dropSocket(closeReason);
+    this.#state = 'disconnected';
     this.#connectNow();
   }
 
@@ -229,27 +240,35 @@ export class HubLink {
   }
 
   #connectNow() {
-    if (this.#phase === 'running' && !this.#socket && !this.#isAccountInactive && !this.#isSuspended) {
-      this.#clearRetry();
-      this.#tryToOpen();
+    if (this.#phase === 'running' && !this.#socket) {
+      if (!this.#holds.has('suspended')) this.#clearRetry(); // or nothing would end a sleep that never came
+      if (!this.#isHeld()) this.#tryToOpen();
     }
-    this.#deps.onChange();
+    this.news.changed.emit();
+  }
+
+  /** Whose data it is may have changed without a word, so that is asked anew. */
+  #isHeld(): boolean {
+    if (this.#deps.ownerMismatch()) this.#holds.add('owner_mismatch');
+    else this.#holds.delete('owner_mismatch');
+    return this.#holds.size > 0;
+  }
+
+  #holdError(): LinkError | null {
+    const hold = (Object.keys(HOLD_ERRORS) as Hold[]).find((name) => this.#holds.has(name));
+    return hold && this.#state === 'disconnected' ? { key: HOLD_ERRORS[hold] } : null;
   }
 
   #tryToOpen() {
-    const { device, isInsecure, ownerMismatch, makeSocket, onText, log, safe } = this.#deps;
+    const { device, isInsecure, makeSocket, log, safe } = this.#deps;
     const outcome = this.readCredentials();
     if (outcome === 'unreadable') return;
     if (outcome === 'unavailable') return this.#retryAfterFailure({ key: 'err.secureStorage' });
     if (outcome === 'missing') {
       return this.#rest('unpaired', this.#error?.key === 'err.credentialsUnreadable' ? this.#error : null);
     }
-    if (device.retrySave()) this.#clearError('err.credentialsNotSaved');
+    if (device.retrySave() && this.#error?.key === 'err.credentialsNotSaved') this.#error = null;
     if (isInsecure) return this.#rest('disconnected', { key: 'err.insecureUrl' });
-    if (ownerMismatch()) {
-      this.#isOwnerBlocked = true;
-      return this.#rest('disconnected', { key: 'err.ownerMismatch' });
-    }
 
     const id = ++this.#socketSeq;
     const isCurrent = () => this.#socket?.id === id;
@@ -258,7 +277,7 @@ export class HubLink {
         id,
         token: device.credentials()!.token,
         onOpen: () => log.debug('WebSocket terbuka, menunggu hello', { conn: id }),
-        onText: (text) => isCurrent() && safe('frame', () => onText(text)),
+        onText: (text) => isCurrent() && this.news.text.emit(text),
         onEnd: (end) => isCurrent() && safe('end', () => this.#onEnd(end)),
       });
       this.#state = 'connecting';
@@ -289,7 +308,7 @@ export class HubLink {
   }
 
   #carryOut(decision: ReconnectDecision, end: object) {
-    const { log, onChange, onRevoked, onAccountInactive } = this.#deps;
+    const { log } = this.#deps;
     switch (decision.action) {
       case 'replaced':
         log.warn('koneksi diambil alih aplikasi lain dengan token yang sama (4001); tidak menyambung ulang', { end });
@@ -298,19 +317,19 @@ export class HubLink {
         log.warn('perangkat dicabut', { end, reason: decision.reason });
         this.#forgetDevice();
         this.#rest('revoked', { key: 'err.revoked' });
-        return onRevoked(decision.closeReason);
+        return this.news.revoked.emit({ reason: decision.closeReason });
       case 'account_inactive':
         log.warn('hub menutup 4010: akun tidak aktif; tidak menyambung ulang otomatis', { end });
-        this.#isAccountInactive = true;
-        this.#rest('disconnected', { key: 'err.accountInactive' });
-        return onAccountInactive();
+        this.#holds.add('account_inactive');
+        this.#rest('disconnected', null);
+        return this.news.accountInactive.emit();
       case 'retry': {
         const { attempt, unclearAuthFailures, delayMs } = decision;
         if (decision.severe) log.error('koneksi hub ditutup karena kesalahan', { end, delayMs });
         else log.info('koneksi hub berakhir; menyambung ulang', { end, delayMs });
         this.#counts = { attempt, unclearAuthFailures };
         this.#backOff(delayMs, decision.error ?? null);
-        return onChange();
+        return this.news.changed.emit();
       }
     }
   }
@@ -339,7 +358,7 @@ export class HubLink {
     this.#clearRetry();
     this.#state = state;
     this.#error = error;
-    this.#deps.onChange();
+    this.news.changed.emit();
   }
 
   #scheduleRetry(delayMs: number, run: () => void) {
@@ -357,19 +376,8 @@ export class HubLink {
     this.#retry = null;
   }
 
-  #clearSuspend() {
-    if (!this.#isSuspended) return;
-    this.#isSuspended = false;
-    this.#clearRetry();
-    this.#clearError('err.suspended');
-  }
-
-  #clearError(key: LinkError['key']) {
-    if (this.#error?.key === key) this.#error = null;
-  }
-
   #forgetDevice(): boolean {
-    this.#isAccountInactive = false;
+    this.#holds.delete('account_inactive');
     this.#counts = FRESH;
     return this.#deps.device.forget();
   }
@@ -383,13 +391,13 @@ export class HubLink {
   }
 
   #detachSocket() {
-    const { now, suppressions, onLost } = this.#deps;
+    const { now, suppressions } = this.#deps;
     if (this.#helloAt !== null) {
       this.#disconnectedAt ??= now();
       this.#linkLostAt ??= now();
     }
     this.#socket = this.#helloAt = null;
     suppressions.forgetSent();
-    onLost();
+    this.news.lost.emit();
   }
 }
