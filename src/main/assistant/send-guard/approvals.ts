@@ -40,6 +40,8 @@ function resolveWaitMs(commandEndsAt: number, now: number): number {
   return Number.isNaN(commandEndsAt) ? approvalMaxMs : Math.min(approvalMaxMs, commandEndsAt - approvalMarginMs - now);
 }
 
+export type Approvals = ReturnType<typeof createApprovals>;
+
 export function createApprovals({ chatNameOf, showNotice, announceChange, timers, now, log }: ApprovalsDeps) {
   type Waiting = { commandId: string; request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void };
   const waiting = new Map<string, Waiting>();

@@ -24,6 +24,8 @@ function resolveEnds({ failures, lastDegradedAt }: Track) {
   };
 }
 
+export type HealthTracker = ReturnType<typeof createHealthTracker>;
+
 export function createHealthTracker() {
   const tracks = new Map<string, Track>();
 

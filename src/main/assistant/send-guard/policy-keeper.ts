@@ -58,6 +58,8 @@ export type PolicyKeeperDeps = {
   log: Logger;
 };
 
+export type PolicyKeeper = ReturnType<typeof createPolicyKeeper>;
+
 export function createPolicyKeeper(deps: PolicyKeeperDeps) {
   const { store, hubStatus, selectorVersionOf, announceChange, now, log } = deps;
   const appVersion = APP_VERSION_PATTERN.test(deps.appVersion) ? deps.appVersion : null;

@@ -1,17 +1,16 @@
 // Guards every automated send, above all to WhatsApp, which restricts numbers that write like machines. This file puts
-// the parts together and keeps them fresh; a message's own road begins in preflight.ts.
+// the parts together; a message's own road begins in preflight.ts.
 import { sendGuardFamily } from '../../../shared/assistant/automation-policy';
-import type { GuardOptions, SendGuardStatus } from '../../../shared/assistant/send-guard-status';
+import type { GuardOptions } from '../../../shared/assistant/send-guard-status';
 import { attempt } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { errName } from '../../../shared/base/error-name';
 import { createEvent, type Listener, type Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
-import type { InventoryExtras } from '../../../shared/online/inventory';
-import { resolveServiceGuard, resolveWebPermissions } from '../../../shared/services/service-options';
+import { resolveServiceGuard } from '../../../shared/services/service-options';
 import type { Logger } from '../../base/logging/log';
-import { createRecurringTask } from '../../base/timing/recurring-task';
-import type { CancelTimer, Timers } from '../../base/timing/timers';
+import { createTimerSlot } from '../../base/timing/timer-slot';
+import type { Timers } from '../../base/timing/timers';
 import { sleep } from '../automation/waits';
 import { createApprovals } from './approvals';
 import { createChatNames } from './chat-names';
@@ -20,10 +19,9 @@ import { type LimitFacts, resolveSendLimits } from './checks/send-limits';
 import type { SendGuard } from './contract';
 import type { GuardedService } from './guarded-service';
 import { type AutomationRunReport, createHealthTracker } from './health-tracker';
-import { resolveInstanceStatus, toIsoTime } from './instance-status';
 import { latest, noteIncoming } from './ledger/chat-history';
 import { chatDigest } from './ledger/digests';
-import { activeLockEnd, knownInstances, pruneLedger, purgeInstance } from './ledger/ledger';
+import { pruneLedger } from './ledger/ledger';
 import { type LedgerStoreOptions, openLedgerStore } from './ledger/ledger-store';
 import { approvalNotice, restrictionNotice, type SendGuardNotice } from './notices';
 import { createPauses, type Pauses } from './pauses';
@@ -31,15 +29,12 @@ import { createPolicyKeeper, type PolicyKeeperDeps } from './policy-keeper';
 import type { ConsentReceipt, GivenConsent } from './post-consent';
 import { createPreflight } from './preflight';
 import type { RestrictionReason } from './send-ticket';
+import { createStatusReports } from './status-reports';
 import { createTickets } from './tickets/tickets';
+import { createUpkeep } from './upkeep';
 import { createUserChoices } from './user-choices';
 
-const MAINTENANCE_MS = 10 * 60_000;
 const OBSERVE_SAVE_DEBOUNCE_MS = 2_000;
-const WAKE_MARGIN_MS = 50;
-
-const isOpenToOthers = (service: GuardedService) =>
-  [service.ai, resolveWebPermissions(service)].some(({ read, send }) => read || send);
 
 type SignIns = Parameters<Pauses['followSignIns']>[0];
 
@@ -85,10 +80,9 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
   const endings = createEndings();
   const health = createHealthTracker();
   const lastCommittedAt = new Map<string, number>();
-  let phase: 'new' | 'started' | 'stopped' = 'new';
-  let isChangeQueued = false;
-  let cancelWake: CancelTimer | null = null;
-  let cancelLateSave: CancelTimer | null = null;
+  const news = createTimerSlot(timers);
+  const evidenceSave = createTimerSlot(timers);
+  let hasStarted = false;
 
   const store = openLedgerStore({
     dir,
@@ -172,6 +166,39 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     log,
   });
 
+  const upkeep = createUpkeep({
+    store,
+    registry,
+    policies,
+    health,
+    expireTickets: tickets.expire,
+    forgetService(id) {
+      health.forget(id);
+      pauses.forget(id);
+      lastCommittedAt.delete(id);
+    },
+    announceChange,
+    now,
+    timers,
+    log,
+  });
+  changed.on(upkeep.look);
+  const reports = createStatusReports({
+    registry,
+    selectorVersionOf,
+    store,
+    policies,
+    limitsOf: ({ id, type }) => limitsOf({ commandId: '', instanceId: id, serviceType: type, origin: 'ai' }),
+    health,
+    approvals,
+    now,
+  });
+
+  /** Any number of changes in one turn are one piece of news. */
+  function announceChange() {
+    if (!news.isSet()) news.set(0, changed.emit);
+  }
+
   /** A command's own ticket does not count against it. */
   function limitsOf({ commandId, instanceId, serviceType, origin }: Send) {
     const facts: LimitFacts = {
@@ -198,118 +225,8 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     return !service || !policies.matchingKill(service.type, operation);
   }
 
-  function statusOf(service: GuardedService) {
-    const limits = limitsOf({ commandId: '', instanceId: service.id, serviceType: service.type, origin: 'ai' });
-    return resolveInstanceStatus({
-      ledger: store.get(),
-      service,
-      limits,
-      kill: policies.anyKill(service.type),
-      now: now(),
-    });
-  }
-
-  function status(): SendGuardStatus {
-    const { source, version, receivedAt, whatsapp } = policies.current();
-    return {
-      available: true,
-      policySource: source,
-      policyVersion: version,
-      policyReceivedAt: toIsoTime(receivedAt),
-      ledgerLockedUntil: toIsoTime(activeLockEnd(store.get(), now())),
-      instances: registry
-        .list()
-        .filter(({ type }) => selectorVersionOf(type) !== null)
-        .map(statusOf),
-      policy: whatsapp,
-      pendingApprovals: approvals.pending(),
-    };
-  }
-
-  function inventoryExtras(id: string): InventoryExtras {
-    const service = findService(id);
-    const selectors = service && selectorVersionOf(service.type);
-    if (!service || !selectors) return {};
-    const { family, maturity, kill, consent, approve, newContacts, pausedUntil, pauseReason } = statusOf(service);
-    const automation = {
-      selectors,
-      maturity: maturity ?? 'beta',
-      health: kill ? ('disabled' as const) : health.health(id, now()),
-    };
-    if (family !== 'whatsapp') return { automation };
-    const guard = {
-      consent: consent.sendRisk,
-      approve,
-      new_contacts: newContacts,
-      paused_until: pausedUntil,
-      pause_reason: pauseReason,
-    };
-    return { automation, guard };
-  }
-
-  /** Any number of changes in one turn are one piece of news. */
-  function announceChange() {
-    if (isChangeQueued) return;
-    isChangeQueued = true;
-    timers.after(0, () => {
-      isChangeQueued = false;
-      maintenance.look();
-      scheduleWake();
-      changed.emit();
-    });
-  }
-
-  /** Some changes come by time alone: a pause, a lock or a kill rule ends, a failure is long ago. */
-  function scheduleWake() {
-    cancelWake?.();
-    if (phase !== 'started') return;
-    const { pauses: running, lockedUntil } = store.get();
-    const ends = [
-      health.nextExpiry(now()) ?? 0,
-      lockedUntil ?? 0,
-      ...Object.values(running).map(({ until }) => until),
-      ...policies.current().kill.map((rule) => Date.parse(rule.expires_at ?? '')),
-    ].filter((end) => end > now());
-    if (ends.length > 0) cancelWake = timers.after(Math.min(...ends) - now() + WAKE_MARGIN_MS, maintain);
-  }
-
-  function maintain() {
-    tickets.expire();
-    const isPruned = pruneLedger(store.get(), now());
-    if (policies.confirm() || isPruned) store.save();
-    announceChange();
-  }
-
-  /** While nobody else may use a service, and nothing is remembered of one, there is nothing to keep fresh. */
-  const maintenance = createRecurringTask({
-    timers,
-    periodMs: MAINTENANCE_MS,
-    isNeeded: () =>
-      phase === 'started' && (knownInstances(store.get()).size > 0 || registry.list().some(isOpenToOthers)),
-    run: maintain,
-  });
-
-  function purgeRemoved() {
-    if (!registry.loadedCleanly()) return; // a damaged list must not erase consents, pauses or counts
-    const removed = [...knownInstances(store.get())].filter((id) => !findService(id));
-    if (removed.length === 0) return;
-    for (const id of removed) {
-      purgeInstance(store.get(), id);
-      health.forget(id);
-      pauses.forget(id);
-      lastCommittedAt.delete(id);
-    }
-    store.save();
-    log.info('catatan layanan yang dihapus dibersihkan', { count: removed.length });
-  }
-
-  function cancelEvidenceSave() {
-    cancelLateSave?.();
-    cancelLateSave = null;
-  }
-
   function saveEvidence() {
-    cancelEvidenceSave();
+    evidenceSave.cancel();
     pruneLedger(store.get(), now());
     store.save();
   }
@@ -330,18 +247,18 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
       const digest = chatDigest(store.get().key, chatRef);
       if (digest === null) return;
       noteIncoming(store.get(), id, digest, at, now());
-      cancelLateSave ??= timers.after(OBSERVE_SAVE_DEBOUNCE_MS, saveEvidence);
+      if (!evidenceSave.isSet()) evidenceSave.set(OBSERVE_SAVE_DEBOUNCE_MS, saveEvidence);
     },
 
     recordAutomation(id: string, report: AutomationRunReport) {
       const before = health.health(id, now());
       health.record(id, report, now());
       if (health.health(id, now()) !== before) announceChange();
-      else scheduleWake();
+      else upkeep.look();
     },
 
-    status,
-    inventoryExtras,
+    status: reports.status,
+    inventoryExtras: reports.inventoryExtras,
     onChange: changed.on,
     onApprovalRequest: approvals.onAsked,
     decide: approvals.decide,
@@ -353,7 +270,7 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     async clearLocalData() {
       approvals.timeOutAll();
       tickets.closeAll();
-      cancelEvidenceSave();
+      evidenceSave.cancel();
       for (const memory of [health, pauses, lastCommittedAt, chatNames]) memory.clear();
       policies.forget();
       try {
@@ -365,30 +282,26 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     },
 
     start() {
-      if (phase !== 'new') return;
-      phase = 'started';
-      purgeRemoved();
+      if (hasStarted) return;
+      hasStarted = true;
       pauses.followSignIns(runtime.all());
       endings.add(
         registry.onChange(() => {
-          purgeRemoved();
+          upkeep.purgeRemoved();
           announceChange();
         }),
         runtime.onChange(pauses.followSignIns),
         deps.onSurroundingsChange(announceChange),
-        maintenance.stop,
+        upkeep.stop,
       );
-      maintenance.look();
-      scheduleWake();
+      upkeep.start();
       log.info('pagar kirim dimulai', { policy: policies.current().source, ledger: store.loadProblem() ?? 'ok' });
     },
 
     async stop() {
-      phase = 'stopped';
       endings.endAll();
-      cancelWake?.();
       approvals.timeOutAll();
-      if (cancelLateSave) saveEvidence();
+      if (evidenceSave.isSet()) saveEvidence();
     },
   });
 }
