@@ -19,6 +19,33 @@ export type ChatTarget =
 
 export type VerifiedSend = { rawId: string; chatKey: string | null; chat: string };
 
+/** What the command behind the work wants to hear of it, and its word on how far it may go. */
+export type CommandPort = {
+  /** Throws when the user has taken the permission back meanwhile. Asked at every step until the message is out. */
+  requirePermission(): void;
+  /** Holds the user's draft while the message stands in its place. */
+  keepDraft(draft: string): void;
+  forgetDraft(): void;
+  onSentVerified(sent: VerifiedSend): void;
+  /** Who had the message sent, if that is known. */
+  sentByOf(rawId: string, chat: string): SentBy | null;
+  onPageClock(clock: PageClock): void;
+  /** The service shows a sign that the account is restricted. */
+  onRestricted(reason: 'banner'): void;
+};
+
+const ignore = () => {};
+/** For work that no command waits for; each command says only what it wants otherwise. */
+export const NO_COMMAND: CommandPort = Object.freeze({
+  requirePermission: ignore,
+  keepDraft: ignore,
+  forgetDraft: ignore,
+  onSentVerified: ignore,
+  sentByOf: () => null,
+  onPageClock: ignore,
+  onRestricted: ignore,
+});
+
 export type AutomationContext = {
   signal: AbortSignal;
   /** On the clock `now`. */
@@ -27,18 +54,9 @@ export type AutomationContext = {
   homeUrl: string;
   instanceId: string;
   log: Logger;
+  /** Absent while something is tidied up: it tells how far the command itself got. */
   diag?: DiagRecorder;
-  /** Throws when the user has taken the permission back meanwhile. Asked at every step until the message is out. */
-  requirePermission?: () => void;
-  /** Holds the user's draft while the message stands in its place. */
-  draftSafe?: { keep(draft: string): void; forget(): void };
-  /** The user's chat is not worth a load of the whole page. */
-  noReload?: boolean;
-  /** The service shows a sign that the account is restricted. */
-  onRestricted?: (reason: 'banner') => void;
-  onSentVerified?: (sent: VerifiedSend) => void;
-  sentByOf?: (rawId: string, chat: string) => SentBy | null | undefined;
-  onPageClock?: (clock: PageClock) => void;
+  command: CommandPort;
 };
 
 /** Filled by the adapter as it goes. With `fired` or `risky` the message may be out, however the command ends. */
@@ -64,7 +82,13 @@ export type ServiceAdapter = {
     context: AutomationContext,
   ): Promise<ConversationReadResult>;
   currentChat?(driver: PageDriver, context: AutomationContext): Promise<ChatIdentity | null>;
-  restoreChat?(driver: PageDriver, chat: ChatIdentity, context: AutomationContext): Promise<void>;
+  restoreChat?(
+    driver: PageDriver,
+    chat: ChatIdentity,
+    context: AutomationContext,
+    /** The chat is worth a load of the whole page. */
+    mayReload: boolean,
+  ): Promise<void>;
   listUnreadChats?(driver: PageDriver, limit: number, context: AutomationContext): Promise<UnreadChat[]>;
   /** Only looks: the user may be working in the page. */
   readChatList?(driver: PageDriver, context: AutomationContext): Promise<ChatListReading | null>;

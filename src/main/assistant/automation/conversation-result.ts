@@ -16,7 +16,7 @@ export function conversationResult(
   reading: Pick<MessagesReading, 'chat' | 'messages'>,
   limit: number,
   fallbackChat: string,
-  { instanceId, sentByOf }: Pick<AutomationContext, 'instanceId' | 'sentByOf'>,
+  { instanceId, command }: Pick<AutomationContext, 'instanceId' | 'command'>,
 ): ConversationReadResult {
   const chat = cleanString(reading.chat, MAX_CHAT_CHARS) || cleanString(fallbackChat, MAX_CHAT_CHARS);
   const messages = reading.messages.slice(-limit).map(({ direction, author, text, time, id }) => {
@@ -29,7 +29,7 @@ export function conversationResult(
     if (!id) return message;
     message.key = sessionInboxKeys().messageKey(instanceId, id);
     const sender = attempt(
-      () => (direction === 'out' ? sentByOf?.(id, chat) : null),
+      () => (direction === 'out' ? command.sentByOf(id, chat) : null),
       () => null,
     );
     if (sender) message.sent_by = { kind: sender.kind, id: sender.id };

@@ -57,7 +57,7 @@ export function createComposerPort({ driver, agent, identity }: ComposerPlace, c
     /** Before each step that brings the message further. */
     mayGoOn() {
       throwIfAborted(signal);
-      context.requirePermission?.();
+      context.command.requirePermission();
     },
   });
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ComposerRequest } from '../../../../shared/assistant/page-operations';
 import { nullLogger } from '../../../base/logging/logger';
+import { NO_COMMAND } from '../adapter';
 import { AutomationError } from '../errors';
 import type { PageDriver } from '../page-driver';
 import { sendInOpenChat } from './send';
@@ -36,8 +37,11 @@ async function sendWhile(onClick: (page: Page) => void, mayGoOn: (page: Page) =>
       homeUrl: '',
       instanceId: 'a',
       log: nullLogger,
-      requirePermission() {
-        if (!mayGoOn(page)) throw new AutomationError('permission_denied', 'no');
+      command: {
+        ...NO_COMMAND,
+        requirePermission() {
+          if (!mayGoOn(page)) throw new AutomationError('permission_denied', 'no');
+        },
       },
     },
     text: 'Hello',

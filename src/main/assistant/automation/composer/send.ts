@@ -56,7 +56,7 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
   diag?.step('type');
   const { draft, snapshot } = await lookBefore(port).catch(unsent);
   let isSubmitted = false;
-  context.draftSafe?.keep(draft);
+  context.command.keepDraft(draft);
   try {
     try {
       const trigger = await typeAndSubmit(port, { text, snapshot, fire, pace, onRisk });
@@ -78,7 +78,7 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
     return await confirm(port, snapshot, job);
   } finally {
     const isBack = await tidyUp(place, context, { draft, text, isSubmitted, reopen: guard?.reopen });
-    if (isBack) context.draftSafe?.forget();
+    if (isBack) context.command.forgetDraft();
   }
 }
 
@@ -113,7 +113,7 @@ async function confirm(port: ComposerPort, snapshot: Snapshot, job: SendJob): Pr
   const rawId = bubble.id;
   if (!rawId || rawId.length > 512) return result;
   attempt(
-    () => context.onSentVerified?.({ rawId, chatKey: job.guard?.identity?.key ?? null, chat }),
+    () => context.command.onSentVerified({ rawId, chatKey: job.guard?.identity?.key ?? null, chat }),
     () => context.log.debug('pencatat gelembung terkirim gagal'),
   );
   const messageId = job.messageIdOf(rawId);

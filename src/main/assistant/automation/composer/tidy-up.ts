@@ -15,7 +15,7 @@ export type Leftovers = { draft: string; text: string; isSubmitted: boolean; reo
 /** For work that must be done after a cancellation too. */
 export const withOwnTime = (context: AutomationContext, limitMs: number): AutomationContext => ({
   ...context,
-  requirePermission: undefined, // the user's own draft needs none
+  command: { ...context.command, requirePermission() {} }, // the user's own draft needs none
   signal: AbortSignal.timeout(limitMs),
   deadline: context.now() + limitMs,
 });

@@ -65,7 +65,7 @@ export async function readState(driver: PageDriver, ctx: AutomationContext, expe
 
 export function noteState(state: WhatsAppPageState, ctx: AutomationContext) {
   ctx.diag?.match(state.idx);
-  if (state.restricted) ctx.onRestricted?.('banner');
+  if (state.restricted) ctx.command.onRestricted('banner');
   return state;
 }
 

@@ -18,7 +18,7 @@ export async function currentChat(driver: PageDriver, ctx: AutomationContext) {
   return state.chatOpen ? identityOf(state) : null;
 }
 
-export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: AutomationContext) {
+export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: AutomationContext, mayReload: boolean) {
   const isBack = ({ chatOpen, isExpected }: WhatsAppPageState) => chatOpen && isExpected;
   if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
 
@@ -30,7 +30,7 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
   if (matches === 1) {
     // The caller looks at once, and would close the command's chat just as the person's is about to open.
     await tryWaitFor(driver, read, ctx, { until: isBack, maxMs: REOPEN_MS, intervalMs: 100 });
-  } else if (digits && !ctx.noReload) {
+  } else if (digits && mayReload) {
     await openByPhone(driver, digits, ctx, false);
   } else if (title && matches === 0) {
     // The list holds only the rows near the screen.

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import type { WhatsAppPageState } from '../../../../shared/assistant/whatsapp-operations';
 import { nullLogger } from '../../../base/logging/logger';
+import { NO_COMMAND } from '../adapter';
 import type { PageDriver } from '../page-driver';
 import { judgeOpenChat } from './phone-proof';
 
@@ -24,6 +25,7 @@ test.each(cases)('%s, with %j in its drawer and then %j, is judged %s', async (c
     op === 'state' ? { ...opened, ...later } : { ok: true, open: true, group: false, phones, isExpected: true };
   const driver = { evaluate, waitFor: evaluate } as unknown as PageDriver;
   const { signal } = new AbortController();
-  const ctx = { signal, deadline: Date.now() + 90_000, now: Date.now, homeUrl: '', instanceId: 'a', log: nullLogger };
+  const time = { signal, deadline: Date.now() + 90_000, now: Date.now };
+  const ctx = { ...time, homeUrl: '', instanceId: 'a', log: nullLogger, command: NO_COMMAND };
   expect(await judgeOpenChat(driver, opened, DIGITS, ctx)).toBe(verdict);
 });

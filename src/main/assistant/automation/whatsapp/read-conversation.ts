@@ -61,6 +61,6 @@ const isStillOpen = async (driver: PageDriver, state: WhatsAppPageState, ctx: Au
 
 function resultOf(reading: WhatsAppMessages, limit: number, ctx: AutomationContext) {
   const clock = pageClockOf(reading.clock);
-  if (clock) ctx.onPageClock?.(clock);
+  if (clock) ctx.command.onPageClock(clock);
   return conversationResult(reading, limit, 'WhatsApp', ctx);
 }

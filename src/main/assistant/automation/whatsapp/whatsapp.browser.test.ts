@@ -177,7 +177,7 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     await page.switchChat(before);
     const chat = await run((driver, context) => adapter.currentChat(driver, context));
     await page.switchChat('twinB');
-    await run((driver, context) => adapter.restoreChat(driver, chat!, { ...context, noReload: true }));
+    await run((driver, context) => adapter.restoreChat(driver, chat!, context, false));
     expect((await page.shown()).chat).toBe(after);
     await run((driver, context) => adapter.closeChat(driver, context));
     expect((await page.shown()).chat).toBeNull();
@@ -240,7 +240,9 @@ describe('what ends a send before anything is typed', () => {
     await page.signOut();
     const reports: string[] = [];
     const onRestricted = (reason: string) => reports.push(reason);
-    const listing = run((driver, context) => adapter.listUnreadChats(driver, 1, { ...context, onRestricted }));
+    const listing = run((driver, context) =>
+      adapter.listUnreadChats(driver, 1, { ...context, command: { ...context.command, onRestricted } }),
+    );
     await expect(listing).rejects.toMatchObject({ code: 'not_logged_in' });
     expect(reports).toEqual(['banner']);
   });

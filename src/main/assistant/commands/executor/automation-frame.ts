@@ -6,7 +6,8 @@ import { errName } from '../../../../shared/base/error-name';
 import { LIMITS } from '../../../../shared/base/identifiers';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { getDefinition } from '../../../services/catalog/catalog';
-import type { AutomationContext, ServiceAdapter } from '../../automation/adapter';
+import { type AutomationContext, type CommandPort, NO_COMMAND, type ServiceAdapter } from '../../automation/adapter';
+import type { DiagRecorder } from '../../automation/diag-recorder';
 import { AutomationError, isAbortLike, isAutomationError, throwIfAborted } from '../../automation/errors';
 import type { PageDriver } from '../../automation/page-driver';
 import { stepTimeout } from '../../automation/waits';
@@ -18,21 +19,19 @@ import { captureUsersChat } from './users-chat';
 type PageWork<T> = (driver: PageDriver, context: AutomationContext) => Promise<T>;
 type Timing = Pick<CommandRun, 'signal' | 'deadline'>;
 
-export type PageJob<T> = {
+/** The command takes the page over, unless its fast path, which only looks, has an answer. */
+type Exclusive<T> = {
+  type: string;
+  givenBy?: CommandGiver;
+  adapter: ServiceAdapter;
+  fastPath?: PageWork<T | null>;
+  /** The user's chat is not worth a load of the whole page. */
+  neverReloads?: boolean;
+};
+type Asked = { diag?: DiagRecorder; command?: Partial<CommandPort> };
+export type PageJob<T> = Asked & {
   service: ServiceInstance;
-  extras: Pick<
-    AutomationContext,
-    | 'diag'
-    | 'onRestricted'
-    | 'requirePermission'
-    | 'draftSafe'
-    | 'noReload'
-    | 'onSentVerified'
-    | 'sentByOf'
-    | 'onPageClock'
-  >;
-  /** The command takes the page over, unless its fast path, which only looks, has an answer. */
-  exclusive?: { type: string; givenBy?: CommandGiver; adapter: ServiceAdapter; fastPath?: PageWork<T | null> };
+  exclusive?: Exclusive<T>;
   work: PageWork<T>;
 };
 
@@ -49,13 +48,19 @@ export type AutomationFrame = ReturnType<typeof createAutomationFrame>;
 export function createAutomationFrame({ views, homeUrl, createDriver, now, log }: ExecutorDeps) {
   const lock = createKeyedLock();
 
-  const contextOf = (service: ServiceInstance, { signal, deadline }: Timing): AutomationContext => ({
+  const contextOf = (
+    service: ServiceInstance,
+    { signal, deadline }: Timing,
+    { diag, command }: Asked = {},
+  ): AutomationContext => ({
     signal,
     deadline,
     now,
     homeUrl: resolveHomeUrl([homeUrl(service), service.url, getDefinition(service.type)?.url]),
     instanceId: service.id,
     log: log.child(service.type),
+    diag,
+    command: { ...NO_COMMAND, ...command },
   });
 
   async function tryFastPath<T>({ exclusive }: PageJob<T>, driver: PageDriver, context: AutomationContext) {
@@ -95,15 +100,15 @@ export function createAutomationFrame({ views, homeUrl, createDriver, now, log }
       if (exclusive) onValue(value);
       return value;
     } finally {
-      await settleChat?.({ mayReload: views.active() === instanceId });
+      await settleChat?.({ mayReload: !exclusive?.neverReloads && views.active() === instanceId });
       giveBack?.();
     }
   }
 
   async function workUnderLock<T>(timing: Timing, job: PageJob<T>, onValue: (value: T) => void): Promise<T> {
-    const { service, extras } = job;
+    const { service } = job;
     const viewWaitMs = stepTimeout({ deadline: timing.deadline, now }, LIMITS.serviceReadyTimeoutMs);
-    const context = { ...contextOf(service, timing), ...extras };
+    const context = contextOf(service, timing, job);
     let hasStarted = false;
     const leased = views.automation.withLease(service.id, viewWaitMs, (page) =>
       workIn(page, job, context, {

@@ -48,8 +48,8 @@ export function createConversationRead(
 
     const read = await frame.withDriver(run, {
       service,
-      extras: {
-        diag,
+      diag,
+      command: {
         onRestricted: steps.restrictionSink(service.id),
         onPageClock(clock) {
           pageClock = clock;

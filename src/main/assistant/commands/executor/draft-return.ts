@@ -19,8 +19,7 @@ export function createDraftReturn({ registry, adapters, draftSafe, now, log }: E
       try {
         await frame.withDriver(timing, {
           service,
-          extras: { noReload: true },
-          exclusive: { type: 'message.send', adapter },
+          exclusive: { type: 'message.send', adapter, neverReloads: true },
           work: (driver, context) => adapter.returnDraft!(driver, held, context),
         });
         draftSafe.forget(commandId);

@@ -73,24 +73,21 @@ export function createMessageSend(
     try {
       const sent = await frame.withDriver(run, {
         service,
-        extras: {
-          diag,
+        diag,
+        command: {
           onRestricted: steps.restrictionSink(service.id, hooks),
-          draftSafe: {
-            keep: (draft) =>
-              draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text }),
-            forget: () => draftSafe.forget(request.commandId),
-          },
+          keepDraft: (draft) =>
+            draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text }),
+          forgetDraft: () => draftSafe.forget(request.commandId),
           requirePermission() {
             const refusal = request.refusal?.();
             if (refusal) throw new AutomationError(refusal.code, refusal.message);
           },
-          ...(guard && { noReload: true }),
           onSentVerified(bubble) {
             verified = bubble;
           },
         },
-        exclusive: { type: 'message.send', givenBy: request, adapter },
+        exclusive: { type: 'message.send', givenBy: request, adapter, neverReloads: guard !== undefined },
         work(driver, context) {
           Object.assign(run, { diag, automated: service });
           if (!guard) claim();

@@ -63,7 +63,8 @@ export function createUnreadList(deps: ExecutorDeps, steps: CommandSteps, frame:
       try {
         const chats = await frame.withDriver(run, {
           service,
-          extras: { diag, onRestricted: steps.restrictionSink(service.id) },
+          diag,
+          command: { onRestricted: steps.restrictionSink(service.id) },
           work(driver, context) {
             hasReachedPage = true;
             return adapter.listUnreadChats!(driver, MAX_UNREAD_CHATS, context);

@@ -30,7 +30,7 @@ export async function captureUsersChat(adapter: ServiceAdapter, driver: PageDriv
 
   async function restore(chat: ChatIdentity, mayReload: boolean): Promise<boolean> {
     await step(CHAT_RESTORE_MS, 'chat pengguna tidak bisa dibuka kembali', (own) =>
-      adapter.restoreChat?.(driver, chat, mayReload ? own : { ...own, noReload: true }),
+      adapter.restoreChat?.(driver, chat, own, mayReload),
     );
     const open = await capture();
     return open === null || (open !== undefined && isSameChat(chat, open));
