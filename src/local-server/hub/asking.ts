@@ -8,7 +8,10 @@ import type { Outcome } from './outcome';
 export const CONNECT_WAIT_MS = 12 * SECOND_MS;
 
 export function createAsking(clock: Clock, commands: Commands) {
-  /** Who lost the connection to the dashboard must not send a message twice. For an assistant the desktop sees to it. */
+  /**
+   * The dashboard gives no second message before it has heard of the first, so the same one again means that it lost the
+   * connection. Only we can know that. Of assistants, which do ask twice, the desktop recognises the same message.
+   */
   function sameSendUnderWay(order: Order) {
     if (order.type !== 'message.send' || order.origin === 'ai') return undefined;
     const asStored = JSON.parse(JSON.stringify(order));

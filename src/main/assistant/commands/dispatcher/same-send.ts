@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/base/identifiers';
 import { normalizeMessageText } from '../../automation/text-rules';
 import { canonicalChatRef } from '../../send-guard/ledger/digests';
 
-/** Equal for the same text to the same person. Null for all else: a person at the dashboard may repeat themselves. */
+/** Equal for the same text to the same person. Null for all else: a person may mean to say something twice. */
 export function sendKey({ type, origin, account, payload }: HubCommand): string | null {
   if (type !== 'message.send' || origin !== 'ai' || !isRecord(payload)) return null;
   const { to, text } = payload;
