@@ -175,3 +175,15 @@ test('data of another owner, or an owner that cannot be read, holds the link and
   changed.emit();
   await t.reaches('connected');
 });
+
+test('who was taken over still reads so after the owner of the data was looked up', async () => {
+  const changed = createEvent<void>(() => {});
+  let isAsking = false;
+  const t = await setup({
+    neighbours: { owner: { state: () => 'ok', awaitingEvaluation: () => isAsking, onChange: changed.on } },
+  });
+  t.link.close(4_001);
+  const replaced = await t.reaches('replaced');
+  for (isAsking of [true, false]) changed.emit();
+  expect(t.hub.status()).toEqual(replaced);
+});
