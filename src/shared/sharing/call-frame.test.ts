@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { type CallFrame, type CallWire, callFrameBytes, callFrameProblems } from './call-frame';
+import { jsonBytes } from '../base/schema-rules';
+import { type CallFrame, type CallWire, callFrameProblems } from './call-frame';
 
 const call = (changes: Partial<CallWire> = {}): CallWire => ({
   id: 'call-0001',
@@ -51,9 +52,9 @@ test('a frame must not grow beyond what the hub takes', () => {
   );
   const full = frame(...calls);
   for (const one of calls) {
-    one.account += 'x'.repeat(Math.min(80, 4_096 - callFrameBytes(full)));
+    one.account += 'x'.repeat(Math.min(80, 4_096 - jsonBytes(full)));
   }
-  assert.equal(callFrameBytes(full), 4_096);
+  assert.equal(jsonBytes(full), 4_096);
   assert.deepEqual(callFrameProblems(full), []);
 
   calls[7]!.account += 'x';

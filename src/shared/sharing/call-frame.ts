@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import { DateTimeSchema } from '../base/date-time';
 import { HUB_NAME_PATTERN } from '../base/identifiers';
-import { crossRule, frameProblems, hasRepeats, jsonBytes, matching, wholeNumber } from '../base/schema-rules';
+import { crossRule, frameProblems, hasRepeats, matching, wholeNumber } from '../base/schema-rules';
 import {
   CALL_DIRECTIONS,
   CALL_ENDED_REASONS,
@@ -64,5 +64,4 @@ export const CallFrameSchema = v.pipe(
 );
 export type CallFrame = v.InferOutput<typeof CallFrameSchema>;
 
-export const callFrameBytes = (frame: CallFrame) => jsonBytes(frame);
 export const callFrameProblems = (frame: unknown) => frameProblems(CallFrameSchema, frame, CALL_LIMITS.maxFrameBytes);
