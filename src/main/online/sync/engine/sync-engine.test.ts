@@ -210,12 +210,14 @@ test('an icon that is too large to travel outlives edits elsewhere, until anothe
 const starts: Array<[string, () => unknown]> = [
   ['a restart', () => two.restart()],
   ['a crash', () => [two.flush(), two.kill()]],
+  ['a crash, before the keyring opens', () => [two.flush(), two.kill(() => (two.world.hasKeyring = false))]],
 ];
 test.each(starts)('what is edited or removed right after %s is sent', async (_, startAgain) => {
   await groupWith('A', 'B', 'C');
   await startAgain();
   two.registry.update(named(two, 'A').id, { muted: true });
   await remove(two, 'B');
+  two.world.hasKeyring = true;
   await syncInTurn(two, one);
   expect([named(one, 'A').muted, one.names(), two.names()]).toEqual([true, ['A', 'C'], ['A', 'C']]);
 });

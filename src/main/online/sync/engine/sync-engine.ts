@@ -25,9 +25,7 @@ import { applyHoldChoice, applyLocalRestore } from './user-decisions';
 
 export type SyncEngineDeps = {
   adapter: LocalAdapter;
-  api: Pick<SyncApi, 'get' | 'put'>;
   shadow: Pick<ShadowStore, 'state' | 'save'>;
-  keys: SyncKeys;
   log: Logger;
   now: () => number;
   /** The mark of this run. */
@@ -38,6 +36,8 @@ export type SyncEngineDeps = {
   /** What is remembered of the group apart from the shadow; 0 for nothing. */
   knownRemoteVersion: () => number;
 };
+/** Without it there is no round, but what changes here is noted all the same. */
+export type GroupDoor = { api: Pick<SyncApi, 'get' | 'put'>; keys: SyncKeys };
 export type RoundOptions = {
   /** A new group: nothing is fetched. */
   create?: boolean;
@@ -89,12 +89,12 @@ export class SyncEngine {
   }
 
   /** Answers every failure that is to be expected. */
-  async round(options: RoundOptions = {}): Promise<RoundResult> {
+  async round(door: GroupDoor, options: RoundOptions = {}): Promise<RoundResult> {
     if (this.#isBusy) throw new Error('putaran sinkron sudah berjalan');
     this.#isBusy = true;
     this.#isDirty = false;
     try {
-      return await this.#roundInner(options);
+      return await this.#roundInner(door, options);
     } finally {
       this.#isBusy = false;
       this.#deps.shadow.save();
@@ -197,7 +197,7 @@ export class SyncEngine {
     }
   }
 
-  async #roundInner({ create = false, prefetched }: RoundOptions): Promise<RoundResult> {
+  async #roundInner(door: GroupDoor, { create = false, prefetched }: RoundOptions): Promise<RoundResult> {
     const { log, now, shadow } = this.#deps;
     const state = this.#state;
     const counts = { applied: 0, failed: 0, routingKept: 0 };
@@ -208,7 +208,7 @@ export class SyncEngine {
 
     const given = create ? NO_REMOTE : prefetched;
     for (let attempt = 0; attempt <= MAX_CONFLICT_RETRIES; attempt++) {
-      const fetched = attempt === 0 && given ? ({ ok: true, remote: given } as const) : await this.#fetch();
+      const fetched = attempt === 0 && given ? ({ ok: true, remote: given } as const) : await this.#fetch(door);
       if (!fetched.ok) return fetched;
       const { remote } = fetched;
       noteServerTime(state, remote, now());
@@ -217,15 +217,15 @@ export class SyncEngine {
         state.adopt = false;
         shadow.save();
       }
-      const result = await this.#pass(remote, counts);
+      const result = await this.#pass(door, remote, counts);
       if (result !== 'conflict') return result;
     }
     log.warn('konflik versi sinkron berulang', { attempts: MAX_CONFLICT_RETRIES + 1 });
     return failed('conflict');
   }
 
-  async #fetch() {
-    const { api, keys, log, knownRemoteVersion } = this.#deps;
+  async #fetch({ api, keys }: GroupDoor) {
+    const { log, knownRemoteVersion } = this.#deps;
     const fetched = await fetchRemoteState(api, keys, log);
     const groupExisted = this.#state.version > 0 || knownRemoteVersion() > 0;
     if (!fetched.ok || !fetched.notFound || !groupExisted) return fetched;
@@ -233,7 +233,7 @@ export class SyncEngine {
     return failed('group_gone');
   }
 
-  async #pass(remote: RemoteState, counts: RoundCounts): Promise<RoundResult | 'conflict'> {
+  async #pass(door: GroupDoor, remote: RemoteState, counts: RoundCounts): Promise<RoundResult | 'conflict'> {
     const { log, includeSecrets } = this.#deps;
     const { version: knownVersion, lastDocTime } = this.#state;
     const stale = remote.doc !== null && (remote.version < knownVersion || docMaxTime(remote.doc) < lastDocTime);
@@ -253,7 +253,7 @@ export class SyncEngine {
     const unchanged = remote.doc !== null && textOf(final) === textOf(remote.doc) ? remote.doc : null;
     const stored = unchanged
       ? ({ ok: true, version: remote.version } as const)
-      : await this.#store(remote.version, final);
+      : await this.#store(door, remote.version, final);
     if (stored === 'conflict' || !stored.ok) return stored;
     markPushed(this.#state, merge, final, remote.doc);
     this.#finishOk(stored.version, unchanged ?? final);
@@ -277,8 +277,12 @@ export class SyncEngine {
     }
   }
 
-  async #store(ifMatch: number, final: SyncDoc): Promise<{ ok: true; version: number } | Failed | 'conflict'> {
-    const { api, keys, log } = this.#deps;
+  async #store(
+    { api, keys }: GroupDoor,
+    ifMatch: number,
+    final: SyncDoc,
+  ): Promise<{ ok: true; version: number } | Failed | 'conflict'> {
+    const { log } = this.#deps;
     const json = canonicalJson(final);
     try {
       const answer = await api.put(ifMatch, encryptSyncPayload(json, keys));

@@ -20,6 +20,7 @@ export type ActiveGroup = {
   groupId: string;
   fingerprint: string;
   api: SyncApi;
+  keys: SyncKeys;
   shadow: ShadowStore;
   engine: SyncEngine;
 };
@@ -71,6 +72,18 @@ export function createMembership(deps: SyncDeps, adapter: LocalAdapter) {
       deviceTokenOrigin: hub.status().hubUrl,
     });
 
+  const openEngine = (shadow: ShadowStore) =>
+    new SyncEngine({
+      adapter,
+      shadow,
+      log,
+      now,
+      session,
+      includeSecrets: () => settings.get().sync.includeNetworkSecrets,
+      incidents: () => scanIncidents(userData, now()),
+      knownRemoteVersion: () => (store.get().groupId === shadow.state.groupId ? (store.get().remoteVersion ?? 0) : 0),
+    });
+
   /** "auto": a whole shadow of that group goes on as it was; without one the group's document is adopted again. */
   function activate(secret: Uint8Array, adopt: boolean | 'auto'): ActiveGroup {
     const keys = deriveSyncKeys(secret);
@@ -78,20 +91,8 @@ export function createMembership(deps: SyncDeps, adapter: LocalAdapter) {
     const shadow = createShadowStore(files.shadow, log);
     // A shadow without a key is left over from an earlier membership, and would take all that is gone for deleted.
     if (adopt !== 'auto' || shadow.lost || shadow.state.groupId !== groupId) shadow.reset(groupId, adopt !== false);
-    const api = apiOf(keys);
-    const engine = new SyncEngine({
-      adapter,
-      api,
-      shadow,
-      keys,
-      log,
-      now,
-      session,
-      includeSecrets: () => settings.get().sync.includeNetworkSecrets,
-      incidents: () => scanIncidents(userData, now()),
-      knownRemoteVersion: () => (store.get().groupId === groupId ? (store.get().remoteVersion ?? 0) : 0),
-    });
-    active = { groupId, fingerprint: groupFingerprint(groupId), api, shadow, engine };
+    const fingerprint = groupFingerprint(groupId);
+    active = { groupId, fingerprint, api: apiOf(keys), keys, shadow, engine: openEngine(shadow) };
     keyProblem = null;
     return active;
   }
@@ -112,6 +113,13 @@ export function createMembership(deps: SyncDeps, adapter: LocalAdapter) {
     remembered: () => store.get(),
     hasKeyring,
     apiOf,
+
+    /** Notes what changes here, also while the key cannot be read. */
+    localEngine(): SyncEngine | null {
+      if (active) return active.engine;
+      const shadow = existsSync(files.shadow) ? createShadowStore(files.shadow, log) : null;
+      return shadow && !shadow.lost ? openEngine(shadow) : null;
+    },
 
     /** Takes up the group of the key file. A key that cannot be read is never overwritten. */
     load() {

@@ -77,7 +77,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     isRunning = true;
     publish();
     const result = await attemptAsync(
-      () => group.engine.round(options),
+      () => group.engine.round(group, options),
       (err) => {
         log.error(UNEXPECTED[reason] ?? 'putaran sinkron gagal tak terduga', { err });
         return failed('server');
@@ -178,8 +178,9 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
 
     start() {
       life = 'started';
-      // After a crash a difference may be a write that was lost. From the first look on it is an edit.
-      membership.active()?.engine.detect();
+      // After a crash a difference may be a write that was lost. From the first look on it is an edit, also while the
+      // keyring is still closed.
+      membership.localEngine()?.detect();
     },
     stop() {
       life = 'stopped';

@@ -1,22 +1,19 @@
 // Puts sync together.
-import { existsSync } from 'node:fs';
 import type { Unsubscribe } from '../../../../shared/base/event';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import type { SyncService } from '../contract';
-import { applyLocalRestore } from '../engine/user-decisions';
 import { createLocalAdapter, SYNC_ADAPTER_OPTIONS } from '../local/local-adapter';
-import { createShadowStore } from '../merge/shadow-store';
 import { createGroupOperations } from './group-operations';
 import { createMembership } from './membership';
 import { createRounds } from './rounds';
-import { type SyncDeps, syncFiles } from './sync-deps';
+import type { SyncDeps } from './sync-deps';
 import { STOP_WAIT_MS } from './sync-timing';
 import { followTriggers } from './triggers';
 
 export type SyncCore = SyncService & { start(): void; stop(): Promise<void> };
 
 export function createSyncCore(deps: SyncDeps): SyncCore {
-  const { registry, workspaces, network, settings, userData, timers, now, log } = deps;
+  const { registry, workspaces, network, settings, timers, now, log } = deps;
   const adapter = createLocalAdapter({ registry, workspaces, network, settings, log, now, ...SYNC_ADAPTER_OPTIONS });
   const membership = createMembership(deps, adapter);
   const rounds = createRounds(deps, membership);
@@ -63,16 +60,8 @@ export function createSyncCore(deps: SyncDeps): SyncCore {
         }
       }),
 
-    noteLocalRestore(kind, restoredIds, removedIds = []) {
-      const group = membership.active();
-      if (group) return group.engine.noteLocalRestore(kind, restoredIds, removedIds);
-      // The key cannot be read just now; the shadow must know all the same.
-      const path = syncFiles(userData).shadow;
-      const shadow = existsSync(path) && createShadowStore(path, log);
-      if (!shadow || shadow.lost) return;
-      applyLocalRestore(shadow.state, kind, restoredIds, removedIds, now());
-      shadow.save();
-    },
+    noteLocalRestore: (kind, restoredIds, removedIds = []) =>
+      membership.localEngine()?.noteLocalRestore(kind, restoredIds, removedIds),
 
     start() {
       isStarted = true;
