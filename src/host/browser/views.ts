@@ -187,7 +187,7 @@ export function createViews(deps: ViewsDeps) {
     };
     const updateHolds = () => {
       update();
-      deps.minimizedPainting.set(host, isWorkedIn() && !host.page.isDestroyed);
+      deps.minimizedPainting.set(host.focus, isWorkedIn() && !host.page.isDestroyed);
     };
     const holdRealSize: View['holdRealSize'] = ({ restsWhenMinimized = false } = {}) => {
       const hold = { restsWhenMinimized };
@@ -454,8 +454,8 @@ export function createViews(deps: ViewsDeps) {
     find: (view: View) => views.get(view.id) ?? null,
     targetIdOf,
     noteShellKey: (page: Page, pressed: ShellKey) => views.get(page.id)?.host.noteShellKey(pressed),
-    pretendFocus: (page: Page) => views.get(page.id)?.host.pretendFocus() ?? null,
-    hasFocus: async (page: Page) => (await views.get(page.id)?.host.hasFocus()) ?? null,
+    pretendFocus: (page: Page) => views.get(page.id)?.host.focus.pretend() ?? null,
+    hasFocus: async (page: Page) => (await views.get(page.id)?.host.focus.ask()) ?? null,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),
     updateColourScheme() {
       for (const { host } of views.values()) host.updateColourScheme();

@@ -29,6 +29,8 @@ type FrameRecord = {
 
 export type PageFrames = ReturnType<typeof createPageFrames>;
 
+const HOST_WORLD = 'host';
+
 export function createPageFrames({
   page,
   schemes,
@@ -129,6 +131,12 @@ export function createPageFrames({
     return result.value;
   }
 
+  async function evaluateIn(frameId: string, code: string, world: string): Promise<unknown> {
+    const record = records.get(frameId);
+    if (!record) throw new Error('the frame is gone');
+    return evaluate(record, code, await findIsolatedWorld(frameId, record, world));
+  }
+
   function markGone(id: string) {
     for (const [childId, { parentId }] of records) if (parentId === id) markGone(childId);
     const record = records.get(id);
@@ -148,11 +156,9 @@ export function createPageFrames({
     find: (frameId: string) => records.get(frameId)?.frame ?? null,
     targetOf: (frameId: string) => records.get(frameId)?.target ?? null,
     worldOf: (frameId: string, world: string) => records.get(frameId)?.worlds.get(world) ?? null,
-    evaluate(frameId: string, code: string, world: string): Promise<unknown> {
-      const record = records.get(frameId);
-      if (!record) return Promise.reject(new Error('the frame is gone'));
-      return findIsolatedWorld(frameId, record, world).then((context) => evaluate(record, code, context));
-    },
+    evaluate: evaluateIn,
+    /** The top frame, in a world of the host's own. */
+    ask: (code: string) => evaluateIn(mainId, code, HOST_WORLD),
     navigated({ id, parentId, url, securityOrigin }: FrameFact, target: ProtocolTarget) {
       const record = add(id, parentId ?? records.get(id)?.parentId ?? null, target);
       record.url = toCoreAddress(url, schemes);

@@ -25,7 +25,7 @@ import { type PressedKey, resolveKey } from '../../in-page/key-rules';
 import { type Observation, WINDOW_QUESTION } from '../../in-page/page-wire';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import type { ToldKey } from '../keyboard/key-hold';
-import type { KeyboardLoans, Pretence } from '../keyboard/keyboard-loans';
+import type { KeyboardLoans } from '../keyboard/keyboard-loans';
 import { createRtcGuard } from '../media/rtc-guard';
 import { type BrowserFacts, resolveIdentity } from '../process/browser-facts';
 import type { ProcessIds } from '../process/process-ids';
@@ -38,6 +38,7 @@ import { resolveTraceRemoval } from './host-traces';
 import { freeLoggedObjects } from './logged-objects';
 import { createPageDebugger } from './page-debugger';
 import { createPageFind } from './page-find';
+import { createPageFocus } from './page-focus';
 import { createPageFrames } from './page-frames';
 import { createPageInput, toWireRules } from './page-input';
 import { createPageMessages } from './page-messages';
@@ -108,15 +109,7 @@ const GONE_REASONS: Record<string, GoneReason> = {
 };
 const SITE_LIMITS = { charactersEach: 8_000_000, messagesASecond: 500 };
 const OWN_LIMITS = { charactersEach: 64_000_000, messagesASecond: 20_000 };
-const HOST_WORLD = 'host';
-const FOCUS_LIMIT_MS = 1_000;
-const FOCUS_PAUSE_MS = 4;
 const gone = () => new Error('the page is gone');
-/** In a page that was never seen, the field that wants the cursor gets it with the first frame. */
-const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
-  requestAnimationFrame(() => done(true));
-  setTimeout(done, 100, true); // a hidden page draws none
-})`;
 /** The second frame begins when the first has been drawn. */
 const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
 /** A busy page is pictured as it was. */
@@ -188,7 +181,6 @@ export function createPage(deps: PageDeps) {
   let isAudible = false;
   let isMuted = false;
   let hasTools = false;
-  const pretences = new Set<symbol | 'minimized'>(); // why the page is made to believe that it has the focus
   let title = '';
   let zoom = settings.zoom ?? 1;
   let ownUserAgent = '';
@@ -261,6 +253,15 @@ export function createPage(deps: PageDeps) {
     script: deps.findScript,
     onResult: (result) => void (isDestroyed || events.findResult.emit(result)),
     report,
+  });
+  const focus = createPageFocus({
+    page: () => page,
+    frames,
+    whenAttached,
+    shell,
+    tracker: deps.focusTracker,
+    loans: deps.loans,
+    onTaken: () => events.focused.emit(),
   });
   const pictures = createPagePictures({ frames, protocol, shell });
   const debug = createPageDebugger({
@@ -381,7 +382,7 @@ export function createPage(deps: PageDeps) {
           deps.onKeyTold({ key: seen.facts.key, hasControl: seen.facts.modifiers.includes('control') });
         return;
       case 'focus':
-        return seen.facts.isOn ? takeFocus() : deps.focusTracker.leave(page);
+        return focus.noteMove(seen.facts.isOn);
       case 'title':
         title = seen.facts.isExplicit ? seen.facts.title : navigation.url.replace(/^https?:\/\//, '');
         return events.titleChanged.emit({ title, isExplicit: seen.facts.isExplicit });
@@ -402,49 +403,11 @@ export function createPage(deps: PageDeps) {
     }
   }
 
-  const tellFocusEmulation = (enabled: boolean) =>
-    new Promise((done) => {
-      whenAttached((target) => target.send('Emulation.setFocusEmulationEnabled', { enabled }).then(done, done), done);
-    });
-
-  function pretendFocus(reason: symbol | 'minimized' = Symbol()): Pretence {
-    pretences.add(reason);
-    return { ready: tellFocusEmulation(true), end: () => endPretence(reason), isOn: () => pretences.has(reason) };
-  }
-
-  /** The page is getting the real focus, and must be heard again. */
-  function endLoanPretences() {
-    for (const reason of pretences) if (reason !== 'minimized') endPretence(reason);
-  }
-
-  function endPretence(reason: symbol | 'minimized') {
-    if (!pretences.delete(reason) || pretences.size > 0) return;
-    tellFocusEmulation(false);
-    void reclaimFocus(); // the real focus may have come meanwhile, which was no news to the page
-  }
-
-  async function reclaimFocus() {
-    if ((await hasFocus()) === true) takeFocus();
-  }
-
-  /** As the page knows it now. Null: it would only pretend. */
-  async function hasFocus(question = 'document.hasFocus()'): Promise<boolean | null> {
-    if (pretences.size > 0) return null;
-    const answer = await frames.evaluate(frames.mainFrameId, question, HOST_WORLD).catch(() => false);
-    return pretences.size > 0 ? null : answer === true;
-  }
-
-  function takeFocus() {
-    if (isDestroyed || pretences.size > 0 || deps.focusTracker.isFocused(page)) return;
-    deps.focusTracker.take(page, reclaimFocus);
-    events.focused.emit();
-  }
-
   function takeInput({ kind, isRepeat }: { kind: string; isRepeat: boolean }) {
     const type = kind as InputType;
     isLastInputInjected = input.isInjected(type);
     if (!isLastInputInjected) lastLocalInputAt = Date.now();
-    if (!isLastInputInjected && type === 'mouseDown' && !page.isFocused) endLoanPretences();
+    if (!isLastInputInjected && type === 'mouseDown') focus.noteClick();
     deps.onInput(page);
     const news = { isRepeat, isInjected: isLastInputInjected };
     if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', ...news });
@@ -497,14 +460,14 @@ export function createPage(deps: PageDeps) {
    * ever. And for one whose element lets calls go where they no longer may.
    */
   function beginAnew() {
-    const hadFocus = page.isFocused;
+    const hadFocus = focus.isHere();
     main = null;
     isOpen = false;
     isCrashed = false;
     hasRightElement = true;
     isElementFresh = true;
     deps.replaceElement();
-    if (hadFocus) page.focus();
+    if (hadFocus) focus.bring();
   }
 
   async function endProcess(target: ProtocolTarget) {
@@ -538,7 +501,7 @@ export function createPage(deps: PageDeps) {
   async function drawAgain() {
     const draw = async () => {
       await shell.call('waitForFrame');
-      await frames.evaluate(frames.mainFrameId, TWO_FRAMES, HOST_WORLD);
+      await frames.ask(TWO_FRAMES);
     };
     const drawn = draw().catch(() => {}); // its document may go meanwhile
     await waitAtMost(DRAWING_LIMIT_MS, drawn);
@@ -556,12 +519,6 @@ export function createPage(deps: PageDeps) {
     }
   }
 
-  /** Keys go to whichever view has the focus. */
-  const whileFocused = (send: () => Promise<void>) =>
-    new Promise<boolean>((resolve) => {
-      deps.loans.afterLoans(() => resolve(page.isFocused && send().then(() => true)));
-    });
-
   const page: Page = Object.freeze({
     id,
     settings,
@@ -576,7 +533,7 @@ export function createPage(deps: PageDeps) {
       return navigation.isLoading;
     },
     get isFocused() {
-      return !isDestroyed && deps.focusTracker.isFocused(page);
+      return focus.isHere();
     },
     get mainFrame() {
       return isDestroyed ? null : frames.mainFrame;
@@ -659,20 +616,8 @@ export function createPage(deps: PageDeps) {
     endProcess() {
       whenAttached((target) => void endProcess(target).catch(report));
     },
-    focus() {
-      whenAttached(() => deps.loans.afterLoans(() => void shell.call('focusView', id)));
-      endLoanPretences();
-      takeFocus();
-    },
-    async whenFocused() {
-      const end = performance.now() + FOCUS_LIMIT_MS;
-      const arrived = async () => {
-        while (!isDestroyed && performance.now() < end && (await hasFocus(FOCUSED_AND_DRAWN)) === false) {
-          await new Promise((resolve) => setTimeout(resolve, FOCUS_PAUSE_MS));
-        }
-      };
-      await waitAtMost(FOCUS_LIMIT_MS, arrived());
-    },
+    focus: focus.bring,
+    whenFocused: focus.whenArrived,
     setMuted(on: boolean) {
       isMuted = on;
       runOnElement('setAudioMuted', on);
@@ -692,8 +637,8 @@ export function createPage(deps: PageDeps) {
     stopFind: search.stop,
     onFindResult: events.findResult.listen,
     edit(command: EditCommand) {
-      page.focus();
-      deps.loans.afterLoans(() => void (page.isFocused && input.edit(command)));
+      focus.bring();
+      void focus.whileHere(() => input.edit(command));
     },
     copyImage: pictures.copy,
     async download(address: string) {
@@ -715,13 +660,13 @@ export function createPage(deps: PageDeps) {
     async insertStyle(css: string) {
       const key = `style${++lastId}`;
       const call = `(${ADD_STYLE})(${JSON.stringify(key)}, ${JSON.stringify(css)})`;
-      await frames.evaluate(frames.mainFrameId, call, HOST_WORLD);
+      await frames.ask(call);
       styles.add(key);
       return key;
     },
     async removeStyle(key: string) {
       if (!styles.delete(key)) return;
-      await frames.evaluate(frames.mainFrameId, `globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`, HOST_WORLD);
+      await frames.ask(`globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`);
     },
     capture: async (options = {}) => images.fromPng(await capture({ ...options, format: 'png' })),
     captureJpeg: (options) => capture({ ...options, format: 'jpeg' }),
@@ -773,8 +718,8 @@ export function createPage(deps: PageDeps) {
     handleRequest: messages.handleRequest,
     handleQuestion: messages.handleQuestion,
     debugger: debug.connection,
-    insertText: (text: string) => whileFocused(() => input.insertText(text)),
-    sendInput: (event) => ('key' in event ? whileFocused(() => input.send(event)) : input.send(event).then(() => true)),
+    insertText: (text: string) => focus.whileHere(() => input.insertText(text)),
+    sendInput: (event) => ('key' in event ? focus.whileHere(() => input.send(event)) : input.send(event).then(() => true)),
     remote: createPageRemote({ page: () => page, input, loans: deps.loans }),
   } satisfies Page);
 
@@ -830,9 +775,7 @@ export function createPage(deps: PageDeps) {
       events.toolsClosed.emit();
     },
     updateColourScheme: () => targets.forEach(tellColourScheme),
-    emulateFocus: (on: boolean) => void (on ? pretendFocus('minimized') : endPretence('minimized')),
-    pretendFocus: () => pretendFocus(),
-    hasFocus: () => hasFocus(),
+    focus,
     hasRtcGuard: rtcGuard.isOn,
     isWaiting: () => messages.isWaiting() || navigation.isLeaving,
     destroy,

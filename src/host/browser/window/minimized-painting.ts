@@ -4,7 +4,7 @@
 import type { ShellConnection } from '../shell/shell-page';
 import type { OsWindow } from './os-window';
 
-type Painter = { emulateFocus(on: boolean): void };
+type Painter = { emulate(on: boolean): void };
 export type MinimizedPainting = ReturnType<typeof createMinimizedPainting>;
 export type MinimizedPaintingDeps = {
   os: Pick<OsWindow, 'state' | 'onChanged'>;
@@ -20,8 +20,8 @@ export function createMinimizedPainting({ os, shell }: MinimizedPaintingDeps) {
     emulated = new Set(os.state.state === 'minimized' ? wanting : []);
     const enabled = emulated.size > 0;
     if (enabled !== before.size > 0) shell.target?.send('Emulation.setFocusEmulationEnabled', { enabled });
-    for (const page of emulated) if (!before.has(page)) page.emulateFocus(true);
-    for (const page of before) if (!emulated.has(page)) page.emulateFocus(false);
+    for (const page of emulated) if (!before.has(page)) page.emulate(true);
+    for (const page of before) if (!emulated.has(page)) page.emulate(false);
   }
   os.onChanged(update);
 

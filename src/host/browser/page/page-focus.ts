@@ -1,0 +1,107 @@
+// Whether a page has the keyboard. Now and then it only believes so: while the keyboard is lent, and while it works in a
+// minimized window. Then it notices no move of the focus, and nobody can ask it where the focus is.
+import type { Page } from '../../api';
+import { waitAtMost } from '../../desktop/wait-at-most';
+import type { FocusTracker } from '../keyboard/focus-tracker';
+import type { KeyboardLoans, Pretence } from '../keyboard/keyboard-loans';
+import type { ProtocolTarget } from '../protocol/protocol';
+import type { ShellPage } from '../target';
+import type { PageFrames } from './page-frames';
+
+export type PageFocusDeps = {
+  page: () => Page;
+  frames: Pick<PageFrames, 'ask'>;
+  /** Calls one of the two: the page can be told something, or is gone. */
+  whenAttached: (job: (target: ProtocolTarget) => void, fail?: (error: Error) => void) => void;
+  shell: Pick<ShellPage, 'call'>;
+  tracker: Pick<FocusTracker, 'isFocused' | 'take' | 'leave'>;
+  loans: Pick<KeyboardLoans, 'afterLoans'>;
+  onTaken: () => void;
+};
+type Reason = symbol | 'minimized';
+
+const ARRIVAL_LIMIT_MS = 1_000;
+const ARRIVAL_PAUSE_MS = 4;
+/** In a page that was never seen, the field that wants the cursor gets it with the first frame. */
+const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
+  requestAnimationFrame(() => done(true));
+  setTimeout(done, 100, true); // a hidden page draws none
+})`;
+
+export function createPageFocus({ page, frames, whenAttached, shell, tracker, loans, onTaken }: PageFocusDeps) {
+  const pretences = new Set<Reason>(); // why the page is made to believe that it has the focus
+
+  const isHere = () => !page().isDestroyed && tracker.isFocused(page());
+
+  /** As the page knows it now. Null: it would only pretend. */
+  async function ask(question = 'document.hasFocus()'): Promise<boolean | null> {
+    if (pretences.size > 0) return null;
+    const answer = await frames.ask(question).catch(() => false);
+    return pretences.size > 0 ? null : answer === true;
+  }
+
+  function take() {
+    if (page().isDestroyed || pretences.size > 0 || isHere()) return;
+    tracker.take(page(), reclaim);
+    onTaken();
+  }
+
+  async function reclaim() {
+    if ((await ask()) === true) take();
+  }
+
+  const tellPage = (enabled: boolean) =>
+    new Promise((done) => {
+      whenAttached((target) => target.send('Emulation.setFocusEmulationEnabled', { enabled }).then(done, done), done);
+    });
+
+  function pretend(reason: Reason = Symbol()): Pretence {
+    pretences.add(reason);
+    return { ready: tellPage(true), end: () => endPretence(reason), isOn: () => pretences.has(reason) };
+  }
+
+  function endPretence(reason: Reason) {
+    if (!pretences.delete(reason) || pretences.size > 0) return;
+    tellPage(false);
+    void reclaim(); // the real focus may have come meanwhile, which was no news to the page
+  }
+
+  /** The page is getting the real focus, and must be heard again. */
+  function endLoans() {
+    for (const reason of pretences) if (reason !== 'minimized') endPretence(reason);
+  }
+
+  return Object.freeze({
+    isHere,
+    ask: () => ask(),
+    /** For a loan of the keyboard. */
+    pretend: () => pretend(),
+    emulate: (on: boolean) => void (on ? pretend('minimized') : endPretence('minimized')),
+    bring() {
+      whenAttached(() => loans.afterLoans(() => void shell.call('focusView', page().id)));
+      endLoans();
+      take();
+    },
+    /** Once the person's keys really arrive in the page, or at the latest after a moment. */
+    async whenArrived() {
+      const end = performance.now() + ARRIVAL_LIMIT_MS;
+      const arrived = async () => {
+        while (!page().isDestroyed && performance.now() < end && (await ask(FOCUSED_AND_DRAWN)) === false) {
+          await new Promise((resolve) => setTimeout(resolve, ARRIVAL_PAUSE_MS));
+        }
+      };
+      await waitAtMost(ARRIVAL_LIMIT_MS, arrived());
+    },
+    /** Keys go to whichever view has the focus. False: it is another one, and nothing was sent. */
+    whileHere: (send: () => Promise<unknown>) =>
+      new Promise<boolean>((resolve) => {
+        loans.afterLoans(() => resolve(isHere() && send().then(() => true)));
+      }),
+    /** The page has noticed it. */
+    noteMove: (isOn: boolean) => (isOn ? take() : tracker.leave(page())),
+    /** The person's own click brings the focus. */
+    noteClick() {
+      if (!isHere()) endLoans();
+    },
+  });
+}
