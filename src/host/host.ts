@@ -16,7 +16,7 @@ import { makePrivateFolder } from './browser/own-files';
 import { createDeveloperTools, TOOLS_SWITCHES } from './browser/page/developer-tools';
 import { createFirstScripts } from './browser/page/first-scripts';
 import { createHangWatch } from './browser/page/hang-watch';
-import type { ShellKey } from './browser/page/page';
+import type { ShellKey } from './browser/page/page-keys';
 import { type BrowserFacts, completeBrowserFacts, type ShortFacts } from './browser/process/browser-facts';
 import { findBrowser, type InstalledBrowser, rememberVersion } from './browser/process/find-browser';
 import { createInstanceLock } from './browser/process/instance-lock';

@@ -22,7 +22,8 @@ import { createMediaRights } from './media/media-rights';
 import type { Screens } from './media/screens';
 import type { FirstScripts } from './page/first-scripts';
 import type { WatchedPage } from './page/hang-watch';
-import { createPage, type HostPage, type PageDeps, type ShellKey } from './page/page';
+import { createPage, type HostPage, type PageDeps } from './page/page';
+import type { ShellKey } from './page/page-keys';
 import type { ProtocolTarget } from './protocol/protocol';
 import type { RequestFilters } from './shell/request-filters';
 import { answerShell, type ShellQuestion } from './shell/shell-answers';
@@ -453,7 +454,7 @@ export function createViews(deps: ViewsDeps) {
     create: (settings: PageSettings) => createView(settings),
     find: (view: View) => views.get(view.id) ?? null,
     targetIdOf,
-    noteShellKey: (page: Page, pressed: ShellKey) => views.get(page.id)?.host.noteShellKey(pressed),
+    noteShellKey: (page: Page, pressed: ShellKey) => views.get(page.id)?.host.noteKeyBeside(pressed),
     pretendFocus: (page: Page) => views.get(page.id)?.host.focus.pretend() ?? null,
     hasFocus: async (page: Page) => (await views.get(page.id)?.host.focus.ask()) ?? null,
     noteToolsClosed: (page: Page) => views.get(page.id)?.host.noteToolsClosed(),

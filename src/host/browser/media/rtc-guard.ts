@@ -2,6 +2,7 @@
 // works at once, also in a page that is open already. in-page/rtc-guard.entry.ts says how.
 import type { ProtocolTarget } from '../protocol/protocol';
 
+export type RtcGuard = ReturnType<typeof createRtcGuard>;
 export type RtcGuardDeps = {
   /** The page's own and those of its cross-site frames. */
   targets: Iterable<ProtocolTarget>;

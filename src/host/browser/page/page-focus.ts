@@ -4,15 +4,15 @@ import type { Page } from '../../api';
 import { waitAtMost } from '../../desktop/wait-at-most';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import type { KeyboardLoans, Pretence } from '../keyboard/keyboard-loans';
-import type { ProtocolTarget } from '../protocol/protocol';
 import type { ShellPage } from '../target';
+import type { MainTarget } from './main-target';
 import type { PageFrames } from './page-frames';
 
+export type PageFocus = ReturnType<typeof createPageFocus>;
 export type PageFocusDeps = {
   page: () => Page;
   frames: Pick<PageFrames, 'ask'>;
-  /** Calls one of the two: the page can be told something, or is gone. */
-  whenAttached: (job: (target: ProtocolTarget) => void, fail?: (error: Error) => void) => void;
+  main: Pick<MainTarget, 'whenReady'>;
   shell: Pick<ShellPage, 'call'>;
   tracker: Pick<FocusTracker, 'isFocused' | 'take' | 'leave'>;
   loans: Pick<KeyboardLoans, 'afterLoans'>;
@@ -28,7 +28,7 @@ const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
   setTimeout(done, 100, true); // a hidden page draws none
 })`;
 
-export function createPageFocus({ page, frames, whenAttached, shell, tracker, loans, onTaken }: PageFocusDeps) {
+export function createPageFocus({ page, frames, main, shell, tracker, loans, onTaken }: PageFocusDeps) {
   const pretences = new Set<Reason>(); // why the page is made to believe that it has the focus
 
   const isHere = () => !page().isDestroyed && tracker.isFocused(page());
@@ -52,7 +52,7 @@ export function createPageFocus({ page, frames, whenAttached, shell, tracker, lo
 
   const tellPage = (enabled: boolean) =>
     new Promise((done) => {
-      whenAttached((target) => target.send('Emulation.setFocusEmulationEnabled', { enabled }).then(done, done), done);
+      main.whenReady((target) => target.send('Emulation.setFocusEmulationEnabled', { enabled }).then(done, done), done);
     });
 
   function pretend(reason: Reason = Symbol()): Pretence {
@@ -78,7 +78,7 @@ export function createPageFocus({ page, frames, whenAttached, shell, tracker, lo
     pretend: () => pretend(),
     emulate: (on: boolean) => void (on ? pretend('minimized') : endPretence('minimized')),
     bring() {
-      whenAttached(() => loans.afterLoans(() => void shell.call('focusView', page().id)));
+      main.whenReady(() => loans.afterLoans(() => void shell.call('focusView', page().id)));
       endLoans();
       take();
     },

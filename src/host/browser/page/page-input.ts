@@ -1,5 +1,5 @@
 // Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
-import type { EditCommand, InjectedInput, InputType, KeyRule, Modifier } from '../../api';
+import type { EditCommand, InjectedInput, InputType, Modifier } from '../../api';
 import type { ProtocolTarget } from '../protocol/protocol';
 
 const MODIFIER_BITS: Record<Modifier, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
@@ -16,6 +16,8 @@ export type PageInput = ReturnType<typeof createPageInput>;
 
 export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
   let expected: Array<{ type: InputType; until: number }> = [];
+  let isLastInjected = false;
+  let lastLocalAt: number | null = null;
 
   /** However long a busy page needs for it, the event stays ours. */
   async function sendExpected(type: InputType, sent: Promise<unknown>): Promise<void> {
@@ -33,13 +35,22 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
   }
 
   return Object.freeze({
-    /** Was the reported event sent from here? */
-    isInjected(type: InputType): boolean {
+    /** The page has got this. Was it sent from here? */
+    noteArrived(type: InputType): boolean {
       const now = performance.now();
       expected = expected.filter(({ until }) => until >= now);
       const index = expected.findIndex((event) => event.type === type);
-      if (index >= 0) expected.splice(index, 1);
-      return index >= 0;
+      isLastInjected = index >= 0;
+      if (isLastInjected) expected.splice(index, 1);
+      else lastLocalAt = Date.now();
+      return isLastInjected;
+    },
+    get isLastInjected() {
+      return isLastInjected;
+    },
+    /** When the person did something here. */
+    get lastLocalAt() {
+      return lastLocalAt;
     },
     async send(event: InjectedInput): Promise<void> {
       const page = target();
@@ -76,6 +87,3 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
     },
   });
 }
-
-export const toWireRules = (rules: readonly KeyRule[]) =>
-  rules.map(({ key, code, modifiers, isKept, id }) => ({ key: key?.toLowerCase(), code, modifiers, isKept, id }));

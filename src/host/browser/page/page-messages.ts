@@ -9,6 +9,7 @@ import type { ProtocolTarget } from '../protocol/protocol';
 import type { SerialQueue } from '../protocol/serial-queue';
 import type { PageFrames } from './page-frames';
 
+export type PageMessages = ReturnType<typeof createPageMessages>;
 export type PageMessagesDeps = {
   page: () => Page;
   frames: PageFrames;

@@ -7,6 +7,7 @@ import type { SerialQueue } from '../protocol/serial-queue';
 import { toBrowserAddress, toCoreAddress } from '../shell/page-addresses';
 import type { FrameFact, PageFrames } from './page-frames';
 
+export type PageNavigation = ReturnType<typeof createPageNavigation>;
 export type LoadFailure = { code: number; description: string };
 export type PageNavigationDeps = {
   frames: PageFrames;
@@ -16,8 +17,7 @@ export type PageNavigationDeps = {
   readAddress: () => Promise<string>;
   /** Why this address could not be loaded, as the router knows it. */
   routeFailure: (address: string) => LoadFailure | null;
-  /** A new document is there: what belonged to the old one is over. */
-  /** `isLate`: the document has already told things about itself. */
+  /** What belonged to the old document is over. `isLate`: the new one has already told things about itself. */
   onCommitted: (isLate: boolean) => void;
   report: ReportError;
 };

@@ -44,5 +44,11 @@ export function createProcessIds() {
       questions.set(target, () => clearTimeout(timer));
     },
     noteGone: forget,
+    /** The process, with all that it draws. */
+    async end(target: ProtocolTarget) {
+      const processId = processes.get(target) ?? 0;
+      if (processId > 0) process.kill(processId, 'SIGKILL');
+      else await target.send('Page.crash');
+    },
   });
 }

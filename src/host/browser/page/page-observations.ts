@@ -1,0 +1,97 @@
+// What a page tells of itself without being asked: how it is called, what a person does in it, and what it wants.
+import type { ContextMenuFacts, InputNews, InputType } from '../../api';
+import { createEventSource, type ReportError } from '../../events';
+import type { ContextMenuFact, Observation } from '../../in-page/page-wire';
+import type { PageFocus } from './page-focus';
+import type { PageInput } from './page-input';
+import type { PageKeys } from './page-keys';
+import type { PageNavigation } from './page-navigation';
+
+type DragRegions = Extract<Observation, { type: 'dragRegions' }>['facts'];
+export type PageObservationsDeps = {
+  navigation: Pick<PageNavigation, 'url' | 'isErrorPage' | 'noteForeignAddress'>;
+  focus: Pick<PageFocus, 'noteMove' | 'noteClick'>;
+  input: Pick<PageInput, 'noteArrived' | 'isLastInjected'>;
+  keys: Pick<PageKeys, 'notePressed'>;
+  /** Before the core hears of it. */
+  onInput: () => void;
+  /** The core has heard of the person's own click. */
+  onClickTold: () => void;
+  onDragRegions: (facts: DragRegions) => void;
+  report: ReportError;
+};
+
+export function createPageObservations(deps: PageObservationsDeps) {
+  const { navigation, focus, input, keys, onInput, onClickTold, onDragRegions, report } = deps;
+  const source = <T = void>() => createEventSource<T>(report);
+  const events = {
+    titleChanged: source<{ title: string; isExplicit: boolean }>(),
+    iconsChanged: source<{ addresses: readonly string[] }>(),
+    input: source<InputNews>(),
+    zoomAsked: source<'in' | 'out'>(),
+    fullscreenEntered: source(),
+    fullscreenLeft: source(),
+    contextMenu: source<ContextMenuFacts>(),
+  };
+  let title = '';
+
+  function takeInput(type: InputType, isRepeat: boolean) {
+    const isInjected = input.noteArrived(type);
+    const isClick = type === 'mouseDown' && !isInjected;
+    if (isClick) focus.noteClick();
+    onInput();
+    if (type === 'keyDown') events.input.emit({ type: 'rawKeyDown', isRepeat, isInjected });
+    events.input.emit({ type, isRepeat, isInjected });
+    if (isClick) onClickTold();
+  }
+
+  function completeContextMenu({ isEditable, selection, hasText, ...rest }: ContextMenuFact): ContextMenuFacts {
+    const canCut = isEditable && selection !== '';
+    const can = { undo: isEditable, redo: isEditable, cut: canCut, copy: selection !== '', paste: isEditable };
+    return {
+      ...rest,
+      pageUrl: navigation.url,
+      isEditable,
+      selection,
+      can: { ...can, delete: canCut, selectAll: !isEditable || hasText },
+    };
+  }
+
+  return Object.freeze({
+    events,
+    get title() {
+      return title;
+    },
+    forgetTitle() {
+      title = '';
+    },
+    take(seen: Observation, frameId: string) {
+      if (navigation.isErrorPage && (seen.type === 'title' || seen.type === 'icons')) return;
+      switch (seen.type) {
+        case 'input':
+          return takeInput(seen.facts.kind as InputType, seen.facts.isRepeat);
+        case 'key':
+          return keys.notePressed(seen.facts, input.isLastInjected);
+        case 'focus':
+          return focus.noteMove(seen.facts.isOn);
+        case 'title':
+          title = seen.facts.isExplicit ? seen.facts.title : navigation.url.replace(/^https?:\/\//, '');
+          return events.titleChanged.emit({ title, isExplicit: seen.facts.isExplicit });
+        case 'icons':
+          return events.iconsChanged.emit(seen.facts);
+        case 'fullscreen':
+          return (seen.facts.isOn ? events.fullscreenEntered : events.fullscreenLeft).emit();
+        case 'zoom':
+          return events.zoomAsked.emit(seen.facts.direction);
+        case 'contextMenu':
+          return events.contextMenu.emit(completeContextMenu(seen.facts));
+        case 'foreignAddress':
+          return navigation.noteForeignAddress(seen.facts.address, frameId);
+        case 'dragRegions':
+          return onDragRegions(seen.facts);
+        default:
+          return seen satisfies never;
+      }
+    },
+  });
+}
