@@ -27,7 +27,7 @@ import { createFloatingBar } from './browser/shell/floating-bar';
 import { createRequestFilters } from './browser/shell/request-filters';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell/shell-files';
 import type { Partitions, ShellPages } from './browser/target';
-import { createViews, type Views } from './browser/views';
+import { createViews, type Views } from './browser/views/views';
 import { createBrowserDialogs } from './browser/window/browser-dialogs';
 import { createMinimizedPainting } from './browser/window/minimized-painting';
 import { createOsWindow } from './browser/window/os-window';
@@ -306,28 +306,39 @@ export function createHost(options: HostOptions): Host {
   views = createViews({
     engine,
     partitions: () => partitions,
-    scripts: createFirstScripts({ distFolder }),
-    images,
+    commonPageDeps: {
+      scripts: createFirstScripts({ distFolder }),
+      findScript: () => readScript(join(distFolder, 'host'), 'find'),
+      images,
+      schemes: application.schemes,
+      commonUserAgent: () => app.fallbackUserAgent,
+      browserFacts: () => browserFacts,
+      colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
+      processIds,
+      focusTracker: focus,
+      loans: createKeyboardLoans({
+        shell,
+        os,
+        focus,
+        pretendFocus: (page) => views.pretendFocus(page),
+        hasFocus: (page) => views.hasFocus(page),
+        report,
+      }),
+      developerTools: hasDeveloperTools ? developerTools : null,
+      onProcessGone: events.pageProcessGone.emit,
+      onDragRegions: os.setDragRegions,
+      onInput(page) {
+        const window = windowOf(page);
+        if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
+      },
+      onKeyTold: keyHold.keyTold,
+      onClickTold: keyHold.clickTold,
+      report,
+    },
     screens,
     requestFilters,
-    schemes: application.schemes,
-    findScript: () => readScript(join(distFolder, 'host'), 'find'),
-    commonUserAgent: () => app.fallbackUserAgent,
-    browserFacts: () => browserFacts,
-    minimizedPainting: createMinimizedPainting({ os, shell }),
-    colourScheme: () => (theme.theme.prefersDark ? 'dark' : 'light'),
-    processIds,
-    focusTracker: focus,
-    loans: createKeyboardLoans({
-      shell,
-      os,
-      focus,
-      pretendFocus: (page) => views.pretendFocus(page),
-      hasFocus: (page) => views.hasFocus(page),
-      report,
-    }),
     callRule: createCallRule({ protocol: () => engine.protocol, folder: join(profileFolder, 'call-rule'), report }),
-    developerTools: hasDeveloperTools ? developerTools : null,
+    minimizedPainting: createMinimizedPainting({ os, shell }),
     nextId,
     openPopup: (popup, createOwnPage) => windows.create(popup, createOwnPage),
     onPageCreated(page) {
@@ -338,17 +349,9 @@ export function createHost(options: HostOptions): Host {
       });
       events.pageCreated.emit(page);
     },
-    onKeyTold: keyHold.keyTold,
-    onClickTold: keyHold.clickTold,
     onPageRemoved(page) {
       pages.delete(page.id);
       focus.leave(page);
-    },
-    onPageProcessGone: events.pageProcessGone.emit,
-    onDragRegions: os.setDragRegions,
-    onInput(page) {
-      const window = windowOf(page);
-      if (window?.page !== page || window.kind !== 'main') tooltips.dismiss(); // the page that asked sees its own input
     },
     report,
   });

@@ -17,7 +17,7 @@ import type { WindowState } from '../../in-page/shell-window';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import { SHELL_NAME } from '../shell/shell-files';
 import type { ShellPage } from '../target';
-import type { HostView, Views } from '../views';
+import type { HostView, Views } from '../views/views';
 import type { OsWindow } from './os-window';
 
 export type WindowsDeps = {
