@@ -1,6 +1,5 @@
 // One page as the core sees it. The parts behind it each keep one side: frames, navigation, messages, input.
 
-
 import { randomBytes } from 'node:crypto';
 import type {
   EditCommand,
@@ -497,7 +496,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     handleQuestion: messages.handleQuestion,
     debugger: debug.connection,
     insertText: (text: string) => focus.whileHere(() => input.insertText(text)),
-    sendInput: (event) => ('key' in event ? focus.whileHere(() => input.send(event)) : input.send(event).then(() => true)),
+    sendInput: (event) =>
+      'key' in event ? focus.whileHere(() => input.send(event)) : input.send(event).then(() => true),
     remote: createPageRemote({ page: () => page, input, loans: loans }),
   } satisfies Page);
 
@@ -532,7 +532,8 @@ export function createPage({ common, ...deps }: PageDeps) {
     noteWindowAnswer: windowVerdict.note,
     /** The browser's own word for where a popup is, whose first document may come unheard. */
     noteAddress(address: string) {
-      if (main.target && main.isReady && navigation.url === '' && /^https?:/.test(address)) navigation.catchUp(main.target);
+      if (main.target && main.isReady && navigation.url === '' && /^https?:/.test(address))
+        navigation.catchUp(main.target);
     },
     noteExit: (reason: string) => noteGone(GONE_REASONS[reason] ?? 'abnormal-exit'),
     noteAudible(on: boolean) {
