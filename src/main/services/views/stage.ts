@@ -13,7 +13,7 @@ export type Stage = {
   readonly opened: Event<ServiceView>;
   /** Whatever waits for the view or works in it ends. Its page is still there. */
   readonly closing: Event<ServiceView>;
-  /** By service; at most one each. */
+  /** By service; at most one each, and none that is closing. */
   readonly views: Map<string, ServiceView>;
   /** The main window, once there is one. */
   window: Window | null;
@@ -65,15 +65,11 @@ export const isDrawn = (window: Window | null) =>
   window !== null && !window.isDestroyed && window.isVisible && !window.isMinimized;
 export const isInFront = (window: Window | null) => isDrawn(window) && window?.isFocused === true;
 
-/** The service's view, unless it is closing. */
-export function livingView({ views }: Pick<Stage, 'views'>, id: string | null): ServiceView | null {
-  const view = id === null ? undefined : views.get(id);
-  return view && !view.isClosing ? view : null;
-}
+export const livingView = ({ views }: Pick<Stage, 'views'>, id: string | null): ServiceView | null =>
+  (id === null ? null : views.get(id)) ?? null;
 
 /** Whether work that began with this view is still wanted. */
-export const isCurrent = (stage: Stage, view: ServiceView) =>
-  !stage.isDisposed && !view.isClosing && stage.views.get(view.id) === view;
+export const isCurrent = (stage: Stage, view: ServiceView) => !stage.isDisposed && stage.views.get(view.id) === view;
 
 /** Whether the view shows once no overlay covers it and no animation leads to it. */
 export const comesOnScreen = (stage: Stage, view: ServiceView) =>
@@ -106,7 +102,6 @@ export type PageOwner = { view: ServiceView; kind: 'view' } | { view: ServiceVie
 export function ownerOf({ views }: Pick<Stage, 'views'>, page: Page | null): PageOwner | null {
   if (!page || page.isDestroyed) return null;
   for (const view of views.values()) {
-    if (view.isClosing) continue;
     if (view.page === page) return { view, kind: 'view' };
     for (const popup of view.popups) if (popup.page === page) return { view, kind: 'popup', popup };
   }

@@ -44,7 +44,7 @@ export function createGates(deps: GatesDeps) {
   let isRefreshing = false;
   let isStale = false;
 
-  const all = () => [...stage.views.values()].filter((view) => !view.isClosing);
+  const all = () => [...stage.views.values()]; // what follows may close some
 
   function endFullscreens() {
     if (stage.gates.privacyActive()) fullscreen.exitAll('privacy');

@@ -69,14 +69,12 @@ export function createPageGates({ application, stage }: PageGatesDeps) {
     }
   }
 
-  const all = () => [...stage.views.values()].filter((view) => !view.isClosing);
-
   return Object.freeze({
     apply(view: ServiceView) {
       applySounds(view);
       applyPopups(view);
     },
-    applyAllSounds: () => all().forEach(applySounds),
-    applyAllPopups: () => all().forEach(applyPopups),
+    applyAllSounds: () => stage.views.forEach(applySounds),
+    applyAllPopups: () => stage.views.forEach(applyPopups),
   });
 }

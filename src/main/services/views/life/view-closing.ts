@@ -32,6 +32,7 @@ export function createViewClosing({ application, stage, pages, waiters }: ViewCl
     if (DROPS_PAGE_STATE.has(reason)) pages.drop(id);
 
     view.isClosing = true;
+    stage.views.delete(id);
     view.sleepAttempt = null;
     view.delays.cancelAll();
     waiters.reject(view, 'removed');
@@ -39,7 +40,6 @@ export function createViewClosing({ application, stage, pages, waiters }: ViewCl
     view.automation = null;
     const unread = view.titleUnread.flush();
     if (unread !== null && reason !== 'remove') runtime.patch(id, { unread });
-    stage.views.delete(id);
     stage.closing.emit(view);
     stage.changed.emit();
 

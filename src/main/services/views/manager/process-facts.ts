@@ -41,7 +41,7 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
 
   return Object.freeze({
     servicePids(): ReadonlyMap<string, readonly number[]> {
-      const live = [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
+      const live = [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
       return new Map(live.map((view) => [view.id, processesOf(view)] as const).filter(([, ids]) => ids.length > 0));
     },
 

@@ -29,7 +29,7 @@ export type UpkeepDeps = {
 export function createUpkeep(deps: UpkeepDeps) {
   const { application, stage, watchdog } = deps;
   const { registry, log, now } = application;
-  const all = () => [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
+  const all = () => [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
 
   function reload(view: ServiceView) {
     const { id } = view;

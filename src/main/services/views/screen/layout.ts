@@ -72,7 +72,6 @@ export function createLayout({ application, stage }: LayoutDeps) {
       const outOfFullscreen = lastFullscreenPage === stage.fullscreenPage ? null : lastFullscreenPage;
       lastFullscreenPage = stage.fullscreenPage;
       for (const view of stage.views.values()) {
-        if (view.isClosing) continue;
         const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
         if (isWanted || view.page === outOfFullscreen) applyBounds(view);
         if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);

@@ -124,7 +124,7 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
 
     /** From service to the page that is awake. */
     liveSessionViews(): ReadonlyMap<string, number> {
-      const awake = [...stage.views.values()].filter((view) => !view.isClosing && !view.page.isDestroyed);
+      const awake = [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
       return new Map(awake.map(({ id, page }) => [id, page.id]));
     },
     /** Ends when every page has answered or had its time. */

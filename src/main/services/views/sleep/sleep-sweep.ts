@@ -66,10 +66,10 @@ export function createSleepSweep(deps: SleepSweepDeps) {
     if (stage.views.size === 0) stop();
     const at = now();
     deps.leases.prune(at);
-    const open = () => [...stage.views.values()].filter((view) => !view.isClosing);
-    for (const { id } of open()) if (createBlockOf(stage.gates, id) === 'transfer') sleep.put(id, 'transfer');
+    for (const { id } of stage.views.values())
+      if (createBlockOf(stage.gates, id) === 'transfer') sleep.put(id, 'transfer');
 
-    const candidates = open().map(candidateOf);
+    const candidates = [...stage.views.values()].map(candidateOf);
     const asleep = new Set(pickAutoSleep(candidates, at, config()).filter((id) => sleep.put(id, 'idle')));
     const next = pickMemorySleep(
       candidates.filter(({ id }) => !asleep.has(id)),
