@@ -3,15 +3,23 @@ import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { TEAM_PANEL_TARGET, TEAM_UUID_PATTERN, type TeamPanelView } from './team-contract';
 
 export type TeamOpenRequest = { teamId: string; view: TeamPanelView; deviceId?: string; account?: string };
+/** The same page as the panel knows it. */
+export type TeamPanelTarget = Readonly<{
+  teamId: string;
+  view: TeamPanelView;
+  deviceId: string | null;
+  account: string | null;
+}>;
 export type TeamHandoffBody =
   | { target: 'team'; team_id: string }
   | { target: 'team_inbox' | 'team_live_view'; team_id: string; device_id: string; account: string };
 
-/** Null when the request breaks a rule. */
-export function teamHandoffBody({ teamId, view, deviceId, account }: TeamOpenRequest): TeamHandoffBody | null {
+/** Null when what is asked for breaks a rule. */
+export function teamHandoffBody(page: TeamOpenRequest | TeamPanelTarget): TeamHandoffBody | null {
+  const { teamId, view, deviceId, account } = page;
   if (!Object.hasOwn(TEAM_PANEL_TARGET, view) || !TEAM_UUID_PATTERN.test(teamId)) return null;
   if (view === 'home') {
-    return deviceId === undefined && account === undefined ? { target: 'team', team_id: teamId } : null;
+    return (deviceId ?? account ?? null) === null ? { target: 'team', team_id: teamId } : null;
   }
   if (!TEAM_UUID_PATTERN.test(deviceId ?? '') || !HUB_NAME_PATTERN.test(account ?? '')) return null;
   return { target: TEAM_PANEL_TARGET[view], team_id: teamId, device_id: deviceId!, account: account! };

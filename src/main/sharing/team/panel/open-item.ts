@@ -5,6 +5,7 @@ import type { TeamStreamBlock } from '../../../../shared/sharing/team-contract';
 import {
   type TeamHandoffBody,
   type TeamOpenRequest,
+  type TeamPanelTarget,
   teamHandoffBody,
   teamPanelPath,
 } from '../../../../shared/sharing/team-dashboard';
@@ -14,7 +15,7 @@ import type { AccountService } from '../../../online/account/contract';
 import type { LockService } from '../../../privacy/lock/contract';
 import type { MemberTeams } from '../memberships/member-teams';
 import type { TeamText } from '../team-texts';
-import type { TeamPanelController, TeamPanelTarget } from './panel-controller';
+import type { TeamPanelController } from './panel-controller';
 import type { PanelSession } from './panel-session';
 
 export type OpenItemDeps = {
@@ -112,15 +113,11 @@ export function createOpenItem(deps: OpenItemDeps) {
     },
 
     /** The dashboard has forgotten who is there. */
-    async signInAgain({ deviceId, account: service, ...target }: TeamPanelTarget) {
-      const body = teamHandoffBody({
-        ...target,
-        ...(deviceId !== null && { deviceId }),
-        ...(service !== null && { account: service }),
-      });
+    async signInAgain(target: TeamPanelTarget) {
+      const body = teamHandoffBody(target);
       if (!account.signedInAs() || !body) return;
       log.info('sesi dasbor panel tim berakhir; masuk lagi lewat handoff');
-      await signIn({ ...target, deviceId, account: service }, body).catch(() => {}); // the panel shows it
+      await signIn(target, body).catch(() => {}); // the panel shows it
     },
     forgetPin() {
       provenFor = null;

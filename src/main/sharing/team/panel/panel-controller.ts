@@ -1,8 +1,7 @@
 // The window's one team panel: what it is to show, whether it is shown, and how its page gets there.
 import { attempt, attemptAsync } from '../../../../shared/base/attempt';
 import type { Unsubscribe } from '../../../../shared/base/event';
-import type { TeamPanelView } from '../../../../shared/sharing/team-contract';
-import { teamPanelPath } from '../../../../shared/sharing/team-dashboard';
+import { type TeamPanelTarget, teamPanelPath } from '../../../../shared/sharing/team-dashboard';
 import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ViewManager } from '../../../services/views/manager/view-manager';
@@ -10,12 +9,6 @@ import type { PanelLoadState } from './load-state';
 import type { TeamPanelHandle, TeamPanelHost } from './panel-host';
 import { isDashboardAuthFlowPath, isDashboardHomeOutsideTeam, isDashboardLoginPath } from './panel-navigation';
 
-export type TeamPanelTarget = Readonly<{
-  teamId: string;
-  view: TeamPanelView;
-  deviceId: string | null;
-  account: string | null;
-}>;
 /** "handoff": by an address that signs in. */
 export type PanelLoadKind = 'direct' | 'handoff';
 export type TeamPanelControllerDeps = {
