@@ -1,5 +1,5 @@
 // The one window that the operating system knows. It holds everything the application shows; which of the host's own
-// windows it stands for at the moment is decided in windows.ts.
+// windows it stands for at the moment is decided in system-window.ts.
 import type { Point, Rectangle, Size } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { WindowState } from '../../in-page/shell-window';

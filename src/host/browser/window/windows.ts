@@ -19,6 +19,8 @@ import { SHELL_NAME } from '../shell/shell-files';
 import type { ShellPage } from '../target';
 import type { HostView, Views } from '../views/views';
 import type { OsWindow } from './os-window';
+import { createPanel, PANEL_FRAME } from './panel';
+import { createSystemWindow } from './system-window';
 
 export type WindowsDeps = {
   os: OsWindow;
@@ -54,13 +56,6 @@ const DEFAULT_SIZES: Partial<Record<WindowKind, Size>> = {
 const OWN_PAGE_LAYER = 1;
 const FIRST_VIEW_LAYER = 10;
 const FIRST_PANEL_LAYER = 1_000;
-const FOCUS_DELAY_MS = 150;
-const PANEL_BAR = 36;
-const PANEL_EDGE = 1;
-const PANEL_FRAME: Size = { width: 2 * PANEL_EDGE, height: PANEL_BAR + PANEL_EDGE };
-const PANEL_CORNER = 9;
-const PANEL_MARGIN = 8;
-const TITLE_BAR = 40; // of the window around the panels; the system's own buttons are there
 
 type Entry = {
   window: Window;
@@ -69,7 +64,6 @@ type Entry = {
   /** The system's window stands for this one and has changed. */
   takeState(now: WindowState, earlier: WindowState): void;
   setFocused(on: boolean): void;
-  askToClose(): void;
   moveBy(start: Rectangle, kind: 'move' | 'resize', by: Point): void;
   /** The place for popups has changed. */
   fitPopup(): void;
@@ -81,58 +75,25 @@ const isSamePlace = (a: Rectangle, b: Rectangle) =>
 export function createWindows(deps: WindowsDeps) {
   const { os, shell, nextId, report } = deps;
   const entries: Entry[] = [];
-  let front: Entry | null = null;
-  let box: Rectangle | null = null;
-  let openBoxes = 0;
-  let shownBox: Rectangle | null = null;
   let dragged: Rectangle | null = null;
   let popupArea: Rectangle | null = null;
-  let isPresented = false; // the browser opens the window before anybody has asked for one
-
-  /** What the window itself has to say stays free of popups. */
-  function placeForPanels(kind: WindowKind, { x, y, width, height }: Rectangle): Rectangle {
-    if (kind === 'popup' && popupArea) return { ...popupArea, x: x + popupArea.x, y: y + popupArea.y };
-    return {
-      x: x + PANEL_MARGIN,
-      y: y + TITLE_BAR,
-      width: width - 2 * PANEL_MARGIN,
-      height: height - TITLE_BAR - PANEL_MARGIN,
-    };
-  }
 
   function paintBackground(colour: string) {
     shell.call('setWindowBackground', colour);
     os.setBackground(colour);
   }
 
-  /** Which window the system's one stands for: the main window, before it is shown the splash, else nothing. */
-  function present(wantsFocus: boolean) {
-    const visible = entries.filter(({ place, window }) => place === 'system' && window.isVisible);
-    const next = visible.find(({ window }) => window.kind === 'main') ?? visible[0] ?? null;
-    const alone = next ? null : box;
-    if (next !== front || alone !== shownBox || !isPresented) {
-      isPresented = true;
-      if (alone !== shownBox) shell.call('setAloneWidth', alone?.width ?? null);
-      front = next;
-      shownBox = alone;
-      const bounds = next?.window.bounds ?? alone;
-      if (bounds) os.setMinimumSize(next?.window.minimumSize ?? { width: 0, height: 0 });
-      if (bounds) os.setBounds(bounds);
-      if (bounds) os.show();
-      else os.hide();
-    }
-    if ((next || alone) && wantsFocus) takeFocus();
-    for (const entry of entries) entry.layOut();
-    updateFocus(deps.focus.isInWindow); // a page may have had it before its window was shown
-  }
-
-  /** A window that comes back from hiding has the keyboard, but none of its pages does: give it to the last one. */
-  function takeFocus() {
-    os.focus();
-    setTimeout(() => {
-      if (!deps.focus.page) (deps.focus.lastPage ?? front?.window.page)?.focus();
-    }, FOCUS_DELAY_MS).unref();
-  }
+  const system = createSystemWindow({
+    os,
+    shell,
+    focus: deps.focus,
+    workArea: deps.workArea,
+    windows: () => entries.filter(({ place }) => place === 'system').map(({ window }) => window),
+    onPresented() {
+      for (const entry of entries) entry.layOut();
+      updateFocus(deps.focus.isInWindow); // a page may have had it before its window was shown
+    },
+  });
 
   function create(options: WindowOptions, createOwnPage = (settings: PageSettings) => deps.views().create(settings)) {
     const { kind, parent = null, poster } = options;
@@ -165,13 +126,17 @@ export function createWindows(deps: WindowsDeps) {
     let state: WindowState['state'] = 'normal';
     let title = options.title ?? '';
     let minimumSize: Size = options.minimumSize ?? { width: 0, height: 0 };
-    const placeHere = () => (place === 'panel' && parent ? placeForPanels(kind, parent.bounds) : deps.workArea());
-    let bounds = resolveFirstBounds(options, placeHere());
+    const panel =
+      place === 'panel'
+        ? createPanel({ id, kind, os, shell, prefersDark: deps.prefersDark, popupArea: () => popupArea })
+        : null;
+    let bounds = resolveFirstBounds(options, panel && parent ? panel.resolveArea(parent.bounds) : deps.workArea());
     let normalBounds = bounds;
     let ownPage: HostView | null = null;
 
+    const isFront = () => system.front === window;
     const frameSize = (): Size => {
-      if (place === 'panel') return PANEL_FRAME;
+      if (panel) return PANEL_FRAME;
       if (place === 'behind' || state !== 'normal') return { width: 0, height: 0 };
       const { width, height, contentWidth, contentHeight } = os.state;
       return { width: width - contentWidth, height: height - contentHeight };
@@ -180,31 +145,23 @@ export function createWindows(deps: WindowsDeps) {
       const frame = frameSize();
       return { width: bounds.width - frame.width, height: bounds.height - frame.height };
     };
-    /** Where the content begins in the system's window. */
-    const offset = (): Point => {
-      if (place !== 'panel') return { x: 0, y: 0 };
-      return { x: bounds.x - os.state.x + PANEL_EDGE, y: bounds.y - os.state.y + PANEL_BAR };
-    };
 
     function layOut() {
       if (isDestroyed) return;
-      const isFront = place !== 'system' || front === entry || !hasBeenShown;
-      const isShown = place === 'behind' ? false : (isVisible || !hasBeenShown) && isFront;
-      const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
-      const base = place === 'panel' ? panelLayer + 1 : OWN_PAGE_LAYER;
-      ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
       const isPainting = place === 'behind';
-      const corner = place === 'panel' ? PANEL_CORNER : 0;
-      ownPage?.setStage({ layer: isPainting ? 0 : base, isShown, offset: offset(), isPainting, corner });
+      const isReplaced = place === 'system' && !isFront();
+      const isShown = !isPainting && (hasBeenShown ? isVisible && !isReplaced : true);
+      const panelLayer = FIRST_PANEL_LAYER + 2 * entries.indexOf(entry);
+      const layer = panel ? panelLayer + 1 : OWN_PAGE_LAYER;
+      const offset = panel?.offset(bounds);
+      ownPage?.view.setBounds({ x: 0, y: 0, ...contentSize() });
+      ownPage?.setStage({ layer: isPainting ? 0 : layer, isShown, offset, isPainting, corner: panel?.corner ?? 0 });
       for (const [index, view] of views.entries()) {
-        const layer = place === 'behind' ? 0 : FIRST_VIEW_LAYER + index;
-        view.setStage({ layer, isShown: isShown && isVisible, offset: offset(), isPainting });
+        const viewLayer = isPainting ? 0 : FIRST_VIEW_LAYER + index;
+        view.setStage({ layer: viewLayer, isShown: isShown && isVisible, offset, isPainting });
       }
       if (poster) shell.call('showPoster', id, isShown);
-      if (place !== 'panel') return;
-      const { x, y } = offset();
-      const outside = { x: x - PANEL_EDGE, y: y - PANEL_BAR, width: bounds.width, height: bounds.height };
-      shell.call('placePanel', id, outside, panelLayer, isVisible, deps.prefersDark() ? 'dark' : 'light');
+      panel?.place(bounds, panelLayer, isVisible);
     }
 
     function change(next: Rectangle, isOldNews = false) {
@@ -212,7 +169,7 @@ export function createWindows(deps: WindowsDeps) {
       const width = Math.max(next.width, minimumSize.width);
       const height = Math.max(next.height, minimumSize.height);
       const wanted = { x: next.x, y: next.y, width, height };
-      bounds = Object.freeze(place === 'panel' ? keepBarInReach(wanted, placeForPanels(kind, os.state)) : wanted);
+      bounds = Object.freeze(panel?.keepBarInReach(wanted) ?? wanted);
       if (state === 'normal' && !isOldNews) normalBounds = bounds;
       layOut();
       if (before.x !== bounds.x || before.y !== bounds.y) events.moved.emit();
@@ -225,15 +182,15 @@ export function createWindows(deps: WindowsDeps) {
       isVisible = on;
       if (on) hasBeenShown = true;
       if (on && state === 'minimized') setState('normal');
-      if (place === 'system') present(wantsFocus);
+      if (place === 'system') system.present(wantsFocus);
       else layOut();
       if (hasChanged) (on ? events.shown : events.hidden).emit();
       if (!on) entry.setFocused(false);
-      if (on && wantsFocus && place === 'panel') ownPage?.view.page.focus();
+      if (on && wantsFocus && panel) ownPage?.view.page.focus();
     }
 
     function setState(next: WindowState['state']) {
-      if (place === 'system' && front === entry) os.setState(next);
+      if (isFront()) os.setState(next);
     }
 
     function destroy() {
@@ -244,13 +201,13 @@ export function createWindows(deps: WindowsDeps) {
       isFocused = false;
       for (const { view } of views.splice(0)) view.page.close();
       ownPage?.host.destroy();
-      if (place === 'panel') shell.call('removePanel', id);
+      panel?.remove();
       if (poster) shell.call('removePoster', id);
       entries.splice(entries.indexOf(entry), 1);
-      if (place === 'system') present(false);
-      else if (hadFocus) takeFocus(); // back to where it was before this one opened
+      if (place === 'system') system.present(false);
+      else if (hadFocus) system.takeFocus(); // back to where it was before this one opened
       // Its close button has left the keyboard with the page around the views.
-      if (place === 'panel' && deps.focus.isInWindow && !deps.focus.page) deps.focus.lastPage?.focus();
+      if (panel && deps.focus.isInWindow && !deps.focus.page) deps.focus.lastPage?.focus();
       events.closed.emit();
       deps.onClosed(window);
     }
@@ -301,7 +258,7 @@ export function createWindows(deps: WindowsDeps) {
       setBounds(next: Partial<Rectangle>) {
         if (isDestroyed) return;
         change({ ...bounds, ...next });
-        if (front === entry) os.setBounds(bounds);
+        if (isFront()) os.setBounds(bounds);
       },
       setContentSize({ width, height }: Size) {
         const frame = frameSize();
@@ -309,7 +266,7 @@ export function createWindows(deps: WindowsDeps) {
       },
       setMinimumSize(size: Size) {
         minimumSize = size;
-        if (front === entry) os.setMinimumSize(size);
+        if (isFront()) os.setMinimumSize(size);
         const isTooSmall = bounds.width < size.width || bounds.height < size.height;
         if (isTooSmall) window.setBounds({});
       },
@@ -318,7 +275,7 @@ export function createWindows(deps: WindowsDeps) {
       hide: () => setVisible(false, false),
       focus() {
         if (isDestroyed || !isVisible) return;
-        if (place === 'system') return takeFocus();
+        if (place === 'system') return system.takeFocus();
         os.focus(); // another program may have it
         ownPage?.view.page.focus();
       },
@@ -336,7 +293,9 @@ export function createWindows(deps: WindowsDeps) {
       setFullscreen(on: boolean) {
         if (on || state === 'fullscreen') setState(on ? 'fullscreen' : 'normal');
       },
-      close: () => entry.askToClose(),
+      close() {
+        if (!isDestroyed && (!closing.hasHandler() || closing.put())) destroy();
+      },
       destroy,
       closing: closing.ask,
       onClosed: events.closed.listen,
@@ -357,7 +316,7 @@ export function createWindows(deps: WindowsDeps) {
 
       setTitle(text: string) {
         title = text;
-        if (place === 'panel') shell.call('setPanelTitle', id, text);
+        if (panel) panel.setTitle(text);
         else if (place === 'system') shell.call('setWindowTitle', SHELL_NAME + text);
       },
       mayTakePageTitle: mayTakePageTitle.ask,
@@ -426,11 +385,6 @@ export function createWindows(deps: WindowsDeps) {
         (on ? events.focused : events.blurred).emit();
         if (on) deps.onFocused(window);
       },
-      askToClose() {
-        if (isDestroyed) return;
-        if (closing.hasHandler() && !closing.put()) return;
-        destroy();
-      },
       moveBy(start, how, by) {
         const next =
           how === 'move'
@@ -439,15 +393,14 @@ export function createWindows(deps: WindowsDeps) {
         change(next);
       },
       fitPopup() {
-        if (kind !== 'popup' || !popupArea) return;
-        const around = placeForPanels(kind, os.state);
+        if (kind !== 'popup' || !panel || !popupArea) return;
+        const around = panel.resolveArea();
         const height = Math.min(normalBounds.height, around.height);
         const y = Math.min(normalBounds.y, around.y + around.height - height);
         change({ ...normalBounds, y, height }, true);
       },
     };
     entries.push(entry);
-    if (place === 'panel') shell.call('createPanel', id);
     if (title) window.setTitle(title);
     if (options.background && kind === 'main') paintBackground(options.background);
     else if (options.background && place === 'system') os.setBackground(options.background);
@@ -469,25 +422,27 @@ export function createWindows(deps: WindowsDeps) {
     return window;
   }
 
+  const findFront = () => entries.find(({ window }) => window === system.front);
+
   /** The focus is in the panel whose page has it, else in the window behind all panels. */
   function updateFocus(hasFocus: boolean) {
     const { page } = deps.focus;
     const panel = entries.find(({ place, window }) => place === 'panel' && page !== null && window.page === page);
     if (page) shell.call('noteFocusedView', page.id);
-    const next = hasFocus ? (panel ?? front) : null;
+    const next = hasFocus ? (panel ?? findFront()) : null;
     for (const entry of [...entries]) if (entry !== next) entry.setFocused(false);
     next?.setFocused(true);
   }
   deps.focus.onChanged(updateFocus);
 
   os.onChanged(({ now, before }) => {
-    front?.takeState(now, before);
+    findFront()?.takeState(now, before);
     for (const { place, window } of entries) {
       if (place !== 'panel') continue; // panels go with the window around them
       window.setBounds({ x: window.bounds.x + now.x - before.x, y: window.bounds.y + now.y - before.y });
     }
   });
-  os.onCloseAsked(() => front?.askToClose());
+  os.onCloseAsked(() => system.front?.close());
   type Dragged = { panel: number; kind: 'move' | 'resize'; x: number; y: number };
   const findPanel = (panel: number) => entries.find(({ window }) => window.id === panel);
   shell.on('panelDragStarted', ({ panel }: Dragged) => {
@@ -496,31 +451,14 @@ export function createWindows(deps: WindowsDeps) {
   shell.on('panelDragged', ({ panel, kind, x, y }: Dragged) => {
     if (dragged) findPanel(panel)?.moveBy(dragged, kind, { x, y });
   });
-  shell.on('panelClosed', ({ panel }: Dragged) => findPanel(panel)?.askToClose());
+  shell.on('panelClosed', ({ panel }: Dragged) => findPanel(panel)?.window.close());
 
-  present(false);
+  system.present(false);
   return Object.freeze({
     create,
     list: () => entries.map(({ window }) => window),
     focused: () => entries.findLast(({ window }) => window.isFocused)?.window ?? null,
-    /** For a question that belongs to no visible window: it comes in the front one, or else in a small one of its own. */
-    openBox({ width, height }: Size): () => void {
-      const area = deps.workArea();
-      const x = Math.round(area.x + (area.width - width) / 2);
-      const y = Math.round(area.y + (area.height - height) / 3);
-      box ??= { x, y, width, height };
-      openBoxes++;
-      if (front?.window.isMinimized) front.window.restore();
-      present(true);
-      let isOpen = true;
-      return () => {
-        if (!isOpen) return;
-        isOpen = false;
-        if (--openBoxes > 0) return;
-        box = null;
-        present(false);
-      };
-    },
+    openBox: system.openBox,
   });
 }
 
@@ -542,14 +480,4 @@ function resolveFirstBounds(options: WindowOptions, around: Rectangle): Rectangl
     width,
     height,
   });
-}
-
-/** A panel can be moved and closed by its bar only, so that never leaves the window. */
-function keepBarInReach(panel: Rectangle, { x, y, width, height }: Rectangle): Rectangle {
-  const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
-  return {
-    ...panel,
-    x: within(panel.x, x - Math.max(0, panel.width - width), Math.max(x, x + width - panel.width)),
-    y: within(panel.y, y, Math.max(y, y + height - PANEL_BAR)),
-  };
 }
