@@ -373,7 +373,7 @@ export function createHost(options: HostOptions): Host {
     report,
   });
   shell.on('keyDone', async ({ isLayerOpen, ...told }: ToldKey & { isLayerOpen: boolean }) => {
-    if (!isLayerOpen) await focus.lastPage?.whenFocused(); // it has closed a menu or a box
+    if (!isLayerOpen) await focus.owner?.whenFocused(); // it has closed a menu or a box
     keyHold.keyTold(told);
   });
   partitions = createPartitions({

@@ -4,15 +4,14 @@ import { createFocusTracker } from './focus-tracker';
 
 test('a page that tells late of its turn takes the focus from nobody, and the window was never left', async () => {
   const tracker = createFocusTracker(console.error);
-  const newPage = () => ({ onDestroyed: () => () => {} }) as unknown as Page;
-  const [owner, late] = [newPage(), newPage()];
+  const [owner, late] = [{}, {}] as [Page, Page];
   const left: unknown[] = [];
   tracker.onChanged((isInWindow) => isInWindow || left.push(tracker.page));
 
-  const takeBack = async () => tracker.take(owner, takeBack);
-  tracker.take(owner, takeBack);
-  tracker.take(late, async () => {});
+  tracker.setOwner(owner, async () => tracker.take(owner));
+  tracker.take(owner);
+  tracker.take(late);
   tracker.leave(late);
   await tracker.settled();
-  expect([tracker.page, tracker.lastPage, left]).toEqual([owner, owner, []]);
+  expect([tracker.page, tracker.owner, left]).toEqual([owner, owner, []]);
 });

@@ -1,5 +1,5 @@
-// Who has the keyboard. The focus moves between the views and the page around them in several steps, which each of them
-// reports for itself; only when it stays away is the window really left.
+// Whose the keyboard is, and who has the focus. The focus moves between the views and the page around them in several
+// steps, which each of them reports for itself; only when it stays away is the window really left.
 import type { Page } from '../../api';
 import { waitAtMost } from '../../desktop/wait-at-most';
 import { createEventSource, type ReportError } from '../../events';
@@ -14,7 +14,7 @@ const ANSWER_LIMIT_MS = 250;
 export function createFocusTracker(report: ReportError) {
   const changed = createEventSource<boolean>(report);
   let page: Page | null = null;
-  const recent = new Map<Page, ReclaimFocus>(); // the latest last
+  let owner: { page: Page; reclaim: ReclaimFocus } | null = null;
   let isShellFocused = false;
   let told: { hasFocus: boolean; page: Page | null } = { hasFocus: false, page: null };
   let latestMove = 0;
@@ -30,29 +30,15 @@ export function createFocusTracker(report: ReportError) {
   function update() {
     const move = ++latestMove;
     if (isShellFocused || page !== null) tell();
-    if (page === null) settled = findOwner(move);
+    if (page === null) settled = askOwner(move);
   }
 
   /** A busy page can report its turn only after the next one has begun, and that one then seems to have lost the focus. */
-  async function findOwner(move: number): Promise<void> {
+  async function askOwner(move: number): Promise<void> {
     await new Promise<void>((resolve) => setTimeout(resolve, MOVE_MS).unref());
-    if (move === latestMove) {
-      const answers = [...recent.values()].map((reclaim) => reclaim());
-      await waitAtMost(ANSWER_LIMIT_MS, Promise.allSettled(answers));
-    }
+    if (move === latestMove && owner) await waitAtMost(ANSWER_LIMIT_MS, owner.reclaim());
     if (move === latestMove) tell();
     else if (page === null) await settled;
-  }
-
-  function leave(left: Page) {
-    if (page !== left) return;
-    page = null;
-    update();
-  }
-
-  function forget(gone: Page) {
-    recent.delete(gone);
-    leave(gone);
   }
 
   return Object.freeze({
@@ -61,9 +47,9 @@ export function createFocusTracker(report: ReportError) {
     get page() {
       return page;
     },
-    /** Who had it last and still lives, also while the window is left. */
-    get lastPage() {
-      return [...recent.keys()].at(-1) ?? null;
+    /** Whom the person's keys are for, also while the window is left. */
+    get owner() {
+      return owner && !owner.page.isDestroyed ? owner.page : null;
     },
     get isInWindow() {
       return isShellFocused || page !== null;
@@ -73,13 +59,19 @@ export function createFocusTracker(report: ReportError) {
       if (page === null) await settled;
     },
     isFocused: (asked: Page) => page === asked,
-    take(next: Page, reclaim: ReclaimFocus) {
+    /** The core says so, or the person has clicked there. */
+    setOwner(next: Page, reclaim: ReclaimFocus) {
+      owner = { page: next, reclaim };
+    },
+    take(next: Page) {
       page = next;
-      if (!recent.delete(next)) next.onDestroyed(() => forget(next));
-      recent.set(next, reclaim);
       update();
     },
-    leave,
+    leave(left: Page) {
+      if (page !== left) return;
+      page = null;
+      update();
+    },
     setShellFocused(on: boolean) {
       isShellFocused = on;
       update();

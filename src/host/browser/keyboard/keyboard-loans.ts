@@ -12,7 +12,7 @@ export type KeyboardLoans = ReturnType<typeof createKeyboardLoans>;
 export type KeyboardLoansDeps = {
   shell: Pick<ShellPage, 'call'>;
   os: Pick<OsWindow, 'state' | 'hasKeyboard' | 'holdInput'>;
-  focus: Pick<FocusTracker, 'page' | 'lastPage' | 'isInWindow' | 'onChanged' | 'settled'>;
+  focus: Pick<FocusTracker, 'page' | 'owner' | 'isInWindow' | 'onChanged' | 'settled'>;
   /** The page believes that it has the focus, and so notices no move of it, until `end`. */
   pretendFocus: (page: Page) => Pretence | null;
   /** Null: nobody can tell. */
@@ -35,12 +35,8 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
   const borrowers = new Map<Page, Pretence>();
   /** The owner's, who does not notice a loan. */
   const lenders = new Set<Pretence>();
-  /** `isOwed`: the borrower could not return it, since the window was minimized. */
-  const loan: { owner: Page | null; borrower: Page | null; isOwed: boolean } = {
-    owner: null,
-    borrower: null,
-    isOwed: false,
-  };
+  /** The borrower that could not return it, since the window was minimized. */
+  let debtor: Page | null = null;
   const isInFront = () => focus.isInWindow && os.state.state !== 'minimized';
 
   const inTurn = <T>(job: () => T | Promise<T>) =>
@@ -54,12 +50,12 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
   }
 
   /** The check after each loan: a click of the borrower can take the focus once more, after its answer. */
-  async function stopLending(lender: Pretence) {
+  async function stopLending(lender: Pretence, borrower: Page) {
     lenders.delete(lender);
     lender.end();
-    const { owner, borrower } = loan;
-    const isOver = () => lenders.size === 0 && loan.owner === owner && focus.lastPage === owner && isInFront();
-    if (!owner || owner.isDestroyed || !borrower || !isOver()) return;
+    const { owner } = focus;
+    const isOver = () => lenders.size === 0 && focus.owner === owner && isInFront();
+    if (!owner || !isOver()) return;
     const hasKeyboard = await answerWithin(CLAIM_LIMIT_MS, hasFocus(owner));
     if (hasKeyboard === false && isOver()) await giveBack(borrower);
   }
@@ -69,36 +65,21 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     return (await answerWithin(SHELL_LIMIT_MS, call)) === true;
   }
 
-  /** A busy page still reports a turn that is long over, and believes in it. Then the owner knows better. */
-  async function findOwner(isTyping: boolean) {
-    await focus.settled();
-    const { lastPage } = focus;
-    const { owner } = loan;
-    if (lastPage === owner) return;
-    if (lastPage && owner && !owner.isDestroyed && isTyping) {
-      for (const { end } of lenders) end();
-      const has = (page: Page) => answerWithin(CLAIM_LIMIT_MS, hasFocus(page));
-      if ((await has(owner)) === true || (await has(lastPage)) === false) return;
-    }
-    loan.owner = lastPage;
-  }
-
   /** Do the person's keys come here? While the focus is being returned none of the pages may own up to it. */
   const hasKeyboard = async () => (await os.hasKeyboard().catch(report)) ?? isInFront();
 
-  async function giveBack(page: Page) {
+  async function giveBack(borrower: Page) {
     // In a minimized window the owner would take its return for the person's: see minimized-painting.ts.
-    loan.isOwed = os.state.state === 'minimized';
-    await callShell('returnFocus', page.id, loan.isOwed ? null : (loan.owner?.id ?? null));
+    debtor = os.state.state === 'minimized' ? borrower : null;
+    await callShell('returnFocus', borrower.id, debtor ? null : (focus.owner?.id ?? null));
   }
 
   /** Answers when the focus is back; what was sent may be under way for longer. */
   async function borrow(page: Page, send: () => Promise<boolean>): Promise<{ sent: Promise<boolean> }> {
     const isTyping = await hasKeyboard();
-    await findOwner(isTyping);
-    const { owner } = loan;
+    await focus.settled();
+    const { owner } = focus;
     if (page.isFocused && page === owner) return { sent: send() };
-    loan.borrower = page;
     const isInMenu = focus.page === null && os.state.isFocused;
     const lender = isTyping && owner && !isInMenu ? pretendFocus(owner) : null;
     if (lender) lenders.add(lender);
@@ -114,21 +95,17 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     } finally {
       await giveBack(page);
       letGo?.();
-      if (lender) setTimeout(() => inTurn(() => stopLending(lender)).catch(report), SETTLE_MS).unref();
+      if (lender) setTimeout(() => inTurn(() => stopLending(lender, page)).catch(report), SETTLE_MS).unref();
     }
   }
 
   focus.onChanged(() => {
-    if (loan.isOwed && isInFront()) {
-      loan.isOwed = false;
-      focus.lastPage?.focus();
-    }
+    const owing = debtor;
+    if (owing && isInFront()) queue.push(() => giveBack(owing));
     // A page that pretends does not tell when its script has taken the focus: then nobody seems to have it.
     for (const [page, { isOn }] of borrowers) {
       queue.push(async () => {
-        if (!isOn() || focus.page !== null) return;
-        await findOwner(await hasKeyboard());
-        await giveBack(page);
+        if (isOn() && focus.page === null) await giveBack(page);
       });
     }
   });

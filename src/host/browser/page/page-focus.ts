@@ -14,7 +14,7 @@ export type PageFocusDeps = {
   frames: Pick<PageFrames, 'ask'>;
   main: Pick<MainTarget, 'whenReady'>;
   shell: Pick<ShellPage, 'call'>;
-  tracker: Pick<FocusTracker, 'isFocused' | 'take' | 'leave'>;
+  tracker: Pick<FocusTracker, 'isFocused' | 'setOwner' | 'take' | 'leave'>;
   loans: Pick<KeyboardLoans, 'afterLoans'>;
   onTaken: () => void;
 };
@@ -42,13 +42,15 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
 
   function take() {
     if (page().isDestroyed || pretences.size > 0 || isHere()) return;
-    tracker.take(page(), reclaim);
+    tracker.take(page());
     onTaken();
   }
 
   async function reclaim() {
     if ((await ask()) === true) take();
   }
+
+  const noteOwner = () => tracker.setOwner(page(), reclaim);
 
   const tellPage = (enabled: boolean) =>
     new Promise((done) => {
@@ -78,6 +80,8 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
     pretend: () => pretend(),
     emulate: (on: boolean) => void (on ? pretend('minimized') : endPretence('minimized')),
     bring() {
+      noteOwner();
+      if (isHere()) return; // the page would take another move for a leave, and close its menus
       main.whenReady(() => loans.afterLoans(() => void shell.call('focusView', page().id)));
       endLoans();
       take();
@@ -101,6 +105,7 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
     noteMove: (isOn: boolean) => (isOn ? take() : tracker.leave(page())),
     /** The person's own click brings the focus. */
     noteClick() {
+      noteOwner();
       if (!isHere()) endLoans();
     },
   });

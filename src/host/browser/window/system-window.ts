@@ -8,7 +8,7 @@ import type { OsWindow } from './os-window';
 export type SystemWindowDeps = {
   os: Pick<OsWindow, 'setBounds' | 'setMinimumSize' | 'show' | 'hide' | 'focus'>;
   shell: Pick<ShellPage, 'call'>;
-  focus: Pick<FocusTracker, 'page' | 'lastPage'>;
+  focus: Pick<FocusTracker, 'page' | 'owner'>;
   workArea: () => Rectangle;
   /** Those that it can stand for. */
   windows: () => readonly Window[];
@@ -46,7 +46,7 @@ export function createSystemWindow({ os, shell, focus, workArea, windows, onPres
   function takeFocus() {
     os.focus();
     setTimeout(() => {
-      if (!focus.page) (focus.lastPage ?? shown?.front?.page)?.focus();
+      if (!focus.page) (focus.owner ?? shown?.front?.page)?.focus();
     }, FOCUS_DELAY_MS).unref();
   }
 

@@ -28,7 +28,7 @@ export type WindowsDeps = {
   views: () => Views;
   workArea: () => Rectangle;
   prefersDark: () => boolean;
-  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'lastPage' | 'isInWindow'>;
+  focus: Pick<FocusTracker, 'onChanged' | 'page' | 'owner' | 'isInWindow'>;
   nextId: () => number;
   onCreated: (window: Window) => void;
   onFocused: (window: Window) => void;
@@ -207,7 +207,7 @@ export function createWindows(deps: WindowsDeps) {
       if (place === 'system') system.present(false);
       else if (hadFocus) system.takeFocus(); // back to where it was before this one opened
       // Its close button has left the keyboard with the page around the views.
-      if (panel && deps.focus.isInWindow && !deps.focus.page) deps.focus.lastPage?.focus();
+      if (panel && deps.focus.isInWindow && !deps.focus.page) deps.focus.owner?.focus();
       events.closed.emit();
       deps.onClosed(window);
     }

@@ -100,10 +100,8 @@ export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }:
     const ownPage = liveWindow(stage)?.page;
     if (isWindowAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
-    if (!owner.isFocused) {
-      if (!letKeysGo) holdKeys();
-      owner.focus();
-    }
+    if (!owner.isFocused && !letKeysGo) holdKeys();
+    owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
     if (letKeysGo) void letGoOnceFocused(owner);
   }
 
