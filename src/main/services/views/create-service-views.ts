@@ -60,8 +60,16 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   };
   const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor });
   const pageVisibility = createPageVisibilitySync({ log, now, stage, remote, isSynced });
-  const facts = { log, screenShare, registry, getDefinition, stage, remote, leases, pageVisibility };
-  const throttling = createBackgroundThrottling(facts);
+  const throttling = createBackgroundThrottling({
+    log,
+    screenShare,
+    registry,
+    getDefinition,
+    stage,
+    remote,
+    leases,
+    pageVisibility,
+  });
   const layout = createLayout({ application, stage });
   const switchHold = createSwitchHold({ application, stage });
   const fullscreen = createHtmlFullscreen({ application, stage, remote });
