@@ -22,20 +22,19 @@ export function localDeadlines(frame: { lease_until: string; expires_at: string 
   return { leaseAt: lease - skewMs, expiresAt: Math.min(expires - skewMs, now + EXPIRES_MAX_MS), skewMs };
 }
 
-type TimeFacts = Pick<LiveViewSession, 'deadlines' | 'state' | 'startedAt' | 'authAskedAt' | 'pinBusy' | 'hiddenSince'>;
+type TimeFacts = Pick<LiveViewSession, 'deadlines' | 'state' | 'startedAt' | 'pin' | 'hiddenSince'>;
 
 export function decideTimeout(
   facts: TimeFacts,
   inputPolicy: LiveViewInputPolicy,
   now: number,
 ): LiveViewEndReason | null {
-  const { deadlines, state, startedAt, authAskedAt, hiddenSince } = facts;
+  const { deadlines, state, startedAt, pin, hiddenSince } = facts;
   const hasPassed = (since: number | null, spanMs: number) => since !== null && now - since >= spanMs;
   if (now >= deadlines.expiresAt) return 'expired';
   if (now >= deadlines.leaseAt) return 'lease_expired';
   if (state === 'ready' && hasPassed(startedAt, readyTimeoutMs)) return 'connect_timeout';
-  if (state !== 'authorized' && !facts.pinBusy && hasPassed(authAskedAt, pinTimeoutMs)) return 'pin_timeout';
-  if (state === 'connected' && authAskedAt === null && hasPassed(startedAt, readyTimeoutMs + pinTimeoutMs))
-    return 'connect_timeout';
+  if (state !== 'authorized' && pin && !pin.isChecking && hasPassed(pin.askedAt, pinTimeoutMs)) return 'pin_timeout';
+  if (state === 'connected' && !pin && hasPassed(startedAt, readyTimeoutMs + pinTimeoutMs)) return 'connect_timeout';
   return hasPassed(hiddenSince, liveViewHiddenEndMs(inputPolicy)) ? 'viewer_hidden' : null;
 }

@@ -11,7 +11,7 @@ type Verdict = { delayMs: number; act: () => void };
 
 export function createPinCheck(
   { pin: ownerPin, team, effects, now, timers, log }: Deps,
-  session: Writes<'authAskedAt' | 'pinBusy'>,
+  session: Writes<'pin'>,
   { tell, onProven, end }: Parts,
 ) {
   const { sid, member } = session;
@@ -57,7 +57,7 @@ export function createPinCheck(
     const { delayMs, act } = await (member ? checkMember(member.id, pin) : checkOwner(pin));
     effects.changed();
     if (delayMs > 0) await new Promise<void>((resolve) => timers.after(delayMs, resolve));
-    session.pinBusy = false;
+    session.pin!.isChecking = false;
     act();
   }
 
@@ -65,7 +65,7 @@ export function createPinCheck(
     /** Not before there is a session code: without one, nobody can tell to whom the PIN goes. */
     ask() {
       if (session.sas === null) return;
-      session.authAskedAt = now();
+      session.pin = { isChecking: false, ...session.pin, askedAt: now() };
       const { attemptsLeft, lockedUntil } = counters();
       tell({
         t: 'auth_required',
@@ -78,10 +78,10 @@ export function createPinCheck(
     },
 
     onPin(pin: string) {
-      if (isAuthorized(session) || session.pinBusy || session.sas === null) return;
+      if (isAuthorized(session) || !session.pin || session.pin.isChecking) return;
       const { lockedUntil } = counters();
       if (lockedUntil !== null) return void tell({ t: 'auth_locked', until: isoTime(lockedUntil) });
-      session.pinBusy = true;
+      session.pin.isChecking = true;
       check(pin).catch((err) => {
         log.warn('verifikasi PIN gagal dijalankan', { sid, err });
         end(member ? 'access_revoked' : 'error');

@@ -41,9 +41,8 @@ export type LiveViewSession = {
   deadlines: Deadlines;
   /** The session code. */
   sas: string | null;
-  authAskedAt: number | null;
-  /** A PIN is being checked, or its delay runs. */
-  pinBusy: boolean;
+  /** Null until it is asked for. While one is checked, or its delay runs, no other is taken. */
+  pin: { askedAt: number; isChecking: boolean } | null;
   path: LiveViewPath;
   relayProto: LiveViewRelayProto;
 
@@ -89,8 +88,7 @@ export const newSessionRecord = (
   ended: false,
   deadlines: localDeadlines(frame, now),
   sas: null,
-  authAskedAt: null,
-  pinBusy: false,
+  pin: null,
   path: null,
   relayProto: null,
   features: liveViewSessionFeatures({ compat }),

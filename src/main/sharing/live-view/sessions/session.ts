@@ -78,7 +78,7 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
         captureFailed: picture.hasFailed(),
       });
       // The viewer whose PIN has caused the lock hears of it first.
-      if (decision.end === 'pin_locked' && session.pinBusy) return;
+      if (decision.end === 'pin_locked' && session.pin?.isChecking) return;
       if (decision.end !== null) return end(decision.end);
       if (decision.mode !== session.mode) log.info('mode Tampilan Langsung berubah', { sid, mode: decision.mode });
       session.mode = decision.mode;
