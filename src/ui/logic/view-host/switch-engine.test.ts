@@ -194,6 +194,21 @@ test('a choice made while the last picture is waited for does not get stuck', as
   assert.deepEqual([view().phase, view().toSrc], ['enter', 'old c']);
 });
 
+test('a choice made while a page loads takes the loading card away, and the last picture comes in', async () => {
+  const { engine, log, wait, view } = setup({
+    statuses: { b: 'loading' },
+    cached: { c: 'old c' },
+    targetSnapshot: () => new Promise(() => {}),
+  });
+  void engine.go('b');
+  await wait(SWITCH_TIMING.spinnerDelayMs);
+  void engine.go('c');
+  assert.deepEqual([view().phase, view().card], ['wait', 'leaving']);
+  await wait(SWITCH_TIMING.spinnerOutMs);
+  assert.deepEqual([view().phase, view().toSrc], ['enter', 'old c']);
+  assert.deepEqual(log, ['activate b', 'activate c', 'target picture']);
+});
+
 test('a service it has passed by can be opened elsewhere while it still waits for another', async () => {
   const { engine, log, wait, view, state, setActive } = setup({
     statuses: { b: 'loading', c: 'loading' },

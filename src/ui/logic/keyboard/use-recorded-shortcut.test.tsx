@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import assert from 'node:assert/strict';
+import { act } from 'react';
+import { test } from 'vitest';
+import { press, screenText, showScreen } from '../../../testing/fixtures/shown-screen';
+import { isRecordingShortcut } from './recording-shortcut';
+import { useRecordedShortcut } from './use-recorded-shortcut';
+
+const taken: string[] = [];
+const onChange = (accelerator: string) => void taken.push(accelerator);
+const check = ({ key }: { key: string }) => {
+  if (key === 'Shift') return null;
+  return key === 'a' ? { problem: 'too plain' } : { accelerator: key };
+};
+
+function Recorder() {
+  const { problem, isRecording, toggle } = useRecordedShortcut({ value: 'F5', onChange, check });
+  return (
+    <button type="button" aria-label="record" onClick={toggle}>
+      {isRecording ? 'recording' : 'at rest'} {problem}
+    </button>
+  );
+}
+
+test('goes on recording until a shortcut can be used; Escape keeps the old one, and no key reaches the page', async () => {
+  const reached: string[] = [];
+  document.addEventListener('keydown', ({ key }) => reached.push(key));
+  await showScreen(Recorder);
+  const type = (key: string) =>
+    act(async () => {
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true }));
+    });
+
+  await press('record');
+  for (const key of ['Shift', 'a']) await type(key);
+  assert.deepEqual([screenText(), isRecordingShortcut()], ['recording too plain', true]);
+  await type('F6');
+  assert.deepEqual([screenText(), isRecordingShortcut(), taken], ['at rest', false, ['F6']]);
+
+  await press('record');
+  await type('Escape');
+  assert.deepEqual([screenText(), taken, reached], ['at rest', ['F6'], []]);
+  await type('b');
+  assert.deepEqual(reached, ['b']);
+});
