@@ -100,6 +100,15 @@ test('a crashed page comes back three times, then rests while the person looks a
   expect(runtime.get('a')?.status).toBe('ready');
 });
 
+test('a page that crashed as soon as it answered is not shown while it waits to load again', async () => {
+  const { host, views, timers } = setup();
+  views.stage.activeId = 'a';
+  const { page, view } = views.openView('a')!;
+  page.onCommitted(() => host.drive.page(page).crash());
+  for (let seconds = 0; seconds < 12; seconds++) await timers.advanceAsync(1_000);
+  expect([page.isCrashed, view.isVisible]).toEqual([true, false]);
+});
+
 test('a page that was in use when it crashed gets the keyboard back', async () => {
   const { host, window, timers, open } = setup();
   const { page } = await open();
