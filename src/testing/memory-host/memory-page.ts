@@ -209,6 +209,9 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
   let mainFrame: Frame | null = null;
   /** Also of a load that failed: that is the one to repeat. */
   let lastAddress = '';
+  /** What waits for a page that ended before it was sent anywhere: only a reload gives it another element. */
+  const heldBack: Array<() => void> = [];
+  const isStillborn = () => state.isCrashed && lastAddress === '';
 
   async function go(url: string, historyMove: 'push' | 'stay', { isAnnounced = false } = {}): Promise<void> {
     if (state.isDestroyed) return;
@@ -333,8 +336,13 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     },
     isLastInputInjected: false,
 
-    load: (address) => go(address, 'push'),
+    async load(address) {
+      if (isStillborn()) await new Promise<void>((resolve) => heldBack.push(resolve));
+      await go(address, 'push');
+    },
     reload() {
+      if (isStillborn()) change({ isCrashed: false });
+      for (const goOn of heldBack.splice(0)) goOn();
       if (lastAddress) goQuietly(lastAddress, history.length > 0 ? 'stay' : 'push');
     },
     stop() {

@@ -109,6 +109,18 @@ test('a page that crashed as soon as it answered is not shown while it waits to 
   expect([page.isCrashed, view.isVisible]).toEqual([true, false]);
 });
 
+for (const readyAfterMs of [500, 5_000]) {
+  test(`a page that ends while its features are set up comes all the same, ready after ${readyAfterMs} ms`, async () => {
+    const slow = { name: 'privacy', onSession: () => new Promise<void>((done) => timers.after(readyAfterMs, done)) };
+    const { host, views, runtime, timers } = setup({ hooks: [slow] });
+    const view = views.openView('a')!;
+    host.drive.page(view.page).crash();
+    await timers.advanceAsync(5_000);
+    await timers.advanceAsync(0);
+    expect([runtime.get('a')?.status, view.page.url]).toEqual(['ready', 'https://chat.example/']);
+  });
+}
+
 test('a page that was in use when it crashed gets the keyboard back', async () => {
   const { host, window, timers, open } = setup();
   const { page } = await open();

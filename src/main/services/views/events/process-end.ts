@@ -33,11 +33,13 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   const { runtime, registry, log, now } = application;
 
   function reload(view: ServiceView) {
-    const { id, page } = view;
-    if (view.load.step !== 'crashed' || page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
-    view.load.note('restarted');
+    const { id, page, load, document } = view;
+    if (load.step === 'given_up' || page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
+    load.note('restarted');
     const service = registry.get(id);
-    if (service && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
+    // A page can also end while it is being set up: then no address is to blame, and only a reload revives it.
+    const hasBegun = document.navigationUrl !== null;
+    if (service && hasBegun && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
       view.restoredAt = null;
       log.warn('layanan kembali ke beranda: URL terakhir membuat halaman berhenti', { id });
       page.load(deps.addresses.homeOf(service)).catch(() => {});
