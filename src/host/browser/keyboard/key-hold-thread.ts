@@ -1,7 +1,7 @@
 // Runs key-hold.ts in a thread of its own.
 import { Worker } from 'node:worker_threads';
 import type { ReportError } from '../../events';
-import type { X11Deps, XWindow } from '../window/x11';
+import type { X11LinkDeps, XWindow } from '../../x11-link';
 import type { ToldKey } from './key-hold';
 
 export type HoldRequest =
@@ -11,7 +11,7 @@ export type HoldRequest =
   | { type: 'click' };
 export type KeyHoldThread = ReturnType<typeof createKeyHoldThread>;
 /** `environment` names the display. Null: it cannot hold keys. */
-export type KeyHoldThreadDeps = { file: string; environment: X11Deps['environment'] | null; report: ReportError };
+export type KeyHoldThreadDeps = { file: string; environment: X11LinkDeps['environment'] | null; report: ReportError };
 
 export function createKeyHoldThread({ file, environment, report }: KeyHoldThreadDeps) {
   let thread: Worker | null = null;

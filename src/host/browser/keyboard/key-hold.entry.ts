@@ -1,11 +1,12 @@
 // The thread that can stop the desktop's keyboard. It lets the keys go in time, also while the core hangs.
 import { parentPort, workerData } from 'node:worker_threads';
-import { X11, type X11Deps } from '../window/x11';
+import type { X11LinkDeps } from '../../x11-link';
 import { createKeyHold } from './key-hold';
 import type { HoldRequest } from './key-hold-thread';
+import { X11Keys } from './x11-keys';
 
 const report = (error: unknown) => parentPort?.postMessage(error);
-const display = new X11({ environment: workerData as X11Deps['environment'] });
+const display = new X11Keys({ environment: workerData as X11LinkDeps['environment'] });
 const keyHold = createKeyHold({ display, report });
 const holds = new Map<number, () => void>();
 

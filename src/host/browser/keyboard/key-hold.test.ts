@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { GrabbedKey } from '../window/x11';
 import { createKeyHold } from './key-hold';
+import type { GrabbedKey } from './x11-keys';
 
 const [A, B, ENTER, K, CONTROL_KEY] = [38, 56, 36, 45, 37];
 const CONTROL = 4;

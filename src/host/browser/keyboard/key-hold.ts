@@ -1,11 +1,12 @@
 // Keeps back what the person types while the focus is on its way. A click and a key that may command something are seen
 // at the display before the browser gets them, so that not even the next letter can come too early.
 import type { ReportError } from '../../events';
-import type { GrabbedKey, KeyGrab, X11, XWindow } from '../window/x11';
+import type { XWindow } from '../../x11-link';
+import type { GrabbedKey, KeyGrab, X11Keys } from './x11-keys';
 
 /** `display` is a connection that nobody else uses: the display counts grabs by connection. */
 export type KeyHoldDeps = {
-  display: Pick<X11, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
+  display: Pick<X11Keys, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
   report: ReportError;
 };
 

@@ -9,10 +9,10 @@ import { acceleratorOf } from '../../desktop/accelerator';
 import type { X11KeyGrabs } from '../../desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from '../../events';
 import type { PressedKey } from '../../in-page/key-rules';
+import type { XWindow } from '../../x11-link';
 import type { Engine, TargetFact } from '../engine';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { OsWindow } from './os-window';
-import type { XWindow } from './x11';
 
 export const PRINT_PREVIEW = 'chrome://print/';
 /** Typed text is nobody's business. */

@@ -3,10 +3,11 @@
 import type { Point, Rectangle, Size } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { WindowState } from '../../in-page/shell-window';
+import type { XWindow } from '../../x11-link';
 import type { Engine } from '../engine';
 import type { KeyHoldThread } from '../keyboard/key-hold-thread';
 import { createSerialQueue } from '../protocol/serial-queue';
-import type { ScreenPicture, X11, XWindow } from './x11';
+import type { ScreenPicture, X11 } from './x11';
 
 export type OsWindowDeps = {
   engine: Engine;
