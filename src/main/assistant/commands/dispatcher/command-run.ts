@@ -9,8 +9,10 @@ import { createDashboardCommands } from './dashboard-commands';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { createExecution } from './execution';
 import { detailOf, type Failure, failuresIn } from './failures';
+import type { KeyedScheduler } from './keyed-scheduler';
 import type { OriginChecks, Permission } from './origin-checks';
 import { createPreflight } from './preflight';
+import type { Results } from './results';
 import { trackTicket } from './tracked-ticket';
 
 export type RunEnd = { outcome: CommandOutcome; status: FinalStatus };
@@ -18,11 +20,10 @@ export type RunEnd = { outcome: CommandOutcome; status: FinalStatus };
 export type CommandRunParts = {
   checks: OriginChecks;
   notes: ActivityNotes;
-  /** False when the record did not reach the disk. */
-  journalRunning: (job: CommandJob) => boolean;
+  results: Pick<Results, 'record'>;
+  /** Who works in the services' pages. */
+  pages: Pick<KeyedScheduler, 'submit'>;
   isShuttingDown: () => boolean;
-  /** Waits until the pages of the command's services are free. */
-  inTurn: (job: CommandJob, work: () => Promise<RunEnd>) => Promise<RunEnd>;
 };
 
 const rejected = (outcome: Failure): RunEnd => ({ outcome, status: 'rejected' });
@@ -30,7 +31,7 @@ const ended = (outcome: CommandOutcome): RunEnd => ({ outcome, status: outcome.o
 
 export function createCommandRun(
   deps: DispatcherDeps,
-  { checks, notes, journalRunning, isShuttingDown, inTurn }: CommandRunParts,
+  { checks, notes, results, pages, isShuttingDown }: CommandRunParts,
 ) {
   const { ports, lang, log } = deps;
   const fail = failuresIn(lang);
@@ -45,7 +46,10 @@ export function createCommandRun(
 
   /** Nothing touches a page without its record on the disk: after a crash it must be known not to run it again. */
   async function runInPage(job: CommandJob, check: Permission, ticket?: SendGuardTicket): Promise<CommandOutcome> {
-    if (journalRunning(job)) return execute(job, check, ticket).catch(unexpected);
+    const isJournaled = [job, ...job.repeats].every(({ command, receivedAt }) =>
+      results.record(command, receivedAt, 'running'),
+    );
+    if (isJournaled) return execute(job, check, ticket).catch(unexpected);
     ticket?.release();
     return fail('failed', 'res.storage');
   }
@@ -54,7 +58,9 @@ export function createCommandRun(
   async function send(job: CommandJob, check: Permission): Promise<RunEnd> {
     const granted = await preflight(job, check);
     if (!granted.ok) return rejected(granted);
-    return inTurn(job, () => sendWithTicket(job, granted));
+    return new Promise((resolve, reject) => {
+      pages.submit(checks.pageKeys(job.command), () => sendWithTicket(job, granted).then(resolve, reject));
+    });
   }
 
   async function sendWithTicket(job: CommandJob, granted: { ticket: SendGuardTicket | null }): Promise<RunEnd> {

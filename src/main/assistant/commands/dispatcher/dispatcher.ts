@@ -43,17 +43,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const checks = createOriginChecks(deps);
   const notes = createActivityNotes(deps);
   const results = createResults(deps);
-  const run = createCommandRun(deps, {
-    checks,
-    notes,
-    journalRunning: (job) =>
-      [job, ...job.repeats].every(({ command, receivedAt }) => results.record(command, receivedAt, 'running')),
-    isShuttingDown: () => isShuttingDown,
-    inTurn: ({ command }, work) =>
-      new Promise((resolve, reject) => {
-        pages.submit(checks.pageKeys(command), () => work().then(resolve, reject));
-      }),
-  });
+  const run = createCommandRun(deps, { checks, notes, results, pages, isShuttingDown: () => isShuttingDown });
 
   function onCommand(command: HubCommand) {
     const { commandId } = command;

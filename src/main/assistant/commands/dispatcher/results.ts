@@ -5,6 +5,8 @@ import type { DispatcherDeps } from './dispatcher-deps';
 import { failuresIn } from './failures';
 import type { CommandJournalRecord } from './journal-record';
 
+export type Results = ReturnType<typeof createResults>;
+
 export function createResults({ ports, journal, sessionId, lang, log }: DispatcherDeps) {
   const fail = failuresIn(lang);
   const isDiagAllowed = () =>
