@@ -1,5 +1,6 @@
 // Runs key-hold.ts in a thread of its own.
 import { Worker } from 'node:worker_threads';
+import { waitAtMost } from '../../desktop/wait-at-most';
 import type { ReportError } from '../../events';
 import type { X11LinkDeps, XWindow } from '../../x11-link';
 import type { ToldKey } from './key-hold';
@@ -9,29 +10,49 @@ export type HoldRequest =
   | { type: 'hold' | 'end'; id: number }
   | { type: 'key'; key: ToldKey }
   | { type: 'click' };
+/** A number: that hold is in force. */
+export type HoldNews = number | { error: unknown };
 export type KeyHoldThread = ReturnType<typeof createKeyHoldThread>;
 /** `environment` names the display. Null: it cannot hold keys. */
 export type KeyHoldThreadDeps = { file: string; environment: X11LinkDeps['environment'] | null; report: ReportError };
 
+const ANSWER_LIMIT_MS = 250;
+
 export function createKeyHoldThread({ file, environment, report }: KeyHoldThreadDeps) {
   let thread: Worker | null = null;
   let lastId = 0;
+  const awaited = new Map<number, () => void>();
 
   const send = (request: HoldRequest) => thread?.postMessage(request);
+
+  function hear(news: HoldNews) {
+    if (typeof news !== 'number') return report(news.error);
+    awaited.get(news)?.();
+    awaited.delete(news);
+  }
+
+  function hold(): () => void {
+    const id = ++lastId;
+    send({ type: 'hold', id });
+    return () => send({ type: 'end', id });
+  }
 
   return Object.freeze({
     /** From now on the display tells of the window's keys. */
     watch(window: XWindow) {
       if (!environment) return;
-      thread ??= new Worker(file, { workerData: { ...environment } }).on('message', report).on('error', report);
+      thread ??= new Worker(file, { workerData: { ...environment } }).on('message', hear).on('error', report);
       thread.unref();
       send({ type: 'watch', window });
     },
     /** Until the answer is called, but never for long. */
-    hold(): () => void {
-      const id = ++lastId;
-      send({ type: 'hold', id });
-      return () => send({ type: 'end', id });
+    hold,
+    /** The same, and answers once no key can slip through any more. */
+    async holdSurely(): Promise<() => void> {
+      const end = hold();
+      const id = lastId;
+      if (thread) await waitAtMost(ANSWER_LIMIT_MS, new Promise<void>((done) => awaited.set(id, done)));
+      return end;
     },
     keyTold: (key: ToldKey) => send({ type: 'key', key }),
     clickTold: () => send({ type: 'click' }),

@@ -2,10 +2,11 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import type { X11LinkDeps } from '../../x11-link';
 import { createKeyHold } from './key-hold';
-import type { HoldRequest } from './key-hold-thread';
+import type { HoldNews, HoldRequest } from './key-hold-thread';
 import { X11Keys } from './x11-keys';
 
-const report = (error: unknown) => parentPort?.postMessage(error);
+const tell = (news: HoldNews) => parentPort?.postMessage(news);
+const report = (error: unknown) => tell({ error });
 const display = new X11Keys({ environment: workerData as X11LinkDeps['environment'] });
 const keyHold = createKeyHold({ display, report });
 const holds = new Map<number, () => void>();
@@ -15,7 +16,8 @@ parentPort?.on('message', (request: HoldRequest) => {
     case 'watch':
       return void keyHold.watch(request.window).catch(report);
     case 'hold':
-      return void holds.set(request.id, keyHold.hold());
+      holds.set(request.id, keyHold.hold());
+      return tell(request.id);
     case 'end':
       holds.get(request.id)?.();
       return void holds.delete(request.id);

@@ -12,7 +12,7 @@ import type { ScreenPicture, X11 } from './x11';
 export type OsWindowDeps = {
   engine: Engine;
   x11: X11 | null;
-  keyHold: Pick<KeyHoldThread, 'watch'>;
+  keyHold: Pick<KeyHoldThread, 'watch' | 'holdSurely'>;
   firstBackground: () => string;
   report: ReportError;
 };
@@ -220,9 +220,14 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
      */
     async holdInput(): Promise<() => void> {
       if (xWindow === null || !x11) return () => {};
+      // Once the keyboard stands still at a key that follows a command, nobody else can hold it, and it must not go on.
+      const letCommandsGo = await keyHold.holdSurely();
       const letGo = await x11.holdInput();
       await x11.waitForProgram(xWindow);
-      return letGo;
+      return () => {
+        letGo();
+        letCommandsGo();
+      };
     },
     /** All that are open: file choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
     onDialogsChanged: dialogsChanged.listen,
