@@ -31,6 +31,8 @@ const FOCUSED_AND_DRAWN = `document.hasFocus() && new Promise((done) => {
 export function createPageFocus({ page, frames, main, shell, tracker, loans, onTaken }: PageFocusDeps) {
   const pretences = new Set<Reason>(); // why the page is made to believe that it has the focus
 
+  let latestMove: Promise<unknown> = Promise.resolve();
+
   const isHere = () => !page().isDestroyed && tracker.isFocused(page());
 
   /** As the page knows it now. Null: it would only pretend. */
@@ -82,7 +84,10 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
     bring() {
       noteOwner();
       if (isHere()) return; // the page would take another move for a leave, and close its menus
-      main.whenReady(() => loans.afterLoans(() => void shell.call('focusView', page().id)));
+      latestMove = new Promise((done) => {
+        const move = () => void shell.call('focusView', page().id).then(done, done);
+        main.whenReady(() => loans.afterLoans(move), done);
+      });
       endLoans();
       take();
     },
@@ -90,6 +95,7 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
     async whenArrived() {
       const end = performance.now() + ARRIVAL_LIMIT_MS;
       const arrived = async () => {
+        await latestMove; // a page that only believes to have the focus cannot tell
         while (!page().isDestroyed && performance.now() < end && (await ask(FOCUSED_AND_DRAWN)) === false) {
           await new Promise((resolve) => setTimeout(resolve, ARRIVAL_PAUSE_MS));
         }
