@@ -30,6 +30,7 @@ test('a print preview goes, and its own keys can lock', async () => {
   await openPage();
   const isPreviewThere = () => pc.screen.count(WHITE).then((pixels) => pixels > 100_000);
   await ask('F9', isPreviewThere);
+  await press('shift+Escape'); // the browser's own task manager would take the next keys
   await press('ctrl+shift+l');
   await pc.hides('chat');
   await until(async () => !(await isPreviewThere()), 'the end of the print preview');

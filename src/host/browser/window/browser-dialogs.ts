@@ -8,16 +8,19 @@ import type { KeyRule, Modifier } from '../../api';
 import { acceleratorOf } from '../../desktop/accelerator';
 import type { X11KeyGrabs } from '../../desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from '../../events';
-import type { PressedKey } from '../../in-page/key-rules';
+import { BROWSER_COMMANDS, type PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
 import type { Engine, TargetFact } from '../engine';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { OsWindow } from './os-window';
 
 export const PRINT_PREVIEW = 'chrome://print/';
-/** Typed text is nobody's business. */
+/** Typed text is nobody's business, and the browser's commands would open its own windows. */
 const TELL_KEYS = `addEventListener('keydown', (event) => {
   const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event;
+  const held = [ctrlKey && 'control', altKey && 'alt', shiftKey && 'shift', metaKey && 'meta'].filter(Boolean);
+  const words = [...held, key.toLowerCase()].join('+');
+  if ([${BROWSER_COMMANDS.join()}].some((command) => command.test(words))) event.preventDefault();
   const isText = key.length === 1 && !ctrlKey && !altKey && !metaKey;
   if (!repeat && !isText) tellKey(JSON.stringify({ key, code, ctrlKey, altKey, shiftKey, metaKey }));
 }, true)`;
