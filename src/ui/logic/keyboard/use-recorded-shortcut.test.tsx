@@ -26,9 +26,9 @@ test('goes on recording until a shortcut can be used; Escape keeps the old one, 
   const reached: string[] = [];
   document.addEventListener('keydown', ({ key }) => reached.push(key));
   await showScreen(Recorder);
-  const type = (key: string) =>
+  const type = (key: string, shiftKey = false) =>
     act(async () => {
-      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true }));
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, shiftKey, bubbles: true }));
     });
 
   await press('record');
@@ -37,9 +37,11 @@ test('goes on recording until a shortcut can be used; Escape keeps the old one, 
   await type('F6');
   assert.deepEqual([screenText(), isRecordingShortcut(), taken], ['at rest', false, ['F6']]);
 
-  await press('record');
-  await type('Escape');
-  assert.deepEqual([screenText(), taken, reached], ['at rest', ['F6'], []]);
+  for (const withShift of [false, true]) {
+    await press('record');
+    await type('Escape', withShift);
+    assert.deepEqual([screenText(), taken, reached], ['at rest', ['F6'], []]);
+  }
   await type('b');
   assert.deepEqual(reached, ['b']);
 });

@@ -12,8 +12,9 @@ export type RecordedShortcutOptions<Problem> = {
   check: (press: KeyPress, platform: Platform) => { accelerator: string } | { problem: Problem } | null;
 };
 
-const isBareEscape = ({ code, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent) =>
-  code === 'Escape' && !ctrlKey && !altKey && !shiftKey && !metaKey;
+/** Shift alone makes no shortcut of it. */
+const isEscape = ({ code, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  code === 'Escape' && !ctrlKey && !altKey && !metaKey;
 
 /** `check` must stay the same function. */
 export function useRecordedShortcut<Problem>({ value, onChange, check }: RecordedShortcutOptions<Problem>) {
@@ -27,7 +28,7 @@ export function useRecordedShortcut<Problem>({ value, onChange, check }: Recorde
     function take(event: KeyboardEvent) {
       event.preventDefault();
       event.stopImmediatePropagation();
-      const recorded = isBareEscape(event) ? { accelerator: value } : check(event, platform);
+      const recorded = isEscape(event) ? { accelerator: value } : check(event, platform);
       if (!recorded) return;
       if ('problem' in recorded) return setProblem(recorded.problem);
       setProblem(null);
