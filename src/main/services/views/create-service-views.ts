@@ -47,7 +47,7 @@ const NOTICE_INTERVAL_MS = 10_000;
 export type ServiceViewsDeps = { application: ViewsDeps; stage: Stage; remote: RemoteUse; leases: LeaseUse };
 
 export function createServiceViews({ application, stage, remote, leases }: ServiceViewsDeps) {
-  const { host, log, timers, now, registry, runtime, getDefinition, screenShare, askCursor, overrides } = application;
+  const { log, now, registry, getDefinition, overrides } = application;
   const quietLog = createQuietLog(log, now);
   const notices = createRateGate(NOTICE_INTERVAL_MS);
   const addresses = createServiceAddresses({ application, stage });
@@ -58,18 +58,9 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     const mode = resolvePageVisibilityMode(service && getDefinition(service.type), service);
     return overrides.pageVisibility || mode === 'browser';
   };
-  const focus = createKeyboardFocus({ timers, host, runtime, stage, askCursor });
-  const pageVisibility = createPageVisibilitySync({ log, now, stage, remote, isSynced });
-  const throttling = createBackgroundThrottling({
-    log,
-    screenShare,
-    registry,
-    getDefinition,
-    stage,
-    remote,
-    leases,
-    pageVisibility,
-  });
+  const focus = createKeyboardFocus({ application, stage });
+  const pageVisibility = createPageVisibilitySync({ application, stage, remote, isSynced });
+  const throttling = createBackgroundThrottling({ application, stage, remote, leases, pageVisibility });
   const layout = createLayout({ application, stage });
   const switchHold = createSwitchHold({ application, stage });
   const fullscreen = createHtmlFullscreen({ application, stage, remote });

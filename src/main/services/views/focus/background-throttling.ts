@@ -36,7 +36,8 @@ export function decidePainting({ isWorkedIn, isHeldAwake }: PaintingFacts): Pain
 }
 
 export type BackgroundThrottling = ReturnType<typeof createBackgroundThrottling>;
-export type BackgroundThrottlingDeps = Pick<ViewsDeps, 'log' | 'registry' | 'getDefinition' | 'screenShare'> & {
+export type BackgroundThrottlingDeps = {
+  application: Pick<ViewsDeps, 'log' | 'registry' | 'getDefinition' | 'screenShare'>;
   stage: Stage;
   remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
   leases: LeaseUse;
@@ -44,7 +45,8 @@ export type BackgroundThrottlingDeps = Pick<ViewsDeps, 'log' | 'registry' | 'get
 };
 
 export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
-  const { stage, remote, leases, registry, getDefinition, screenShare, pageVisibility, log } = deps;
+  const { application, stage, remote, leases, pageVisibility } = deps;
+  const { registry, getDefinition, screenShare, log } = application;
   const holds = new WeakMap<ServiceView, { painting: Painting; end?: () => void }>();
 
   function isShared(id: string): boolean {

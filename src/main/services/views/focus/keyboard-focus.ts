@@ -6,7 +6,10 @@ import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
-export type KeyboardFocusDeps = Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'askCursor'> & { stage: Stage };
+export type KeyboardFocusDeps = {
+  application: Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'askCursor'>;
+  stage: Stage;
+};
 /** What the window's own page tells about itself. */
 export type WindowCursor = {
   /** A dialog or menu of it is open, or about to open. */
@@ -18,7 +21,8 @@ const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: fals
 /** A click tells of itself a little after the focus that it moves. */
 const CLICK_MS = 50;
 
-export function createKeyboardFocus({ host, runtime, timers, stage, askCursor }: KeyboardFocusDeps) {
+export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
+  const { host, runtime, timers, askCursor } = application;
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
   let cursor = NO_CURSOR;

@@ -26,15 +26,16 @@ const isSame = (last: ToldVisibility | undefined, next: ToldVisibility) =>
   last?.visible === next.visible && last.focused === next.focused;
 
 export type PageVisibilitySync = ReturnType<typeof createPageVisibilitySync>;
-export type PageVisibilitySyncDeps = Pick<ViewsDeps, 'log' | 'now'> & {
+export type PageVisibilitySyncDeps = {
+  application: Pick<ViewsDeps, 'log' | 'now'>;
   stage: Stage;
   remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
   /** Whether the service's page sees itself as a tab. Any other is only told that it is visible, unless throttled. */
   isSynced: (serviceId: string) => boolean;
 };
 
-export function createPageVisibilitySync({ stage, remote, log, now, ...deps }: PageVisibilitySyncDeps) {
-  const quietLog = createQuietLog(log, now);
+export function createPageVisibilitySync({ application, stage, remote, ...deps }: PageVisibilitySyncDeps) {
+  const quietLog = createQuietLog(application.log, application.now);
   const told = new Map<string, ToldVisibility>();
 
   function isSynced(id: string): boolean {
