@@ -400,7 +400,12 @@ test.runIf(hasProgram('openbox') && hasProgram('xdotool'))(
     await until(() => window.isFocused, 'the focus');
     assert.deepEqual(window.bounds, bounds);
 
-    execFileSync('xdotool', ['getactivewindow', 'windowmove', '60', '70'], { env: desk.environment });
+    const xdotool = (...words: string[]) => execFileSync('xdotool', words, { env: desk.environment }).toString();
+    // The focus can have stayed from the window before: a move that comes before the new place would be undone by it.
+    const isInPlace = () =>
+      /Position: 30,40 .*Geometry: 500x400/s.test(xdotool('getactivewindow', 'getwindowgeometry'));
+    await until(isInPlace, 'its first place');
+    xdotool('getactivewindow', 'windowmove', '60', '70');
     await until(() => window.bounds.x > bounds.x && window.bounds.y > bounds.y, 'its new place');
 
     window.setBounds(bounds);
