@@ -109,13 +109,21 @@ test('a page that crashed as soon as it answered is not shown while it waits to 
   expect([page.isCrashed, view.isVisible]).toEqual([true, false]);
 });
 
-for (const readyAfterMs of [500, 5_000]) {
-  test(`a page that ends while its features are set up comes all the same, ready after ${readyAfterMs} ms`, async () => {
+const endsBeforeReady: Array<[string, number[], number]> = [
+  ['before it is tried again', [0], 500],
+  ['after it was tried again', [0], 5_000],
+  ['when it is tried no more', [1_000, 4_000, 10_000, 0], 20_000],
+];
+for (const [when, pausesMs, readyAfterMs] of endsBeforeReady) {
+  test(`a page that ends while its features are set up comes once they are ready: ${when}`, async () => {
     const slow = { name: 'privacy', onSession: () => new Promise<void>((done) => timers.after(readyAfterMs, done)) };
     const { host, views, runtime, timers } = setup({ hooks: [slow] });
     const view = views.openView('a')!;
-    host.drive.page(view.page).crash();
-    await timers.advanceAsync(5_000);
+    for (const pauseMs of pausesMs) {
+      host.drive.page(view.page).crash();
+      await timers.advanceAsync(pauseMs);
+    }
+    await timers.advanceAsync(readyAfterMs);
     await timers.advanceAsync(0);
     expect([runtime.get('a')?.status, view.page.url]).toEqual(['ready', 'https://chat.example/']);
   });

@@ -209,6 +209,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
 
     view.allowedHosts = addresses.hostsOf(service);
     view.load.note('asked');
+    if (page.isCrashed) page.reload(); // it ended meanwhile, and would take nothing
     const home = addresses.homeOf(service);
     const remembered = deps.pages.takeAddress(view, service, home, wasAsleep);
     if (remembered !== null) view.restoredAt = now();
