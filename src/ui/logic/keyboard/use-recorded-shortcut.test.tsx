@@ -14,7 +14,7 @@ const check = ({ key }: { key: string }) => {
 };
 
 function Recorder() {
-  const { problem, isRecording, toggle } = useRecordedShortcut({ value: 'F5', onChange, check });
+  const { problem, isRecording, toggle } = useRecordedShortcut({ value: 'F5', onChange, check, taken: 'ours' });
   return (
     <button type="button" aria-label="record" onClick={toggle}>
       {isRecording ? 'recording' : 'at rest'} {problem}
@@ -25,7 +25,7 @@ function Recorder() {
 test('goes on recording until a shortcut can be used; Escape keeps the old one, and no key reaches the page', async () => {
   const reached: string[] = [];
   document.addEventListener('keydown', ({ key }) => reached.push(key));
-  await showScreen(Recorder);
+  const core = await showScreen(Recorder);
   const type = (key: string, shiftKey = false) =>
     act(async () => {
       document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, shiftKey, bubbles: true }));
@@ -44,4 +44,10 @@ test('goes on recording until a shortcut can be used; Escape keeps the old one, 
   }
   await type('b');
   assert.deepEqual(reached, ['b']);
+
+  await press('record');
+  await act(async () => core.push('shortcut', { kind: 'settings' }));
+  assert.equal(screenText(), 'recording ours');
+  await act(async () => core.push('shortcut', { kind: 'task-manager' })); // Shift+Escape
+  assert.deepEqual([screenText(), taken], ['at rest', ['F6']]);
 });

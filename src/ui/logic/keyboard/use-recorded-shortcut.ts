@@ -1,6 +1,7 @@
 // Records a shortcut: the next one that is pressed and can be used. Escape keeps the old one.
 import { useEffect, useState } from 'react';
 import type { Platform } from '../../../shared/app/app-info';
+import { getBridge } from '../../state/bridge/bridge';
 import { useAppStore } from '../../state/store/app-store';
 import type { KeyPress } from './match-shortcut';
 import { setRecordingShortcut } from './recording-shortcut';
@@ -9,43 +10,54 @@ export type RecordedShortcutOptions<Problem> = {
   value: string;
   onChange: (accelerator: string) => void;
   /** What the pressed keys come to; null while only modifiers are down. */
-  check: (press: KeyPress, platform: Platform) => { accelerator: string } | { problem: Problem } | null;
+  check: (press: KeyPress, platform: Platform) => Recorded<Problem> | null;
+  /** What is wrong with a key of the application's own. */
+  taken?: Problem;
 };
+type Recorded<Problem> = { accelerator: string } | { problem: Problem };
 
 /** Shift alone makes no shortcut of it. */
 const isEscape = ({ code, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   code === 'Escape' && !ctrlKey && !altKey && !metaKey;
 
-/** `check` must stay the same function. */
-export function useRecordedShortcut<Problem>({ value, onChange, check }: RecordedShortcutOptions<Problem>) {
+/** `check` and `taken` must stay the same. */
+export function useRecordedShortcut<Problem>({ value, onChange, check, taken }: RecordedShortcutOptions<Problem>) {
   const platform = useAppStore((state) => state.appInfo.platform);
   const [isRecording, setIsRecording] = useState(false);
   const [problem, setProblem] = useState<Problem | null>(null);
 
   useEffect(() => {
     if (!isRecording) return;
-    /** Takes every key before anything else sees it. */
-    function take(event: KeyboardEvent) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      const recorded = isEscape(event) ? { accelerator: value } : check(event, platform);
+    function record(recorded: Recorded<Problem> | null) {
       if (!recorded) return;
       if ('problem' in recorded) return setProblem(recorded.problem);
       setProblem(null);
       setIsRecording(false);
       if (recorded.accelerator !== value) onChange(recorded.accelerator);
     }
+    /** Takes every key before anything else sees it. */
+    function take(event: KeyboardEvent) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      record(isEscape(event) ? { accelerator: value } : check(event, platform));
+    }
+    // The application's own keys never reach the page: the core tells of them instead. Shift+Escape is one of them.
+    const endListening = getBridge().on('shortcut', ({ kind }) => {
+      if (kind === 'task-manager') record({ accelerator: value });
+      else if (taken !== undefined) setProblem(taken);
+    });
     setRecordingShortcut(true);
     window.addEventListener('keydown', take, true);
     return () => {
       setRecordingShortcut(false);
       window.removeEventListener('keydown', take, true);
+      endListening();
     };
-  }, [isRecording, platform, value, onChange, check]);
+  }, [isRecording, platform, value, onChange, check, taken]);
 
   function toggle() {
     setProblem(null);
     setIsRecording(!isRecording);
   }
-  return { platform, problem, setProblem, isRecording, toggle, stop: () => setIsRecording(false) };
+  return { platform, problem, isRecording, toggle, stop: () => setIsRecording(false) };
 }

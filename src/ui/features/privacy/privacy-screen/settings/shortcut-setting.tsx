@@ -1,12 +1,10 @@
 // Shows the privacy screen's key, and records another one.
-import { useEffect } from 'react';
 import { DEFAULT_PRIVACY_SHORTCUT } from '../../../../../shared/app/settings';
 import { SettingAnchor, SettingRow } from '../../../../kit/settings-widgets/setting-row';
 import { ShortcutButtons } from '../../../../kit/settings-widgets/shortcut-buttons';
 import { type CapturedAccelerator, captureAccelerator } from '../../../../logic/keyboard/capture-accelerator';
 import { acceleratorSymbols } from '../../../../logic/keyboard/key-labels';
 import { type RecordedShortcutOptions, useRecordedShortcut } from '../../../../logic/keyboard/use-recorded-shortcut';
-import { getBridge } from '../../../../state/bridge/bridge';
 import { usePrivacyScreenStore } from '../privacy-screen-store';
 import { usePrivacyScreenTranslator } from '../privacy-screen-translator';
 
@@ -22,17 +20,11 @@ export type ShortcutSettingProps = { value: string; disabled: boolean; onChange:
 
 export function ShortcutSetting({ value, disabled, onChange }: ShortcutSettingProps) {
   const { t } = usePrivacyScreenTranslator();
-  const recorder = useRecordedShortcut({ value, onChange, check });
-  const { platform, problem: refusal, setProblem, isRecording } = recorder;
+  const recorder = useRecordedShortcut({ value, onChange, check, taken: TAKEN });
+  const { platform, problem: refusal } = recorder;
   const isTaken = usePrivacyScreenStore(({ status }) => status?.shortcut.problem === 'conflict');
   const meta = platform === 'darwin' ? 'Cmd' : 'Super';
   const shown = refusal ?? (isTaken ? TAKEN : null);
-
-  useEffect(() => {
-    if (!isRecording) return;
-    // The application's own keys never reach the page: the core tells of them instead.
-    return getBridge().on('shortcut', () => setProblem(TAKEN));
-  }, [isRecording, setProblem]);
 
   return (
     <SettingAnchor id="privacyScreen.shortcut">
