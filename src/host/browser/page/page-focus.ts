@@ -107,8 +107,13 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
       new Promise<boolean>((resolve) => {
         loans.afterLoans(() => resolve(isHere() && send().then(() => true)));
       }),
-    /** The page has noticed it. */
-    noteMove: (isOn: boolean) => (isOn ? take() : tracker.leave(page())),
+    /** Its old element is gone, and the focus with it. */
+    leave: () => tracker.leave(page()),
+    /** The page has noticed it. While it begins to pretend, it may tell of a leave, but its return is no news any more. */
+    noteMove(isOn: boolean) {
+      if (isOn) take();
+      else if (pretences.size === 0) tracker.leave(page());
+    },
     /** The person's own click brings the focus. */
     noteClick() {
       noteOwner();

@@ -180,7 +180,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     endQuestions: messages.endQuestions,
     replaceElement() {
       const hadFocus = focus.isHere();
-      focus.noteMove(false); // the old element takes it along
+      focus.leave();
       isCrashed = false;
       deps.replaceElement();
       if (hadFocus) focus.bring();
