@@ -4,7 +4,8 @@
 //       <DialogHeader><DialogTitle/><DialogDescription/></DialogHeader> <DialogBody/> <DialogFooter/>
 import { X } from 'lucide-react';
 import { Dialog } from 'radix-ui';
-import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
+import { noteDeafLayer } from '../../logic/view-host/cursor-notice';
 import { OVERLAY_LINGER_MS, useOverlayLease } from '../../logic/view-host/overlay';
 import { useTranslator } from '../../texts/ui-translator';
 import { Button } from '../controls/button';
@@ -76,6 +77,18 @@ export function focusBox(event: Event) {
   (event.currentTarget as HTMLElement).focus();
 }
 
+/** The kit gives a dialog its cursor, and only with the next rendering an ear for the Escape key. */
+function useDeafMoment() {
+  const [openings, setOpenings] = useState(0);
+  const end = useRef(() => {});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the moment ends with the rendering that it asks for
+  useEffect(() => () => end.current(), [openings]);
+  return () => {
+    end.current = noteDeafLayer();
+    setOpenings((count) => count + 1);
+  };
+}
+
 /**
  * Gives the focus back to what had it when this dialog opened. Not once the box has faded away: the next key is meant for
  * what had the cursor before.
@@ -85,8 +98,10 @@ export function useFocusReturn({
   onCloseAutoFocus,
 }: Pick<DialogContentProps, 'onOpenAutoFocus' | 'onCloseAutoFocus'>) {
   const giveBack = useRef<() => boolean>(() => false);
+  const beginDeafMoment = useDeafMoment();
   return {
     onOpenAutoFocus(event: Event) {
+      beginDeafMoment();
       const box = event.currentTarget as HTMLElement;
       const opener = beforeMenu(document.activeElement);
       let hasReturned: boolean | null = null;

@@ -18,6 +18,8 @@ const isTextField = (element: Element | null): element is HTMLElement =>
       (element instanceof HTMLElement && element.isContentEditable);
 
 let openLayers = 0;
+/** They have the cursor, but no ear for the Escape key yet. */
+let deafLayers = 0;
 /** The control that the person reached with the keyboard: a ring shows it. */
 let ringed: Element | null = null;
 /** Also while the switch to it has only begun. */
@@ -40,7 +42,7 @@ function hasCursor(): boolean {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return false;
   const layer = focused.closest<HTMLElement>(LAYERS);
-  if (layer) return layer.dataset['state'] !== 'closed'; // it fades away
+  if (layer) return deafLayers === 0 && layer.dataset['state'] !== 'closed'; // it fades away
   // A dialog may still be loading its code.
   return !anyDialogOpen(useDialogStore.getState()) && (isTextField(focused) || focused === ringed);
 }
@@ -77,6 +79,18 @@ export function noteLayer(): () => void {
   return () => {
     openLayers--;
     queueMicrotask(layerEnded); // another one may open in its place
+  };
+}
+
+/** For a dialog that gets its cursor before it hears keys; the answer tells that it does. */
+export function noteDeafLayer(): () => void {
+  let isDeaf = true;
+  deafLayers++;
+  return () => {
+    if (!isDeaf) return;
+    isDeaf = false;
+    deafLayers--;
+    tellCursorSoon();
   };
 }
 
