@@ -105,6 +105,7 @@ export function createKeyboardLoans({ shell, os, focus, pretendFocus, hasFocus, 
     // A page that pretends does not tell when its script has taken the focus: then nobody seems to have it.
     for (const [page, { isOn }] of borrowers) {
       queue.push(async () => {
+        await focus.settled(); // a move that is under way would begin again with each return
         if (isOn() && focus.page === null) await giveBack(page);
       });
     }
