@@ -5,7 +5,7 @@ import { LogoMark } from '../../ui/kit/icons/brand-mark';
 import { HubOrb } from '../../ui/kit/icons/hub-orb';
 import { PrivacyMarker } from '../../ui/kit/icons/privacy-marker';
 import { ServiceIconTile } from '../../ui/kit/icons/service-icon-tile';
-import { HUB_CONNECTION_TONES, StatusBadge } from '../../ui/kit/icons/status-badge';
+import { hubConnectionTone, StatusBadge } from '../../ui/kit/icons/status-badge';
 import { TopProgress } from '../../ui/kit/icons/top-progress';
 import { Wordmark } from '../../ui/kit/icons/wordmark';
 import { AllWorkspacesAvatar, WorkspaceAvatar } from '../../ui/kit/icons/workspace-avatar';
@@ -14,7 +14,7 @@ import { WORKSPACE_COLORS } from '../../ui/logic/model/workspace-look';
 import { useAppStore } from '../../ui/state/store/app-store';
 import { Row } from './row';
 
-const CONNECTIONS = Object.keys(HUB_CONNECTION_TONES) as HubConnection[];
+const CONNECTIONS = Object.keys(hubConnectionTone) as HubConnection[];
 const ICONS = [...WORKSPACE_ICON_NAMES, ...WORKSPACE_EMOJIS];
 const colorAt = (index: number) => WORKSPACE_COLORS[index % WORKSPACE_COLORS.length] as string;
 
@@ -47,7 +47,7 @@ export function MarkSection() {
         {CONNECTIONS.map((connection) => (
           <span key={connection} className="flex items-center gap-2 pr-2">
             <HubOrb connection={connection} />
-            <StatusBadge tone={HUB_CONNECTION_TONES[connection]}>{connection}</StatusBadge>
+            <StatusBadge tone={hubConnectionTone[connection]}>{connection}</StatusBadge>
           </span>
         ))}
       </Row>

@@ -1,6 +1,6 @@
 // Everything on the page, with what holds for all of it: theme, look and language.
 import { useEffect } from 'react';
-import { useAppearance, useTheme } from '../logic/theme/use-theme';
+import { applyAppearance, useTheme } from '../logic/theme/use-theme';
 import { RootLayout } from '../shell/root-layout';
 import { useAppStore } from '../state/store/app-store';
 import { selectUiLanguage } from '../texts/ui-translator';
@@ -20,7 +20,7 @@ function useDocumentFacts() {
 
 export function AppRoot() {
   useTheme();
-  useAppearance();
+  applyAppearance();
   useDocumentFacts();
   return <RootLayout />;
 }

@@ -7,7 +7,7 @@ import { isPrivacyScreenActive } from '../features/privacy/privacy-screen/privac
 import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
 import { activateService, activateServiceNow } from '../logic/actions/services';
 import { openActivity } from '../logic/dialogs/dialog-store';
-import { receiveFindResult } from '../logic/dialogs/find-results';
+import { receiveFindResult } from '../logic/dialogs/find-result-store';
 import { watchInputModality } from '../logic/keyboard/input-modality';
 import { runShortcut } from '../logic/keyboard/run-shortcut';
 import { watchCursor } from '../logic/view-host/cursor-notice';

@@ -4,7 +4,7 @@
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
 import { startCommandToasts } from '../features/assistant/activity/command-toasts';
 import { startHvChatShellSync } from '../features/chat/shell/chat-shell-sync';
-import { followUpdateRequests } from '../features/online/updates/ready-toast';
+import { listenOpenUpdates } from '../features/online/updates/ready-toast';
 import { followLock } from '../features/privacy/lock/lock-slot';
 import { startPrivacyScreenSync } from '../features/privacy/privacy-screen/privacy-screen-sync';
 import { startAccountAnnouncements } from '../logic/toasts/account-announcements';
@@ -22,6 +22,6 @@ export const FEATURE_SYNCS: ReadonlyArray<(bridge: UiBridge) => () => void> = [
   followLock,
   startPrivacyScreenSync,
   startHvChatShellSync,
-  followUpdateRequests,
+  listenOpenUpdates,
   forgetTeamPinWithAccount,
 ];

@@ -7,7 +7,7 @@ import { cleanErrorText } from '../state/bridge/error-text';
 import { withTimeout } from '../state/bridge/with-timeout';
 import { useAppStore } from '../state/store/app-store';
 import { loadDictionary } from '../texts/dictionaries';
-import { selectUiLanguage, systemLanguage } from '../texts/ui-translator';
+import { bootLanguage, selectUiLanguage } from '../texts/ui-translator';
 import { AppRoot } from './app-root';
 import { bootUi } from './boot-ui';
 import { ensureUiLanguage, watchUiLanguage } from './ui-language';
@@ -16,7 +16,7 @@ import { createUncaughtErrorRecovery } from './uncaught-errors';
 const LANGUAGE_WAIT_MS = 1_500;
 
 async function showFatalScreen(element: HTMLElement) {
-  await withTimeout(loadDictionary(systemLanguage()), LANGUAGE_WAIT_MS).catch(() => {});
+  await withTimeout(loadDictionary(bootLanguage()), LANGUAGE_WAIT_MS).catch(() => {});
   createRoot(element).render(<FatalScreen />);
 }
 

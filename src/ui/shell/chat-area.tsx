@@ -10,21 +10,21 @@ const loadScreens = async () => {
   return screens;
 };
 
-const LazyChatStage = lazy(async () => ({ default: (await loadScreens()).HvChatStage }));
-const LazyChatTopBar = lazy(async () => ({ default: (await loadScreens()).HvChatTopBar }));
+const HvChatStageLazy = lazy(async () => ({ default: (await loadScreens()).HvChatStage }));
+const HvChatTopBarLazy = lazy(async () => ({ default: (await loadScreens()).HvChatTopBar }));
 
 /** Its module may still be on its way, or broken. */
 export const ChatTopBar = () => (
   <ErrorBoundary fallback={() => <div className="h-topbar shrink-0" />}>
     <Suspense fallback={<div className="h-topbar shrink-0" />}>
-      <LazyChatTopBar />
+      <HvChatTopBarLazy />
     </Suspense>
   </ErrorBoundary>
 );
 export const ChatStage = () => (
   <ErrorBoundary fallback={(_, reset, isReported) => <CrashScreen onReset={reset} reported={isReported} />}>
     <Suspense>
-      <LazyChatStage />
+      <HvChatStageLazy />
     </Suspense>
   </ErrorBoundary>
 );

@@ -5,7 +5,7 @@ import { HvChatAlertHost } from '../features/chat/shell/alert-host';
 import { accountGateSlot } from '../features/online/account/gate/gate-slot';
 import { ownerMismatchSlot } from '../features/online/owner/owner-status';
 import { TransferHost } from '../features/online/transfer/transfer-host';
-import { DashboardQuestion } from '../features/online/updates/dashboard-request';
+import { RemoteUpdatePrompt } from '../features/online/updates/dashboard-request';
 import { mandatoryUpdateSlot } from '../features/online/updates/mandatory-update-slot';
 import { UpdateReadyToast } from '../features/online/updates/ready-toast';
 import { ReleaseNotesDialog } from '../features/online/updates/release-notes-dialog';
@@ -76,7 +76,7 @@ const MainFrame = () => (
       <HvChatAlertHost />
       <TeamPinHost />
       <UpdateReadyToast />
-      <DashboardQuestion />
+      <RemoteUpdatePrompt />
       <ReleaseNotesDialog />
     </FeaturePieces>
   </CrashBoundary>

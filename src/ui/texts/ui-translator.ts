@@ -14,7 +14,7 @@ export function resolveLang(setting: unknown, locale: string): Lang {
 }
 
 /** The language of the page's own browser, for screens that cannot know the user's setting. */
-export const systemLanguage = (): Lang => resolveLang('system', navigator.language ?? '');
+export const bootLanguage = (): Lang => resolveLang('system', navigator.language ?? '');
 
 export const requestedUiLanguage = ({ settings, appInfo }: Pick<AppState, 'settings' | 'appInfo'>) =>
   resolveLang(settings.language, appInfo.locale);

@@ -18,7 +18,7 @@ import { useNow } from '../../texts/clocks';
 import { formatRelative } from '../../texts/time-format';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
 
-async function setReportsEnabled(isOn: boolean) {
+async function setTelemetryEnabled(isOn: boolean) {
   try {
     diagnosticsResource.set(await getBridge().invoke('diagnostics:setEnabled', isOn));
   } catch (error) {
@@ -50,7 +50,7 @@ function useReportState(status: DiagnosticsStatus | null): string {
   return queued > 0 ? `${tp('diagnostics.telemetry.queued', queued)} · ${sent}` : sent;
 }
 
-function TechnicalReports() {
+function TelemetrySection() {
   const { t, lang } = useTranslator();
   const status = diagnosticsResource.use(({ data }) => data);
   // A status that could not be read must not keep anybody from switching the reports off.
@@ -69,7 +69,7 @@ function TechnicalReports() {
         disabled={!(isUnread || status?.available) || isSaving}
         onChange={async (isOn) => {
           setIsSaving(true);
-          await setReportsEnabled(isOn);
+          await setTelemetryEnabled(isOn);
           setIsSaving(false);
         }}
       >
@@ -86,7 +86,7 @@ function TechnicalReports() {
 
 export const reportsTab: PrivacyTab = {
   label: 'privacy.tabs.privacy',
-  Panel: TechnicalReports,
+  Panel: TelemetrySection,
   search: [
     {
       id: 'privacy.telemetry',

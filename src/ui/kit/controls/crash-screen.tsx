@@ -4,11 +4,11 @@ import { CircleAlert } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useOverlayLease } from '../../logic/view-host/overlay';
 import { translatorFor } from '../../texts/dictionaries';
-import { systemLanguage } from '../../texts/ui-translator';
+import { bootLanguage } from '../../texts/ui-translator';
 import { Button } from './button';
 import { ErrorBoundary } from './error-boundary';
 
-const systemTranslator = () => translatorFor(systemLanguage());
+const systemTranslator = () => translatorFor(bootLanguage());
 const reloadPage = () => location.reload();
 
 function AlertPanel({ title, children, action }: { title: string; children: ReactNode; action: ReactNode }) {

@@ -13,7 +13,7 @@ import {
 } from 'lucide-react';
 import type { HubCommandType } from '../../../shared/assistant/command-types';
 
-const ICONS: Partial<Record<HubCommandType, LucideIcon>> = {
+const ACTIVITY_TYPE_ICONS: Partial<Record<HubCommandType, LucideIcon>> = {
   'message.send': Send,
   'conversation.read': BookOpen,
   'unread.list': Inbox,
@@ -24,4 +24,4 @@ const ICONS: Partial<Record<HubCommandType, LucideIcon>> = {
   'app.update': Download,
 };
 
-export const activityTypeIcon = (type: HubCommandType): LucideIcon => ICONS[type] ?? LayoutList;
+export const activityTypeIcon = (type: HubCommandType): LucideIcon => ACTIVITY_TYPE_ICONS[type] ?? LayoutList;

@@ -14,7 +14,7 @@ import {
 } from '../../../shared/app/brand-shapes';
 import { cn } from '../controls/class-names';
 import { useUniqueSvgId } from '../controls/unique-svg-id';
-import { useMarkPhase } from './mark-clock';
+import { useMarkEpoch } from './mark-clock';
 import './brand-mark.css';
 
 export type LogoMarkProps = {
@@ -56,7 +56,7 @@ export function LogoMark({
   className,
 }: LogoMarkProps) {
   const id = useUniqueSvgId();
-  const phaseMs = useMarkPhase(animation !== 'none');
+  const phaseMs = useMarkEpoch(animation !== 'none');
   const { stroke, dotRadius, dots } = MARK_BANDS[detail];
   const isTile = variant === 'tile';
   const paint = ({ onDark, onLight }: { onDark: string; onLight: string }) =>

@@ -8,7 +8,7 @@ export const resolveMarkPhase = ({ startedAt, liveMarks, lastGoneAt }: typeof cl
   liveMarks > 0 || now - lastGoneAt <= MAX_GAP_MS ? Math.max(0, Math.floor(now - startedAt)) : 0;
 
 /** How many milliseconds into its animation the mark begins. */
-export function useMarkPhase(isAnimated: boolean): number {
+export function useMarkEpoch(isAnimated: boolean): number {
   const [phase] = useState(() => (isAnimated ? resolveMarkPhase(clock, performance.now()) : 0));
 
   useEffect(() => {

@@ -22,7 +22,7 @@ export const ACTIVITY_STATUS_TONES: Record<ActivityStatus, BadgeTone> = {
   rejected: 'warning',
 };
 
-export const HUB_CONNECTION_TONES: Record<HubConnection, BadgeTone> = {
+export const hubConnectionTone: Record<HubConnection, BadgeTone> = {
   unpaired: 'neutral',
   connecting: 'accent',
   connected: 'success',

@@ -8,7 +8,7 @@ import {
   useSettingsTabMemory,
 } from '../../logic/settings-focus/settings-focus';
 import type { SettingsSection } from '../../logic/settings-focus/settings-sections';
-import { findSettingsTab, settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
+import { settingsAnchorLocation, settingsTabsOf } from '../../logic/settings-focus/settings-tabs';
 import { useTranslator } from '../../texts/ui-translator';
 import { closeInfoTips } from '../controls/info-tip';
 import { AttentionDot } from './attention-dot';
@@ -26,7 +26,7 @@ export type SettingsSubTabsProps = {
 
 /** The tab that the user saw last, unless a link asks for a setting on another one. */
 function useShownTab(section: SettingsSection, offered: readonly string[]): string | undefined {
-  const wanted = findSettingsTab(useSettingsFocusStore(({ focus }) => focus ?? ''));
+  const wanted = settingsAnchorLocation(useSettingsFocusStore(({ focus }) => focus ?? ''));
   const remembered = useSettingsTabMemory(({ bySection }) => bySection[section]);
   const forced = wanted?.section === section && offered.includes(wanted.tab) ? wanted.tab : undefined;
   useLayoutEffect(() => {

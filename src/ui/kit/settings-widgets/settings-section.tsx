@@ -2,7 +2,7 @@
 import { type ReactNode, useId } from 'react';
 import { InfoTip } from '../controls/info-tip';
 
-export type SettingsHeadingProps = {
+export type SettingsSubsectionHeadProps = {
   title: ReactNode;
   description?: ReactNode;
   /** Opens from a small "i" behind the title. */
@@ -13,7 +13,7 @@ export type SettingsHeadingProps = {
 };
 
 /** Also stands alone, above something that is no card of rows. */
-export function SettingsHeading({ title, description, info, action, isMinor }: SettingsHeadingProps) {
+export function SettingsSubsectionHead({ title, description, info, action, isMinor }: SettingsSubsectionHeadProps) {
   const titleId = useId();
   const Title = isMinor ? 'h4' : 'h3';
   return (
@@ -36,9 +36,9 @@ export const SettingsSection = ({
   title,
   children,
   ...heading
-}: Partial<SettingsHeadingProps> & { children: ReactNode }) => (
+}: Partial<SettingsSubsectionHeadProps> & { children: ReactNode }) => (
   <section>
-    {title && <SettingsHeading title={title} {...heading} />}
+    {title && <SettingsSubsectionHead title={title} {...heading} />}
     <div className="divide-y divide-line rounded-lg border border-line bg-surface shadow-low">{children}</div>
   </section>
 );

@@ -1,6 +1,6 @@
 // The place for toasts in the title bar, while a dialog or a full-screen screen leaves no other.
 import { useState } from 'react';
-import { resolveToastMode, useToastSlot, useWidth } from './toast-place';
+import { toastSizeMode, useToastSlot, useWidth } from './toast-place';
 import { ToastView } from './toast-view';
 
 /** Whether the slot below has something to show. */
@@ -14,7 +14,7 @@ export function TitleBarToastSlot({ force = false }: { force?: boolean }) {
   return (
     <div ref={setArea} className="flex w-full min-w-0 items-center justify-center">
       {width > 0 && (
-        <ToastView key={item.id} item={item} more={more} placement="titlebar" mode={resolveToastMode(width)} />
+        <ToastView key={item.id} item={item} more={more} placement="titlebar" mode={toastSizeMode(width)} />
       )}
     </div>
   );

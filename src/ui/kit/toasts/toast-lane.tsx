@@ -1,7 +1,7 @@
 // The place for toasts in the bar above the content.
 import { useEffect, useState } from 'react';
 import { cn } from '../controls/class-names';
-import { resolveToastMode, useToastExit, useToastSlot, useWidth } from './toast-place';
+import { toastSizeMode, useToastExit, useToastSlot, useWidth } from './toast-place';
 import { ToastView } from './toast-view';
 
 const MARGIN = 16;
@@ -30,7 +30,7 @@ export function ToastLane({ className, onPresentChange }: ToastLaneProps) {
           item={shown}
           more={more}
           placement="topbar"
-          mode={resolveToastMode(width - MARGIN)}
+          mode={toastSizeMode(width - MARGIN)}
           leaving={leaving}
         />
       )}

@@ -13,7 +13,7 @@ const EXIT_MS = 160;
 const useToastPlacement = (): ToastPlacement =>
   useOverlayState((overlay) => (overlay.mode === 'blur' ? 'titlebar' : 'topbar'));
 
-export function resolveToastMode(width: number): ToastMode {
+export function toastSizeMode(width: number): ToastMode {
   if (width >= 220) return 'full';
   return width >= 128 ? 'compact' : 'icon';
 }

@@ -10,8 +10,8 @@ import { appendNew, reorderByIds, replaceById } from '../../state/store/list-cha
 import { nextOptimisticSeq } from '../../state/store/pending';
 import { isServiceLocked, selectActiveService, selectWorkspaceServices } from '../../state/store/selectors';
 import {
-  pushServiceChange,
-  resolveServiceChange,
+  pushServiceOp,
+  resolveServiceOp,
   revertActive,
   setActiveOptimistic,
   setServicesBase,
@@ -25,8 +25,8 @@ import { followActiveServiceWorkspace } from './follow-workspace';
 import { moveAmongVisible, nextServiceId, type Step } from './list-steps';
 
 const servicesSlice: OptimisticSlice<ServiceChange, readonly ServiceInstance[]> = {
-  push: pushServiceChange,
-  resolve: resolveServiceChange,
+  push: pushServiceOp,
+  resolve: resolveServiceOp,
 };
 
 /** Shows nothing before the answer: only the core knows the new service's id. */
@@ -60,11 +60,11 @@ export async function removeService(id: string): Promise<boolean> {
   const isListed = () => useAppStore.getState().servicesBase.some((service) => service.id === id);
   const seq = nextOptimisticSeq();
   if (activeId === id) setActiveOptimistic(null);
-  pushServiceChange(seq, { kind: 'remove', id });
+  pushServiceOp(seq, { kind: 'remove', id });
   try {
     await getBridge().invoke('services:remove', id, { clearData: true });
   } catch (error) {
-    resolveServiceChange(seq);
+    resolveServiceOp(seq);
     if (!isListed()) {
       toast.warning(getTranslator().t('serviceSettings.removedPartly', { name }), {
         description: cleanErrorText(error),
@@ -75,7 +75,7 @@ export async function removeService(id: string): Promise<boolean> {
     reportFailure('toast.serviceFailed', error);
     return false;
   }
-  resolveServiceChange(seq, (list) => list.filter((service) => service.id !== id));
+  resolveServiceOp(seq, (list) => list.filter((service) => service.id !== id));
   toast.success(getTranslator().t('serviceSettings.removed', { name }));
   return true;
 }
@@ -138,7 +138,7 @@ export async function cycleService(step: Step) {
 }
 
 // A locked service takes none of these; it would only answer with a failure.
-const REFUSED_WHILE_LOCKED = [
+const LOCK_REFUSED_SERVICE_CHANNELS = [
   'services:reload',
   'services:goBack',
   'services:goForward',
@@ -149,10 +149,11 @@ const REFUSED_WHILE_LOCKED = [
   'services:openHeldBackExternal',
   'services:dropHeldBack',
 ] as const;
-export type ServiceActionChannel = (typeof REFUSED_WHILE_LOCKED)[number] | 'services:wake' | 'services:openDevTools';
+export type ServiceActionChannel =
+  (typeof LOCK_REFUSED_SERVICE_CHANNELS)[number] | 'services:wake' | 'services:openDevTools';
 
 export async function serviceAction(channel: ServiceActionChannel, id: string) {
-  const isRefused = (REFUSED_WHILE_LOCKED as readonly string[]).includes(channel);
+  const isRefused = (LOCK_REFUSED_SERVICE_CHANNELS as readonly string[]).includes(channel);
   if (isRefused && isServiceLocked(useAppStore.getState(), id)) return;
   try {
     await getBridge().invoke(channel, id);

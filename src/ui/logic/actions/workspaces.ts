@@ -7,8 +7,8 @@ import { appendNew, reorderByIds, replaceById } from '../../state/store/list-cha
 import { resolveActiveWorkspaceId, selectActiveWorkspaceId } from '../../state/store/selectors';
 import { revertActive, setActiveOptimistic } from '../../state/store/services';
 import {
-  pushWorkspaceChange,
-  resolveWorkspaceChange,
+  pushWorkspaceOp,
+  resolveWorkspaceOp,
   setActiveWorkspaceOptimistic,
   setWorkspacesBase,
 } from '../../state/store/workspaces';
@@ -20,8 +20,8 @@ import { serviceAfterWorkspaceSwitch } from './list-steps';
 import { updateService } from './services';
 
 const workspacesSlice: OptimisticSlice<WorkspaceChange, readonly Workspace[]> = {
-  push: pushWorkspaceChange,
-  resolve: resolveWorkspaceChange,
+  push: pushWorkspaceOp,
+  resolve: resolveWorkspaceOp,
 };
 
 const workspaceOf = (id: string | null) => useAppStore.getState().workspaces.find((workspace) => workspace.id === id);

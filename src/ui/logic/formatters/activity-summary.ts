@@ -9,13 +9,13 @@ import { activityTypeLabel } from '../model/activity-labels';
 import { serviceTypeName } from '../model/names';
 
 /** Stands for the chat while the text is translated; nothing that people write holds it. */
-export const TARGET_MARK = '\uE000';
+export const SUMMARY_TARGET_MARK = '\uE000';
 
 export type SummaryParts = { before: string; target: string | null; after: string };
 
 /** `text` was translated with `TARGET_MARK` in the place of the chat. */
 export function splitSummary(text: string, target: string | null | undefined): SummaryParts {
-  const [before = '', after] = text.split(TARGET_MARK, 2);
+  const [before = '', after] = text.split(SUMMARY_TARGET_MARK, 2);
   return after === undefined ? { before, target: null, after: '' } : { before, target: target ?? null, after };
 }
 
@@ -43,7 +43,7 @@ function writeSummary(translator: Translator<Dictionary>, entry: ActivityEntry, 
   const { type, summary, includeChats, scoped } = entry;
   if (type === 'message.send' || type === 'conversation.read') {
     const key = type === 'message.send' ? 'activity.summary.send' : 'activity.summary.read';
-    if (entry.target?.trim()) return t(service ? key : `${key}NoService`, { service, target: TARGET_MARK });
+    if (entry.target?.trim()) return t(service ? key : `${key}NoService`, { service, target: SUMMARY_TARGET_MARK });
     return service ? t(`${key}NoTarget`, { service }) : activityTypeLabel(translator, type);
   }
   if (type === 'unread.list') {
@@ -61,6 +61,6 @@ export function activitySummaryText(
   serviceName: string | null,
 ): SummaryParts {
   if (!activityHasDetails(entry)) return { before: entry.summary, target: null, after: '' };
-  const text = writeSummary(translator, entry, serviceName?.replaceAll(TARGET_MARK, ''));
+  const text = writeSummary(translator, entry, serviceName?.replaceAll(SUMMARY_TARGET_MARK, ''));
   return splitSummary(text, entry.target?.trim());
 }

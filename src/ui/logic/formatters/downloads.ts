@@ -2,7 +2,7 @@
 import type { DownloadItem } from '../../../shared/services/download-item';
 
 /** By the ending of the file's name; the first list that has it wins. */
-const KINDS = {
+const DOWNLOAD_KINDS = {
   pdf: 'pdf',
   image: 'png jpg jpeg gif webp bmp svg heic avif ico tif tiff',
   video: 'mp4 mov mkv webm avi m4v 3gp',
@@ -13,10 +13,10 @@ const KINDS = {
   doc: 'doc docx odt rtf txt md pages',
   exec: 'exe msi bat cmd ps1 vbs js jar scr lnk hta com reg app dmg sh appimage deb rpm',
 } as const;
-export type DownloadKind = keyof typeof KINDS | 'other';
+export type DownloadKind = keyof typeof DOWNLOAD_KINDS | 'other';
 
 const kindOfEnding = new Map(
-  Object.entries(KINDS).flatMap(([kind, endings]) =>
+  Object.entries(DOWNLOAD_KINDS).flatMap(([kind, endings]) =>
     endings.split(' ').map((ending) => [ending, kind as DownloadKind] as const),
   ),
 );

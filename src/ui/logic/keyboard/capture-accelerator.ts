@@ -2,7 +2,7 @@
 
 import type { Platform } from '../../../shared/app/app-info';
 import { validatePrivacyShortcut } from '../../../shared/privacy/privacy-shortcut';
-import { keyNameOfCode } from './key-names';
+import { acceleratorKeyOfCode } from './key-names';
 import { type KeyPress, matchKeyShortcut } from './match-shortcut';
 
 export type CapturedAccelerator =
@@ -23,7 +23,7 @@ const refuse = (problem: (CapturedAccelerator & { ok: false })['problem'], detai
 /** Null while only modifiers are down: the recorder goes on listening. */
 export function captureAccelerator(press: KeyPress, platform: Platform): CapturedAccelerator | null {
   if (MODIFIER_CODE.test(press.code) || MODIFIER_KEY.test(press.key)) return null;
-  const key = keyNameOfCode(press.code);
+  const key = acceleratorKeyOfCode(press.code);
   if (key === null) return refuse('invalid');
 
   const parts = [

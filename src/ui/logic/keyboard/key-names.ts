@@ -20,7 +20,7 @@ const NAMES: ReadonlyMap<string, string> = new Map([
   ),
 ]);
 
-export function keyNameOfCode(code: string): string | null {
+export function acceleratorKeyOfCode(code: string): string | null {
   const character = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
   if (character) return character[1] ?? character[2] ?? null;
   if (/^F(?:[1-9]|1\d|2[0-4])$/.test(code)) return code;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { checkTypedAddress } from './service-address';
+import { normalizeServiceUrl } from './service-address';
 
 test('an address may be typed the way people write it', () => {
   const cases: Array<[typed: string, expected: string]> = [
@@ -26,7 +26,7 @@ test('an address may be typed the way people write it', () => {
     ['javascript:alert(1)', 'protocol'],
   ];
   for (const [typed, expected] of cases) {
-    const check = checkTypedAddress(typed);
+    const check = normalizeServiceUrl(typed);
     assert.equal(check.ok ? check.url : check.reason, expected, typed);
   }
 });

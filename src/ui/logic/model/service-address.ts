@@ -20,7 +20,7 @@ function schemeFor(text: string): 'http' | 'https' {
   return isLocalHost(url.hostname) ? 'http' : 'https';
 }
 
-export function checkTypedAddress(typed: string): AddressCheck {
+export function normalizeServiceUrl(typed: string): AddressCheck {
   const text = typed.trim();
   if (text === '') return { ok: false, reason: 'empty' };
   const hasScheme = SCHEME.test(text) && !HOST_AND_PORT.test(text);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import { translatorFor } from '../../texts/dictionaries';
-import { resolveServiceStatus, serviceStatusLabel } from './service-status';
+import { serviceStatusKey, serviceStatusLabel } from './service-status';
 
 const transfer = { key: 't', direction: 'outgoing', mode: 'copy' } as const;
 const error = (kind: string) => ({ kind }) as ServiceRuntimeState['error'];
@@ -23,7 +23,7 @@ const cases: Array<[name: string, facts: Facts, status: string, label: string]> 
 ];
 for (const [name, { enabled = true, muted = false, ...state }, status, label] of cases) {
   test(name, () => {
-    const found = resolveServiceStatus({ enabled, muted }, state);
+    const found = serviceStatusKey({ enabled, muted }, state);
     assert.deepEqual([found, serviceStatusLabel(translatorFor('id'), found, state)], [status, label]);
   });
 }

@@ -11,7 +11,7 @@ export type ServiceStatusKey =
 type StatusFacts = Partial<Pick<ServiceRuntimeState, 'status' | 'loggedIn' | 'error' | 'transfer'>>;
 
 /** The first that applies; a service that has not reported anything yet is fine. */
-export function resolveServiceStatus(
+export function serviceStatusKey(
   { enabled, muted }: Pick<ServiceInstance, 'enabled' | 'muted'>,
   { status, loggedIn, error, transfer }: StatusFacts = {},
 ): ServiceStatusKey {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { parseSnoozeEnd, snoozeEnd, toLocalDateTime } from './snooze';
+import { parseSnoozeUntil, snoozePresetTime, toDateTimeLocal } from './snooze';
 
 const now = new Date(2026, 0, 31, 23, 30);
 
@@ -15,12 +15,12 @@ const typed: Array<[text: string, end: string]> = [
 ];
 for (const [text, expected] of typed) {
   test(`"${text}" snoozes: ${expected}`, () => {
-    const end = parseSnoozeEnd(text, now);
-    assert.equal(typeof end === 'string' ? end : toLocalDateTime(end), expected);
+    const end = parseSnoozeUntil(text, now);
+    assert.equal(typeof end === 'string' ? end : toDateTimeLocal(end), expected);
   });
 }
 
 test('tomorrow morning is the next calendar day, also shortly after midnight and over the end of a month', () => {
-  assert.equal(toLocalDateTime(snoozeEnd('tomorrow', now)), '2026-02-01T08:00');
-  assert.equal(toLocalDateTime(snoozeEnd('tomorrow', new Date(2026, 1, 1, 0, 10))), '2026-02-02T08:00');
+  assert.equal(toDateTimeLocal(snoozePresetTime('tomorrow', now)), '2026-02-01T08:00');
+  assert.equal(toDateTimeLocal(snoozePresetTime('tomorrow', new Date(2026, 1, 1, 0, 10))), '2026-02-02T08:00');
 });

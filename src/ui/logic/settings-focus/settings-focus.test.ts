@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import { dialogInput } from '../dialogs/dialog-store';
 import { openSettingsAt, takeSettingsFocus, useSettingsFocusStore, useSettingsTabMemory } from './settings-focus';
 import { resolveSettingsSection } from './settings-sections';
-import { findSettingsTab } from './settings-tabs';
+import { settingsAnchorLocation } from './settings-tabs';
 
 test('other names lead to a section, unknown ones to the general one', () => {
   const names = ['network', 'vpn', 'screenShare', 'Network', 'constructor', '', undefined];
@@ -28,10 +28,10 @@ test('a setting can be brought into view again and again, each time once', () =>
 });
 
 test('a setting is found on its tab, which is then the one that shows', () => {
-  assert.deepEqual(findSettingsTab('account.webControl.toggle'), { section: 'account', tab: 'web' });
+  assert.deepEqual(settingsAnchorLocation('account.webControl.toggle'), { section: 'account', tab: 'web' });
   const unknown = ['', 'privacy', 'privacy.nothing', 'constructor.name', 'team.members'];
   assert.deepEqual(
-    unknown.map(findSettingsTab),
+    unknown.map(settingsAnchorLocation),
     unknown.map(() => null),
   );
   openSettingsAt('services', 'services.clickWakes');

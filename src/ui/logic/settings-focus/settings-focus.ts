@@ -2,7 +2,7 @@
 import { createUiStore } from '../../state/store/ui-store';
 import { dialogInput, openSettings, setSettingsTab } from '../dialogs/dialog-store';
 import { resolveSettingsSection } from './settings-sections';
-import { findSettingsTab } from './settings-tabs';
+import { settingsAnchorLocation } from './settings-tabs';
 
 /** `focus` names the row to bring into view; `nonce` rises with every wish, so the same row can be asked for again. */
 export const useSettingsFocusStore = createUiStore<{ focus: string | null; nonce: number }>({ focus: null, nonce: 0 });
@@ -29,7 +29,7 @@ export const rememberSettingsTab = (section: string, tab: string) =>
 export function openSettingsAt(
   section: string,
   anchor?: string,
-  { tab = anchor && findSettingsTab(anchor)?.tab }: { tab?: string } = {},
+  { tab = anchor && settingsAnchorLocation(anchor)?.tab }: { tab?: string } = {},
 ) {
   if (tab) rememberSettingsTab(resolveSettingsSection(section), tab);
   if (anchor !== undefined) requestSettingsFocus(anchor);

@@ -68,7 +68,7 @@ export const settingsTabsOf = (section: SettingsSection): readonly string[] =>
   (TABS[section] ?? []).map(({ id }) => id);
 
 /** `anchor` is for example "privacy.telemetry". Null for one that lies on no tab. */
-export function findSettingsTab(anchor: string): { section: SettingsSection; tab: string } | null {
+export function settingsAnchorLocation(anchor: string): { section: SettingsSection; tab: string } | null {
   const dot = anchor.indexOf('.');
   const section = anchor.slice(0, dot) as SettingsSection;
   const found = Object.hasOwn(TABS, section)

@@ -54,7 +54,7 @@ export function useTheme(): Theme {
 }
 
 /** Paints accent, density and motion of the settings. */
-export function useAppearance() {
+export function applyAppearance() {
   const isReady = useAppStore((state) => state.phase === 'ready');
   const { accent, density, reduceMotion } = useAppStore((state) => state.settings.appearance);
 

@@ -3,8 +3,8 @@ import { useSyncExternalStore } from 'react';
 import { useAppStore } from '../../state/store/app-store';
 import { titleBarInsets } from '../model/title-bar-insets';
 
-const NARROW_WIDTH = 820;
-const SHORT_HEIGHT = 560;
+const NARROW_WINDOW_WIDTH = 820;
+const SHORT_WINDOW_HEIGHT = 560;
 
 function onResize(listener: () => void) {
   window.addEventListener('resize', listener);
@@ -12,8 +12,8 @@ function onResize(listener: () => void) {
 }
 
 export const useWindowBelow = (width: number) => useSyncExternalStore(onResize, () => window.innerWidth < width);
-export const useNarrowWindow = () => useWindowBelow(NARROW_WIDTH);
-export const useShortWindow = () => useSyncExternalStore(onResize, () => window.innerHeight < SHORT_HEIGHT);
+export const useNarrowWindow = () => useWindowBelow(NARROW_WINDOW_WIDTH);
+export const useShortWindow = () => useSyncExternalStore(onResize, () => window.innerHeight < SHORT_WINDOW_HEIGHT);
 
 /** Where the system draws the window's own buttons into the page, the browser tells what they leave over. */
 type ControlsOverlay = EventTarget & { visible: boolean; getTitlebarAreaRect(): DOMRect };

@@ -12,7 +12,7 @@ import {
   useIsDialogOpen,
 } from '../../logic/dialogs/dialog-store';
 import { keepHalfFilled } from '../../logic/dialogs/unsaved-form';
-import { checkTypedAddress } from '../../logic/model/service-address';
+import { normalizeServiceUrl } from '../../logic/model/service-address';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useAppStore } from '../../state/store/app-store';
 import { getTranslator } from '../../texts/ui-translator';
@@ -43,7 +43,7 @@ function AddServiceBox() {
   const box = useRef<HTMLDivElement>(null);
 
   function pick(picked: PublicCatalogEntry, typed = '') {
-    setTypedAddress(checkTypedAddress(typed).ok ? typed.trim() : '');
+    setTypedAddress(normalizeServiceUrl(typed).ok ? typed.trim() : '');
     setEntry(picked);
   }
 

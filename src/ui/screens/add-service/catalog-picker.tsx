@@ -9,7 +9,7 @@ import { TextInput } from '../../kit/controls/text-input';
 import { DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialogs/dialog';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { serviceTypeName } from '../../logic/model/names';
-import { checkTypedAddress } from '../../logic/model/service-address';
+import { normalizeServiceUrl } from '../../logic/model/service-address';
 import { useWindowBelow } from '../../logic/theme/window-size';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -49,7 +49,7 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   function onSearchKey(event: KeyboardEvent) {
     if (event.key === 'ArrowDown') cards()[0]?.focus();
     else if (event.key === 'Enter' && found.length === 1 && !isCustomSought) onPick(found[0]!);
-    else if (event.key === 'Enter' && found.length === 0 && custom && checkTypedAddress(query).ok)
+    else if (event.key === 'Enter' && found.length === 0 && custom && normalizeServiceUrl(query).ok)
       onPick(custom, query);
     else return;
     event.preventDefault();

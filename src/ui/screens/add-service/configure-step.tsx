@@ -14,7 +14,7 @@ import { StatusBadge } from '../../kit/icons/status-badge';
 import { useUnsavedForm } from '../../logic/dialogs/unsaved-form';
 import { capabilityLabel } from '../../logic/model/activity-labels';
 import { serviceTypeName, uniqueName } from '../../logic/model/names';
-import { checkTypedAddress } from '../../logic/model/service-address';
+import { normalizeServiceUrl } from '../../logic/model/service-address';
 import { useAppStore } from '../../state/store/app-store';
 import { selectActiveWorkspace } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
@@ -56,7 +56,7 @@ export function ConfigureStep({ entry, typedAddress, onSubmit, onBack }: Configu
   const workspace = useAppStore(selectActiveWorkspace);
   const reasonId = useId();
 
-  const check = checkTypedAddress(address);
+  const check = normalizeServiceUrl(address);
   const isAddressWrong = hasAddress && !check.ok;
   const addressHelp = isCustom
     ? t('addService.urlHelpCustom')

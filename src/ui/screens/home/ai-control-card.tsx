@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
 import { HubOrb } from '../../kit/icons/hub-orb';
-import { type BadgeTone, HUB_CONNECTION_TONES } from '../../kit/icons/status-badge';
+import { type BadgeTone, hubConnectionTone } from '../../kit/icons/status-badge';
 import { countActivityToday } from '../../logic/model/activity-labels';
 import { isHubLinked } from '../../logic/model/hub-pairing';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
@@ -37,7 +37,7 @@ export function AiControlCard() {
         <HubOrb connection={connection} size={38} />
         <div className="min-w-0">
           <h3 className="text-caption text-muted">{t('home.aiTitle')}</h3>
-          <p className={cn('truncate font-semibold text-subtitle', STATE_COLORS[HUB_CONNECTION_TONES[connection]])}>
+          <p className={cn('truncate font-semibold text-subtitle', STATE_COLORS[hubConnectionTone[connection]])}>
             {t(`hub.short.${connection}`)}
           </p>
         </div>

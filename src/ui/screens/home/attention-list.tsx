@@ -7,7 +7,7 @@ import { Tooltip } from '../../kit/controls/tooltip';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { StatusBadge } from '../../kit/icons/status-badge';
 import { activateService, serviceAction } from '../../logic/actions/services';
-import { displayedServiceStates } from '../../logic/model/displayed-service-state';
+import { displayServiceStates } from '../../logic/model/display-service-state';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked, selectWorkspaceServices } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
@@ -21,7 +21,7 @@ export function AttentionList() {
   const kinds = useAppStore(
     useShallow((state) => {
       const services = selectWorkspaceServices(state);
-      return servicesNeedingAttention(services, displayedServiceStates(services, state));
+      return servicesNeedingAttention(services, displayServiceStates(services, state));
     }),
   );
   const rows = Object.entries(kinds);

@@ -16,7 +16,7 @@ import { useTranslator } from '../../texts/ui-translator';
 import { AiControlCard } from './ai-control-card';
 import { AttentionList } from './attention-list';
 import { RiseIn } from './home-blocks';
-import { RecentActivity } from './recent-activity';
+import { RecentActivitySection } from './recent-activity-section';
 import { ServicesCard } from './services-card';
 import { ServicesSection } from './services-section';
 import { UnreadCard } from './unread-card';
@@ -32,7 +32,7 @@ export function HomeDashboard() {
       </RiseIn>
       {workspace && isEmpty ? (
         <RiseIn index={1}>
-          <EmptyWorkspace workspace={workspace} />
+          <WorkspaceEmptyState workspace={workspace} />
         </RiseIn>
       ) : (
         <>
@@ -55,7 +55,7 @@ export function HomeDashboard() {
         </>
       )}
       <RiseIn index={5}>
-        <RecentActivity />
+        <RecentActivitySection />
       </RiseIn>
     </div>
   );
@@ -75,7 +75,7 @@ function Header({ workspace }: { workspace: Workspace | undefined }) {
       <div className="min-w-0">
         <p className="text-body-sm text-muted">{withCapital(formatLongDate(now, lang))}</p>
         <h2 className="font-semibold text-display">{t(`home.greeting.${partOfDay(new Date(now).getHours())}`)}</h2>
-        {workspace && <WorkspaceChip workspace={workspace} />}
+        {workspace && <DashboardWorkspaceChip workspace={workspace} />}
       </div>
       <div className="flex items-center gap-2">
         <Button variant="ghost" aria-label={t('titlebar.search')} onClick={openPalette}>
@@ -91,7 +91,7 @@ function Header({ workspace }: { workspace: Workspace | undefined }) {
   );
 }
 
-function WorkspaceChip({ workspace }: { workspace: Workspace }) {
+function DashboardWorkspaceChip({ workspace }: { workspace: Workspace }) {
   const { t } = useTranslator();
   return (
     <div className="mt-3 inline-flex max-w-full items-center gap-2 rounded-full border border-line bg-surface py-1 pr-1.5 pl-1.5 shadow-low">
@@ -114,7 +114,7 @@ function WorkspaceChip({ workspace }: { workspace: Workspace }) {
   );
 }
 
-function EmptyWorkspace({ workspace }: { workspace: Workspace }) {
+function WorkspaceEmptyState({ workspace }: { workspace: Workspace }) {
   const { t } = useTranslator();
   return (
     <section className="mt-7 flex flex-col items-center rounded-xl border border-line-strong border-dashed px-6 py-12 text-center">

@@ -5,7 +5,7 @@ import { cn } from '../../kit/controls/class-names';
 import { Tooltip } from '../../kit/controls/tooltip';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { activateService } from '../../logic/actions/services';
-import { displayedServiceStates } from '../../logic/model/displayed-service-state';
+import { displayServiceStates } from '../../logic/model/display-service-state';
 import type { AppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
 import { serviceStatusBreakdown } from '../../state/store/counts';
@@ -23,7 +23,7 @@ export function ServicesCard() {
     <section className={cn(CARD_CLASS, 'flex flex-col')} data-testid="services-card">
       <h3 className="text-caption text-muted">{t('home.servicesTitle')}</h3>
       <p className="font-semibold text-headline">{tp('home.servicesStat', services.length)}</p>
-      <Breakdown />
+      <ServicesBreakdown />
       <div aria-hidden className="mt-auto flex pt-4">
         {services.slice(0, SHOWN_ICONS).map(({ id, type, name, iconDataUrl }) => (
           <ServiceIconTile
@@ -47,12 +47,12 @@ export function ServicesCard() {
 
 function selectBreakdown(state: AppState) {
   const services = selectWorkspaceServices(state);
-  const { errorIds, ...counts } = serviceStatusBreakdown(services, displayedServiceStates(services, state));
+  const { errorIds, ...counts } = serviceStatusBreakdown(services, displayServiceStates(services, state));
   return { ...counts, firstProblem: errorIds[0], names: errorIds.map((id) => nameOf(state, id)).join(', ') };
 }
 const nameOf = ({ services }: AppState, id: string) => services.find((service) => service.id === id)?.name ?? id;
 
-function Breakdown() {
+function ServicesBreakdown() {
   const { t, tp } = useTranslator();
   const { firstProblem, names, ...counts } = useAppStore(useShallow(selectBreakdown));
   const parts = (['ready', 'error', 'disabled', 'hibernated'] as const).filter((key) => counts[key] > 0);

@@ -10,10 +10,10 @@ import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { useServicePrivacy } from '../../kit/icons/service-privacy';
 import { StatusBadge } from '../../kit/icons/status-badge';
 import { activateService } from '../../logic/actions/services';
-import { displayedServiceState } from '../../logic/model/displayed-service-state';
+import { displayServiceState } from '../../logic/model/display-service-state';
 import { isHubPaired } from '../../logic/model/hub-pairing';
 import { useServiceColor } from '../../logic/model/service-color';
-import { resolveServiceStatus, serviceStatusLabel } from '../../logic/model/service-status';
+import { serviceStatusKey, serviceStatusLabel } from '../../logic/model/service-status';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { selectWorkspaceServices } from '../../state/store/selectors';
@@ -48,8 +48,8 @@ function useStatus(service: ServiceInstance) {
   return useAppStore(
     useShallow((app) => {
       const runtime = app.states[service.id];
-      const state = runtime && displayedServiceState(service, runtime, app);
-      const key = resolveServiceStatus(service, state);
+      const state = runtime && displayServiceState(service, runtime, app);
+      const key = serviceStatusKey(service, state);
       const unread = service.showBadge ? (state?.unread ?? 0) : 0;
       return { text: serviceStatusLabel(translator, key, state), hasFailed: key === 'error', unread };
     }),

@@ -8,7 +8,7 @@ import { StatusBadge } from '../../kit/icons/status-badge';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { activateWorkspace } from '../../logic/actions/workspaces';
 import { openWorkspaceEditor } from '../../logic/dialogs/dialog-store';
-import { displayedServiceStates } from '../../logic/model/displayed-service-state';
+import { displayServiceStates } from '../../logic/model/display-service-state';
 import { useAppStore } from '../../state/store/app-store';
 import { workspaceCounters } from '../../state/store/counts';
 import { useTranslator } from '../../texts/ui-translator';
@@ -45,7 +45,7 @@ function WorkspaceCard({ workspace }: { workspace: Workspace }) {
   const counts = useAppStore(
     useShallow((state) => {
       const services = state.services.filter((service) => service.workspaceId === id);
-      return workspaceCounters([workspace], services, displayedServiceStates(services, state))[id]!;
+      return workspaceCounters([workspace], services, displayServiceStates(services, state))[id]!;
     }),
   );
   return (

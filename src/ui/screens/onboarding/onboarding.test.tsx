@@ -10,7 +10,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { markOnboarded } from './onboarded';
 import { Onboarding } from './onboarding';
-import { splitVariant, wizardCatalog } from './wizard-services';
+import { twinParts, wizardCatalog } from './wizard-services';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -70,7 +70,7 @@ test('offers the popular services first, and none that needs an address', () => 
 
 test('a name that begins like another one is shown as its variant', () => {
   const catalog = ['Chat', 'Chat Plus', 'Chat Plus Pro', 'Chatter', ''].map((name) => ({ name }));
-  const split = (name: string) => Object.values(splitVariant({ name }, catalog));
+  const split = (name: string) => Object.values(twinParts({ name }, catalog));
   assert.deepEqual(split('Chat Plus Pro'), ['Chat Plus', 'Pro']);
   assert.deepEqual(split('Chatter'), ['Chatter', null]);
 });

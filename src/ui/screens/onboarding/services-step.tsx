@@ -17,7 +17,7 @@ import { getTranslator, useTranslator } from '../../texts/ui-translator';
 import { matchesQuery } from '../add-service/catalog-search';
 import { NetworkChoice } from '../add-service/network-choice';
 import { WizardFooter, WizardHeading } from './wizard-parts';
-import { splitVariant, wizardCatalog } from './wizard-services';
+import { twinParts, wizardCatalog } from './wizard-services';
 
 /** One after the other, so that each gets a name that is still free. Answers the ids of those that were added. */
 async function addAll(types: readonly string[], networkProfileId: string | null): Promise<string[]> {
@@ -115,7 +115,7 @@ type ServiceCardProps = { entry: PublicCatalogEntry; isChosen: boolean; onToggle
 
 function ServiceCard({ entry, isChosen, onToggle }: ServiceCardProps) {
   const catalog = useAppStore((state) => state.catalog);
-  const { base, variant } = splitVariant(entry, catalog);
+  const { base, variant } = twinParts(entry, catalog);
   return (
     <Checkbox.Root
       checked={isChosen}

@@ -31,7 +31,7 @@ export function wizardCatalog(catalog: Catalog): Catalog {
 }
 
 /** "WhatsApp Business" beside "WhatsApp" is shown as its variant "Business". */
-export function splitVariant(
+export function twinParts(
   { name }: Pick<PublicCatalogEntry, 'name'>,
   catalog: ReadonlyArray<Pick<PublicCatalogEntry, 'name'>>,
 ): { base: string; variant: string | null } {

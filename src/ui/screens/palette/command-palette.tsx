@@ -11,8 +11,8 @@ import { paletteUiKeys } from '../../logic/keyboard/key-labels';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { PALETTE_GROUPS, type PaletteItem } from './palette-item';
-import { rankEntries } from './ranking';
-import { usePaletteItems } from './use-palette-items';
+import { rankPaletteEntries } from './ranking';
+import { usePaletteEntries } from './use-palette-entries';
 
 export function CommandPalette() {
   const isOpen = useIsDialogOpen('palette');
@@ -35,13 +35,13 @@ export function CommandPalette() {
 }
 
 /** Apart from the search, so that typing does not make all items anew. */
-const PaletteContent = () => <PaletteSearch items={usePaletteItems()} />;
+const PaletteContent = () => <PaletteSearch items={usePaletteEntries()} />;
 
 function PaletteSearch({ items }: { items: readonly PaletteItem[] }) {
   const { t } = useTranslator();
   const [query, setQuery] = useState('');
   const isSearching = query.trim() !== '';
-  const found = isSearching ? rankEntries(items, query) : items;
+  const found = isSearching ? rankPaletteEntries(items, query) : items;
   return (
     <Command label={t('palette.label')} loop vimBindings={false} shouldFilter={false} className="flex min-h-0 flex-col">
       <div className="flex shrink-0 items-center gap-3 border-line border-b px-4">

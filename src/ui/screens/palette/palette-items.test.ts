@@ -9,7 +9,7 @@ import { loadDictionary } from '../../texts/dictionaries';
 import { getTranslator } from '../../texts/ui-translator';
 import { actionItems, toolItems } from './action-items';
 import { appearanceItems } from './appearance-items';
-import { rankEntries } from './ranking';
+import { rankPaletteEntries } from './ranking';
 import { serviceItems, workspaceItems } from './service-items';
 
 const whatsapp = service('whatsapp', 1);
@@ -31,7 +31,7 @@ const items = () => {
   return [serviceItems, workspaceItems, actionItems, toolItems, appearanceItems].flatMap((list) => list(context));
 };
 const find = (value: string) => items().find((item) => item.value === value);
-const best = (query: string) => rankEntries(items(), query)[0]!;
+const best = (query: string) => rankPaletteEntries(items(), query)[0]!;
 
 test('what needs an open page is offered only with one', () => {
   const needing = ['action:home', 'action:find', 'action:reload', 'action:hibernate'];

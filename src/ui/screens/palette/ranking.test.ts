@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { normalizeSearchText, rankEntries, scoreText } from './ranking';
+import { normalizeSearchText, paletteScore, rankPaletteEntries } from './ranking';
 
 const scores: Array<[query: string, text: string, expected: number]> = [
   ['WhatsApp  web', 'WhatsApp Web', 1],
@@ -20,7 +20,7 @@ const scores: Array<[query: string, text: string, expected: number]> = [
 ];
 for (const [query, text, expected] of scores) {
   test(`"${query}" in "${text}"`, () => {
-    assert.ok(Math.abs(scoreText(text, normalizeSearchText(query)) - expected) < 1e-9);
+    assert.ok(Math.abs(paletteScore(text, normalizeSearchText(query)) - expected) < 1e-9);
   });
 }
 
@@ -32,7 +32,7 @@ test('the best entry comes first, also when only one of its keywords fits, and e
     { label: 'Dark', keywords: ['service'] },
     { label: 'Darkroom' },
   ];
-  const found = (query: string) => rankEntries(entries, query).map(({ label }) => label);
+  const found = (query: string) => rankPaletteEntries(entries, query).map(({ label }) => label);
   assert.deepEqual(found('dark'), ['Tema: Gelap', 'Dark', 'Darkroom']);
   assert.equal(found(' ').length, entries.length);
 });

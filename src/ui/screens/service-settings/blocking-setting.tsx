@@ -3,7 +3,7 @@ import { ShieldCheck } from 'lucide-react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { RadioCards } from '../../kit/controls/radio-cards';
-import { SettingsHeading, SettingsSection } from '../../kit/settings-widgets/settings-section';
+import { SettingsSection, SettingsSubsectionHead } from '../../kit/settings-widgets/settings-section';
 import { updateService } from '../../logic/actions/services';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
@@ -18,7 +18,7 @@ export function BlockingSetting({ service: { id, type, adblock = 'default' } }: 
   const byDefault = isAdTool ? t('serviceSettings.adblockAdTool') : t('serviceSettings.adblockDefaultBody', { state });
   return (
     <section>
-      <SettingsHeading title={t('serviceSettings.adblock')} description={t('serviceSettings.adblockBody')} />
+      <SettingsSubsectionHead title={t('serviceSettings.adblock')} description={t('serviceSettings.adblockBody')} />
       <div className="flex flex-col gap-2">
         <RadioCards
           ariaLabel={t('serviceSettings.adblock')}

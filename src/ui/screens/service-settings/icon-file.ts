@@ -6,18 +6,18 @@ import { IconDataUrlSchema, MAX_SYNCED_ICON_CHARS } from '../../../shared/servic
 export const ICON_FILE_ACCEPT =
   'image/png,image/jpeg,image/webp,image/gif,image/bmp,image/svg+xml,image/x-icon,image/vnd.microsoft.icon,.ico';
 
-const MAX_FILE_BYTES = 8 * 1_024 * 1_024;
-const SIZES_PX = [128, 96, 64, 48];
+const MAX_ICON_FILE_BYTES = 8 * 1_024 * 1_024;
+const ICON_RASTER_SIZES = [128, 96, 64, 48];
 
 export type IconResult = { ok: true; dataUrl: string } | { ok: false; reason: 'invalid' | 'tooLarge' };
 
-const isSvg = ({ type, name }: File) => type === 'image/svg+xml' || /\.svg$/i.test(name);
-const isImage = (file: File) => file.type.startsWith('image/') || isSvg(file) || /\.ico$/i.test(file.name);
+const isSvgFile = ({ type, name }: File) => type === 'image/svg+xml' || /\.svg$/i.test(name);
+const isImage = (file: File) => file.type.startsWith('image/') || isSvgFile(file) || /\.ico$/i.test(file.name);
 
 /** Also on the person's other computers. */
 const canBeStored = (dataUrl: string) => dataUrl.length <= MAX_SYNCED_ICON_CHARS && is(IconDataUrlSchema, dataUrl);
 
-function readAsDataUrl(content: Blob): Promise<string> {
+function readFileAsDataUrl(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);
@@ -26,9 +26,9 @@ function readAsDataUrl(content: Blob): Promise<string> {
   });
 }
 
-async function decode(file: File): Promise<HTMLImageElement> {
+async function decodeImageFile(file: File): Promise<HTMLImageElement> {
   // A file without a type would not be recognised as an SVG.
-  const address = URL.createObjectURL(isSvg(file) ? new Blob([file], { type: 'image/svg+xml' }) : file);
+  const address = URL.createObjectURL(isSvgFile(file) ? new Blob([file], { type: 'image/svg+xml' }) : file);
   try {
     const image = new Image();
     image.src = address;
@@ -54,7 +54,7 @@ export function fitIntoSquare(width: number, height: number, size: number) {
   };
 }
 
-function drawAsPng(image: HTMLImageElement, size: number): string {
+function rasteriseIcon(image: HTMLImageElement, size: number): string {
   const canvas = document.createElement('canvas');
   canvas.width = size;
   canvas.height = size;
@@ -65,17 +65,17 @@ function drawAsPng(image: HTMLImageElement, size: number): string {
   return canvas.toDataURL('image/png');
 }
 
-export async function readIconFile(file: File): Promise<IconResult> {
+export async function processIconFile(file: File): Promise<IconResult> {
   if (!isImage(file)) return { ok: false, reason: 'invalid' };
-  if (file.size > MAX_FILE_BYTES) return { ok: false, reason: 'tooLarge' };
+  if (file.size > MAX_ICON_FILE_BYTES) return { ok: false, reason: 'tooLarge' };
   try {
-    if (isSvg(file)) {
-      const dataUrl = await readAsDataUrl(new Blob([file], { type: 'image/svg+xml' }));
+    if (isSvgFile(file)) {
+      const dataUrl = await readFileAsDataUrl(new Blob([file], { type: 'image/svg+xml' }));
       if (canBeStored(dataUrl)) return { ok: true, dataUrl };
     }
-    const image = await decode(file);
-    for (const size of SIZES_PX) {
-      const dataUrl = drawAsPng(image, size);
+    const image = await decodeImageFile(file);
+    for (const size of ICON_RASTER_SIZES) {
+      const dataUrl = rasteriseIcon(image, size);
       if (canBeStored(dataUrl)) return { ok: true, dataUrl };
     }
     return { ok: false, reason: 'tooLarge' };

@@ -10,7 +10,7 @@ import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { updateService } from '../../logic/actions/services';
 import { toast } from '../../logic/toasts/toast-queue';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
-import { ICON_FILE_ACCEPT, readIconFile } from './icon-file';
+import { ICON_FILE_ACCEPT, processIconFile } from './icon-file';
 
 const PROBLEMS = { invalid: 'serviceSettings.iconInvalid', tooLarge: 'serviceSettings.iconTooLarge' } as const;
 
@@ -23,7 +23,7 @@ export function IconSetting({ service }: { service: ServiceInstance }) {
   async function use(file: File) {
     setProblem(null);
     setIsBusy(true);
-    const icon = await readIconFile(file);
+    const icon = await processIconFile(file);
     if (!icon.ok) setProblem(icon.reason);
     else if (await updateService(service.id, { iconDataUrl: icon.dataUrl })) {
       toast.success(getTranslator().t('serviceSettings.iconSaved'));

@@ -7,12 +7,12 @@ import { Tooltip } from '../../kit/controls/tooltip';
 import { WorkspaceAvatar } from '../../kit/icons/workspace-avatar';
 import { SettingAnchor, SettingRow } from '../../kit/settings-widgets/setting-row';
 import { updateService } from '../../logic/actions/services';
-import { checkTypedAddress } from '../../logic/model/service-address';
+import { normalizeServiceUrl } from '../../logic/model/service-address';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { isCustomEntry } from '../add-service/entry-texts';
-import { TextSetting, type TextVerdict } from './text-setting';
+import { ServiceTextField, type TextVerdict } from './service-text-field';
 
 type SettingProps = { service: ServiceInstance };
 
@@ -23,7 +23,7 @@ export function NameSetting({ service }: SettingProps) {
     return name === '' ? { ok: false, problem: t('serviceSettings.nameEmpty') } : { ok: true, value: name };
   }
   return (
-    <TextSetting
+    <ServiceTextField
       label={t('serviceSettings.name')}
       value={service.name}
       maxLength={64}
@@ -55,12 +55,12 @@ export function AddressSetting({ service }: SettingProps) {
   }
 
   function check(typed: string): TextVerdict {
-    const address = checkTypedAddress(typed);
+    const address = normalizeServiceUrl(typed);
     return address.ok ? { ok: true, value: address.url } : { ok: false, problem: t(`urlError.${address.reason}`) };
   }
   return (
     <SettingAnchor id="service.url">
-      <TextSetting
+      <ServiceTextField
         label={t('serviceSettings.url')}
         value={service.url}
         inputMode="url"

@@ -20,7 +20,7 @@ import { useLastKnown } from '../../kit/dialogs/use-last-known';
 import { ServiceIconTile } from '../../kit/icons/service-icon-tile';
 import { closeServiceSettings, useDialogInput } from '../../logic/dialogs/dialog-store';
 import { serviceTypeName } from '../../logic/model/names';
-import { resolveServiceStatus, serviceStatusLabel } from '../../logic/model/service-status';
+import { serviceStatusKey, serviceStatusLabel } from '../../logic/model/service-status';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
@@ -141,7 +141,7 @@ function ServiceHeader({ service }: { service: ServiceInstance }) {
   const translator = useTranslator();
   const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
   const state = useAppStore(({ states }) => states[service.id]);
-  const status = serviceStatusLabel(translator, resolveServiceStatus(service, state), state);
+  const status = serviceStatusLabel(translator, serviceStatusKey(service, state), state);
   const facts = [translator.t('serviceSettings.title'), serviceTypeName(translator, entry, service.type), status];
   return (
     <DialogHeader className="flex items-center gap-3.5">

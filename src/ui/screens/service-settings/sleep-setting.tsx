@@ -5,7 +5,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../shared/services/service-options';
 import { RadioCards } from '../../kit/controls/radio-cards';
 import { SettingAnchor } from '../../kit/settings-widgets/setting-row';
-import { SettingsHeading } from '../../kit/settings-widgets/settings-section';
+import { SettingsSubsectionHead } from '../../kit/settings-widgets/settings-section';
 import { updateService } from '../../logic/actions/services';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -31,7 +31,7 @@ export function SleepSetting({ service }: { service: ServiceInstance }) {
 
   return (
     <SettingAnchor id="service.sleep">
-      <SettingsHeading isMinor title={t('serviceSettings.sleep.title')} />
+      <SettingsSubsectionHead isMinor title={t('serviceSettings.sleep.title')} />
       <RadioCards
         ariaLabel={t('serviceSettings.sleep.title')}
         value={resolveSleepPolicy(service)}

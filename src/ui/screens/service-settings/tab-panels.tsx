@@ -13,21 +13,21 @@ import type { ComponentType } from 'react';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { ServiceAiTab } from '../../features/assistant/service-tab/service-ai-tab';
 import { ServiceNetworkTab } from '../../features/privacy/network/service-tab/service-network-tab';
-import { AppearanceTab } from './appearance/appearance-tab';
-import { DangerTab } from './danger-tab';
-import { GeneralTab } from './general-tab';
-import { NotificationsTab } from './notifications-tab';
-import { PrivacyTab } from './privacy-tab';
+import { ServiceAppearanceTab } from './appearance/service-appearance-tab';
+import { ServiceDangerTab } from './service-danger-tab';
+import { ServiceGeneralTab } from './service-general-tab';
+import { ServiceNotificationsTab } from './service-notifications-tab';
+import { ServicePrivacyTab } from './service-privacy-tab';
 import type { ServiceSettingsTab } from './tabs';
 
 export const TAB_PANELS: Record<ServiceSettingsTab, { Icon: LucideIcon; Panel: ComponentType<TabPanelProps> }> = {
-  general: { Icon: SlidersHorizontal, Panel: GeneralTab },
-  notifications: { Icon: Bell, Panel: NotificationsTab },
-  privacy: { Icon: ShieldCheck, Panel: PrivacyTab },
-  appearance: { Icon: Palette, Panel: AppearanceTab },
+  general: { Icon: SlidersHorizontal, Panel: ServiceGeneralTab },
+  notifications: { Icon: Bell, Panel: ServiceNotificationsTab },
+  privacy: { Icon: ShieldCheck, Panel: ServicePrivacyTab },
+  appearance: { Icon: Palette, Panel: ServiceAppearanceTab },
   network: { Icon: Network, Panel: ServiceNetworkTab },
   ai: { Icon: Sparkles, Panel: ServiceAiTab },
-  danger: { Icon: LogOut, Panel: DangerTab },
+  danger: { Icon: LogOut, Panel: ServiceDangerTab },
 };
 
 /** Of a hidden tab the state stays, but no effect runs. */

@@ -20,7 +20,7 @@ import { useAppStore } from '../../state/store/app-store';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
 import { loadDictionary, translatorFor } from '../../texts/dictionaries';
-import { anchorOfEntry, tabLabelOfEntry, tabOfEntry } from './search/search-settings';
+import { settingsEntryAnchor, settingsEntryTab, settingsEntryTabLabel } from './search/search-settings';
 import { loadSections } from './section-loaders';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -50,13 +50,13 @@ test('everything that the search knows has its texts in both languages, and lies
   for (const section of await loadSections()) {
     for (const entry of section.search) {
       const found = { section, entry };
-      const keys = [entry.title, entry.description, tabLabelOfEntry(found), ...(entry.info ?? [])];
+      const keys = [entry.title, entry.description, settingsEntryTabLabel(found), ...(entry.info ?? [])];
       for (const { t, lang } of [translatorFor('id'), translatorFor('en')]) {
         missing.push(...keys.filter((key) => key && [key, ''].includes(t(key))).map((key) => `${key} in ${lang}`));
       }
-      const tab = tabOfEntry(found);
+      const tab = settingsEntryTab(found);
       if (tab !== undefined && !section.tabs?.[tab]) missing.push(`the tab of ${entry.id}`);
-      const anchor = anchorOfEntry(found);
+      const anchor = settingsEntryAnchor(found);
       if (anchor === null) continue;
       await act(async () => openSettingsAt(section.id, anchor));
       if (!document.querySelector(`[data-setting-anchor="${anchor}"]`)) missing.push(anchor);

@@ -14,9 +14,9 @@ import { resolveSettingsSection } from '../../logic/settings-focus/settings-sect
 import { useWindowBelow } from '../../logic/theme/window-size';
 import { isServiceViewShowing } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
-import { SearchBox } from './search/search-box';
-import { SearchResults } from './search/search-results';
-import { anchorOfEntry, type FoundEntry, tabOfEntry } from './search/search-settings';
+import { type FoundEntry, settingsEntryAnchor, settingsEntryTab } from './search/search-settings';
+import { SettingsSearchBox } from './search/settings-search-box';
+import { SettingsSearchResults } from './search/settings-search-results';
 import { useFoundEntries } from './search/use-search';
 import { SettingsNav } from './settings-nav';
 import { useWantedSetting } from './use-wanted-setting';
@@ -52,8 +52,8 @@ function Sheet(fromPortal: object) {
   useWantedSetting(pane, section);
 
   function openFound(found: FoundEntry) {
-    const tab = tabOfEntry(found);
-    const anchor = anchorOfEntry(found);
+    const tab = settingsEntryTab(found);
+    const anchor = settingsEntryAnchor(found);
     if (tab) rememberSettingsTab(found.section.id, tab);
     if (anchor) requestSettingsFocus(anchor);
     setSettingsTab(found.section.id);
@@ -63,9 +63,9 @@ function Sheet(fromPortal: object) {
 
   const isSearching = query.trim() !== '';
   const searchBox = (
-    <SearchBox input={search} query={query} found={foundEntries} onChange={setQuery} onPick={openFound} />
+    <SettingsSearchBox input={search} query={query} found={foundEntries} onChange={setQuery} onPick={openFound} />
   );
-  const results = isSearching && <SearchResults query={query} found={foundEntries} onPick={openFound} />;
+  const results = isSearching && <SettingsSearchResults query={query} found={foundEntries} onPick={openFound} />;
 
   return (
     <Dialog.Content

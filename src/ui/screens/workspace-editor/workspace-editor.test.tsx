@@ -11,7 +11,7 @@ import { useToastStore } from '../../logic/toasts/toast-queue';
 import { setServicesBase } from '../../state/store/services';
 import { setWorkspacesBase } from '../../state/store/workspaces';
 import { WorkspaceEditor } from './workspace-editor';
-import { checkWorkspaceInput, firstGrapheme } from './workspace-rules';
+import { firstGrapheme, validateWorkspace } from './workspace-rules';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -134,6 +134,6 @@ const icons: Array<[typed: string, icon: string, isValid: boolean]> = [
 for (const [typed, icon, isValid] of icons) {
   test(`of "${typed}" the icon is "${icon}"`, () => {
     assert.equal(firstGrapheme(typed), icon);
-    assert.equal(checkWorkspaceInput({ name: 'a', icon }).icon === undefined, isValid);
+    assert.equal(validateWorkspace({ name: 'a', icon }).icon === undefined, isValid);
   });
 }

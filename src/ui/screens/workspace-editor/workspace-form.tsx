@@ -17,7 +17,7 @@ import { useTranslator } from '../../texts/ui-translator';
 import { ColorChoice } from './color-choice';
 import { IconChoice } from './icon-choice';
 import { MemberList } from './member-list';
-import { checkWorkspaceInput, type MemberChoices } from './workspace-rules';
+import { type MemberChoices, validateWorkspace } from './workspace-rules';
 
 const FIRST_ICON = 'briefcase';
 
@@ -53,7 +53,7 @@ export function WorkspaceForm({ edited, assigned, onSubmit }: WorkspaceFormProps
   const form = useRef<HTMLFormElement>(null);
   const nameId = useId();
 
-  const problems = checkWorkspaceInput({ name, icon });
+  const problems = validateWorkspace({ name, icon });
   const nameProblem = attempts > 0 || isNameLeft ? problems.name : undefined;
   const iconProblem = attempts > 0 ? problems.icon : undefined;
 

@@ -8,7 +8,7 @@ import { isWorkspaceIconName } from '../../logic/model/workspace-look';
 export type WorkspaceProblems = { name?: 'nameRequired' | 'nameTooLong'; icon?: 'iconInvalid' };
 
 /** Colours come from the palette, or from the workspace itself, so they are always right. */
-export function checkWorkspaceInput({ name, icon }: Pick<WorkspaceInput, 'name' | 'icon'>): WorkspaceProblems {
+export function validateWorkspace({ name, icon }: Pick<WorkspaceInput, 'name' | 'icon'>): WorkspaceProblems {
   const length = codePointLength(name.trim());
   return {
     ...(length === 0 && { name: 'nameRequired' }),

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { resolveAccountInitials } from './account-initials';
+import { accountInitialsMap } from './account-initials';
 
 const catalog = [
   { id: 'whatsapp', name: 'WhatsApp' },
@@ -9,7 +9,7 @@ const catalog = [
 const accounts = (type: string, names: string[]) =>
   names.map((name, place) => ({ id: `${type}-${place}`, type, name }));
 const textsOf = (type: string, names: string[]) => {
-  const initials = resolveAccountInitials(accounts(type, names), catalog);
+  const initials = accountInitialsMap(accounts(type, names), catalog);
   return accounts(type, names).map(({ id }) => initials.get(id)?.text);
 };
 
@@ -29,7 +29,7 @@ for (const [name, type, names, expected] of cases) {
 
 test('a service of any address needs no initials once it has an icon', () => {
   const [first, ...others] = accounts('custom', ['Satu', 'Dua', 'Tiga']);
-  const initials = resolveAccountInitials([{ ...first!, iconDataUrl: 'data:image/png;base64,' }, ...others], catalog);
+  const initials = accountInitialsMap([{ ...first!, iconDataUrl: 'data:image/png;base64,' }, ...others], catalog);
   assert.deepEqual([...initials.keys()], ['custom-1', 'custom-2']);
 });
 
@@ -38,6 +38,6 @@ test('accounts of one kind differ in colour as long as there are colours', () =>
     'whatsapp',
     Array.from({ length: 10 }, (_, number) => `Akun ${number}`),
   );
-  const colors = new Set([...resolveAccountInitials(many, catalog).values()].map(({ color }) => color));
+  const colors = new Set([...accountInitialsMap(many, catalog).values()].map(({ color }) => color));
   assert.equal(colors.size, many.length);
 });

@@ -99,7 +99,7 @@ function chooseColor(id: string, taken: readonly string[]): string {
 }
 
 /** By the id of the service. A service that is the only one of its kind has none. */
-export function resolveAccountInitials(services: readonly Account[], catalog: readonly Kind[]) {
+export function accountInitialsMap(services: readonly Account[], catalog: readonly Kind[]) {
   const types = new Set(services.map(({ type }) => type));
   const initials = new Map<string, AccountInitials>();
   for (const type of types) {
@@ -128,7 +128,7 @@ let lastAnswer: ReadonlyMap<string, AccountInitials> = new Map();
 export function selectAccountInitials({ services, catalog }: Pick<AppState, 'services' | 'catalog'>, id: string) {
   if (lastAsked?.services !== services || lastAsked.catalog !== catalog) {
     lastAsked = { services, catalog };
-    lastAnswer = resolveAccountInitials(services, catalog);
+    lastAnswer = accountInitialsMap(services, catalog);
   }
   return lastAnswer.get(id);
 }

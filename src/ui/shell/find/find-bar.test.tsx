@@ -6,7 +6,7 @@ import { afterEach, beforeEach, test } from 'vitest';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { service } from '../../../testing/played-core/scenes';
 import { openFind, useDialogStore } from '../../logic/dialogs/dialog-store';
-import { FIND_TYPING_DELAY_MS, receiveFindResult } from '../../logic/dialogs/find-results';
+import { FIND_TYPING_DELAY_MS, receiveFindResult } from '../../logic/dialogs/find-result-store';
 import { FindBar } from './find-bar';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -1,7 +1,7 @@
 // What of the services lies above and below the visible part of the list: whether there is more, and which of the hidden
 // ones have unread messages or problems.
 import { useEffect, useState } from 'react';
-import { resolveServiceStatus } from '../../logic/model/service-status';
+import { serviceStatusKey } from '../../logic/model/service-status';
 import type { AppState } from '../../state/store/app-state';
 import { useAppStore } from '../../state/store/app-store';
 import { countsForBadge } from '../../state/store/counts';
@@ -38,7 +38,7 @@ function selectFlags(state: AppState): string {
     .flatMap((service) => {
       const runtime = state.states[service.id];
       const unread = countsForBadge(service) && (runtime?.unread ?? 0) > 0 ? 'u' : '';
-      const problem = resolveServiceStatus(service, runtime) === 'error' ? 'p' : '';
+      const problem = serviceStatusKey(service, runtime) === 'error' ? 'p' : '';
       return unread || problem ? [`${service.id}:${unread}${problem}`] : [];
     })
     .join(' ');

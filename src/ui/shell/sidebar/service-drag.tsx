@@ -30,9 +30,9 @@ import { useServiceFacts } from './service-facts';
 import { TileContent, tileClass } from './tile-look';
 
 /** Stands before the id of a workspace, to tell it from services. */
-const WORKSPACE_PREFIX = 'ws:';
-const workspaceDropId = (workspaceId: string | null) => `${WORKSPACE_PREFIX}${workspaceId}`;
-const isWorkspaceDrop = (id: UniqueIdentifier) => String(id).startsWith(WORKSPACE_PREFIX);
+const WORKSPACE_DROP_PREFIX = 'ws:';
+const workspaceDropId = (workspaceId: string | null) => `${WORKSPACE_DROP_PREFIX}${workspaceId}`;
+const isWorkspaceDrop = (id: UniqueIdentifier) => String(id).startsWith(WORKSPACE_DROP_PREFIX);
 
 /** Only the height matters, and asking a row for more than its top would make the browser look up its place again. */
 const findNearestRow: CollisionDetection = ({ collisionRect, droppableContainers, droppableRects }) => {
@@ -60,7 +60,7 @@ const findDropTarget: CollisionDetection = (args) => {
 
 function drop(serviceId: string, targetId: string) {
   if (isWorkspaceDrop(targetId)) {
-    void moveServiceToWorkspace(serviceId, targetId.slice(WORKSPACE_PREFIX.length));
+    void moveServiceToWorkspace(serviceId, targetId.slice(WORKSPACE_DROP_PREFIX.length));
     return;
   }
   const ids = useAppStore.getState().services.map(({ id }) => id); // the core takes only the order of all

@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import type { ServiceRuntimeState } from '../../../shared/services/runtime-state';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { type ServicePrivacy, useServicePrivacy } from '../../kit/icons/service-privacy';
-import { resolveServiceStatus, type ServiceStatusKey } from '../../logic/model/service-status';
+import { type ServiceStatusKey, serviceStatusKey } from '../../logic/model/service-status';
 import { useCallStateOf } from '../../state/live-resources/calls-status';
 import { useTeamPanel } from '../../state/live-resources/team-status';
 import { useAppStore } from '../../state/store/app-store';
@@ -49,7 +49,7 @@ export function useServiceFacts(service: ServiceInstance): ServiceFacts {
   const state = useSidebarServiceState(service.id);
   return {
     state,
-    status: resolveServiceStatus(service, state),
+    status: serviceStatusKey(service, state),
     isLocked: useAppStore((app) => isServiceLocked(app, service.id)),
     privacy: useServicePrivacy(service, false),
     snoozedUntil: useSnoozeEnd(service),

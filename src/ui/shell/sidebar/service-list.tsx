@@ -12,14 +12,14 @@ import { focusQuietly } from '../../logic/view-host/quiet-focus';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { DraggableRow } from './service-drag';
-import { ServiceTile } from './service-tile';
+import { SidebarRow } from './sidebar-row';
 import { useListedServices } from './use-listed-services';
 
 const tileOf = (list: Element | null, id: string) =>
   list?.querySelector<HTMLElement>(`[data-service-id="${CSS.escape(id)}"]`) ?? null;
 
 /** However a service was opened, its tile comes into view. */
-function useActiveTileInView(list: RefObject<HTMLElement | null>, activeId: string | null) {
+function useScrollActiveIntoView(list: RefObject<HTMLElement | null>, activeId: string | null) {
   useEffect(() => {
     if (activeId === null) return;
     const behavior = prefersReducedMotion() ? 'instant' : 'smooth';
@@ -37,7 +37,7 @@ export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
   const list = useRef<HTMLDivElement>(null);
   const hintId = useId();
   const tabStop = resolveTabStop(ids, focusId, activeId);
-  useActiveTileInView(list, activeId);
+  useScrollActiveIntoView(list, activeId);
 
   function move({ id, name }: ServiceInstance, place: number, step: Step) {
     if (!services[place + step] || !moveServiceStep(id, step)) return;
@@ -81,7 +81,7 @@ export function ServiceList({ metrics }: { metrics: SidebarMetrics }) {
           <SortableContext items={ids} strategy={verticalListSortingStrategy}>
             {services.map((service, index) => (
               <DraggableRow key={service.id} service={service}>
-                <ServiceTile
+                <SidebarRow
                   service={service}
                   index={index}
                   total={services.length}

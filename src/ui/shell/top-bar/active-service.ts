@@ -28,7 +28,7 @@ export function openActiveServiceSettings() {
 }
 
 /** The states that are marked with a pill; all others need none. */
-export const TOP_BAR_STATUS_TONES = {
+export const TOPBAR_STATUS_STYLES = {
   hibernated: 'neutral',
   error: 'danger',
   disabled: 'neutral',
@@ -36,10 +36,10 @@ export const TOP_BAR_STATUS_TONES = {
   transfer: 'info',
   'service-locked': 'neutral',
 } as const satisfies Record<string, BadgeTone>;
-export type TopBarStatus = keyof typeof TOP_BAR_STATUS_TONES;
+export type TopBarStatus = keyof typeof TOPBAR_STATUS_STYLES;
 
 /** A locked service tells nothing else about itself, unless it is not here at all. */
-export function resolveTopBarStatus(status: string, isServiceLocked: boolean): TopBarStatus | null {
+export function topBarStatusKey(status: string, isServiceLocked: boolean): TopBarStatus | null {
   const shown = isServiceLocked && status !== 'disabled' && status !== 'transfer' ? 'service-locked' : status;
-  return Object.hasOwn(TOP_BAR_STATUS_TONES, shown) ? (shown as TopBarStatus) : null;
+  return Object.hasOwn(TOPBAR_STATUS_STYLES, shown) ? (shown as TopBarStatus) : null;
 }

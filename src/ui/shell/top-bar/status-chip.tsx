@@ -4,7 +4,7 @@ import { StatusBadge } from '../../kit/icons/status-badge';
 import { serviceStatusLabel } from '../../logic/model/service-status';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
-import { TOP_BAR_STATUS_TONES, type TopBarStatus } from './active-service';
+import { TOPBAR_STATUS_STYLES, type TopBarStatus } from './active-service';
 
 const ICONS: Record<TopBarStatus, LucideIcon> = {
   hibernated: Moon,
@@ -24,7 +24,7 @@ export function StatusChip({ serviceId, status }: { serviceId: string; status: T
   );
   const Icon = ICONS[status];
   return (
-    <StatusBadge tone={TOP_BAR_STATUS_TONES[status]} testId="status-chip">
+    <StatusBadge tone={TOPBAR_STATUS_STYLES[status]} testId="status-chip">
       <Icon aria-hidden />
       <span className="@max-[860px]:sr-only">{label}</span>
     </StatusBadge>

@@ -1,10 +1,10 @@
 // What the bar above a service lets the user do, and which state it marks. It never reads the title or address of the
 // page, which change often; of a locked service it tells nothing about the page at all.
 import type { ServiceInstance } from '../../../shared/services/service';
-import { resolveServiceStatus } from '../../logic/model/service-status';
+import { serviceStatusKey } from '../../logic/model/service-status';
 import type { AppState } from '../../state/store/app-state';
 import { isServiceLocked } from '../../state/store/selectors';
-import { resolveTopBarStatus, type TopBarStatus } from './active-service';
+import { type TopBarStatus, topBarStatusKey } from './active-service';
 
 export type TopBarFacts = {
   status: TopBarStatus | null;
@@ -25,7 +25,7 @@ export function resolveTopBarFacts(app: Pick<AppState, 'states' | 'lock'>, servi
   const isOpen = service.enabled && !isLocked && !runtime?.transfer;
   const canNavigate = isOpen && runtime?.status !== 'hibernated';
   return {
-    status: resolveTopBarStatus(resolveServiceStatus(service, runtime), isLocked),
+    status: topBarStatusKey(serviceStatusKey(service, runtime), isLocked),
     canGoBack: canNavigate && runtime?.canGoBack === true,
     canGoForward: canNavigate && runtime?.canGoForward === true,
     canReload: isOpen, // which also wakes a sleeping service

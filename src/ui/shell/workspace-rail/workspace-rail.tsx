@@ -12,7 +12,7 @@ import { selectActiveWorkspace } from '../../state/store/selectors';
 import { useTranslator } from '../../texts/ui-translator';
 import { RailButton } from './rail-button';
 import { useWorkspaceKeys } from './workspace-keys';
-import { WorkspaceTab } from './workspace-tab';
+import { WorkspaceRailItem } from './workspace-rail-item';
 
 const WorkspaceSwitcher = lazy(async () => ({ default: (await import('./workspace-switcher')).WorkspaceSwitcher }));
 
@@ -85,7 +85,7 @@ export function WorkspaceRail({ metrics }: { metrics: SidebarMetrics }) {
       >
         <AllServicesTab size={size} isActive={!active} />
         {workspaces.map((workspace, index) => (
-          <WorkspaceTab
+          <WorkspaceRailItem
             key={workspace.id}
             workspace={workspace}
             index={index}

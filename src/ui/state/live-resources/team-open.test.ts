@@ -4,7 +4,7 @@ import type { AccountState } from '../../../shared/online/account-state';
 import { installManualBridge } from '../../../testing/fixtures/manual-bridge';
 import { useAppStore } from '../store/app-store';
 import { setAccountStatus } from './account-status';
-import { confirmTeamOpenWithPin, forgetTeamPinWithAccount, openTeamItem, teamOpenStore } from './team-open';
+import { forgetTeamPinWithAccount, openTeamItem, submitTeamOpenPin, teamOpenStore } from './team-open';
 
 const item = { teamId: 't', view: 'inbox' } as const;
 const signIn = (id: string) => setAccountStatus({ phase: 'signed_in', account: { id } } as AccountState);
@@ -32,12 +32,12 @@ test('the first opening for an account proves the PIN, where the lock guards any
   assert.equal(await openTeamItem(item, { external: true }), 'pin');
   assert.deepEqual(waiting(), []);
 
-  const wrong = confirmTeamOpenWithPin('000000');
+  const wrong = submitTeamOpenPin('000000');
   await request('team:open').fail('PIN salah');
   assert.deepEqual(await wrong, { ok: false, detail: 'PIN salah' });
   assert.notEqual(teamOpenStore.getState().pending, null);
 
-  const right = confirmTeamOpenWithPin('123456');
+  const right = submitTeamOpenPin('123456');
   const sent = request('team:open');
   assert.deepEqual(sent.args, [item, { pin: '123456', external: true }]);
   await sent.answer();

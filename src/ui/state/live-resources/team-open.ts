@@ -55,7 +55,7 @@ export async function openTeamItem(
 }
 
 /** After a wrong PIN the opening still waits, for another try. */
-export async function confirmTeamOpenWithPin(pin: string): Promise<TeamOpenResult> {
+export async function submitTeamOpenPin(pin: string): Promise<TeamOpenResult> {
   const { pending } = teamOpenStore.getState();
   if (!pending) return { ok: false, detail: '' };
   const result = await sendTeamOpen(pending.req, pending.external, pin);
@@ -63,4 +63,4 @@ export async function confirmTeamOpenWithPin(pin: string): Promise<TeamOpenResul
   return result;
 }
 
-export const cancelTeamOpen = () => teamOpenStore.setState({ pending: null });
+export const cancelTeamOpenPin = () => teamOpenStore.setState({ pending: null });

@@ -1,15 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { parseTeamStatus } from './team-status-record';
+import { sanitizeTeamStatus } from './team-status-record';
 
 const parse = (memberOf: unknown[], members: unknown[] = []) =>
-  parseTeamStatus({ available: true, signedIn: true, pc: { members }, memberOf });
+  sanitizeTeamStatus({ available: true, signedIn: true, pc: { members }, memberOf });
 const team = (changes: object) => ({ teamId: 't', role: 'agent', items: [], ...changes });
 const channel = { status: 'available', deviceId: 'd', account: 'wa-1', key: 'k', badge: 3.9, openInbox: true };
 
 test('anything but an exact yes means that there is no team access', () => {
   for (const raw of [null, 'on', { available: 'true' }, [], { available: 1 }]) {
-    assert.equal(parseTeamStatus(raw).available, false);
+    assert.equal(sanitizeTeamStatus(raw).available, false);
   }
 });
 

@@ -101,7 +101,7 @@ const oneOf = <Value>(values: readonly Value[], value: unknown) => values.find((
 const listOf = <Entry>(value: unknown, parse: (raw: unknown) => Entry | null): Entry[] =>
   Array.isArray(value) ? value.flatMap((raw) => parse(raw) ?? []) : [];
 
-function parseTeamMember(raw: unknown): TeamMember | null {
+function sanitizeTeamMember(raw: unknown): TeamMember | null {
   if (!isRecord(raw)) return null;
   const id = idOf(raw['id']);
   const role = oneOf(TEAM_MEMBER_ROLES, raw['role']);
@@ -116,7 +116,7 @@ function parseTeamMember(raw: unknown): TeamMember | null {
   };
 }
 
-function parseTeamItem(raw: unknown): TeamItem | null {
+function sanitizeTeamItem(raw: unknown): TeamItem | null {
   if (!isRecord(raw)) return null;
   const isComputer = raw['kind'] === 'pc';
   const status = oneOf(TEAM_ITEM_STATUSES, raw['status']);
@@ -144,13 +144,13 @@ function parseTeamItem(raw: unknown): TeamItem | null {
   };
 }
 
-function parseTeamMembership(raw: unknown): TeamMembership | null {
+function sanitizeTeamMembership(raw: unknown): TeamMembership | null {
   if (!isRecord(raw)) return null;
   const teamId = idOf(raw['teamId']);
   const role = oneOf(TEAM_MEMBER_ROLES, raw['role']);
   const blocked = oneOf(TEAM_BLOCK_REASONS, raw['blocked']);
   if (!teamId || !role || (blocked === null && (raw['blocked'] ?? null) !== null)) return null;
-  const items = blocked ? [] : listOf(raw['items'], parseTeamItem);
+  const items = blocked ? [] : listOf(raw['items'], sanitizeTeamItem);
   return {
     teamId,
     role,
@@ -164,7 +164,7 @@ function parseTeamMembership(raw: unknown): TeamMembership | null {
   };
 }
 
-function parseTeamPanel(raw: unknown): TeamPanel | null {
+function sanitizeTeamPanel(raw: unknown): TeamPanel | null {
   if (!isRecord(raw)) return null;
   const teamId = idOf(raw['teamId']);
   const view = oneOf(TEAM_PANEL_VIEWS, raw['view']);
@@ -173,7 +173,7 @@ function parseTeamPanel(raw: unknown): TeamPanel | null {
   return { teamId, view, state, deviceId: textOf(raw['deviceId'], ID_MAX), account: textOf(raw['account'], ID_MAX) };
 }
 
-export function parseTeamStatus(raw: unknown): TeamStatus {
+export function sanitizeTeamStatus(raw: unknown): TeamStatus {
   if (!isRecord(raw) || raw['available'] !== true) return teamStatusOff();
   const pc = isRecord(raw['pc']) ? raw['pc'] : {};
   return {
@@ -183,10 +183,10 @@ export function parseTeamStatus(raw: unknown): TeamStatus {
       enabled: pc['enabled'] === true,
       hubSupported: oneOf([true, false], pc['hubSupported']),
       serverEnabled: pc['serverEnabled'] === true,
-      members: listOf(pc['members'], parseTeamMember).slice(0, TEAM_LIMITS.rosterMax),
+      members: listOf(pc['members'], sanitizeTeamMember).slice(0, TEAM_LIMITS.rosterMax),
       rosterVersion: typeof pc['rosterVersion'] === 'number' ? pc['rosterVersion'] : null,
     },
-    memberOf: listOf(raw['memberOf'], parseTeamMembership).slice(0, TEAM_LIMITS.maxTeams),
-    panel: parseTeamPanel(raw['panel']),
+    memberOf: listOf(raw['memberOf'], sanitizeTeamMembership).slice(0, TEAM_LIMITS.maxTeams),
+    panel: sanitizeTeamPanel(raw['panel']),
   };
 }

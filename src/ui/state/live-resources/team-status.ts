@@ -5,7 +5,7 @@ import { getBridge } from '../bridge/bridge';
 import { cleanErrorText } from '../bridge/error-text';
 import { keepUnchanged } from './keep-unchanged';
 import { createAskedResource } from './live-resource';
-import { parseTeamStatus, type TeamMembership, type TeamStatus } from './team-status-record';
+import { sanitizeTeamStatus, type TeamMembership, type TeamStatus } from './team-status-record';
 
 /**
  * Stands for the open team panel wherever the id of a service is expected: in view leases and for pictures. It begins
@@ -23,7 +23,7 @@ export const teamMemberName = (memberId: string): string | null =>
     ?.name.trim() || null;
 
 function readTeamStatus(raw: unknown): TeamStatus {
-  return keepUnchanged(teamStatusResource.get().data, parseTeamStatus(raw));
+  return keepUnchanged(teamStatusResource.get().data, sanitizeTeamStatus(raw));
 }
 
 const NO_MEMBERSHIPS: readonly TeamMembership[] = []; // always the same, so that nothing is drawn again

@@ -9,7 +9,7 @@ import { initialAppState } from './app-state';
 import { useAppStore } from './app-store';
 import { serviceBadgeTotal, workspaceCounters } from './counts';
 import { replaceById } from './list-changes';
-import { pushServiceChange, resolveServiceChange, setServicesBase, setStates } from './services';
+import { pushServiceOp, resolveServiceOp, setServicesBase, setStates } from './services';
 import { pushSettingsPatch, resolveSettingsPatch, setSettingsBase } from './settings';
 import { setActiveWorkspaceOptimistic } from './workspaces';
 
@@ -48,26 +48,26 @@ beforeEach(() => {
 });
 
 test('the newest pending change is shown, and each answer settles only its own', () => {
-  pushServiceChange(1, { kind: 'patch', id: 'a', patch: { name: 'first' } });
-  pushServiceChange(2, { kind: 'patch', id: 'a', patch: { name: 'second' } });
+  pushServiceOp(1, { kind: 'patch', id: 'a', patch: { name: 'first' } });
+  pushServiceOp(2, { kind: 'patch', id: 'a', patch: { name: 'second' } });
   assert.equal(shown('a')?.name, 'second');
 
-  resolveServiceChange(1, (list) => replaceById(list, service('a', { name: 'first' })));
+  resolveServiceOp(1, (list) => replaceById(list, service('a', { name: 'first' })));
   assert.equal(shown('a')?.name, 'second');
-  resolveServiceChange(2); // the core refused it
+  resolveServiceOp(2); // the core refused it
   assert.equal(shown('a')?.name, 'first');
 });
 
 test('a pushed list keeps the pending changes over it', () => {
-  pushServiceChange(1, { kind: 'remove', id: 'b' });
-  pushServiceChange(2, { kind: 'add', item: service('d') });
-  pushServiceChange(3, { kind: 'reorder', ids: ['c'] });
+  pushServiceOp(1, { kind: 'remove', id: 'b' });
+  pushServiceOp(2, { kind: 'add', item: service('d') });
+  pushServiceOp(3, { kind: 'reorder', ids: ['c'] });
   setServicesBase([service('a'), service('b'), service('c'), service('d')]);
   assert.deepEqual(shownIds(), ['c', 'a', 'd']);
 });
 
 test('a patch of one part of a record keeps its other parts', () => {
-  pushServiceChange(1, { kind: 'patch', id: 'a', patch: { appearance: { forceDark: true }, ai: { send: true } } });
+  pushServiceOp(1, { kind: 'patch', id: 'a', patch: { appearance: { forceDark: true }, ai: { send: true } } });
   assert.equal(shown('a')?.appearance.customCss, 'a{}');
   assert.equal(shown('a')?.appearance.forceDark, true);
   assert.deepEqual(shown('a')?.ai, { read: true, send: true });

@@ -33,13 +33,13 @@ export const setCatalog = (catalog: readonly PublicCatalogEntry[]) => useAppStor
 export const setServicesBase = (servicesBase: ServiceList) =>
   useAppStore.setState(({ servicesPending }) => shown({ servicesBase, servicesPending }));
 
-export const pushServiceChange = (seq: number, change: ServiceChange) =>
+export const pushServiceOp = (seq: number, change: ServiceChange) =>
   useAppStore.setState(({ servicesBase, servicesPending }) =>
     shown({ servicesBase, servicesPending: [...servicesPending, { seq, change }] }),
   );
 
 /** Without an update of the confirmed list the change disappears again. */
-export const resolveServiceChange = (seq: number, updateBase: (list: ServiceList) => ServiceList = (list) => list) =>
+export const resolveServiceOp = (seq: number, updateBase: (list: ServiceList) => ServiceList = (list) => list) =>
   useAppStore.setState(({ servicesBase, servicesPending }) =>
     shown({ servicesBase: updateBase(servicesBase), servicesPending: withoutPending(servicesPending, seq) }),
   );

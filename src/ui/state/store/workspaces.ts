@@ -20,16 +20,13 @@ const shown = ({ workspacesBase, workspacesPending }: Pick<AppState, 'workspaces
 export const setWorkspacesBase = (workspacesBase: WorkspaceList) =>
   useAppStore.setState(({ workspacesPending }) => shown({ workspacesBase, workspacesPending }));
 
-export const pushWorkspaceChange = (seq: number, change: WorkspaceChange) =>
+export const pushWorkspaceOp = (seq: number, change: WorkspaceChange) =>
   useAppStore.setState(({ workspacesBase, workspacesPending }) =>
     shown({ workspacesBase, workspacesPending: [...workspacesPending, { seq, change }] }),
   );
 
 /** Without an update of the confirmed list the change disappears again. */
-export const resolveWorkspaceChange = (
-  seq: number,
-  updateBase: (list: WorkspaceList) => WorkspaceList = (list) => list,
-) =>
+export const resolveWorkspaceOp = (seq: number, updateBase: (list: WorkspaceList) => WorkspaceList = (list) => list) =>
   useAppStore.setState(({ workspacesBase, workspacesPending }) =>
     shown({ workspacesBase: updateBase(workspacesBase), workspacesPending: withoutPending(workspacesPending, seq) }),
   );

@@ -118,7 +118,7 @@ function Chooser({ hasChoice, actions }: { hasChoice: boolean; actions: PickerAc
           size="sm"
           variant={hasChoice ? 'secondary' : 'primary'}
           disabled={isOpen}
-          onClick={() => void actions.openChooser()}
+          onClick={() => void actions.pickSystem()}
         >
           {isOpen && <Spinner />}
           {t(hasChoice ? 'chooser.again' : 'chooser.button')}

@@ -16,13 +16,13 @@ test('says why there is nothing to share yet, and keeps a choice that was made b
   usePicker.setState({ request: { requestId: 'request-1' } as never });
   const notice = () => usePicker.getState().notice;
 
-  await actions.openChooser();
+  await actions.pickSystem();
   expect(notice()).toBe('chooserRefused'); // a double click
   answer = list('ok', 'a-screen');
-  await actions.openChooser();
+  await actions.pickSystem();
   expect([notice(), selectedSource(usePicker.getState())?.token]).toEqual([null, 'a-screen']);
   answer = list('empty');
-  await actions.openChooser();
+  await actions.pickSystem();
   expect([notice(), selectedSource(usePicker.getState())?.token]).toEqual(['chooserCancelled', 'a-screen']);
   await actions.share();
   expect([notice(), usePicker.getState().isSharing]).toEqual(['no_local_input', false]);

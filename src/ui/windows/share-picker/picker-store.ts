@@ -80,7 +80,7 @@ export function createPickerActions(bridge: PickerBridge) {
       setState({ notice: null });
     },
     /** The browser's own chooser knows the screens and windows. */
-    async openChooser() {
+    async pickSystem() {
       const { request, tab, isChooserOpen } = getState();
       if (!request || isChooserOpen) return;
       setState({ isChooserOpen: true, notice: null });

@@ -5,12 +5,12 @@ import { test, vi } from 'vitest';
 import { showScreen } from '../../../../testing/fixtures/shown-screen';
 import { closeActivity, openActivity } from '../../../logic/dialogs/dialog-store';
 import { sidebarMetrics } from '../../../logic/theme/sidebar-metrics';
-import { BottomButtons } from '../../../shell/sidebar/sidebar-buttons';
+import { SidebarBottom } from '../../../shell/sidebar/sidebar-buttons';
 import { ActivityPanel } from './activity-panel';
 
 const Window = () => (
   <>
-    <BottomButtons metrics={sidebarMetrics({ compact: false, density: 'comfortable', labels: false })} />
+    <SidebarBottom metrics={sidebarMetrics({ compact: false, density: 'comfortable', labels: false })} />
     <ActivityPanel />
   </>
 );

@@ -1,7 +1,7 @@
 // How many messages the assistant may send in a minute and in an hour.
 import { useEffect, useEffectEvent, useState } from 'react';
 import { afterPress } from '../../../kit/controls/after-press';
-import { Slider } from '../../../kit/controls/slider';
+import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { TextInput } from '../../../kit/controls/text-input';
 import { SettingAnchor, SettingRow } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
@@ -40,7 +40,7 @@ export function AiLimitsSection() {
           label={t('settings.ai.perMinute')}
           control={() => <span className="font-medium text-body-sm tabular-nums">{perMinuteText}</span>}
         >
-          <Slider
+          <SettingsSlider
             label={t('settings.ai.perMinute')}
             valueText={perMinuteText}
             value={perMinute}

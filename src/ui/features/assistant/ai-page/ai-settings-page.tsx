@@ -1,6 +1,6 @@
 // The assistant's page of the settings. What is on its tabs depends on whether this computer is paired.
 import { useState } from 'react';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { isHubPaired } from '../../../logic/model/hub-pairing';
@@ -19,13 +19,13 @@ export const useLinkAttention = () =>
 export function AiSettingsPage() {
   const [justPairedAs, setJustPairedAs] = useState<string | null>(null);
   return (
-    <SettingsPage section="ai" description="settings.pages.ai">
+    <SettingsPageHeader section="ai" description="settings.pages.ai">
       {justPairedAs === null ? (
         <AiTabs onPaired={setJustPairedAs} />
       ) : (
         <ConsentScreen deviceName={justPairedAs} onDone={() => setJustPairedAs(null)} />
       )}
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 

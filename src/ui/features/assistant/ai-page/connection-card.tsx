@@ -9,7 +9,7 @@ import { InfoTip } from '../../../kit/controls/info-tip';
 import { TONE_TEXT } from '../../../kit/controls/tone';
 import { ConfirmDialog } from '../../../kit/dialogs/confirm-dialog';
 import { HubOrb } from '../../../kit/icons/hub-orb';
-import { HUB_CONNECTION_TONES } from '../../../kit/icons/status-badge';
+import { hubConnectionTone } from '../../../kit/icons/status-badge';
 import { KeyValueList } from '../../../kit/settings-widgets/key-value-list';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { reconnectHub, unpairHub } from '../../../logic/actions/core-requests';
@@ -84,7 +84,7 @@ function useConnectionTime({ connection, lastConnectedAt, disconnectedAt }: HubS
 
 function ConnectionState({ hub: { connection, nextRetryAt, lastError }, now }: { hub: HubStatus; now: number }) {
   const { t, lang } = useTranslator();
-  const tone = HUB_CONNECTION_TONES[connection];
+  const tone = hubConnectionTone[connection];
   const title = t(`hub.short.${connection}`);
   const explanation = t(`hub.long.${connection}`);
   // These two explanations are too long for a line.

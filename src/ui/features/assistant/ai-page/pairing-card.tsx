@@ -6,7 +6,7 @@ import { Callout } from '../../../kit/controls/callout';
 import { Spinner } from '../../../kit/controls/spinner';
 import { TextInput } from '../../../kit/controls/text-input';
 import { useRunning } from '../../../kit/controls/use-running';
-import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSection, SettingsSubsectionHead } from '../../../kit/settings-widgets/settings-section';
 import { pairHub } from '../../../logic/actions/core-requests';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -25,7 +25,7 @@ export function PairingCard({ onPaired }: PairingCardProps) {
       {isRevoked && <Callout tone="danger">{t('hub.long.revoked')}</Callout>}
       <SettingsSection>
         <div className="p-4">
-          <SettingsHeading
+          <SettingsSubsectionHead
             title={t('settings.ai.pairTitle')}
             description={t('settings.ai.pairBody')}
             info={t('settings.ai.pairInfo')}

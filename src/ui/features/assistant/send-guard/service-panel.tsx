@@ -1,7 +1,7 @@
 // The send guard in the settings of one service, below what the assistant may do there.
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { Button } from '../../../kit/controls/button';
-import { SettingsHeading } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSubsectionHead } from '../../../kit/settings-widgets/settings-section';
 import { openSettingsAt } from '../../../logic/settings-focus/settings-focus';
 import { useSendGuardStatus } from '../../../state/live-resources/send-guard-status';
 import { findInstance, useSendGuardTranslator } from './guard-status';
@@ -14,7 +14,7 @@ export function SendGuardServicePanel({ service }: { service: Pick<ServiceInstan
   if (!status || !instance) return null;
   return (
     <section>
-      <SettingsHeading
+      <SettingsSubsectionHead
         title={t('page.title')}
         description={t(instance.serviceType === 'whatsapp' ? 'page.description' : 'page.accountDescription')}
         action={

@@ -6,7 +6,7 @@ import type { ServiceInstance } from '../../../../shared/services/service';
 import { resolveWebPermissions } from '../../../../shared/services/service-options';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
-import { SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateService } from '../../../logic/actions/services';

@@ -46,7 +46,7 @@ function useHold(count: number): boolean {
   return isHeld;
 }
 
-function AlertDialog({ slot }: { slot: string }) {
+function DeviceAlertDialog({ slot }: { slot: string }) {
   const { t, lang } = useHvChatTranslator();
   const all = useHvChatShellStore((state) => state.alerts);
   const canRemove = useHvChatShellStore(({ states }) => states[slot]?.holdsAik !== false);
@@ -129,7 +129,7 @@ export function DeviceAlert() {
   if (!lead || isRevoking) return null;
   return (
     <AccountSlotContext value={lead.slot}>
-      <AlertDialog key={lead.slot} slot={lead.slot} />
+      <DeviceAlertDialog key={lead.slot} slot={lead.slot} />
     </AccountSlotContext>
   );
 }

@@ -61,7 +61,7 @@ export function HvChatSidebarButton({ metrics }: { metrics: HvChatSidebarMetrics
   );
 }
 
-export function HvChatSidebarSlot() {
+export function HvChatSidebarEntry() {
   const metrics = useSidebarMetrics();
   const isAvailable = useHvChatShellStore((state) => state.available);
   const hasSeveral = useHvChatShellStore(selectHasSeveralHvChatAccounts);

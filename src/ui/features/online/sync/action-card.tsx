@@ -1,7 +1,7 @@
 // One of two ways to go on, side by side.
 import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { SettingsHeading } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSubsectionHead } from '../../../kit/settings-widgets/settings-section';
 
 type ActionCardProps = { Icon: LucideIcon; title: string; body: string; info?: string; children: ReactNode };
 
@@ -10,7 +10,7 @@ export const ActionCard = ({ Icon, title, body, info, children }: ActionCardProp
     <span className="mb-3 flex size-9 items-center justify-center rounded-lg bg-accent-soft text-accent-text">
       <Icon aria-hidden className="size-4.5" />
     </span>
-    <SettingsHeading title={title} description={body} info={info} />
+    <SettingsSubsectionHead title={title} description={body} info={info} />
     <div className="mt-auto pt-2">{children}</div>
   </div>
 );

@@ -1,5 +1,5 @@
 // The page of sync and backup in the settings.
-import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { BackupSection } from './backup/backup-section';
 import { SyncCodeDialog } from './group/sync-code-dialog';
@@ -11,13 +11,13 @@ export function SyncSettingsPage() {
   // Above the tabs: a new group's code must be shown, whichever tab is open by then.
   const setup = useGroupSetup();
   return (
-    <SettingsPage section="sync" description="settings.pages.sync">
+    <SettingsPageHeader section="sync" description="settings.pages.sync">
       <SettingsSubTabs
         section="sync"
         attention={{ sync: useSyncAttention() }}
         panels={{ sync: <SyncSection setup={setup} />, backup: <BackupSection /> }}
       />
       {setup.code !== null && <SyncCodeDialog key={setup.code} code={setup.code} onDone={setup.dropCode} />}
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

@@ -16,7 +16,7 @@ import { useNow } from '../../../texts/clocks';
 import { formatDuration, secondsUntil } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
 import { ReleaseNotesList, useReleaseNotes } from './release-notes-dialog';
-import { type RemoteChoice, respondToDashboard } from './update-actions';
+import { type RemoteChoice, respondRemoteUpdate } from './update-actions';
 import { readyToastId, useUpdatesTranslator } from './update-words';
 
 const COUNTDOWN_SECONDS = 30;
@@ -24,21 +24,21 @@ const COUNTDOWN_SECONDS = 30;
 const ARMED_AFTER_MS = 800;
 const MOST_ANSWERED = 16;
 
-const useAnswered = createUiStore<{ keys: readonly string[] }>({ keys: [] });
+const useAnsweredRemoteRequests = createUiStore<{ keys: readonly string[] }>({ keys: [] });
 const noteAnswered = (key: string) =>
-  useAnswered.setState(({ keys }) => ({ keys: [...keys, key].slice(-MOST_ANSWERED) }));
+  useAnsweredRemoteRequests.setState(({ keys }) => ({ keys: [...keys, key].slice(-MOST_ANSWERED) }));
 const forgetAnswered = (key: string) =>
-  useAnswered.setState(({ keys }) => ({ keys: keys.filter((known) => known !== key) }));
+  useAnsweredRemoteRequests.setState(({ keys }) => ({ keys: keys.filter((known) => known !== key) }));
 
 const requestKey = ({ state, version, remoteRequest }: UpdateStatus) =>
   state === 'downloaded' && version && remoteRequest?.install === 'ask'
     ? `${remoteRequest.requestedAt}|${version}`
     : null;
 
-export function DashboardQuestion() {
+export function RemoteUpdatePrompt() {
   const { t } = useUpdatesTranslator();
   const status = useAppStore(({ update }) => update);
-  const { keys } = useAnswered();
+  const { keys } = useAnsweredRemoteRequests();
   const key = requestKey(status);
   const version = status.version ?? '';
   const notes = useReleaseNotes(version);
@@ -50,7 +50,7 @@ export function DashboardQuestion() {
   async function answer(choice: RemoteChoice) {
     if (!key || !isOpen) return;
     noteAnswered(key);
-    if (!(await respondToDashboard(choice)) && choice === 'install') forgetAnswered(key);
+    if (!(await respondRemoteUpdate(choice)) && choice === 'install') forgetAnswered(key);
   }
   return (
     <ModalDialog
@@ -90,7 +90,7 @@ function RestartButton({ onClick }: { onClick: () => void }) {
   );
 }
 
-export function DashboardCountdown() {
+export function RemoteInstallCountdown() {
   const request = useAppStore(({ update }) => update.remoteRequest);
   const until = request?.install === 'when_idle' ? request.countdownUntil : null;
   return until && <Countdown key={until} until={until} />;
@@ -106,7 +106,7 @@ function Countdown({ until }: { until: string }) {
 
   async function answer(choice: RemoteChoice) {
     setPressed(choice);
-    await respondToDashboard(choice);
+    await respondRemoteUpdate(choice);
     setPressed(null);
   }
   const buttonFor = (choice: RemoteChoice) => ({

@@ -12,7 +12,13 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { EntryScreen } from '../entry-screen';
 import { checkForUpdates, installUpdate } from './update-actions';
-import { DOWNLOAD_PAGE, mandatoryPhase, progressOf, rejectedReasonText, useUpdatesTranslator } from './update-words';
+import {
+  DOWNLOAD_PAGE,
+  mandatoryPhase,
+  rejectedReasonText,
+  updateProgressPercent,
+  useUpdatesTranslator,
+} from './update-words';
 
 const takeFocus = (button: HTMLButtonElement | null) => button?.focus();
 
@@ -25,7 +31,7 @@ export function MandatoryUpdateScreen() {
   const required = status.requiredVersion ?? (account?.updateRequired ? account.minSupportedVersion : null);
   const phase = mandatoryPhase(status, required);
   const { rejected, errorCode, version = '' } = status;
-  const progress = progressOf(status);
+  const progress = updateProgressPercent(status);
 
   const isRefused = phase === 'error' && (Boolean(rejected) || errorCode === 'signature');
   const needsDownload = isRefused && rejectionOffersDownloads(rejected?.reason as UpdateRejectReason);

@@ -29,7 +29,7 @@ export function UpdateReadyToast() {
   return null;
 }
 
-export const followUpdateRequests = (bridge: UiBridge) =>
+export const listenOpenUpdates = (bridge: UiBridge) =>
   bridge.on('ui:openUpdates', () => {
     if (!useAppStore.getState().lock.locked) openUpdatesSettings();
   });

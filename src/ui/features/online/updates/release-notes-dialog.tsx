@@ -11,9 +11,9 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { releaseNotesFor } from './release-notes';
 import { useUpdatesTranslator } from './update-words';
 
-const useShownNotes = createUiStore<{ version: string | null }>({ version: null });
-export const showReleaseNotes = (version: string) => useShownNotes.setState({ version });
-const close = () => useShownNotes.setState({ version: null });
+const useReleaseNotesStore = createUiStore<{ version: string | null }>({ version: null });
+export const showReleaseNotes = (version: string) => useReleaseNotesStore.setState({ version });
+const close = () => useReleaseNotesStore.setState({ version: null });
 
 export const useReleaseNotes = (version: string | null | undefined) => releaseNotesFor(version, useTranslator().lang);
 
@@ -36,7 +36,7 @@ export function ReleaseNotesList({ notes, isCompact = false }: { notes: readonly
 
 export function ReleaseNotesDialog() {
   const { t } = useUpdatesTranslator();
-  const { version: wanted } = useShownNotes();
+  const { version: wanted } = useReleaseNotesStore();
   const last = useRef(wanted); // the text stays while the dialog closes
   if (wanted !== null) last.current = wanted;
   const version = last.current ?? '';

@@ -16,7 +16,7 @@ export const markUpdateSeen = (version: string) =>
     .catch(() => {});
 export type RemoteChoice = 'install' | 'later' | 'cancel';
 
-export async function respondToDashboard(choice: RemoteChoice): Promise<boolean> {
+export async function respondRemoteUpdate(choice: RemoteChoice): Promise<boolean> {
   const before = useAppStore.getState().update;
   try {
     const update = await getBridge().invoke('updates:remoteRespond', choice);

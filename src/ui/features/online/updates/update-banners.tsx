@@ -9,7 +9,7 @@ import { InlineBanner } from '../../../kit/controls/inline-banner';
 import { openInBrowser } from '../../../logic/actions/core-requests';
 import { useAppStore } from '../../../state/store/app-store';
 import { createUiStore } from '../../../state/store/ui-store';
-import { DashboardCountdown } from './dashboard-request';
+import { RemoteInstallCountdown } from './dashboard-request';
 import { isDueToday, isFirstTime } from './once-a-day';
 import { showReleaseNotes, useReleaseNotes } from './release-notes-dialog';
 import { DOWNLOAD_PAGE, rejectedReasonText, useUpdatesTranslator } from './update-words';
@@ -17,23 +17,23 @@ import { DOWNLOAD_PAGE, rejectedReasonText, useUpdatesTranslator } from './updat
 type Rejected = NonNullable<UpdateStatus['rejected']>;
 type Notices = { updated: { from: string; to: string } | null; rejected: Rejected | null };
 
-const useNotices = createUiStore<Notices>({ updated: null, rejected: null });
+const useUpdateNoticeStore = createUiStore<Notices>({ updated: null, rejected: null });
 const keyOf = ({ version, reason }: Rejected) => `${version}|${reason}`;
 
 function noteUpdated(from: string | null | undefined, to: string) {
   if (!from || !to || from === to || !isFirstTime('hv.updates.updatedNotice', `${from}>${to}`)) return;
-  useNotices.setState({ updated: { from, to } });
+  useUpdateNoticeStore.setState({ updated: { from, to } });
 }
 
 function noteRejected(next: Rejected | null | undefined) {
-  const { rejected: shown } = useNotices.getState();
-  if (!next) return shown && useNotices.setState({ rejected: null });
+  const { rejected: shown } = useUpdateNoticeStore.getState();
+  if (!next) return shown && useUpdateNoticeStore.setState({ rejected: null });
   if (shown && keyOf(shown) === keyOf(next)) return;
-  if (isDueToday('hv.updates.rejectedSeen', keyOf(next), Date.now())) useNotices.setState({ rejected: next });
+  if (isDueToday('hv.updates.rejectedSeen', keyOf(next), Date.now())) useUpdateNoticeStore.setState({ rejected: next });
 }
 
 export function UpdateBanners() {
-  const { updated, rejected } = useNotices();
+  const { updated, rejected } = useUpdateNoticeStore();
   const version = useAppStore(({ appInfo }) => appInfo.version);
   const justUpdatedFrom = useAppStore(({ update }) => update.justUpdatedFrom);
   const newlyRejected = useAppStore(({ update }) => update.rejected);
@@ -41,14 +41,14 @@ export function UpdateBanners() {
   useEffect(() => void noteRejected(newlyRejected), [newlyRejected]);
   return (
     <>
-      <DashboardCountdown />
-      {rejected && <RejectedBanner rejected={rejected} />}
-      {updated && <UpdatedBanner {...updated} />}
+      <RemoteInstallCountdown />
+      {rejected && <RejectedUpdateBanner rejected={rejected} />}
+      {updated && <UpdatedToast {...updated} />}
     </>
   );
 }
 
-function RejectedBanner({ rejected: { version, reason } }: { rejected: Rejected }) {
+function RejectedUpdateBanner({ rejected: { version, reason } }: { rejected: Rejected }) {
   const translator = useUpdatesTranslator();
   const { t } = translator;
   const needsDownload = rejectionOffersDownloads(reason as UpdateRejectReason);
@@ -59,7 +59,7 @@ function RejectedBanner({ rejected: { version, reason } }: { rejected: Rejected 
       icon={<ShieldAlert aria-hidden />}
       testId="update-rejected"
       dismissLabel={t('rejected.dismiss')}
-      onDismiss={() => useNotices.setState({ rejected: null })}
+      onDismiss={() => useUpdateNoticeStore.setState({ rejected: null })}
       actions={
         needsDownload && (
           <Button size="xs" onClick={() => void openInBrowser(DOWNLOAD_PAGE_URL)}>
@@ -78,10 +78,10 @@ function RejectedBanner({ rejected: { version, reason } }: { rejected: Rejected 
   );
 }
 
-function UpdatedBanner({ from, to }: { from: string; to: string }) {
+function UpdatedToast({ from, to }: { from: string; to: string }) {
   const { t } = useUpdatesTranslator();
   const hasNotes = useReleaseNotes(to).length > 0;
-  const close = () => useNotices.setState({ updated: null });
+  const close = () => useUpdateNoticeStore.setState({ updated: null });
   return (
     <InlineBanner
       tone="success"

@@ -6,13 +6,13 @@ import { Tooltip } from '../../../kit/controls/tooltip';
 import { useAppStore } from '../../../state/store/app-store';
 import { createUiStore } from '../../../state/store/ui-store';
 import { installUpdate, markUpdateSeen, openUpdatesSettings } from './update-actions';
-import { progressOf, updatePillKind, useUpdatesTranslator } from './update-words';
+import { updatePillState, updateProgressPercent, useUpdatesTranslator } from './update-words';
 
 const useHiddenPills = createUiStore<{ keys: readonly string[] }>({ keys: [] });
 
 export const useUpdatePill = () => {
   const hidden = useHiddenPills(({ keys }) => keys);
-  return useAppStore(({ update, settings }) => updatePillKind(update, settings.updates.auto, hidden));
+  return useAppStore(({ update, settings }) => updatePillState(update, settings.updates.auto, hidden));
 };
 
 export function UpdatePill() {
@@ -21,7 +21,7 @@ export function UpdatePill() {
   const kind = useUpdatePill();
   const { version } = status;
   if (!kind || !version) return null;
-  const progress = progressOf(status);
+  const progress = updateProgressPercent(status);
   const label = t(`pill.${kind}`, { version, progress });
   const fullLabel =
     kind === 'ready'

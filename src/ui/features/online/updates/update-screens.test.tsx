@@ -6,7 +6,7 @@ import type { UpdateStatus } from '../../../../shared/online/update-status';
 import { hasButton, press, screenText, showScreen } from '../../../../testing/fixtures/shown-screen';
 import { dismissToast, useToastStore } from '../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../state/store/app-store';
-import { DashboardQuestion } from './dashboard-request';
+import { RemoteUpdatePrompt } from './dashboard-request';
 import { UpdateReadyToast } from './ready-toast';
 import { ReleaseNotesDialog } from './release-notes-dialog';
 import { UpdateBanners } from './update-banners';
@@ -21,7 +21,7 @@ const requestAt = (requestedAt: string, changes = {}) => ({
 const armed = () => act(() => new Promise((done) => setTimeout(done, 1_000)));
 
 test('a request of the dashboard is asked once, and comes back when the restart fails', async () => {
-  const core = await showScreen(DashboardQuestion);
+  const core = await showScreen(RemoteUpdatePrompt);
   await setUpdate(requestAt('first'));
   assert.match(screenText(), /The dashboard requested an update to 0\.6\.0/);
   await press('Later');

@@ -16,7 +16,7 @@ export const DOWNLOAD_PAGE = DOWNLOAD_PAGE_URL.replace(/^https?:\/\//, '');
 
 export const readyToastId = (version: string) => `update-ready-${version}`;
 
-export const progressOf = ({ progress }: Pick<UpdateStatus, 'progress'>) =>
+export const updateProgressPercent = ({ progress }: Pick<UpdateStatus, 'progress'>) =>
   Math.min(100, Math.max(0, Math.round(progress ?? 0)));
 
 export function rejectedReasonText({ t }: UpdatesTranslator, reason: string): string {
@@ -27,7 +27,11 @@ export function rejectedReasonText({ t }: UpdatesTranslator, reason: string): st
 export type PillKind = 'ready' | 'downloading' | 'available';
 
 /** `hidden` are the kinds and versions that the person has put away. */
-export function updatePillKind(status: UpdateStatus, isAutomatic: boolean, hidden: readonly string[]): PillKind | null {
+export function updatePillState(
+  status: UpdateStatus,
+  isAutomatic: boolean,
+  hidden: readonly string[],
+): PillKind | null {
   const { state, version, seenVersion } = status;
   if (version === null) return null;
   if (state === 'downloaded') return version === seenVersion ? null : 'ready';

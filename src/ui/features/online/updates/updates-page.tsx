@@ -12,7 +12,7 @@ import { InfoTip } from '../../../kit/controls/info-tip';
 import { ProgressBar } from '../../../kit/controls/progress-bar';
 import { Spinner } from '../../../kit/controls/spinner';
 import { StatusBadge } from '../../../kit/icons/status-badge';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { openInBrowser } from '../../../logic/actions/core-requests';
@@ -28,8 +28,8 @@ import { checkForUpdates, installUpdate, markUpdateSeen } from './update-actions
 import {
   DOWNLOAD_PAGE,
   getUpdatesTranslator,
-  progressOf,
   rejectedReasonText,
+  updateProgressPercent,
   useUpdatesTranslator,
 } from './update-words';
 
@@ -72,7 +72,7 @@ function useStateText(status: UpdateStatus): string {
     return known ? t(`settings.updates.errors.${known}`) : t('settings.updates.state.error', { error: error ?? '' });
   }
   const key = state === 'not-available' ? 'notAvailable' : state;
-  return t(`settings.updates.state.${key}`, { version: version ?? '', progress: progressOf(status) });
+  return t(`settings.updates.state.${key}`, { version: version ?? '', progress: updateProgressPercent(status) });
 }
 
 function RejectedNotice({ version, reason }: NonNullable<UpdateStatus['rejected']>) {
@@ -161,7 +161,7 @@ function StateCard({ status }: { status: UpdateStatus }) {
   const text = useStateText(status);
   const hasNotes = useReleaseNotes(version).length > 0;
   const { state } = status;
-  const progress = progressOf(status);
+  const progress = updateProgressPercent(status);
   const Icon = ICONS[state] ?? RefreshCw;
   const isWorking = state === 'checking' || state === 'downloading';
   return (
@@ -225,7 +225,7 @@ export function UpdatesSettingsPage() {
   const isOff = state === 'disabled';
 
   return (
-    <SettingsPage section="updates">
+    <SettingsPageHeader section="updates">
       <SettingsStack>
         {rejected && <RejectedNotice {...rejected} />}
         <StateCard status={status} />
@@ -267,6 +267,6 @@ export function UpdatesSettingsPage() {
           />
         </SettingsSection>
       </SettingsStack>
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

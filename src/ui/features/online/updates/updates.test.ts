@@ -4,7 +4,7 @@ import { test } from 'vitest';
 import type { UpdateState, UpdateStatus } from '../../../../shared/online/update-status';
 import { isDueToday, isFirstTime } from './once-a-day';
 import { releaseNotesFor } from './release-notes';
-import { type MandatoryPhase, mandatoryPhase, type PillKind, updatePillKind } from './update-words';
+import { type MandatoryPhase, mandatoryPhase, type PillKind, updatePillState } from './update-words';
 
 const status = (state: UpdateState, version: string | null = '0.6.0', changes = {}): UpdateStatus => ({
   state,
@@ -27,7 +27,7 @@ test('the pill tells what the person can do about, until it is put away', () => 
     [status('available', null), false, [], null],
   ];
   for (const [given, isAutomatic, hidden, kind] of cases) {
-    assert.equal(updatePillKind(given, isAutomatic, hidden), kind, `${given.state} ${hidden}`);
+    assert.equal(updatePillState(given, isAutomatic, hidden), kind, `${given.state} ${hidden}`);
   }
 });
 

@@ -1,7 +1,7 @@
 // Ad and tracker blocking for all services that follow the general setting.
 
 import type { PrivacyTab } from '../../../kit/settings-pages/section-screen';
-import { SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';

@@ -1,7 +1,7 @@
 // What leaves this computer besides the pages' own requests: the address in calls, and the technical reports.
 
 import type { PrivacyTab } from '../../../kit/settings-pages/section-screen';
-import { SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';

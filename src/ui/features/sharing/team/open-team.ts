@@ -23,7 +23,7 @@ export const channelRequest = (
 ): TeamOpenRequest => ({ teamId, view, deviceId, account });
 
 /** Opens again what the panel shows. */
-export function panelRequest({ teamId, view, deviceId, account }: TeamPanel): TeamOpenRequest {
+export function teamPanelTarget({ teamId, view, deviceId, account }: TeamPanel): TeamOpenRequest {
   const isChannel = view !== 'home' && deviceId && account;
   return isChannel ? channelRequest(teamId, { deviceId, account }, view) : { teamId, view: 'home' };
 }

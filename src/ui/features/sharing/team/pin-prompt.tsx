@@ -4,7 +4,7 @@ import { Button } from '../../../kit/controls/button';
 import { DialogBody, DialogFooter } from '../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../kit/dialogs/modal-dialog';
-import { cancelTeamOpen, confirmTeamOpenWithPin, teamOpenStore } from '../../../state/live-resources/team-open';
+import { cancelTeamOpenPin, submitTeamOpenPin, teamOpenStore } from '../../../state/live-resources/team-open';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { type UnlockResult, unlockResult } from '../../privacy/lock/pad/unlock-result';
@@ -14,7 +14,7 @@ import { useTeamTranslator } from './team-translator';
 export function TeamPinDialog() {
   const isOpen = teamOpenStore((state) => state.pending !== null);
   return (
-    <ModalDialog open={isOpen} onOpenChange={cancelTeamOpen} size="sm" testId="team-lock-pin-dialog">
+    <ModalDialog open={isOpen} onOpenChange={cancelTeamOpenPin} size="sm" testId="team-lock-pin-dialog">
       <TeamPinDialogBody />
     </ModalDialog>
   );
@@ -26,7 +26,7 @@ function TeamPinDialogBody() {
   const method = useAppStore((state) => state.lock.method) ?? 'pin';
 
   async function submit(secret: string): Promise<UnlockResult> {
-    const result = await confirmTeamOpenWithPin(secret);
+    const result = await submitTeamOpenPin(secret);
     if (result.ok) return unlockResult.ok;
     const { retryAt } = useAppStore.getState().lock; // the core counts these attempts
     const isPaused = retryAt !== null && Date.parse(retryAt) > Date.now();
@@ -40,7 +40,7 @@ function TeamPinDialogBody() {
         <UnlockSurface layer="dialog" frame="inline" method={method} onSubmit={submit} />
       </DialogBody>
       <DialogFooter>
-        <Button variant="ghost" onClick={cancelTeamOpen}>
+        <Button variant="ghost" onClick={cancelTeamOpenPin}>
           {cancelLabel}
         </Button>
       </DialogFooter>

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { Button } from '../../../kit/controls/button';
-import { Slider } from '../../../kit/controls/slider';
+import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
 import { updateService } from '../../../logic/actions/services';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -34,7 +34,7 @@ export function ServiceZoomRow({ service }: { service: ServiceInstance }) {
         </>
       )}
     >
-      <Slider
+      <SettingsSlider
         {...TENTHS}
         label={t('serviceSettings.appearance.zoom')}
         valueText={text}

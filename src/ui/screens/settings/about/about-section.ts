@@ -1,11 +1,11 @@
 // Which version this is, whom to ask for help, and whose work it stands on.
 import { Info } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { AboutPage } from './about-page';
+import { AboutSettingsPage } from './about-settings-page';
 
 export const aboutSection: SectionScreen = {
   Icon: Info,
-  Page: AboutPage,
+  Page: AboutSettingsPage,
   tabs: { about: 'settings.about.tabs.about', licenses: 'settings.about.tabs.licenses' },
   search: [
     {

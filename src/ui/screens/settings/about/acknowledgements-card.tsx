@@ -1,7 +1,7 @@
 // Whose work the application stands on.
 
-import { SettingsStack } from '../../../kit/settings-pages/settings-page';
-import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page-header';
+import { SettingsSection, SettingsSubsectionHead } from '../../../kit/settings-widgets/settings-section';
 import { useTranslator } from '../../../texts/ui-translator';
 import { FilterLists } from './filter-lists';
 
@@ -19,7 +19,7 @@ export function AcknowledgementsCard() {
   const { t } = useTranslator();
   return (
     <section>
-      <SettingsHeading
+      <SettingsSubsectionHead
         title={t('settings.about.acknowledgements')}
         description={t('settings.about.acknowledgementsBody')}
       />

@@ -1,11 +1,11 @@
 // How the application itself looks. The pages of services have their own settings for that.
 import { Palette } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { AppearancePage } from './appearance-page';
+import { AppearanceSettingsPage } from './appearance-settings-page';
 
 export const appearanceSection: SectionScreen = {
   Icon: Palette,
-  Page: AppearancePage,
+  Page: AppearanceSettingsPage,
   tabs: { theme: 'appearance.tabs.theme', layout: 'appearance.tabs.layout' },
   search: [
     {

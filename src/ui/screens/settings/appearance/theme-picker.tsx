@@ -35,8 +35,8 @@ export function ThemePicker() {
           className="no-drag group overflow-hidden rounded-lg border border-line-strong text-left transition-[border-color,box-shadow] duration-150 hover:border-control data-[state=checked]:border-ring data-[state=checked]:shadow-focus"
         >
           <span className="relative block aspect-[8/5] w-full">
-            <Preview theme={value === 'light' ? 'light' : 'dark'} />
-            {value === 'system' && <Preview theme="light" className="[clip-path:inset(0_0_0_50%)]" />}
+            <ThemePreview theme={value === 'light' ? 'light' : 'dark'} />
+            {value === 'system' && <ThemePreview theme="light" className="[clip-path:inset(0_0_0_50%)]" />}
           </span>
           <span className="flex items-center gap-1.5 border-line border-t bg-surface px-2.5 py-2 font-medium text-caption">
             <Icon aria-hidden className="size-3.5 shrink-0 text-muted" />
@@ -54,7 +54,7 @@ export function ThemePicker() {
 }
 
 /** The window in small. It carries its own theme, so it looks the same in every other. */
-const Preview = ({ theme, className }: { theme: Theme; className?: string }) => (
+const ThemePreview = ({ theme, className }: { theme: Theme; className?: string }) => (
   <span
     aria-hidden
     data-theme={theme}

@@ -1,11 +1,11 @@
 // Language, start, downloads, and what concerns the whole system.
 import { SlidersHorizontal } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { GeneralPage } from './general-page';
+import { GeneralSettingsPage } from './general-settings-page';
 
 export const generalSection: SectionScreen = {
   Icon: SlidersHorizontal,
-  Page: GeneralPage,
+  Page: GeneralSettingsPage,
   tabs: { general: 'settings.general.tabs.general', system: 'settings.general.tabs.system' },
   search: [
     {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Platform } from '../../../../shared/app/app-info';
-import { recordShortcut, shortcutKeyLabels } from './recorded-shortcut';
+import { acceleratorFromKeyEvent, shortcutKeyLabels } from './recorded-shortcut';
 
 const cases: Array<[pressed: string, platform: Platform, recorded: string | null]> = [
   ['Control', 'linux', null],
@@ -27,7 +27,7 @@ for (const [pressed, platform, expected] of cases) {
       altKey: keys.includes('Alt'),
       shiftKey: keys.includes('Shift'),
     };
-    const recorded = recordShortcut(press, platform);
+    const recorded = acceleratorFromKeyEvent(press, platform);
     assert.equal(recorded && ('problem' in recorded ? recorded.problem : recorded.accelerator), expected);
   });
 }

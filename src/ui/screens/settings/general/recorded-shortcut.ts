@@ -1,7 +1,7 @@
 // Turns a key press into the shortcut that works in every application, as the core writes it.
 import type { Platform } from '../../../../shared/app/app-info';
 import { altKey, primaryKey } from '../../../logic/keyboard/key-labels';
-import { keyNameOfCode } from '../../../logic/keyboard/key-names';
+import { acceleratorKeyOfCode } from '../../../logic/keyboard/key-names';
 import type { KeyPress } from '../../../logic/keyboard/match-shortcut';
 
 export type ShortcutProblem = 'needsModifier' | 'unsupportedKey';
@@ -20,16 +20,16 @@ const PAD_NAMES: ReadonlyMap<string, string> = new Map([
 ]);
 const LEFT_TO_APPLICATIONS = ['Backspace', 'Enter', 'Tab', 'Escape'];
 
-function keyName(code: string): string | null {
+function keyNameFromCode(code: string): string | null {
   const padDigit = /^Numpad(\d)$/.exec(code)?.[1];
   if (padDigit) return `num${padDigit}`;
-  return LEFT_TO_APPLICATIONS.includes(code) ? null : (PAD_NAMES.get(code) ?? keyNameOfCode(code));
+  return LEFT_TO_APPLICATIONS.includes(code) ? null : (PAD_NAMES.get(code) ?? acceleratorKeyOfCode(code));
 }
 
 /** Null while only modifiers are down. */
-export function recordShortcut(press: KeyPress, platform: Platform): RecordedShortcut | null {
+export function acceleratorFromKeyEvent(press: KeyPress, platform: Platform): RecordedShortcut | null {
   if (MODIFIER.test(press.code) || MODIFIER.test(press.key)) return null;
-  const key = keyName(press.code);
+  const key = keyNameFromCode(press.code);
   if (key === null) return { problem: 'unsupportedKey' };
 
   const isMac = platform === 'darwin';

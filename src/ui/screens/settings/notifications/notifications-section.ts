@@ -1,11 +1,11 @@
 // What may notify the user, how, and when.
 import { Bell } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { NotificationsPage } from './notifications-page';
+import { NotificationsSettingsPage } from './notifications-settings-page';
 
 export const notificationsSection: SectionScreen = {
   Icon: Bell,
-  Page: NotificationsPage,
+  Page: NotificationsSettingsPage,
   tabs: { general: 'settings.notifications.tabs.general', services: 'settings.notifications.tabs.services' },
   search: [
     {

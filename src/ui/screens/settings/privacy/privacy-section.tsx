@@ -1,7 +1,7 @@
 // Who can see what, and what leaves this computer. Each tab comes from a feature of its own; section-loaders.ts lists them.
 import { ShieldCheck } from 'lucide-react';
 import type { PrivacyTab, SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 
 export function privacySection(tabs: Readonly<Record<string, PrivacyTab>>): SectionScreen {
@@ -10,9 +10,9 @@ export function privacySection(tabs: Readonly<Record<string, PrivacyTab>>): Sect
   return {
     Icon: ShieldCheck,
     Page: () => (
-      <SettingsPage section="privacy" description="settings.pages.privacy">
+      <SettingsPageHeader section="privacy" description="settings.pages.privacy">
         <SettingsSubTabs section="privacy" panels={panels} />
-      </SettingsPage>
+      </SettingsPageHeader>
     ),
     tabs: Object.fromEntries(entries.map(([id, { label }]) => [id, label])),
     search: [

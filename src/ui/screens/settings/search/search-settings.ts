@@ -3,7 +3,7 @@
 import type { SearchEntry } from '../../../kit/settings-pages/section-screen';
 import type { LoadedSection } from '../../../kit/settings-pages/sections';
 import type { AppTextKey } from '../../../logic/actions/attempt';
-import { findSettingsTab } from '../../../logic/settings-focus/settings-tabs';
+import { settingsAnchorLocation } from '../../../logic/settings-focus/settings-tabs';
 import { translatorFor } from '../../../texts/dictionaries';
 import type { Dictionary } from '../../../texts/id/dictionary';
 import type { Translator } from '../../../texts/translator';
@@ -40,19 +40,20 @@ export const plainWords = (text: string): string =>
 const isSectionItself = ({ entry, section }: FoundEntry) => entry.id === section.id;
 
 /** Null for what is no single setting on the page. */
-export const anchorOfEntry = (found: FoundEntry): string | null =>
+export const settingsEntryAnchor = (found: FoundEntry): string | null =>
   isSectionItself(found) || found.entry.tab ? null : found.entry.id;
 
-export const tabOfEntry = ({ entry }: FoundEntry): string | undefined => entry.tab ?? findSettingsTab(entry.id)?.tab;
+export const settingsEntryTab = ({ entry }: FoundEntry): string | undefined =>
+  entry.tab ?? settingsAnchorLocation(entry.id)?.tab;
 
-export function tabLabelOfEntry(found: FoundEntry): AppTextKey | undefined {
-  const tab = tabOfEntry(found);
+export function settingsEntryTabLabel(found: FoundEntry): AppTextKey | undefined {
+  const tab = settingsEntryTab(found);
   return tab === undefined ? undefined : found.section.tabs?.[tab];
 }
 
 function textsOf(found: FoundEntry, { t }: AppTranslator, other: AppTranslator): SearchTexts {
   const { entry, section } = found;
-  const tabLabel = tabLabelOfEntry(found);
+  const tabLabel = settingsEntryTabLabel(found);
   const phrases = (entry.keywords ?? []).map(plainWords);
   return {
     title: plainWords(t(entry.title)),

@@ -12,8 +12,8 @@ import { EmptyState } from '../../../kit/settings-widgets/empty-state';
 import { ConfigureButton, ServiceLine } from '../../../kit/settings-widgets/service-line';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { openAddService } from '../../../logic/dialogs/dialog-store';
-import { displayedServiceState } from '../../../logic/model/displayed-service-state';
-import { resolveServiceStatus, serviceStatusLabel } from '../../../logic/model/service-status';
+import { displayServiceState } from '../../../logic/model/display-service-state';
+import { serviceStatusKey, serviceStatusLabel } from '../../../logic/model/service-status';
 import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { useTranslator } from '../../../texts/ui-translator';
@@ -58,7 +58,7 @@ function InstalledService({ service }: { service: ServiceInstance }) {
   const translator = useTranslator();
   const state = useAppStore((app) => {
     const runtime = app.states[service.id];
-    return runtime && displayedServiceState(service, runtime, app);
+    return runtime && displayServiceState(service, runtime, app);
   });
   return (
     <ServiceLine
@@ -66,7 +66,7 @@ function InstalledService({ service }: { service: ServiceInstance }) {
       details={
         <>
           <p className="truncate text-caption text-muted">
-            {serviceStatusLabel(translator, resolveServiceStatus(service, state), state)}
+            {serviceStatusLabel(translator, serviceStatusKey(service, state), state)}
           </p>
           <Marks service={service} />
         </>

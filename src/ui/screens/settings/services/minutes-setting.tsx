@@ -1,6 +1,6 @@
 // A slider over a few lengths of time. It saves when it is let go.
 import { useState } from 'react';
-import { Slider } from '../../../kit/controls/slider';
+import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
 import { useTranslator } from '../../../texts/ui-translator';
 
@@ -36,7 +36,7 @@ export function MinutesSetting({ label, description, steps, value, disabled, onC
       disabled={disabled}
       control={() => <span className="font-medium text-body-sm tabular-nums">{text}</span>}
     >
-      <Slider
+      <SettingsSlider
         label={label}
         valueText={text}
         value={held ?? nearestStep(steps, value)}

@@ -1,11 +1,11 @@
 // The services that are installed, and when they sleep to save memory.
 import { Blocks } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { ServicesPage } from './services-page';
+import { ServicesSettingsPage } from './services-settings-page';
 
 export const servicesSection: SectionScreen = {
   Icon: Blocks,
-  Page: ServicesPage,
+  Page: ServicesSettingsPage,
   tabs: { installed: 'settings.services.tabs.installed', memory: 'settings.services.tabs.memory' },
   search: [
     {

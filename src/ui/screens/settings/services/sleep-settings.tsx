@@ -1,6 +1,6 @@
 // When services fall asleep to save memory, and what wakes them.
 import { resolveAutoSleep } from '../../../../shared/app/settings';
-import { SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../logic/actions/settings';
@@ -8,8 +8,8 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { MinutesSetting } from './minutes-setting';
 
-const ON_DEMAND_STEPS = [10, 15, 20, 30, 45, 60, 90, 120, 180, 240];
-const HIBERNATION_STEPS = [5, ...ON_DEMAND_STEPS];
+const ON_DEMAND_SLEEP_STEPS = [10, 15, 20, 30, 45, 60, 90, 120, 180, 240];
+const HIBERNATION_STEPS = [5, ...ON_DEMAND_SLEEP_STEPS];
 
 export function SleepSettings() {
   const { t, tp } = useTranslator();
@@ -37,7 +37,7 @@ export function SleepSettings() {
         <MinutesSetting
           label={t('settings.services.autoSleepAfter')}
           description={t('settings.services.autoSleepNote')}
-          steps={ON_DEMAND_STEPS}
+          steps={ON_DEMAND_SLEEP_STEPS}
           value={onDemand.minutes}
           disabled={!onDemand.onDemand}
           onChange={(minutes) => void updateSettings({ services: { onDemandSleepMinutes: minutes } })}

@@ -1,11 +1,11 @@
 // The user's groups of services.
 import { Layers } from 'lucide-react';
 import type { SectionScreen } from '../../../kit/settings-pages/section-screen';
-import { WorkspacesPage } from './workspaces-page';
+import { WorkspacesSettingsPage } from './workspaces-settings-page';
 
 export const workspacesSection: SectionScreen = {
   Icon: Layers,
-  Page: WorkspacesPage,
+  Page: WorkspacesSettingsPage,
   search: [
     {
       id: 'workspaces',

@@ -31,13 +31,13 @@ export function ShortcutsHelp() {
   return (
     <DialogRoot open={isOpen} onOpenChange={(next) => !next && closeShortcuts()}>
       <DialogContent size="lg" placement="top" data-testid="shortcuts-help">
-        <ShortcutsList />
+        <ShortcutsHelpBody />
       </DialogContent>
     </DialogRoot>
   );
 }
 
-function ShortcutsList() {
+function ShortcutsHelpBody() {
   const { t } = useTranslator();
   const [query, setQuery] = useState('');
   const platform = useAppStore((state) => state.appInfo.platform);

@@ -16,7 +16,7 @@ import { useNow } from '../../../texts/clocks';
 import { formatTimeOrDate } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
 import { AppRow, HEADING_CELL, ServiceRow } from './task-rows';
-import { cpuText, memoryText } from './usage-texts';
+import { formatCpu, formatMemory } from './usage-texts';
 import { useSystemMetrics } from './use-system-metrics';
 
 export function TaskManager() {
@@ -113,7 +113,7 @@ function TaskTable() {
         <span className="flex items-center gap-1.5 font-medium tabular-nums">
           <Cpu aria-label={t('tasks.cpu')} className="size-4 text-subtle" />
           {metrics
-            ? cpuText(
+            ? formatCpu(
                 translator,
                 total(({ cpuPercent }) => cpuPercent),
               )
@@ -122,7 +122,7 @@ function TaskTable() {
         <span className="flex items-center gap-1.5 font-medium tabular-nums">
           <MemoryStick aria-label={t('tasks.memory')} className="size-4 text-subtle" />
           {metrics
-            ? memoryText(
+            ? formatMemory(
                 translator,
                 total(({ memoryMB }) => memoryMB),
               )

@@ -12,7 +12,7 @@ import { serviceAction, updateService } from '../../../logic/actions/services';
 import { useAppStore } from '../../../state/store/app-store';
 import { isServiceLocked } from '../../../state/store/selectors';
 import { useTranslator } from '../../../texts/ui-translator';
-import { cpuText, memoryText } from './usage-texts';
+import { formatCpu, formatMemory } from './usage-texts';
 
 export const HEADING_CELL = 'py-2 font-medium text-caption text-subtle';
 const MIN_BAR_PERCENT = 4;
@@ -33,9 +33,9 @@ function UseCells({ use, mostMB }: UseCellsProps) {
   const share = Math.max(MIN_BAR_PERCENT, (use.memoryMB / mostMB) * 100);
   return (
     <>
-      <td className="text-right tabular-nums">{cpuText(translator, use.cpuPercent)}</td>
+      <td className="text-right tabular-nums">{formatCpu(translator, use.cpuPercent)}</td>
       <td className="text-right tabular-nums">
-        {memoryText(translator, use.memoryMB)}
+        {formatMemory(translator, use.memoryMB)}
         <span aria-hidden className="mt-1 ml-auto block h-1 w-16 overflow-hidden rounded-full bg-pressed">
           <span
             className="block h-full rounded-full bg-accent transition-[width] duration-300"

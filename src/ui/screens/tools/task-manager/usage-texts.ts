@@ -3,7 +3,7 @@ import { formatByteCount } from '../../../logic/formatters/byte-sizes';
 import type { Dictionary } from '../../../texts/id/dictionary';
 import type { Translator } from '../../../texts/translator';
 
-export const cpuText = ({ num }: Translator<Dictionary>, percent: number) => `${num(Math.round(percent * 10) / 10)}%`;
+export const formatCpu = ({ num }: Translator<Dictionary>, percent: number) => `${num(Math.round(percent * 10) / 10)}%`;
 
-export const memoryText = ({ lang }: Translator<Dictionary>, megabytes: number) =>
+export const formatMemory = ({ lang }: Translator<Dictionary>, megabytes: number) =>
   formatByteCount(megabytes * 1_024 * 1_024, lang);

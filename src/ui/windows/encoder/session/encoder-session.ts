@@ -78,7 +78,7 @@ export function createEncoderSession(start: SessionStart, { env, send, hwHint }:
   function onAnswered() {
     const transport = session.sender()?.transport?.iceTransport;
     if (transport) transport.onselectedcandidatepairchange = () => statistics.probePath(3);
-    video.scheduleParameters();
+    video.scheduleParams();
     statistics.start();
   }
 

@@ -104,17 +104,17 @@ export function createSenderParameters(session: SessionContext, wanted: () => Wa
   }
 
   return Object.freeze({
-    schedule() {
+    scheduleParams() {
       const sender = session.sender();
       if (!sender || session.isEnded()) return;
       isDirty = true;
       pass ??= run(sender);
     },
-    whenIdle: async () => pass,
+    paramsIdle: async () => pass,
     negotiatedVariants,
     currentVariant: () => codecVariantOf(namedCodec() ?? {}) ?? negotiatedVariants()[0] ?? null,
     codecSwitch: () => codecSwitch,
-    codecChangedAt: () => codecChangedAt,
+    lastCodecChangeAt: () => codecChangedAt,
     /** The browser took the codec, and sends another. */
     noteCodecIgnored() {
       codecSwitch = 'no';

@@ -41,7 +41,7 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
     session,
     wish,
     hold: holdForPrefs,
-    onResized: parameters.schedule,
+    onResized: parameters.scheduleParams,
     onAttached() {
       hasSentContent = true;
       v2.noteContentSent();
@@ -68,7 +68,7 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
 
   function apply() {
     tracks.capture()?.follow(wish());
-    parameters.schedule();
+    parameters.scheduleParams();
     if (v2.isSettled()) releaseHold();
   }
 
@@ -77,7 +77,7 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
     if (!allowV2 || hasSentContent) return;
     const hold = (limitMs: number, work: Promise<unknown>) => within(timers, limitMs, Promise.race([work, overtaken]));
     if (!v2.isSettled()) await hold(PREFS_HOLD_MS, new Promise<void>((resolve) => (releaseHold = resolve)));
-    if (v2.ladder()) await hold(CODEC_HOLD_MS, v2.whenProbed().then(parameters.whenIdle));
+    if (v2.ladder()) await hold(CODEC_HOLD_MS, v2.whenProbed().then(parameters.paramsIdle));
   }
 
   function statsV2(sample: SendSample): LiveViewStatsV2 {
@@ -107,7 +107,7 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
     showNeutral: tracks.showNeutral,
     fillSender: tracks.fillSender,
     stop: tracks.stop,
-    scheduleParameters: parameters.schedule,
+    scheduleParams: parameters.scheduleParams,
     fastStartKbps: v2.fastStartKbps,
     answerOrder: v2.answerOrder,
     notePath: v2.notePath,
@@ -125,13 +125,13 @@ export function createSessionVideo({ quality, allowV2, ...deps }: SessionVideoDe
     },
     setPaused(paused: boolean) {
       isPaused = paused;
-      parameters.schedule();
+      parameters.scheduleParams();
     },
     /** With each tick of the statistics. */
     adapt(sample: SendSample, now: number, dtMs: number) {
       const capture = isPaused ? null : tracks.capture();
       capture?.checkSize(sample);
-      if (v2.ladder()) return v2.step(sample, { now, dtMs, live: capture !== null });
+      if (v2.ladder()) return v2.stepV2(sample, { now, dtMs, live: capture !== null });
       const { level } = cpu;
       cpu = classicCpuStep(cpu, { limitation: capture && sample.limitation, dtMs }, mode);
       if (cpu.level !== level) apply();

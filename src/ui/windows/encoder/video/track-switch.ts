@@ -4,7 +4,7 @@ import type { SessionContext } from '../session/session-context';
 import { createChain, succeedsWithin } from '../waiting';
 import { type Capture, type CaptureWish, requestCapture } from './capture';
 import { neutralCanvasSize, type PictureSize } from './neutral-screen';
-import { watchTrack } from './track-watchdog';
+import { createTrackWatchdog } from './track-watchdog';
 
 export type TrackSwitchDeps = {
   session: SessionContext;
@@ -74,7 +74,7 @@ export function createTrackSwitch({ session, wish, hold, onAttached, onResized }
       session.send('liveViewEnc:trackEnded', { sid, ticketId, cause });
       if (cause === 'ended') attach(() => current?.capture === capture && attachNeutral('waking'));
     };
-    current = { capture, unwatch: watchTrack(capture.track, onLost, env.timers) };
+    current = { capture, unwatch: createTrackWatchdog(capture.track, onLost, env.timers) };
     neutral.stop();
     onAttached();
   }

@@ -3,7 +3,11 @@ import { LIVE_VIEW_LIMITS } from '../../../../shared/sharing/live-view-limits';
 import type { PageTimers } from '../environment';
 
 /** The answer ends the watch. `onLost` is never called from within this call. */
-export function watchTrack(track: MediaStreamTrack, onLost: (cause: 'ended' | 'muted') => void, timers: PageTimers) {
+export function createTrackWatchdog(
+  track: MediaStreamTrack,
+  onLost: (cause: 'ended' | 'muted') => void,
+  timers: PageTimers,
+) {
   const watching = new AbortController();
   const { signal } = watching;
   let cancelTimer = () => {};

@@ -65,7 +65,7 @@ export function createV2Profile({ session, parameters, gpu, hwHint, isRelayed, i
     const { rank } = rankFor(config);
     const current = parameters.currentVariant();
     const best = rank[0] ?? current ?? 'vp8';
-    const freeAt = parameters.codecChangedAt() + V2.codecSwitchMinMs;
+    const freeAt = parameters.lastCodecChangeAt() + V2.codecSwitchMinMs;
     deferredCodecAt = Infinity;
     if (!current || current === best || !rank.includes(current)) return best;
     if (!target) return current; // the size will decide
@@ -138,7 +138,7 @@ export function createV2Profile({ session, parameters, gpu, hwHint, isRelayed, i
       else reconfigure();
       startProbe(config);
     },
-    step(sample: SendSample, tick: { now: number; dtMs: number; live: boolean }) {
+    stepV2(sample: SendSample, tick: { now: number; dtMs: number; live: boolean }) {
       if (!ladder) return;
       const ranking = rankFor(ladder.config);
       if (tick.now >= deferredCodecAt) {

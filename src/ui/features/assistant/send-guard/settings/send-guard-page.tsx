@@ -6,7 +6,7 @@ import { Callout } from '../../../../kit/controls/callout';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { ServiceIcon } from '../../../../kit/icons/service-icon';
-import { SettingsPage, SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { sendGuardResource, useSendGuardStatus } from '../../../../state/live-resources/send-guard-status';
@@ -20,9 +20,9 @@ import { SendGuardServiceSection } from './service-section';
 export function SendGuardSettingsPage() {
   const status = useSendGuardStatus();
   return (
-    <SettingsPage section="sendGuard" description="sendguard.page.description">
+    <SettingsPageHeader section="sendGuard" description="sendguard.page.description">
       {status?.available ? <SendGuardPolicySummary status={status} /> : <MissingStatus />}
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 

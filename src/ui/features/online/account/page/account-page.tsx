@@ -4,7 +4,7 @@ import type { AccountState } from '../../../../../shared/online/account-state';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { useRunning } from '../../../../kit/controls/use-running';
-import { SettingsPage } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { useAccountStatus } from '../../../../state/live-resources/account-status';
 import { useNow } from '../../../../texts/clocks';
@@ -19,7 +19,7 @@ export function AccountPage() {
   const status = useAccountStatus();
   const account = status?.phase === 'signed_in' ? status.account : null;
   return (
-    <SettingsPage
+    <SettingsPageHeader
       section="account"
       description="account.settings.description"
       action={status && account && <Freshness status={status} />}
@@ -35,7 +35,7 @@ export function AccountPage() {
       ) : (
         <CheckingAccount />
       )}
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 

@@ -6,8 +6,8 @@ import { Callout } from '../../../../kit/controls/callout';
 import { cn } from '../../../../kit/controls/class-names';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { TONE_BOX, TONE_TEXT } from '../../../../kit/controls/tone';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
-import { SettingsHeading, SettingsSection } from '../../../../kit/settings-widgets/settings-section';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
+import { SettingsSection, SettingsSubsectionHead } from '../../../../kit/settings-widgets/settings-section';
 import { useAccountTranslator } from '../../../../texts/ui-translator';
 import { openAccountPortal } from '../account-actions';
 import { NOTICE_TONES } from '../account-notices';
@@ -86,7 +86,7 @@ function AccountNotices({ notices }: { notices: readonly AccountNotice[] }) {
   const { t, lang } = useAccountTranslator();
   return (
     <section>
-      <SettingsHeading title={t('settings.notices')} />
+      <SettingsSubsectionHead title={t('settings.notices')} />
       <div className="flex flex-col gap-2">
         {notices.map(({ code, severity, title, body, action }, place) => (
           <Callout

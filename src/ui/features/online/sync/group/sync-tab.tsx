@@ -7,7 +7,7 @@ import { Disclosure } from '../../../../kit/controls/disclosure';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { ConfirmDialog } from '../../../../kit/dialogs/confirm-dialog';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';

@@ -18,7 +18,7 @@ import { loadTransferHistory, useTransferStore } from '../transfer-store';
 import { DirectionMark, shortNameList, TransferRow } from './transfer-row';
 
 const HISTORY_PREVIEW_ROWS = 8;
-const OUTCOME_TONES: Partial<Record<TransferState, Tone>> = {
+const transferOutcomeTone: Partial<Record<TransferState, Tone>> = {
   imported: 'success',
   failed: 'danger',
   rejected: 'warning',
@@ -29,7 +29,7 @@ const OUTCOME_TONES: Partial<Record<TransferState, Tone>> = {
 function TransferHistoryRow({ entry }: { entry: TransferHistoryEntry }) {
   const { t, tp, lang } = useTranslator();
   const { direction, status, mode, reason, sourceKept, serviceNames, totalBytes, peerName: name } = entry;
-  const tone = OUTCOME_TONES[status] ?? 'info';
+  const tone = transferOutcomeTone[status] ?? 'info';
   const facts = [
     shortNameList(serviceNames) || tp('transfer.history.services', 0),
     totalBytes > 0 && formatBytes(totalBytes, lang),

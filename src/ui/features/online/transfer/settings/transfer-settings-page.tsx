@@ -4,7 +4,7 @@ import { useEffect } from 'react';
 import type { TransferBlockReason } from '../../../../../shared/online/transfer-status';
 import { Callout } from '../../../../kit/controls/callout';
 import { InfoTip } from '../../../../kit/controls/info-tip';
-import { SettingsPage, SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
@@ -80,9 +80,9 @@ export function TransferSettingsPage() {
     </SettingsStack>
   );
   return (
-    <SettingsPage section="transfer" description="transfer.page">
+    <SettingsPageHeader section="transfer" description="transfer.page">
       {reason && <TransferUnavailableNotice reason={reason} />}
       <SettingsSubTabs section="transfer" panels={{ devices, history }} />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

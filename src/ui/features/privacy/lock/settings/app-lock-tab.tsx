@@ -7,7 +7,7 @@ import { Callout } from '../../../../kit/controls/callout';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { SelectField } from '../../../../kit/controls/select-field';
 import type { PrivacyTab } from '../../../../kit/settings-pages/section-screen';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';

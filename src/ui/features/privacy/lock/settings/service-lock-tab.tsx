@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { resolveLockUx } from '../../../../../shared/privacy/lock-rules';
 import { RadioCards, type RadioCardsProps } from '../../../../kit/controls/radio-cards';
 import type { PrivacyTab } from '../../../../kit/settings-pages/section-screen';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';

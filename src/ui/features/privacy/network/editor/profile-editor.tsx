@@ -10,7 +10,7 @@ import { TextInput } from '../../../../kit/controls/text-input';
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../../../kit/dialogs/dialog';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { ProfileTypeIcon } from '../../../../kit/icons/profile-type-icon';
-import { SettingsHeading } from '../../../../kit/settings-widgets/settings-section';
+import { SettingsSubsectionHead } from '../../../../kit/settings-widgets/settings-section';
 import { proxyTypeLabel } from '../../../../logic/formatters/network';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../../state/store/app-store';
@@ -146,7 +146,7 @@ function ProfileEditorForm({
           <AdvancedFields {...form} />
         </Disclosure>
         <section>
-          <SettingsHeading
+          <SettingsSubsectionHead
             title={t('network.editor.test')}
             description={t(
               editor.isChanged && usesStoredSecret(draft)
@@ -165,7 +165,10 @@ function ProfileEditorForm({
         </section>
         {showAssign && hasServices && (
           <section>
-            <SettingsHeading title={t('network.assign.editorTitle')} description={t('network.assign.editorBody')} />
+            <SettingsSubsectionHead
+              title={t('network.assign.editorTitle')}
+              description={t('network.assign.editorBody')}
+            />
             <ServiceAssignList
               profileId={profile?.id ?? null}
               checked={assignments.checked}

@@ -6,7 +6,7 @@ import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useRunning } from '../../../../kit/controls/use-running';
-import { SettingsPage, SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import { SettingAnchor } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
@@ -67,7 +67,7 @@ export function NetworkSettingsPage() {
   const buttons = <NewProfileButtons onOpen={openEditor} />;
 
   return (
-    <SettingsPage section="network" description="network.intro">
+    <SettingsPageHeader section="network" description="network.intro">
       <SettingsStack>
         <KeyringNote />
         <DefaultProfileSetting />
@@ -109,6 +109,6 @@ export function NetworkSettingsPage() {
       />
       <AssignServicesDialog profile={assigning} onClose={closeAssigning} />
       <RemoveProfileDialog profile={removing} onClose={() => setRemoving(null)} />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

@@ -5,7 +5,7 @@ import { Button } from '../../../../kit/controls/button';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { RadioCards } from '../../../../kit/controls/radio-cards';
 import { Switch } from '../../../../kit/controls/switch';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';

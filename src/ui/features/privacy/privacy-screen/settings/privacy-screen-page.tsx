@@ -1,7 +1,7 @@
 // The settings page of the privacy screen.
 import { Play } from 'lucide-react';
 import { Button } from '../../../../kit/controls/button';
-import { SettingsPage } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { useAppStore } from '../../../../state/store/app-store';
 import { enterPrivacyScreen } from '../privacy-screen-store';
@@ -19,11 +19,15 @@ export function PrivacyScreenSettingsPage() {
     </Button>
   );
   return (
-    <SettingsPage section="privacyScreen" description="privacyScreen.settings.description" action={isOn && tryNow}>
+    <SettingsPageHeader
+      section="privacyScreen"
+      description="privacyScreen.settings.description"
+      action={isOn && tryNow}
+    >
       <SettingsSubTabs
         section="privacyScreen"
         panels={{ general: <PrivacyScreenGeneralSettings />, watchlist: <PrivacyScreenWatchlistSettings /> }}
       />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

@@ -8,7 +8,7 @@ import { Callout } from '../../../../kit/controls/callout';
 import { InfoTip } from '../../../../kit/controls/info-tip';
 import { SelectField } from '../../../../kit/controls/select-field';
 import { TextInput } from '../../../../kit/controls/text-input';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SettingRow } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { updateSettings } from '../../../../logic/actions/settings';

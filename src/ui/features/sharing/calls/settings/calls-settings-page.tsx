@@ -1,6 +1,6 @@
 // The page of calls and devices in the settings.
 import { useEffect } from 'react';
-import { SettingsPage } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { useCallsAvailability } from '../../../../state/live-resources/calls-status';
 import { ScreenShareTab } from '../../screen-share/settings/screen-share-tab';
@@ -15,7 +15,7 @@ export function CallsSettingsPage() {
   const sharing = useSharingAttention();
   useEffect(() => void loadMediaPermissions(), []);
   return (
-    <SettingsPage section="calls" description="calls.page.description">
+    <SettingsPageHeader section="calls" description="calls.page.description">
       <SettingsSubTabs
         section="calls"
         attention={{
@@ -25,6 +25,6 @@ export function CallsSettingsPage() {
         }}
         panels={{ calls: <CallsTab />, screenShare: <ScreenShareTab />, devices: <DevicesTab /> }}
       />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

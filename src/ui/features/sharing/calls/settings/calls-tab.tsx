@@ -1,7 +1,7 @@
 // Whether calls are noticed, who hears of them, and whether their video may fill the screen.
 import { Phone } from 'lucide-react';
 import { Callout } from '../../../../kit/controls/callout';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { SettingAnchor, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';

@@ -10,7 +10,7 @@ import { useAppStore } from '../../../../state/store/app-store';
 import { useCallsTranslator } from '../calls-translator';
 import { callServiceName, openCall } from '../open-call';
 import { CallsAnnouncer } from './calls-announcer';
-import { dismissCallBanner, incomingCallText, ringingCallsToShow, useDismissedCalls } from './ringing-calls';
+import { bannerCalls, callsBannerStore, dismissCallBanner, incomingCallText } from './ringing-calls';
 
 const MAX_BANNERS = 2;
 
@@ -18,8 +18,8 @@ export function CallsBannerRegion() {
   const { t, tp } = useCallsTranslator();
   const calls = useCalls();
   const activeId = useAppStore((state) => state.activeId);
-  const dismissed = useDismissedCalls((state) => state.dismissed);
-  const shown = ringingCallsToShow(calls, activeId, dismissed);
+  const dismissed = callsBannerStore((state) => state.dismissed);
+  const shown = bannerCalls(calls, activeId, dismissed);
   return (
     <>
       <CallsAnnouncer calls={calls} />

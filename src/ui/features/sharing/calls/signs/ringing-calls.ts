@@ -7,17 +7,17 @@ import { callServiceName } from '../open-call';
 const MAX_DISMISSED = 64;
 
 /** The ids of the calls whose banners the user has hidden. */
-export const useDismissedCalls = createUiStore<{ dismissed: readonly string[] }>({ dismissed: [] });
+export const callsBannerStore = createUiStore<{ dismissed: readonly string[] }>({ dismissed: [] });
 
 export const dismissCallBanner = (id: string) =>
-  useDismissedCalls.setState(({ dismissed }) => ({
+  callsBannerStore.setState(({ dismissed }) => ({
     dismissed: [...dismissed.filter((known) => known !== id), id].slice(-MAX_DISMISSED),
   }));
 
 export const isRinging = ({ state }: CallView) => state === 'ringing';
 
 /** Whoever looks at the service sees it ring there. */
-export const ringingCallsToShow = (calls: readonly CallView[], activeId: string | null, dismissed: readonly string[]) =>
+export const bannerCalls = (calls: readonly CallView[], activeId: string | null, dismissed: readonly string[]) =>
   calls.filter((call) => isRinging(call) && call.instanceId !== activeId && !dismissed.includes(call.id));
 
 const TITLES = {

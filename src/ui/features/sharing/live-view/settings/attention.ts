@@ -20,7 +20,7 @@ export function useAllowAllCounts() {
   return { targets: below.length - skipped, skipped };
 }
 
-export function usePermissionsPromptDue(): boolean {
+export function useLiveViewPermissionsPromptDue(): boolean {
   const status = useLiveViewStatus();
   const isDismissed = useLiveViewStore((state) => state.promptDismissed);
   const wasSeen = useAppStore((state) => resolveLiveViewSettingsV2(state.settings).permissionsPromptSeen);
@@ -32,7 +32,7 @@ export function usePermissionsPromptDue(): boolean {
 export function useLiveViewAttention(): AttentionTone | null {
   const status = useLiveViewStatus();
   const now = useNow(60_000);
-  const isPromptDue = usePermissionsPromptDue();
+  const isPromptDue = useLiveViewPermissionsPromptDue();
   if (!status) return null;
   if (status.disabledReason === 'pin_abuse' || isPinLocked(status, now)) return 'danger';
   return status.sessions.length > 0 || isPromptDue ? 'accent' : null;

@@ -5,7 +5,7 @@ import { LIVE_VIEW_V2, LIVE_VIEW_V2_MODES } from '../../../../../shared/sharing/
 import type { LiveViewStatus } from '../../../../../shared/sharing/live-view-status';
 import { Callout } from '../../../../kit/controls/callout';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { useLiveViewTranslator } from '../live-view-translator';

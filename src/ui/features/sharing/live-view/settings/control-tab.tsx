@@ -10,9 +10,9 @@ import { DialogBody } from '../../../../kit/dialogs/dialog';
 import { MarkedHeader } from '../../../../kit/dialogs/marked-header';
 import { ModalDialog } from '../../../../kit/dialogs/modal-dialog';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
-import { SettingsHeading, SettingsSection } from '../../../../kit/settings-widgets/settings-section';
+import { SettingsSection, SettingsSubsectionHead } from '../../../../kit/settings-widgets/settings-section';
 import { openSettingsAt } from '../../../../logic/settings-focus/settings-focus';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { unlockResult } from '../../../privacy/lock/pad/unlock-result';
@@ -45,7 +45,7 @@ function LiveViewInputPolicyCards({ status }: { status: LiveViewStatus }) {
   }));
   return (
     <SettingAnchor id="liveView.inputPolicy">
-      <SettingsHeading
+      <SettingsSubsectionHead
         title={t('inputPolicy.title')}
         description={t('inputPolicy.description')}
         info={t('inputPolicy.info')}

@@ -7,7 +7,7 @@ import { Spinner } from '../../../../kit/controls/spinner';
 import { ConfirmDialog } from '../../../../kit/dialogs/confirm-dialog';
 import { ServiceIconTile } from '../../../../kit/icons/service-icon-tile';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';

@@ -5,13 +5,13 @@ import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { Tooltip } from '../../../../kit/controls/tooltip';
 import { StatusBadge } from '../../../../kit/icons/status-badge';
-import { SettingsPage, SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../../kit/settings-pages/settings-sub-tabs';
 import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { loadLiveViewHistory } from '../live-view-actions';
 import { liveViewResource, useLiveViewAvailability, useLiveViewStatus } from '../live-view-store';
 import { useLiveViewTranslator } from '../live-view-translator';
-import { usePermissionsPromptDue } from './attention';
+import { useLiveViewPermissionsPromptDue } from './attention';
 import { ConnectionTab } from './connection-tab';
 import { ControlTab } from './control-tab';
 import { HistoryTab } from './history-tab';
@@ -31,9 +31,9 @@ export function LiveViewSettingsPage() {
     </Tooltip>
   );
   return (
-    <SettingsPage section="liveView" description="liveview.page.description" action={beta}>
+    <SettingsPageHeader section="liveView" description="liveview.page.description" action={beta}>
       <Body />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 
@@ -41,7 +41,7 @@ function Body() {
   const { t } = useLiveViewTranslator();
   const status = useLiveViewStatus();
   const availability = useLiveViewAvailability();
-  const isPromptDue = usePermissionsPromptDue();
+  const isPromptDue = useLiveViewPermissionsPromptDue();
   if (availability === 'loading') {
     return (
       <p role="status" className="flex items-center gap-2 text-body-sm text-muted">

@@ -3,7 +3,7 @@ import { ScreenShare } from 'lucide-react';
 import type { CallsSettings } from '../../../../../shared/app/settings';
 import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
-import { SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { SettingAnchor, SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';

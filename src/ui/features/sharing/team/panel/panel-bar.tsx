@@ -8,7 +8,7 @@ import { ToastLane } from '../../../../kit/toasts/toast-lane';
 import { teamOpenStore } from '../../../../state/live-resources/team-open';
 import { closeTeamPanel, useTeamMemberships } from '../../../../state/live-resources/team-status';
 import type { TeamPanel } from '../../../../state/live-resources/team-status-record';
-import { channelRequest, openTeam, panelRequest } from '../open-team';
+import { channelRequest, openTeam, teamPanelTarget } from '../open-team';
 import { useTeamTranslator } from '../team-translator';
 import { findTeamItem, teamPanelTitle } from '../team-words';
 
@@ -51,7 +51,7 @@ export function TeamPanelBar({ panel }: { panel: TeamPanel }) {
               variant="ghost"
               size="xs"
               aria-label={t('panel.openBrowserLabel')}
-              onClick={() => void openTeam(panelRequest(panel), 'panel', { external: true })}
+              onClick={() => void openTeam(teamPanelTarget(panel), 'panel', { external: true })}
             >
               <ExternalLink aria-hidden />
               <span className="max-[860px]:hidden">{t('panel.openBrowser')}</span>

@@ -4,7 +4,7 @@ import { Button } from '../../../../kit/controls/button';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { EmptyState } from '../../../../kit/settings-widgets/empty-state';
 import type { TeamPanel } from '../../../../state/live-resources/team-status-record';
-import { openTeam, panelRequest } from '../open-team';
+import { openTeam, teamPanelTarget } from '../open-team';
 import { useTeamTranslator } from '../team-translator';
 
 export function TeamPanelStage({ panel }: { panel: TeamPanel }) {
@@ -21,7 +21,7 @@ export function TeamPanelStage({ panel }: { panel: TeamPanel }) {
         <EmptyState
           icon={<CircleAlert aria-hidden />}
           title={t('panel.error')}
-          action={<Button onClick={() => void openTeam(panelRequest(panel), 'panel')}>{t('panel.retry')}</Button>}
+          action={<Button onClick={() => void openTeam(teamPanelTarget(panel), 'panel')}>{t('panel.retry')}</Button>}
         />
       ) : (
         <EmptyState icon={<Users aria-hidden />} title={t('panel.loading')} body={<Spinner />} />

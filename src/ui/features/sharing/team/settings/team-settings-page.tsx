@@ -3,7 +3,7 @@ import { Button } from '../../../../kit/controls/button';
 import { Callout } from '../../../../kit/controls/callout';
 import { Spinner } from '../../../../kit/controls/spinner';
 import { useRunning } from '../../../../kit/controls/use-running';
-import { SettingsPage, SettingsStack } from '../../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../../kit/settings-pages/settings-page-header';
 import { SwitchSetting } from '../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { toast } from '../../../../logic/toasts/toast-queue';
@@ -14,9 +14,9 @@ import { useTeamTranslator } from '../team-translator';
 import { MembersSection } from './members-section';
 
 export const TeamSettingsPage = () => (
-  <SettingsPage section="team" description="team.settings.description">
+  <SettingsPageHeader section="team" description="team.settings.description">
     <Body />
-  </SettingsPage>
+  </SettingsPageHeader>
 );
 
 function Body() {

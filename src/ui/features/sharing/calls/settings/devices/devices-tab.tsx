@@ -4,7 +4,7 @@ import { MEDIA_DEVICE_KINDS, type MediaDeviceKind } from '../../../../../../shar
 import { Button } from '../../../../../kit/controls/button';
 import { SelectField } from '../../../../../kit/controls/select-field';
 import { Spinner } from '../../../../../kit/controls/spinner';
-import { SettingsStack } from '../../../../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../../../../kit/settings-pages/settings-page-header';
 import { SettingAnchor, SettingRow } from '../../../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../../../kit/settings-widgets/settings-section';
 import { useCallsTranslator } from '../../calls-translator';

@@ -5,7 +5,7 @@ import { Button } from '../../../kit/controls/button';
 import { copyToClipboard } from '../../../kit/controls/clipboard';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { Wordmark } from '../../../kit/icons/wordmark';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
 import { openInBrowser } from '../../../logic/actions/core-requests';
@@ -15,32 +15,32 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { AcknowledgementsCard } from './acknowledgements-card';
 import { diagnosticText } from './diagnostic-text';
-import { ProblemReports } from './problem-reports';
+import { TechnicalReportSection } from './technical-report-section';
 
-export function AboutPage() {
+export function AboutSettingsPage() {
   const { t } = useTranslator();
   return (
-    <SettingsPage section="about" description="settings.pages.about">
+    <SettingsPageHeader section="about" description="settings.pages.about">
       <SettingsSubTabs
         section="about"
         panels={{
           about: (
             <SettingsStack>
-              <ProductCard />
-              <ProblemReports />
+              <AboutCard />
+              <TechnicalReportSection />
               <p className="text-center text-caption text-subtle">{t('settings.about.credits')}</p>
             </SettingsStack>
           ),
           licenses: <AcknowledgementsCard />,
         }}
       />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 
 const PLATFORMS: Record<AppInfo['platform'], string> = { win32: 'Windows', darwin: 'macOS', linux: 'Linux' };
 
-function ProductCard() {
+function AboutCard() {
   const { t } = useTranslator();
   const info = useAppStore((state) => state.appInfo);
   const connection = useAppStore((state) => state.hub.connection);

@@ -8,18 +8,18 @@ import { TextInput } from '../../kit/controls/text-input';
 import { SettingRow } from '../../kit/settings-widgets/setting-row';
 import { updateService } from '../../logic/actions/services';
 import {
-  parseSnoozeEnd,
+  parseSnoozeUntil,
   SNOOZE_PRESETS,
   type SnoozeProblem,
-  snoozeEnd,
-  toLocalDateTime,
+  snoozePresetTime,
+  toDateTimeLocal,
 } from '../../logic/model/snooze';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useNow } from '../../texts/clocks';
 import { formatTimeOrDate } from '../../texts/time-format';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
 
-export function SnoozeSetting({ service }: { service: ServiceInstance }) {
+export function SnoozeRow({ service }: { service: ServiceInstance }) {
   const { t, lang } = useTranslator();
   const now = useNow();
   const [isPicking, setIsPicking] = useState(false);
@@ -69,7 +69,7 @@ export function SnoozeSetting({ service }: { service: ServiceInstance }) {
             key={preset}
             size="sm"
             disabled={service.muted}
-            onClick={() => void snoozeUntil(snoozeEnd(preset, new Date()))}
+            onClick={() => void snoozeUntil(snoozePresetTime(preset, new Date()))}
           >
             {t(`serviceSettings.snooze.presets.${preset}`)}
           </Button>
@@ -94,11 +94,11 @@ const TWO_HOURS_MS = 7_200_000;
 function TimePicker({ onPick }: { onPick: (end: Date) => Promise<void> }) {
   const { t } = useTranslator();
   const id = useId();
-  const [text, setText] = useState(() => toLocalDateTime(new Date(Date.now() + TWO_HOURS_MS)));
+  const [text, setText] = useState(() => toDateTimeLocal(new Date(Date.now() + TWO_HOURS_MS)));
   const [problem, setProblem] = useState<SnoozeProblem | null>(null);
 
   function pick() {
-    const end = parseSnoozeEnd(text, new Date());
+    const end = parseSnoozeUntil(text, new Date());
     if (typeof end === 'string') setProblem(end);
     else void onPick(end);
   }
@@ -113,7 +113,7 @@ function TimePicker({ onPick }: { onPick: (end: Date) => Promise<void> }) {
           id={id}
           type="datetime-local"
           value={text}
-          min={toLocalDateTime(new Date())}
+          min={toDateTimeLocal(new Date())}
           aria-invalid={problem !== null}
           aria-describedby={`${id}-problem`}
           onChange={(event) => {

@@ -1,6 +1,6 @@
 import type { Settings } from '../../../../shared/app/settings';
 import { SegmentedControl } from '../../../kit/controls/segmented-control';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
@@ -12,10 +12,10 @@ import { ThemePicker } from './theme-picker';
 
 type Appearance = Settings['appearance'];
 
-export const AppearancePage = () => (
-  <SettingsPage section="appearance" description="settings.pages.appearance">
+export const AppearanceSettingsPage = () => (
+  <SettingsPageHeader section="appearance" description="settings.pages.appearance">
     <SettingsSubTabs section="appearance" panels={{ theme: <ThemeTab />, layout: <LayoutTab /> }} />
-  </SettingsPage>
+  </SettingsPageHeader>
 );
 
 function ThemeTab() {

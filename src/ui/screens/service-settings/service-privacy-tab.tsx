@@ -2,11 +2,11 @@
 
 import type { ServiceInstance } from '../../../shared/services/service';
 import { ServiceLockPanel } from '../../features/privacy/lock/settings/service-lock-panel';
-import { SettingsStack } from '../../kit/settings-pages/settings-page';
+import { SettingsStack } from '../../kit/settings-pages/settings-page-header';
 import { BlockingSetting } from './blocking-setting';
 import { DevicePermissions } from './device-permissions';
 
-export const PrivacyTab = ({ service }: { service: ServiceInstance }) => (
+export const ServicePrivacyTab = ({ service }: { service: ServiceInstance }) => (
   <SettingsStack>
     <ServiceLockPanel service={service} />
     <BlockingSetting service={service} />

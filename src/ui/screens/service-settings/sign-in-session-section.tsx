@@ -7,7 +7,7 @@ import { Callout } from '../../kit/controls/callout';
 import { RadioCards } from '../../kit/controls/radio-cards';
 import { StatusBadge } from '../../kit/icons/status-badge';
 import { SettingAnchor, SwitchSetting } from '../../kit/settings-widgets/setting-row';
-import { SettingsHeading, SettingsSection } from '../../kit/settings-widgets/settings-section';
+import { SettingsSection, SettingsSubsectionHead } from '../../kit/settings-widgets/settings-section';
 import { updateService } from '../../logic/actions/services';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
@@ -17,7 +17,7 @@ import { useSessionInfo } from './use-session-info';
 /** How long the core keeps a cookie that would otherwise end with the application. */
 const KEPT_DAYS = 14;
 
-export function SignInSession({ service }: { service: ServiceInstance }) {
+export function SignInSessionSection({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const session = useSessionInfo(service.id);
   const { info } = session;
@@ -48,7 +48,7 @@ export function SignInSession({ service }: { service: ServiceInstance }) {
           <KeepingState isKept={isKept} info={info} />
         </SwitchSetting>
       </SettingsSection>
-      <PageVisibilitySetting service={service} />
+      <PageVisibilityChoice service={service} />
       <SessionHistory session={session} />
     </>
   );
@@ -85,13 +85,13 @@ function KeepingState({ isKept, info }: { isKept: boolean; info: SessionKeepInfo
   );
 }
 
-function PageVisibilitySetting({ service }: { service: ServiceInstance }) {
+function PageVisibilityChoice({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
   const byDefault = resolvePageVisibilityMode(entry, null);
   return (
     <SettingAnchor id="service.pageVisibility">
-      <SettingsHeading
+      <SettingsSubsectionHead
         title={t('serviceSettings.pageVisibility.title')}
         description={t('serviceSettings.pageVisibility.reloadNote')}
         info={t('serviceSettings.pageVisibility.info')}

@@ -14,14 +14,14 @@ import { useWorkspaceKeys } from './workspace-keys';
 
 const WorkspaceMenu = lazy(async () => ({ default: (await import('./workspace-menu')).WorkspaceMenu }));
 
-export type WorkspaceTabProps = {
+export type WorkspaceRailItemProps = {
   workspace: Workspace;
   index: number;
   size: number;
   isActive: boolean;
 };
 
-export function WorkspaceTab({ workspace, index, size, isActive }: WorkspaceTabProps) {
+export function WorkspaceRailItem({ workspace, index, size, isActive }: WorkspaceRailItemProps) {
   const { id, name, muted } = workspace;
   const { t, tp } = useTranslator();
   const keys = useWorkspaceKeys(index);

@@ -2,7 +2,7 @@
 import { Slider as Kit } from 'radix-ui';
 import { useRef } from 'react';
 
-export type SliderProps = {
+export type SettingsSliderProps = {
   label: string;
   /** What the value means, for screen readers. */
   valueText: string;
@@ -16,7 +16,16 @@ export type SliderProps = {
   onCommit: (value: number) => void;
 };
 
-export function Slider({ label, valueText, value, min = 0, max, disabled, onChange, onCommit }: SliderProps) {
+export function SettingsSlider({
+  label,
+  valueText,
+  value,
+  min = 0,
+  max,
+  disabled,
+  onChange,
+  onCommit,
+}: SettingsSliderProps) {
   // The kit's own commit comes before its change for a key, and not at all for a drag that ends where it began.
   const drag = useRef<{ reached?: number } | null>(null);
 

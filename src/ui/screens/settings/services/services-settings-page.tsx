@@ -1,11 +1,11 @@
-import { SettingsPage } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
 import { InstalledServices } from './installed-services';
 import { SleepSettings } from './sleep-settings';
 
-export const ServicesPage = () => (
-  <SettingsPage section="services" description="settings.pages.services">
+export const ServicesSettingsPage = () => (
+  <SettingsPageHeader section="services" description="settings.pages.services">
     <SettingsSubTabs
       section="services"
       panels={{
@@ -17,5 +17,5 @@ export const ServicesPage = () => (
         memory: <SleepSettings />,
       }}
     />
-  </SettingsPage>
+  </SettingsPageHeader>
 );

@@ -4,7 +4,7 @@ import type { Settings } from '../../../../shared/app/settings';
 import { Button } from '../../../kit/controls/button';
 import { Callout } from '../../../kit/controls/callout';
 import { SegmentedControl } from '../../../kit/controls/segmented-control';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
@@ -13,27 +13,27 @@ import { updateSettings } from '../../../logic/actions/settings';
 import type { AppState } from '../../../state/store/app-state';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
+import { AcceleratorRecorder } from './accelerator-recorder';
 import { CloseToTraySetting } from './close-to-tray-setting';
-import { ShortcutRecorder } from './shortcut-recorder';
 
 /** The running application still uses the value that it started with. */
 const needsRestart = ({ hwAccelAtBoot, settings }: AppState) =>
   hwAccelAtBoot !== null && hwAccelAtBoot !== settings.hardwareAcceleration;
 
-export function GeneralPage() {
+export function GeneralSettingsPage() {
   const isRestartPending = useAppStore(needsRestart);
   return (
-    <SettingsPage section="general" description="settings.pages.general">
+    <SettingsPageHeader section="general" description="settings.pages.general">
       <SettingsSubTabs
         section="general"
-        panels={{ general: <StartupTab />, system: <SystemTab /> }}
+        panels={{ general: <GeneralStartupSettings />, system: <GeneralInputAndAdvancedSettings /> }}
         attention={{ system: isRestartPending ? 'accent' : null }}
       />
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }
 
-function StartupTab() {
+function GeneralStartupSettings() {
   const { t } = useTranslator();
   const settings = useAppStore((state) => state.settings);
   return (
@@ -99,7 +99,7 @@ function StartupTab() {
   );
 }
 
-function SystemTab() {
+function GeneralInputAndAdvancedSettings() {
   const { t } = useTranslator();
   const { globalShortcut, hardwareAcceleration } = useAppStore((state) => state.settings);
   const isRestartPending = useAppStore(needsRestart);
@@ -120,7 +120,7 @@ function SystemTab() {
               <p id={keysId} className="mb-1.5 font-medium text-caption text-muted">
                 {t('settings.general.shortcutKeys')}
               </p>
-              <ShortcutRecorder
+              <AcceleratorRecorder
                 labelledBy={keysId}
                 value={globalShortcut.accelerator}
                 onChange={(accelerator) => void updateSettings({ globalShortcut: { accelerator } })}

@@ -6,7 +6,7 @@ import type { AppState } from '../../state/store/app-state';
 
 type NetworkFacts = Pick<AppState, 'settings' | 'networkStatuses'>;
 
-export function displayedServiceState(
+export function displayServiceState(
   service: ServiceInstance,
   state: ServiceRuntimeState,
   { settings, networkStatuses }: NetworkFacts,
@@ -18,13 +18,13 @@ export function displayedServiceState(
   return { ...state, status: 'error', error };
 }
 
-export const displayedServiceStates = (
+export const displayServiceStates = (
   services: readonly ServiceInstance[],
   facts: NetworkFacts & Pick<AppState, 'states'>,
 ): ServiceRuntimeStates =>
   Object.fromEntries(
     services.flatMap((service) => {
       const state = facts.states[service.id];
-      return state ? [[service.id, displayedServiceState(service, state, facts)]] : [];
+      return state ? [[service.id, displayServiceState(service, state, facts)]] : [];
     }),
   );

@@ -10,7 +10,7 @@ import { useTranslator } from '../../../texts/ui-translator';
 import type { FoundEntry } from './search-settings';
 import { RESULTS_ID, reachResult, resultId, useReachedResult } from './use-search';
 
-export type SearchBoxProps = {
+export type SettingsSearchBoxProps = {
   input: RefObject<HTMLInputElement | null>;
   query: string;
   found: readonly FoundEntry[];
@@ -18,7 +18,7 @@ export type SearchBoxProps = {
   onPick: (found: FoundEntry) => void;
 };
 
-export function SearchBox({ input, query, found, onChange, onPick }: SearchBoxProps) {
+export function SettingsSearchBox({ input, query, found, onChange, onPick }: SettingsSearchBoxProps) {
   const { t } = useTranslator();
   const platform = useAppStore((state) => state.appInfo.platform);
   const reached = useReachedResult((state) => state.index);

@@ -9,10 +9,10 @@ import { updateService } from '../../logic/actions/services';
 import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { isCustomEntry } from '../add-service/entry-texts';
-import { SnoozeSetting } from './snooze-setting';
-import { TextSetting, type TextVerdict } from './text-setting';
+import { ServiceTextField, type TextVerdict } from './service-text-field';
+import { SnoozeRow } from './snooze-row';
 
-export function NotificationsTab({ service }: { service: ServiceInstance }) {
+export function ServiceNotificationsTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const workspace = useAppStore(({ workspaces }) => workspaces.find(({ id }) => id === service.workspaceId));
   return (
@@ -27,7 +27,7 @@ export function NotificationsTab({ service }: { service: ServiceInstance }) {
           checked={!service.muted}
           onChange={(isOn) => void updateService(service.id, { muted: !isOn })}
         />
-        <SnoozeSetting service={service} />
+        <SnoozeRow service={service} />
         <PreviewSetting service={service} />
       </SettingsSection>
       <SettingsSection>
@@ -38,7 +38,7 @@ export function NotificationsTab({ service }: { service: ServiceInstance }) {
           onChange={(showBadge) => void updateService(service.id, { showBadge })}
         />
         <BadgeStyleSetting service={service} />
-        {isCustomEntry({ id: service.type }) && <UnreadPatternSetting service={service} />}
+        {isCustomEntry({ id: service.type }) && <UnreadPatternField service={service} />}
       </SettingsSection>
     </div>
   );
@@ -104,7 +104,7 @@ function BadgeStyleSetting({ service }: { service: ServiceInstance }) {
 }
 
 /** Only for pages that the catalog knows nothing of. */
-function UnreadPatternSetting({ service }: { service: ServiceInstance }) {
+function UnreadPatternField({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   function check(typed: string): TextVerdict {
     const pattern = typed.trim();
@@ -114,7 +114,7 @@ function UnreadPatternSetting({ service }: { service: ServiceInstance }) {
     return { ok: false, problem: t(`serviceSettings.${key}`) };
   }
   return (
-    <TextSetting
+    <ServiceTextField
       label={t('serviceSettings.unreadPattern')}
       description={t('serviceSettings.unreadPatternBody')}
       value={service.customUnreadRegex ?? ''}

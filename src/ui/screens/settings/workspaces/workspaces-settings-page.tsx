@@ -1,16 +1,16 @@
 import { Layers, Plus } from 'lucide-react';
 import { Button } from '../../../kit/controls/button';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { EmptyState } from '../../../kit/settings-widgets/empty-state';
 import { SettingAnchor } from '../../../kit/settings-widgets/setting-row';
-import { SettingsHeading, SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSection, SettingsSubsectionHead } from '../../../kit/settings-widgets/settings-section';
 import { openWorkspaceEditor } from '../../../logic/dialogs/dialog-store';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';
 import { ServiceAssignment } from './service-assignment';
 import { WorkspaceLine } from './workspace-line';
 
-export function WorkspacesPage() {
+export function WorkspacesSettingsPage() {
   const { t } = useTranslator();
   const workspaces = useAppStore((state) => state.workspaces);
   const hasServices = useAppStore((state) => state.services.length > 0);
@@ -22,10 +22,10 @@ export function WorkspacesPage() {
   );
   const isEmpty = workspaces.length === 0;
   return (
-    <SettingsPage section="workspaces" description="settings.pages.workspaces" action={!isEmpty && addButton}>
+    <SettingsPageHeader section="workspaces" description="settings.pages.workspaces" action={!isEmpty && addButton}>
       <SettingsStack>
         <SettingAnchor id="workspaces.list">
-          <SettingsHeading
+          <SettingsSubsectionHead
             title={t('settings.workspaces.listTitle')}
             description={!isEmpty && t('settings.workspaces.listBody')}
             info={t('settings.workspaces.listInfo')}
@@ -53,6 +53,6 @@ export function WorkspacesPage() {
           </SettingAnchor>
         )}
       </SettingsStack>
-    </SettingsPage>
+    </SettingsPageHeader>
   );
 }

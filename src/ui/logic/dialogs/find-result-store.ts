@@ -12,13 +12,15 @@ export type FindResult = {
 export const FIND_TYPING_DELAY_MS = 120;
 export const FIND_QUERY_MAX = 1_000; // characters
 
-export const useFindResults = createUiStore<{ pending: number | null; result: FindResult | null }>({
+export const FindResultStore = createUiStore<{ pending: number | null; result: FindResult | null }>({
   pending: null,
   result: null,
 });
 
 /** The number of the latest search: what an earlier one still answers is dropped. */
-export const setPendingFind = (requestId: number) => useFindResults.setState({ pending: requestId });
-export const resetFindResults = () => useFindResults.setState({ pending: null, result: null });
+export const setPendingFind = (requestId: number) => FindResultStore.setState({ pending: requestId });
+export const resetFindResults = () => FindResultStore.setState({ pending: null, result: null });
 export const receiveFindResult = (result: FindResult) =>
-  useFindResults.setState((state) => (state.pending !== null && result.requestId < state.pending ? state : { result }));
+  FindResultStore.setState((state) =>
+    state.pending !== null && result.requestId < state.pending ? state : { result },
+  );

@@ -12,7 +12,7 @@ import { CodeEditorField } from './code-editor-field';
 import { SiteLanguageRow, UserAgentRow } from './identity-rows';
 import { ServiceZoomRow } from './service-zoom-row';
 
-export function AppearanceTab({ service }: { service: ServiceInstance }) {
+export function ServiceAppearanceTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const { forceDark, customCss, customJs, userAgent, acceptLanguage } = service.appearance;
   const [isRiskAccepted, setIsRiskAccepted] = useState(customJs !== '');

@@ -13,7 +13,7 @@ import type { PaletteItem } from './palette-item';
 import { serviceItems, workspaceItems } from './service-items';
 
 /** Follows the whole store, but only while the palette is open. */
-export function usePaletteItems(): readonly PaletteItem[] {
+export function usePaletteEntries(): readonly PaletteItem[] {
   const context = { app: useAppStore(), translator: useTranslator() };
   return [
     ...serviceItems(context),

@@ -16,7 +16,7 @@ import { cleanErrorText, isUnavailableError } from '../../../state/bridge/error-
 import { diagnosticsResource } from '../../../state/live-resources/diagnostics-status';
 import { useTranslator } from '../../../texts/ui-translator';
 
-export function ProblemReports() {
+export function TechnicalReportSection() {
   const { t } = useTranslator();
   const [isOpeningLogs, setIsOpeningLogs] = useState(false);
   const [isExporting, setIsExporting] = useState(false);
@@ -51,13 +51,13 @@ export function ProblemReports() {
         </div>
       </SettingsSection>
       <ModalDialog open={isExporting} onOpenChange={setIsExporting} size="sm" testId="export-report">
-        <ExportForm onDone={() => setIsExporting(false)} />
+        <ReportExportDialog onDone={() => setIsExporting(false)} />
       </ModalDialog>
     </SettingAnchor>
   );
 }
 
-function ExportForm({ onDone }: { onDone: () => void }) {
+function ReportExportDialog({ onDone }: { onDone: () => void }) {
   const { t } = useTranslator();
   const needsChatConsent = diagnosticsResource.use(({ data }) => data?.minidumpsHoldChat === true);
   const [withCrashFiles, setWithCrashFiles] = useState(false);

@@ -5,14 +5,14 @@ import type { SettingsSection } from '../../logic/settings-focus/settings-sectio
 import { useTranslator } from '../../texts/ui-translator';
 import { useSection } from './sections';
 
-export type SettingsPageProps = {
+export type SettingsPageHeaderProps = {
   section: SettingsSection;
   description?: AppTextKey;
   action?: ReactNode;
   children: ReactNode;
 };
 
-export function SettingsPage({ section, description, action, children }: SettingsPageProps) {
+export function SettingsPageHeader({ section, description, action, children }: SettingsPageHeaderProps) {
   const { t } = useTranslator();
   const Icon = useSection(section)?.Icon;
   return (

@@ -1,7 +1,7 @@
 import { ArrowRight, BellOff } from 'lucide-react';
 import { isDoNotDisturb } from '../../../../shared/app/quiet-hours';
 import { Switch } from '../../../kit/controls/switch';
-import { SettingsPage, SettingsStack } from '../../../kit/settings-pages/settings-page';
+import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
 import { SettingAnchor, SettingRow, SwitchSetting } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
@@ -12,8 +12,8 @@ import { useTranslator } from '../../../texts/ui-translator';
 import { ServiceNotifications } from './service-notifications';
 import { TimeField } from './time-field';
 
-export const NotificationsPage = () => (
-  <SettingsPage section="notifications" description="settings.pages.notifications">
+export const NotificationsSettingsPage = () => (
+  <SettingsPageHeader section="notifications" description="settings.pages.notifications">
     <SettingsSubTabs
       section="notifications"
       panels={{
@@ -26,7 +26,7 @@ export const NotificationsPage = () => (
         services: <ServiceNotifications />,
       }}
     />
-  </SettingsPage>
+  </SettingsPageHeader>
 );
 
 function DesktopNotifications() {

@@ -2,12 +2,16 @@
 import { useEffect } from 'react';
 import { cn } from '../../../kit/controls/class-names';
 import { useTranslator } from '../../../texts/ui-translator';
-import { type FoundEntry, tabLabelOfEntry } from './search-settings';
+import { type FoundEntry, settingsEntryTabLabel } from './search-settings';
 import { RESULTS_ID, reachResult, resultId, useReachedResult } from './use-search';
 
-export type SearchResultsProps = { query: string; found: readonly FoundEntry[]; onPick: (found: FoundEntry) => void };
+export type SettingsSearchResultsProps = {
+  query: string;
+  found: readonly FoundEntry[];
+  onPick: (found: FoundEntry) => void;
+};
 
-export function SearchResults({ query, found, onPick }: SearchResultsProps) {
+export function SettingsSearchResults({ query, found, onPick }: SettingsSearchResultsProps) {
   const { t, tp } = useTranslator();
   const reached = useReachedResult((state) => state.index);
   useEffect(() => {
@@ -53,7 +57,7 @@ export function SearchResults({ query, found, onPick }: SearchResultsProps) {
 function Result({ result }: { result: FoundEntry }) {
   const { t } = useTranslator();
   const { section, entry } = result;
-  const tab = tabLabelOfEntry(result);
+  const tab = settingsEntryTabLabel(result);
   const place = [t(`settings.tabs.${section.id}`), tab && t(tab)].filter(Boolean).join(' › ');
   return (
     <>

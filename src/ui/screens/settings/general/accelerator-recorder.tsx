@@ -3,15 +3,15 @@ import { DEFAULT_SETTINGS } from '../../../../shared/app/default-settings';
 import { ShortcutButtons } from '../../../kit/settings-widgets/shortcut-buttons';
 import { useRecordedShortcut } from '../../../logic/keyboard/use-recorded-shortcut';
 import { useTranslator } from '../../../texts/ui-translator';
-import { recordShortcut, type ShortcutProblem, shortcutKeyLabels } from './recorded-shortcut';
+import { acceleratorFromKeyEvent, type ShortcutProblem, shortcutKeyLabels } from './recorded-shortcut';
 
 const DEFAULT = DEFAULT_SETTINGS.globalShortcut.accelerator;
 
-export type ShortcutRecorderProps = { labelledBy: string; value: string; onChange: (accelerator: string) => void };
+export type AcceleratorRecorderProps = { labelledBy: string; value: string; onChange: (accelerator: string) => void };
 
-export function ShortcutRecorder({ labelledBy, value, onChange }: ShortcutRecorderProps) {
+export function AcceleratorRecorder({ labelledBy, value, onChange }: AcceleratorRecorderProps) {
   const { t } = useTranslator();
-  const recorder = useRecordedShortcut<ShortcutProblem>({ value, onChange, check: recordShortcut });
+  const recorder = useRecordedShortcut<ShortcutProblem>({ value, onChange, check: acceleratorFromKeyEvent });
   const { platform, problem } = recorder;
   const needsModifier = platform === 'darwin' ? 'shortcutNeedsModifierMac' : 'shortcutNeedsModifier';
   return (

@@ -7,7 +7,7 @@ import { SettingRow } from '../../kit/settings-widgets/setting-row';
 
 export type TextVerdict = { ok: true; value: string } | { ok: false; problem: string };
 
-export type TextSettingProps = {
+export type ServiceTextFieldProps = {
   label: string;
   description?: ReactNode;
   value: string;
@@ -15,7 +15,15 @@ export type TextSettingProps = {
   onSave: (text: string) => void;
 } & Pick<ComponentProps<'input'>, 'inputMode' | 'maxLength' | 'placeholder' | 'className'>;
 
-export function TextSetting({ label, description, value, check, onSave, className, ...field }: TextSettingProps) {
+export function ServiceTextField({
+  label,
+  description,
+  value,
+  check,
+  onSave,
+  className,
+  ...field
+}: ServiceTextFieldProps) {
   /** Null while the field shows what is saved. */
   const [typed, setTyped] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);

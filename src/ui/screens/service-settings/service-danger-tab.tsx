@@ -9,7 +9,7 @@ import { SettingsSection } from '../../kit/settings-widgets/settings-section';
 import { openRemove } from '../../logic/dialogs/dialog-store';
 import { useTranslator } from '../../texts/ui-translator';
 
-export function DangerTab({ service }: { service: ServiceInstance }) {
+export function ServiceDangerTab({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
   const [isAsking, setIsAsking] = useState(false);
   return (

@@ -8,7 +8,7 @@ import { installManualBridge } from '../../../../testing/fixtures/manual-bridge'
 import { service } from '../../../../testing/played-core/scenes';
 import { useAppStore } from '../../../state/store/app-store';
 import { setServicesBase } from '../../../state/store/services';
-import { AppearanceTab } from './appearance-tab';
+import { ServiceAppearanceTab } from './service-appearance-tab';
 import { userAgentPresets, userAgentProblem } from './user-agents';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -18,7 +18,7 @@ const recordWith = (look: Partial<ServiceAppearance>) => ({
   ...telegram,
   appearance: { ...telegram.appearance, ...look },
 });
-const Tab = () => <AppearanceTab service={useAppStore(({ services }) => services[0]!)} />;
+const Tab = () => <ServiceAppearanceTab service={useAppStore(({ services }) => services[0]!)} />;
 
 let core: ReturnType<typeof installManualBridge>;
 let root: Root;

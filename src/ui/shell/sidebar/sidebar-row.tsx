@@ -18,9 +18,9 @@ import { serviceTooltipLines } from './service-tooltip-lines';
 import { TileContent, tileClass } from './tile-look';
 import { usePrewarmOnHover } from './use-prewarm-on-hover';
 
-const ServiceMenu = lazy(async () => ({ default: (await import('./service-menu')).ServiceMenu }));
+const ServiceContextMenu = lazy(async () => ({ default: (await import('./service-context-menu')).ServiceContextMenu }));
 
-export type ServiceTileProps = {
+export type SidebarRowProps = {
   service: ServiceInstance;
   /** Its place among the services that are listed. */
   index: number;
@@ -37,14 +37,14 @@ const workspaceNameFor = (service: ServiceInstance) => (state: AppState) => {
   return state.workspaces.find(({ id }) => id === service.workspaceId)?.name ?? null;
 };
 
-export const ServiceTile = memo(function ServiceTile({
+export const SidebarRow = memo(function ServiceTile({
   service,
   index,
   total,
   metrics,
   isTabStop,
   onFocusItem,
-}: ServiceTileProps) {
+}: SidebarRowProps) {
   const translator = useTranslator();
   const facts = useServiceFacts(service);
   const isShown = useIsServiceShown(service.id);
@@ -55,7 +55,10 @@ export const ServiceTile = memo(function ServiceTile({
   return (
     <>
       {(isShown || countedUnread(service, facts.state) > 0) && <EdgeBar item={metrics.item} isOpen={isShown} />}
-      <ContextMenuArea content={<ServiceMenu service={service} index={index} total={total} />} testId="service-menu">
+      <ContextMenuArea
+        content={<ServiceContextMenu service={service} index={index} total={total} />}
+        testId="service-menu"
+      >
         <div>
           <Tooltip content={{ title: service.name, lines }} side="right" sideOffset={14}>
             <button

@@ -9,7 +9,7 @@ import { HomeSection } from './home-blocks';
 
 const SHOWN_ENTRIES = 5;
 
-export function RecentActivity() {
+export function RecentActivitySection() {
   const { t } = useTranslator();
   const activity = useAppStore((state) => state.activity);
   return (
