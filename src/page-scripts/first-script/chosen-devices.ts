@@ -7,7 +7,7 @@ import type { Guards } from './guards';
 import { createRateLimit } from './rate-limit';
 
 /** The settings may have changed since the page was loaded, but a page may capture as often as it likes. */
-const ASK_AGAIN_MS = 2_000;
+const helloRefreshMs = 2_000;
 
 type Device = Pick<MediaDeviceInfo, 'kind' | 'label' | 'deviceId'>;
 
@@ -26,7 +26,7 @@ export function tellChosenDevices(
   core: Pick<Core, 'request'>,
   settings: Promise<ServiceHello | null>,
 ) {
-  const mayAsk = createRateLimit(1, ASK_AGAIN_MS);
+  const mayAsk = createRateLimit(1, helloRefreshMs);
   let latest = settings;
 
   async function tell() {

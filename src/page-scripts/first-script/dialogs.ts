@@ -10,10 +10,10 @@ import type { Core } from './core';
 import type { Guards } from './guards';
 import { createRateLimit } from './rate-limit';
 
-const QUESTIONS_PER_SECOND = 20;
+const DIALOG_ASK_MAX_PER_SECOND = 20;
 
 export function answerDialogs(guards: Pick<Guards, 'answer'>, core: Pick<Core, 'ask'>) {
-  const mayAsk = createRateLimit(QUESTIONS_PER_SECOND, 1_000);
+  const mayAsk = createRateLimit(DIALOG_ASK_MAX_PER_SECOND, 1_000);
   guards.answer('mayOpenDialog', (kind) => {
     return mayAsk() && core.ask('svc:dialog-allowed', kind ? [kind as PageDialogKind] : []) === true;
   });

@@ -5,11 +5,11 @@ import { SCREEN_SHARE_LIMITS } from '../../shared/sharing/call-contract';
 import { createRateLimit } from './rate-limit';
 
 /** A little longer than the second in which the core counts, since messages may arrive closer together. */
-const WINDOW_MS = 1_100;
+const rateWindowMs = 1_100;
 const TRY_AGAIN_MS = 100;
 
 export function createMediaReports(send: (message: ServiceMediaMessage) => void) {
-  const maySend = createRateLimit(SCREEN_SHARE_LIMITS.svcMediaPerSecond, WINDOW_MS);
+  const maySend = createRateLimit(SCREEN_SHARE_LIMITS.svcMediaPerSecond, rateWindowMs);
   let waiting: ServiceMediaMessage[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -2,11 +2,11 @@
 import type { ServiceHello } from '../../shared/services/page-messages';
 import type { Core } from './core';
 
-const RETRY_AFTER_MS = [500, 1_500, 4_000];
+const HELLO_RETRY_MS = [500, 1_500, 4_000];
 
 /** Null: the core knows no service for the page, or never answered. */
 export async function requestSettings(core: Pick<Core, 'request'>): Promise<ServiceHello | null> {
-  for (const waitMs of [0, ...RETRY_AFTER_MS]) {
+  for (const waitMs of [0, ...HELLO_RETRY_MS]) {
     if (waitMs > 0) await new Promise((resolve) => setTimeout(resolve, waitMs));
     try {
       return await core.request('svc:hello', []);

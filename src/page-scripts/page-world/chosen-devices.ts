@@ -5,7 +5,7 @@ import { hearFirstScript, setTimer, tellFirstScript } from './natives';
 import { directSound } from './speaker';
 
 /** Without an answer the page goes on with what is known. */
-const WAIT_MS = 500;
+const configWaitMs = 500;
 const NONE: DeviceIds = { audioInput: null, videoInput: null, audioOutput: null };
 
 export type FindDevices = () => Promise<DeviceIds>;
@@ -32,7 +32,7 @@ export function followChosenDevices(secret: string): FindDevices {
         wakeOthers();
         answer();
       };
-      setTimer(answer, WAIT_MS);
+      setTimer(answer, configWaitMs);
       tellFirstScript(secret + GUARD_EVENTS.devicesWanted);
     });
 }

@@ -5,7 +5,7 @@ import { GUARD_EVENTS } from './guard-events';
 import { apply, replaceMethod, tellFirstScript, toText } from './natives';
 import type { Guard } from './start-guards';
 
-export const guardDialogs: Guard = (secret) => {
+export const installDialogGuard: Guard = (secret) => {
   const { toLowerCase } = String.prototype;
   const mayOpen = (kind?: PageDialogKind) => tellFirstScript(secret + GUARD_EVENTS.mayOpenDialog, kind);
   const show = (kind: PageDialogKind, text: string) => tellFirstScript(secret + GUARD_EVENTS.showDialog, [kind, text]);

@@ -4,14 +4,14 @@ import { GUARD_EVENTS } from './guard-events';
 import { apply, getterOf, listen, replaceMethod, setTimer, tellFirstScript, toText } from './natives';
 import type { Guard } from './start-guards';
 
-const NOT_FOCUSED = 'The operation is not allowed at this time because the page does not have focus.';
-const NOT_ALLOWED =
+const notFocusedMessage = 'The operation is not allowed at this time because the page does not have focus.';
+const notAllowedMessage =
   'The operation either timed out or was not allowed. See: https://www.w3.org/TR/webauthn-2/#sctn-privacy-considerations-client.';
 
 type Options = { publicKey?: unknown; mediation?: unknown; signal?: unknown };
 const isObject = (value: unknown) => typeof value === 'object' && value !== null;
 
-export const guardPasskeys: Guard = (secret) => {
+export const installWebAuthnGuard: Guard = (secret) => {
   const container = navigator.credentials;
   if (!container) return; // the page came over an insecure connection
   const NativePromise = Promise;
@@ -26,9 +26,9 @@ export const guardPasskeys: Guard = (secret) => {
 
   /** Answers what speaks against the request. */
   function findObjection(): string | null {
-    if (visibilityState(ownDocument) !== 'visible' || !apply(hasFocus, ownDocument, [])) return NOT_FOCUSED;
-    if (isActive(userActivation) !== true) return NOT_ALLOWED;
-    return tellFirstScript(secret + GUARD_EVENTS.mayUsePasskey) ? null : NOT_FOCUSED;
+    if (visibilityState(ownDocument) !== 'visible' || !apply(hasFocus, ownDocument, [])) return notFocusedMessage;
+    if (isActive(userActivation) !== true) return notAllowedMessage;
+    return tellFirstScript(secret + GUARD_EVENTS.mayUsePasskey) ? null : notFocusedMessage;
   }
 
   async function refuse(message: string): Promise<never> {
@@ -59,7 +59,7 @@ export const guardPasskeys: Guard = (secret) => {
       const mediation = given.mediation === undefined ? undefined : toText(given.mediation);
       const options: object = { ...given, __proto__: null, publicKey, signal, mediation };
       if (isObject(publicKey) && isPending(signal)) {
-        if (mediation === 'conditional') return method === 'get' ? waitForAbort(signal) : refuse(NOT_ALLOWED);
+        if (mediation === 'conditional') return method === 'get' ? waitForAbort(signal) : refuse(notAllowedMessage);
         const objection = findObjection();
         if (objection) return refuse(objection);
       }

@@ -9,7 +9,7 @@ export function parseCount(text: string): number {
   return digits.length > 7 ? MAX_UNREAD : clampUnread(Number(digits));
 }
 
-export function readBadge(element: Element | null | undefined): number | null {
+export function badgeNumber(element: Element | null | undefined): number | null {
   const text = element?.textContent?.trim() ?? '';
   return text.length <= MAX_BADGE_CHARS && /^\d[\d.,]*\+?$/.test(text) ? parseCount(text) : null;
 }
@@ -19,6 +19,6 @@ export function readTelegramBadge(element: Element | null | undefined): number |
   const text = element?.textContent?.trim() ?? '';
   if (text === '@') return 1;
   const [, number, size] = text.match(/^(\d{1,3}(?:[.,]\d)?)([KM])$/) ?? [];
-  if (!number) return readBadge(element);
+  if (!number) return badgeNumber(element);
   return Math.round(Number(number.replace(',', '.')) * (size === 'K' ? 1_000 : 1_000_000));
 }

@@ -9,24 +9,24 @@ import { requestSettings } from '../first-script/page-settings';
 import { answerPasskeys } from '../first-script/passkeys';
 import { runAll } from '../first-script/run-all';
 import { forwardLiveViewDialogs } from './live-view-dialogs';
+import { LOGIN_DETECTORS, startLoginWatcher } from './login-watcher';
 import { forwardNotifications } from './notifications';
-import { restoreSession } from './session-restore';
-import { SIGN_IN_DETECTORS, watchSignIn } from './sign-in';
-import { OBSERVED_PARTS, readUnread } from './unread-counters';
-import { watchUnread } from './unread-watcher';
-import { followVisibility } from './visibility';
+import { restoreSessionStorage } from './session-restore';
+import { countDomUnreadWithUnit, DOM_OBSERVE_ROOTS } from './unread-counters';
+import { startUnreadWatcher } from './unread-watcher';
+import { startVisibilitySync } from './visibility';
 
 declare const pageHost: Core;
 
 const settings = requestSettings(pageHost);
 
 runAll([
-  () => restoreSession(pageHost),
+  () => restoreSessionStorage(pageHost),
   () => forwardLiveViewDialogs(pageHost),
   () =>
     whenGuardsStart((guards) =>
       runAll([
-        () => followVisibility(guards, pageHost),
+        () => startVisibilitySync(guards, pageHost),
         () => answerPasskeys(guards, pageHost),
         () => answerDialogs(guards, pageHost),
         () => forwardNotifications(guards, pageHost),
@@ -40,16 +40,16 @@ runAll([
 function watchPage({ unread, loginDetector }: ServiceHello) {
   if (unread.kind === 'dom') {
     const { id, zeroStableMs } = unread;
-    watchUnread({
-      read: () => readUnread(id, document),
+    startUnreadWatcher({
+      read: () => countDomUnreadWithUnit(id, document),
       report: ({ count, unit }) => pageHost.send('svc:unread', unit ? [count, unit] : [count]),
-      findParts: () => [document.head, document.querySelector(OBSERVED_PARTS[id] ?? 'none')],
+      findParts: () => [document.head, document.querySelector(DOM_OBSERVE_ROOTS[id] ?? 'none')],
       zeroStableMs,
     });
   }
-  const detect = loginDetector === null ? undefined : SIGN_IN_DETECTORS[loginDetector];
+  const detect = loginDetector === null ? undefined : LOGIN_DETECTORS[loginDetector];
   if (detect)
-    watchSignIn(
+    startLoginWatcher(
       () => detect(document),
       (isSignedIn) => pageHost.send('svc:loggedIn', [isSignedIn]),
     );

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { readUnread, type UnreadReading } from './unread-counters';
+import { countDomUnreadWithUnit, type UnreadReading } from './unread-counters';
 
 const tab = (badge: string) => `<div id="folders-tabs"><div class="menu-horizontal-div-item">All ${badge}</div></div>`;
 const telegram = (badge: string) => `${tab(badge)}<div id="column-left"><ul class="chatlist">
@@ -72,6 +72,6 @@ for (const [name, counter, title, page, expected] of cases) {
   test(`${counter}: ${name}`, () => {
     document.body.innerHTML = page;
     document.title = title;
-    assert.deepEqual(readUnread(counter, document), expected);
+    assert.deepEqual(countDomUnreadWithUnit(counter, document), expected);
   });
 }

@@ -2,7 +2,7 @@
 // they are; when a service changes its page, its counter finds nothing and the title alone counts.
 import type { UnreadUnit } from '../../shared/services/catalog';
 import { clampUnread } from '../../shared/services/title-unread';
-import { parseCount, readBadge, readTelegramBadge } from './badges';
+import { badgeNumber, parseCount, readTelegramBadge } from './badges';
 
 export type UnreadReading = { count: number; unit?: UnreadUnit };
 /** Null: the page does not show what the counter needs. */
@@ -24,7 +24,7 @@ const all = (root: ParentNode, ...selectors: string[]) => [...root.querySelector
 const outermost = (elements: Element[]) =>
   elements.filter((element) => !elements.some((other) => other !== element && other.contains(element)));
 
-export function readLabel(element: Element): number | null {
+export function labelNumber(element: Element): number | null {
   for (const name of ['aria-label', 'title', 'data-tooltip']) {
     const [, number] = element.getAttribute(name)?.match(LABEL_COUNT) ?? [];
     if (number) return parseCount(number);
@@ -34,9 +34,9 @@ export function readLabel(element: Element): number | null {
 
 const sum = (counts: ReadonlyArray<number | null>) => counts.reduce<number>((total, count) => total + (count ?? 0), 0);
 const largest = (counts: ReadonlyArray<number | null>) => Math.max(0, ...counts.map((count) => count ?? 0));
-const sumBadges = (elements: Element[]) => sum(outermost(elements).map(readBadge));
+const sumBadges = (elements: Element[]) => sum(outermost(elements).map(badgeNumber));
 
-export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
+export const DOM_UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
   slack(page) {
     const sidebar = '[data-qa="channel_sidebar"]';
     if (!first(page, '.p-client', '.p-client_workspace', '.p-channel_sidebar', sidebar)) return null;
@@ -54,7 +54,7 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
       '[data-qa="tab_rail"] .c-mention_badge',
       '.p-tab_rail__button__badge',
     );
-    return largest(outermost(workspaces).map(readBadge));
+    return largest(outermost(workspaces).map(badgeNumber));
   },
 
   discord(page) {
@@ -67,7 +67,7 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     if (!servers) return null;
     const badges = all(servers, '[class*="numberBadge"]', '[class*="lowerBadge"] [class*="badge"]');
     const labelled = () => all(servers, '[data-list-item-id^="guildsnav___"][aria-label]', '[aria-label*="mention" i]');
-    return sumBadges(badges) || sum(labelled().map(readLabel));
+    return sumBadges(badges) || sum(labelled().map(labelNumber));
   },
 
   instagram(page) {
@@ -76,7 +76,7 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     const badges = links
       .flatMap((link) => all(link, 'span', 'div'))
       .filter((element) => element.childElementCount === 0);
-    return largest([...links.map(readLabel), ...badges.map(readBadge)]);
+    return largest([...links.map(labelNumber), ...badges.map(badgeNumber)]);
   },
 
   teams(page) {
@@ -91,7 +91,7 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     if (!bar) return null;
     const badges = all(bar, '.fui-Badge', '[data-tid*="badge" i]', '.activity-badge', '[class*="badge" i]');
     const labelled = () => all(bar, 'button[aria-label]', '[role="tab"][aria-label]', 'a[aria-label]');
-    return sumBadges(badges) || sum(labelled().map(readLabel));
+    return sumBadges(badges) || sum(labelled().map(labelNumber));
   },
 
   messenger(page) {
@@ -111,14 +111,14 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     if (!navigation) return null;
     const labelled = all(navigation, '[aria-label*="unread" i]', '[aria-label*="belum dibaca" i]');
     const badges = () => all(navigation, '[role="status"]', '[class*="badge" i]', '[class*="count" i]');
-    return sum(outermost(labelled).map(readLabel)) || sumBadges(badges());
+    return sum(outermost(labelled).map(labelNumber)) || sumBadges(badges());
   },
 
   gmail(page) {
     const inbox = first(page, 'a[href$="#inbox"]', 'a[href*="#inbox"]');
     if (!inbox) return null;
     const row = inbox.closest('.TO, .aim, [role="link"], [data-tooltip]') ?? inbox.parentElement ?? inbox;
-    return readBadge(first(row, '.bsU', '[class*="count" i]')) ?? readLabel(inbox) ?? 0;
+    return badgeNumber(first(row, '.bsU', '[class*="count" i]')) ?? labelNumber(inbox) ?? 0;
   },
 
   /** The first folder tab counts the chats of all folders that are not muted. */
@@ -139,14 +139,14 @@ export const UNREAD_COUNTERS: Readonly<Record<string, Counter>> = {
     const list = column && first(column, '.chat-list', '.ChatList');
     if (!list) return null;
     const allChats = first(column, '.ChatFolders .TabList .Tab', '.TabList .Tab');
-    const chats = readBadge(allChats?.querySelector('.badge'));
+    const chats = badgeNumber(allChats?.querySelector('.badge'));
     if (chats !== null) return { count: chats, unit: 'chats' };
-    return { count: sum(all(list, '.ChatBadge:not(.muted, .pinned, .mention)').map(readBadge)), unit: 'messages' };
+    return { count: sum(all(list, '.ChatBadge:not(.muted, .pinned, .mention)').map(badgeNumber)), unit: 'messages' };
   },
 };
 
 /** Where the counts of a page change, if not in its head. */
-export const OBSERVED_PARTS: Readonly<Record<string, string>> = {
+export const DOM_OBSERVE_ROOTS: Readonly<Record<string, string>> = {
   telegram: '#column-left',
   'telegram-a': '#LeftColumn',
 };
@@ -157,9 +157,9 @@ function countInTitle(title: string): number {
 }
 
 /** What the page shows, or its title when that says more. */
-export function readUnread(counterId: string, page: Document): UnreadReading {
+export function countDomUnreadWithUnit(counterId: string, page: Document): UnreadReading {
   const inTitle = countInTitle(page.title);
-  const counter = Object.hasOwn(UNREAD_COUNTERS, counterId) ? UNREAD_COUNTERS[counterId] : undefined;
+  const counter = Object.hasOwn(DOM_UNREAD_COUNTERS, counterId) ? DOM_UNREAD_COUNTERS[counterId] : undefined;
   const shown = counter?.(page) ?? null;
   const reading = typeof shown === 'number' ? { count: shown } : shown;
   return reading && reading.count >= inTitle ? { ...reading, count: clampUnread(reading.count) } : { count: inTitle };

@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
 import type { UnreadReading } from './unread-counters';
-import { watchUnread } from './unread-watcher';
+import { startUnreadWatcher } from './unread-watcher';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers());
 function setup(first: UnreadReading) {
   let reading = first;
   const reported: UnreadReading[] = [];
-  watchUnread({
+  startUnreadWatcher({
     read: () => reading,
     report(next) {
       reported.push(next);

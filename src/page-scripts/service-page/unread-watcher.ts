@@ -20,7 +20,7 @@ export type UnreadWatcherDeps = {
   zeroStableMs?: number;
 };
 
-export function watchUnread({ read, report, findParts, zeroStableMs = ZERO_STABLE_MS }: UnreadWatcherDeps) {
+export function startUnreadWatcher({ read, report, findParts, zeroStableMs = ZERO_STABLE_MS }: UnreadWatcherDeps) {
   let reported = '';
   let candidate = '';
   let candidateSince = 0;

@@ -2,7 +2,7 @@
 import type { Core } from '../first-script/core';
 import type { Guards } from '../first-script/guards';
 
-export function followVisibility(guards: Pick<Guards, 'tell'>, core: Pick<Core, 'ask' | 'onMessage'>) {
+export function startVisibilitySync(guards: Pick<Guards, 'tell'>, core: Pick<Core, 'ask' | 'onMessage'>) {
   const visibility = core.ask('svc:page-visibility', []);
   if (!visibility) return; // the page sees what the browser tells it
   guards.tell('setVisibility', visibility);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutText, shortenText, shortenToCharacters } from './cut-text';
+import { clipCodePoints, shortenText, shortenToCharacters } from './cut-text';
 
 test.each([
   ['abc', 3, ['abc', 'abc', 'abc']],
@@ -7,5 +7,5 @@ test.each([
   ['a😀😀', 4, ['a😀', 'a😀…', 'a😀😀']],
   ['a😀😀b', 3, ['a😀', 'a…', 'a😀…']],
 ])('keeps characters whole: %s in %i', (text, max, kept) => {
-  expect([cutText, shortenText, shortenToCharacters].map((cut) => cut(text, max))).toEqual(kept);
+  expect([clipCodePoints, shortenText, shortenToCharacters].map((cut) => cut(text, max))).toEqual(kept);
 });

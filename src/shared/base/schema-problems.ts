@@ -25,7 +25,7 @@ export const issuePaths = ({ issues }: FailedValidation, max = MAX_PROBLEMS): st
 export const describeIssues = (failed: FailedValidation): string => issuePaths(failed, 5);
 
 /** For people: where each problem is and what it says. */
-export const describeProblems = ({ issues }: FailedValidation): string =>
+export const describeSchemaIssues = ({ issues }: FailedValidation): string =>
   joinProblems(issues, (issue, path) => {
     const message = issue.message.replace(/ but received .*$/s, '');
     return path === null ? message : `${path}: ${message}`;

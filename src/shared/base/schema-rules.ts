@@ -1,6 +1,6 @@
 // Pieces that the schemas of records between programs are built from.
 import * as v from 'valibot';
-import { describeProblems } from './schema-problems';
+import { describeSchemaIssues } from './schema-problems';
 import { utf8Length } from './utf8-length';
 
 export const wholeNumber = (min: number, max: number) =>
@@ -45,7 +45,7 @@ export function frameProblems(schema: v.GenericSchema, frame: unknown, maxBytes:
   const checked = v.safeParse(schema, frame);
   if (checked.success) return jsonBytes(frame) > maxBytes ? [`frame > ${maxBytes / 1_024} KiB`] : [];
   return checked.issues.map((issue) => {
-    const problem = describeProblems({ issues: [issue] });
+    const problem = describeSchemaIssues({ issues: [issue] });
     return issue.path ? problem : `(frame): ${problem}`;
   });
 }

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import * as v from 'valibot';
 import { test } from 'vitest';
-import { describeProblems } from '../base/schema-problems';
+import { describeSchemaIssues } from '../base/schema-problems';
 import { INVOKE_ARG_SCHEMAS } from './request-arguments';
 import type { InvokeChannel } from './ui-messages';
 
 function check(request: InvokeChannel, args: unknown[]): readonly unknown[] | string {
   const checked = v.safeParse<v.GenericSchema<unknown, readonly unknown[]>>(INVOKE_ARG_SCHEMAS[request], args);
-  return checked.success ? checked.output : describeProblems(checked);
+  return checked.success ? checked.output : describeSchemaIssues(checked);
 }
 
 const service = 'whatsapp-0a1b2c';

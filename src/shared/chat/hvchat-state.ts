@@ -115,7 +115,7 @@ export type HvChatAddLogin = {
   readonly browserOpened: boolean;
 };
 
-export const HVCHAT_ADD_FAILURES = [
+export const ADD_FAILURE_CODES = [
   'offline',
   'server',
   'server_outdated',
@@ -131,7 +131,7 @@ export const HVCHAT_ADD_FAILURES = [
   'relogin_mismatch',
   'no_keyring',
 ] as const;
-export type HvChatAddFailure = (typeof HVCHAT_ADD_FAILURES)[number];
+export type HvChatAddFailure = (typeof ADD_FAILURE_CODES)[number];
 
 /** `relogin` is the slot of an ended account that signs in again, or null for a new one. */
 export type HvChatAddFlowState = { readonly relogin: string | null } & (

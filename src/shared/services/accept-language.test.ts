@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { parseAcceptLanguage } from './accept-language';
+import { normalizeAcceptLanguage } from './accept-language';
 
 const cases: Array<[typed: string, header: string | null]> = [
   ['id-ID,en-US,en', 'id-ID,en-US;q=0.9,en;q=0.8'],
@@ -18,5 +18,5 @@ const cases: Array<[typed: string, header: string | null]> = [
   [`${'abcdefgh-'.repeat(15)}a`, null],
 ];
 for (const [typed, header] of cases) {
-  test(`languages "${typed}"`, () => assert.equal(parseAcceptLanguage(typed), header));
+  test(`languages "${typed}"`, () => assert.equal(normalizeAcceptLanguage(typed), header));
 }

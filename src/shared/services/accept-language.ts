@@ -1,13 +1,13 @@
 // The languages that somebody wants sites to answer in, as the "Accept-Language" header names them.
-const MAX_CHARS = 128;
-const MAX_LANGUAGES = 10;
+const MAX_ACCEPT_LANGUAGE_CHARS = 128;
+const MAX_ACCEPT_LANGUAGE_ITEMS = 10;
 const LANGUAGE = /^(\*|[a-z]{1,8}(?:-[a-z\d]{1,8})*)\s*(?:;\s*q\s*=\s*(0(?:\.\d{0,3})?|1(?:\.0{0,3})?))?$/i;
 
 /** The header's value, or null for a text that is none. Languages without any weight come in their order of preference. */
-export function parseAcceptLanguage(text: string): string | null {
+export function normalizeAcceptLanguage(text: string): string | null {
   const list = text.trim();
   const parts = list.split(',');
-  if (list.length > MAX_CHARS || parts.length > MAX_LANGUAGES) return null;
+  if (list.length > MAX_ACCEPT_LANGUAGE_CHARS || parts.length > MAX_ACCEPT_LANGUAGE_ITEMS) return null;
 
   const languages: Array<{ tag: string; weight: number | null }> = [];
   for (const part of parts) {
@@ -26,7 +26,7 @@ export function parseAcceptLanguage(text: string): string | null {
 
 /** The languages alone, the favourite first and without those that are refused; null for a text that is no list. */
 export function listAcceptedLanguages(text: string): string[] | null {
-  const parts = parseAcceptLanguage(text)?.split(',');
+  const parts = normalizeAcceptLanguage(text)?.split(',');
   if (!parts) return null;
   return parts
     .map((part) => part.split(';q='))

@@ -10,7 +10,7 @@ export type SleepConfig = {
   hibernateAfterMs: number | null;
   /** For services that sleep by their own choice or kind. */
   autoAfterMs: number;
-  isOnDemandEnabled: boolean;
+  onDemandEnabled: boolean;
 };
 export type SleepHabit = { lifecycle: 'chat' | 'ondemand'; sleep: ServiceSleepPolicy };
 
@@ -24,12 +24,12 @@ export function resolveSleepConfig(
   return {
     hibernateAfterMs: enabled ? (testDelayMs ?? afterMinutes * MINUTE_MS) : null,
     autoAfterMs: testDelayMs ?? minutes * MINUTE_MS,
-    isOnDemandEnabled: onDemand,
+    onDemandEnabled: onDemand,
   };
 }
 
 export const sleepsByItself = ({ lifecycle, sleep }: SleepHabit, config: SleepConfig) =>
-  sleep === 'auto' || (sleep !== 'never' && lifecycle === 'ondemand' && config.isOnDemandEnabled);
+  sleep === 'auto' || (sleep !== 'never' && lifecycle === 'ondemand' && config.onDemandEnabled);
 
 /** Null: never by itself. */
 export function autoSleepAfterMs(service: SleepHabit, config: SleepConfig): number | null {

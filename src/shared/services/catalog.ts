@@ -3,17 +3,8 @@ import type { COMMAND_TYPES } from '../assistant/command-types';
 import type { OPEN_LINKS_MODES, PAGE_VISIBILITY_MODES } from './service-options';
 
 /** In the order in which the catalog lists them. */
-export const SERVICE_CATEGORIES = [
-  'messaging',
-  'social',
-  'business',
-  'commerce',
-  'email',
-  'work',
-  'ai',
-  'other',
-] as const;
-export type ServiceCategory = (typeof SERVICE_CATEGORIES)[number];
+export const CATEGORY_ORDER = ['messaging', 'social', 'business', 'commerce', 'email', 'work', 'ai', 'other'] as const;
+export type ServiceCategory = (typeof CATEGORY_ORDER)[number];
 
 export type UnreadUnit = 'chats' | 'messages';
 export type TitleUnreadStrategy = {

@@ -6,9 +6,9 @@ import {
   LIVE_VIEW_DIALOG_TEXT_MAX,
   MEDIA_COUNT_MAX,
   SERVICE_NOTIFICATION_LIMITS as NOTIFICATION,
-  PAGE_DIALOG_KINDS,
+  SERVICE_DIALOG_KINDS,
   SERVICE_DIALOG_MESSAGE_MAX,
-  SHOWN_DIALOG_KINDS,
+  SERVICE_DIALOG_SHOW_KINDS,
 } from './page-messages';
 import { MAX_UNREAD } from './title-unread';
 
@@ -44,9 +44,12 @@ export const ServiceMediaSchema = v.variant('k', [
 ]);
 export type ServiceMediaMessage = v.InferOutput<typeof ServiceMediaSchema>;
 
-export const PageDialogKindSchema = v.picklist(PAGE_DIALOG_KINDS);
+export const PageDialogKindSchema = v.picklist(SERVICE_DIALOG_KINDS);
 export const SvcLiveViewDialogSchema = v.strictObject({
   kind: v.picklist(LIVE_VIEW_DIALOG_KINDS),
   text: text(LIVE_VIEW_DIALOG_TEXT_MAX),
 });
-export const DialogShowSchema = v.strictTuple([v.picklist(SHOWN_DIALOG_KINDS), text(SERVICE_DIALOG_MESSAGE_MAX)]);
+export const DialogShowSchema = v.strictTuple([
+  v.picklist(SERVICE_DIALOG_SHOW_KINDS),
+  text(SERVICE_DIALOG_MESSAGE_MAX),
+]);

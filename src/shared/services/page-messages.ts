@@ -65,11 +65,11 @@ export type PageVisibility = { readonly visible: boolean; readonly focused: bool
 /** Without `focused`, the page learns of its focus from the browser. */
 export type ToldVisibility = { readonly visible: boolean; readonly focused?: boolean };
 
-export const PAGE_DIALOG_KINDS = ['alert', 'confirm', 'prompt'] as const;
-export type PageDialogKind = (typeof PAGE_DIALOG_KINDS)[number];
+export const SERVICE_DIALOG_KINDS = ['alert', 'confirm', 'prompt'] as const;
+export type PageDialogKind = (typeof SERVICE_DIALOG_KINDS)[number];
 /** The kinds that the core draws. */
-export const SHOWN_DIALOG_KINDS = ['alert', 'confirm'] as const;
-export type ShownDialogKind = (typeof SHOWN_DIALOG_KINDS)[number];
+export const SERVICE_DIALOG_SHOW_KINDS = ['alert', 'confirm'] as const;
+export type ShownDialogKind = (typeof SERVICE_DIALOG_SHOW_KINDS)[number];
 export const SERVICE_DIALOG_MESSAGE_MAX = 2_048;
 /** A dialog of a page that is on screen, but in a window without the focus, waits so long for the focus. */
 export const DIALOG_REFOCUS_WAIT_MS = 300;
@@ -78,7 +78,7 @@ export const FULLSCREEN_QUESTIONS_PER_SECOND = 20;
 /** The event in the page's own world that reports a dialog of a remotely controlled page; its detail is JSON. */
 export const LIVE_VIEW_DIALOG_EVENT = 'hv:liveview-dialog';
 export const LIVE_VIEW_DIALOG_TEXT_MAX = 200;
-export const LIVE_VIEW_DIALOG_KINDS = [...PAGE_DIALOG_KINDS, 'print'] as const;
+export const LIVE_VIEW_DIALOG_KINDS = [...SERVICE_DIALOG_KINDS, 'print'] as const;
 export type LiveViewDialog = { readonly kind: (typeof LIVE_VIEW_DIALOG_KINDS)[number]; readonly text: string };
 
 /** Lengths in UTF-16 code units; `actions` is the number of a notification's buttons. */

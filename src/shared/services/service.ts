@@ -5,11 +5,11 @@ import { codePointLength, INSTANCE_ID_PATTERN } from '../base/identifiers';
 import { normalizeName } from '../base/names';
 import { PROFILE_ID_PATTERN } from '../privacy/network-profile';
 import { OPEN_LINKS_MODES, PAGE_VISIBILITY_MODES, SERVICE_SLEEP_POLICIES } from './service-options';
-import { MAX_PATTERN_CHARS, regexProblem } from './unread-pattern';
+import { MAX_REGEX_CHARS, regexProblem } from './unread-pattern';
 import { WorkspaceIdSchema } from './workspace';
 
 export const MAX_SERVICES = 100;
-export const MAX_SERVICE_URL_CHARS = 2_048;
+export const MAX_URL_LENGTH = 2_048;
 export const MAX_NAME_CHARS = 128; // code points, after normalisation
 export const MAX_CUSTOM_CODE_CHARS = 65_536;
 export const MAX_ICON_BYTES = 65_536; // of the decoded image
@@ -91,7 +91,7 @@ export const ServiceInstanceSchema = v.pipe(
     /** The id of the catalog entry. */
     type: ServiceTypeSchema,
     name: NameSchema,
-    url: v.pipe(v.string(), v.maxLength(MAX_SERVICE_URL_CHARS)),
+    url: v.pipe(v.string(), v.maxLength(MAX_URL_LENGTH)),
     enabled: v.optional(v.boolean(), true),
     muted: v.optional(v.boolean(), false),
     showBadge: v.optional(v.boolean(), true),
@@ -99,7 +99,7 @@ export const ServiceInstanceSchema = v.pipe(
     /** Local. What the assistant may do here. */
     ai: v.optional(AiPermissionsSchema, {}),
     /** Custom services only: replaces the catalog's title pattern. */
-    customUnreadRegex: v.optional(v.nullable(v.pipe(v.string(), v.maxLength(MAX_PATTERN_CHARS))), null),
+    customUnreadRegex: v.optional(v.nullable(v.pipe(v.string(), v.maxLength(MAX_REGEX_CHARS))), null),
     /** Local. */
     createdAt: writtenTime,
     workspaceId: v.optional(v.nullable(WorkspaceIdSchema), null),
@@ -134,7 +134,7 @@ export type AiPermissions = v.InferOutput<typeof AiPermissionsSchema>;
 export type ServiceGuard = v.InferOutput<typeof ServiceGuardSchema>;
 export type ServiceLiveView = v.InferOutput<typeof ServiceLiveViewSchema>;
 
-const urlInput = v.pipe(v.string(), v.maxLength(2 * MAX_SERVICE_URL_CHARS));
+const urlInput = v.pipe(v.string(), v.maxLength(2 * MAX_URL_LENGTH));
 
 export const AddServiceInputSchema = v.strictObject({
   type: ServiceTypeSchema,

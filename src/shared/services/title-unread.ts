@@ -1,7 +1,7 @@
 // Reads the number of unread messages from a page title such as "(3) Inbox".
 import type { TitleUnreadStrategy, UnreadStrategy } from './catalog';
 import type { ServiceInstance } from './service';
-import { checkRegex, MATCHED_TITLE_CHARS, MAX_PATTERN_CHARS } from './unread-pattern';
+import { checkRegex, MAX_REGEX_CHARS, UNREAD_TITLE_MAX_CHARS } from './unread-pattern';
 
 export const MAX_UNREAD = 1_000_000;
 const MAX_REMEMBERED_VERDICTS = 64;
@@ -12,8 +12,8 @@ export const clampUnread = (count: number) =>
 // Titles change all the time and patterns hardly ever, so each pattern is checked once.
 const safeByPattern = new Map<string, boolean>();
 
-function isSafe(pattern: string): boolean {
-  if (pattern === '' || pattern.length > MAX_PATTERN_CHARS) return false;
+function unreadPatternSafe(pattern: string): boolean {
+  if (pattern === '' || pattern.length > MAX_REGEX_CHARS) return false;
   const known = safeByPattern.get(pattern);
   if (known !== undefined) return known;
   const isSafe = checkRegex(pattern) === null;
@@ -23,7 +23,7 @@ function isSafe(pattern: string): boolean {
 }
 
 function compile({ pattern, flags = '' }: TitleUnreadStrategy): RegExp | null {
-  if (!isSafe(pattern)) return null;
+  if (!unreadPatternSafe(pattern)) return null;
   try {
     return new RegExp(pattern, flags.replace(/[^imsu]/g, ''));
   } catch {
@@ -33,7 +33,7 @@ function compile({ pattern, flags = '' }: TitleUnreadStrategy): RegExp | null {
 
 /** 0 when the title holds no count or the pattern cannot be used. */
 export function unreadFromTitle(title: string, strategy: TitleUnreadStrategy): number {
-  const match = compile(strategy)?.exec(title.slice(0, MATCHED_TITLE_CHARS));
+  const match = compile(strategy)?.exec(title.slice(0, UNREAD_TITLE_MAX_CHARS));
   if (!match) return 0;
   const [whole, ...groups] = match;
   for (const candidate of [...groups, whole]) {
@@ -49,5 +49,5 @@ export function effectiveUnreadStrategy(
   catalogStrategy: UnreadStrategy,
 ): UnreadStrategy {
   const pattern = service.type === 'custom' ? service.customUnreadRegex : null;
-  return pattern && isSafe(pattern) ? { kind: 'title', pattern } : catalogStrategy;
+  return pattern && unreadPatternSafe(pattern) ? { kind: 'title', pattern } : catalogStrategy;
 }

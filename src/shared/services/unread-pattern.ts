@@ -1,18 +1,18 @@
 // Decides whether a pattern may be run against page titles: none may take exponential time.
 // The scan estimates in how many ways the pattern could match the same text, without ever matching any.
 
-export const MAX_PATTERN_CHARS = 256;
+export const MAX_REGEX_CHARS = 256;
 /** Only so much of a title is ever matched, so a repetition count above it means nothing. */
-export const MATCHED_TITLE_CHARS = 128;
+export const UNREAD_TITLE_MAX_CHARS = 128;
 
-const MANY_CHOICES = 32; // a repetition with more possible counts than this is long
-const MAX_LONG_REPETITIONS = 2;
-const LONG_REPETITION_WEIGHT = 16;
-const MAX_PATHS = 1_024;
+const LONG_QUANTIFIER_CHOICES = 32; // a repetition with more possible counts than this is long
+const MAX_LONG_QUANTIFIERS = 2;
+const LONG_QUANTIFIER_WEIGHT = 16;
+const MAX_REGEX_BRANCH_COST = 1_024;
 const PATHS_CAP = 2 ** 40;
 
 export const REGEX_PROBLEM_TEXT = {
-  too_long: `pola lebih dari ${MAX_PATTERN_CHARS} karakter`,
+  too_long: `pola lebih dari ${MAX_REGEX_CHARS} karakter`,
   syntax: 'regex tidak valid',
   backreference: 'rujukan balik (\\1, \\k<…>) bisa membekukan aplikasi',
   lookaround: 'lookahead/lookbehind ((?=, (?!, (?<=, (?<!) bisa membekukan aplikasi',
@@ -25,7 +25,7 @@ export type RegexProblemCode = keyof typeof REGEX_PROBLEM_TEXT;
 
 /** Null when the pattern is safe. */
 export function checkRegex(pattern: string): { code: RegexProblemCode; message: string } | null {
-  if (pattern.length > MAX_PATTERN_CHARS) return { code: 'too_long', message: REGEX_PROBLEM_TEXT.too_long };
+  if (pattern.length > MAX_REGEX_CHARS) return { code: 'too_long', message: REGEX_PROBLEM_TEXT.too_long };
   try {
     new RegExp(pattern);
   } catch (error) {
@@ -135,8 +135,8 @@ function readRepetition([, sign, from, comma, to]: RegExpExecArray): Repetition 
 function repeat(frame: Frame, atom: Atom, { min, max }: Repetition): { isLong: boolean; risk: GroupRisk | null } {
   if (min !== max) frame.isQuantified = true;
   frame.character = SEVERAL;
-  const choices = Math.max(1, Math.min(max, MATCHED_TITLE_CHARS) - Math.min(min, MATCHED_TITLE_CHARS) + 1);
-  const isLong = max === Number.POSITIVE_INFINITY || choices > MANY_CHOICES;
+  const choices = Math.max(1, Math.min(max, UNREAD_TITLE_MAX_CHARS) - Math.min(min, UNREAD_TITLE_MAX_CHARS) + 1);
+  const isLong = max === Number.POSITIVE_INFINITY || choices > LONG_QUANTIFIER_CHOICES;
   if (max > 1 && atom.risk) return { isLong, risk: atom.risk };
 
   if (max > 1 || !atom.isGroup) atom.paths = isLong ? 1 : choices;
@@ -210,6 +210,6 @@ function findRisk(pattern: string): RegexProblemCode | null {
   const whole = frames[0]!;
   if (frames.length > 1) return 'syntax';
   endAlternative(whole);
-  if (longRepetitions > MAX_LONG_REPETITIONS) return 'long_quantifiers';
-  return whole.done * LONG_REPETITION_WEIGHT ** longRepetitions > MAX_PATHS ? 'too_many_paths' : null;
+  if (longRepetitions > MAX_LONG_QUANTIFIERS) return 'long_quantifiers';
+  return whole.done * LONG_QUANTIFIER_WEIGHT ** longRepetitions > MAX_REGEX_BRANCH_COST ? 'too_many_paths' : null;
 }

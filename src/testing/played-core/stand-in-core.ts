@@ -5,7 +5,7 @@ import { safeParse } from 'valibot';
 import type { DiagnosticsStatus } from '../../shared/app/diagnostics-status';
 import { DEFAULT_SETTINGS, type Settings, type SettingsPatch } from '../../shared/app/settings';
 import { deepMerge } from '../../shared/base/deep-merge';
-import { describeProblems } from '../../shared/base/schema-problems';
+import { describeSchemaIssues } from '../../shared/base/schema-problems';
 import type { Answer, NoticeArguments, Payload } from '../../shared/bridge/message-types';
 import { INVOKE_ARG_SCHEMAS, type InvokeArguments } from '../../shared/bridge/request-arguments';
 import type { UiBridge } from '../../shared/bridge/ui-bridge';
@@ -286,7 +286,7 @@ export function createStandInCore(scene: Scene) {
   async function answer(channel: InvokeChannel, args: readonly unknown[]): Promise<unknown> {
     await wait(ANSWER_MS);
     const checked = safeParse(INVOKE_ARG_SCHEMAS[channel], args);
-    if (!checked.success) throw new Error(`${channel}: ${describeProblems(checked)}`);
+    if (!checked.success) throw new Error(`${channel}: ${describeSchemaIssues(checked)}`);
     const chosen = scene.answers[channel];
     if (chosen instanceof Error) throw chosen;
     const handler = typeof chosen === 'function' ? chosen : chosen === undefined ? handlers[channel] : () => chosen;

@@ -1,6 +1,6 @@
 // Toasts about what the core has just told.
 
-import { cutText } from '../../shared/base/cut-text';
+import { clipCodePoints } from '../../shared/base/cut-text';
 import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../shared/bridge/ui-messages';
 import type { HubStatus } from '../../shared/online/hub-status';
 import type { DownloadItem } from '../../shared/services/download-item';
@@ -13,7 +13,7 @@ import { getTranslator } from '../texts/ui-translator';
 const copyAction = (text: string): ToastAction => ({
   label: getTranslator().t('toastLane.copy'),
   onClick: async () => {
-    const isCopied = await copyToClipboard(cutText(text, TOAST_COPY_TEXT_MAX));
+    const isCopied = await copyToClipboard(clipCodePoints(text, TOAST_COPY_TEXT_MAX));
     if (isCopied) toast.success(getTranslator().t('toastLane.copied'));
   },
 });

@@ -1,5 +1,5 @@
 // How page automation fails. Only an `AutomationError` reaches the hub, with its code and its text.
-import { cutText, shortenText } from '../../../shared/base/cut-text';
+import { clipCodePoints, shortenText } from '../../../shared/base/cut-text';
 
 export const MAX_ERROR_MESSAGE = 512;
 
@@ -62,7 +62,7 @@ export function throwIfAborted(signal?: AbortSignal) {
 /** For the details of a log line. */
 export function errorName(error: unknown): string {
   if (isAutomationError(error)) return `${error.code}: ${error.message}`;
-  return error instanceof Error ? `${error.name}: ${cutText(error.message, 200)}` : 'unknown';
+  return error instanceof Error ? `${error.name}: ${clipCodePoints(error.message, 200)}` : 'unknown';
 }
 
 export const guardRejected = (rejection: { code: string; message: string }) =>

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { SEND_GUARD_LIMITS } from '../../../shared/assistant/automation-policy';
 import type { ApprovalDecision, ApprovalRequest } from '../../../shared/assistant/send-guard-status';
 import { multiLine, singleLine } from '../../../shared/base/clean-text';
-import { cutText, shortenToCharacters } from '../../../shared/base/cut-text';
+import { clipCodePoints, shortenToCharacters } from '../../../shared/base/cut-text';
 import { createEndings } from '../../../shared/base/endings';
 import { errName } from '../../../shared/base/error-name';
 import { createEvent } from '../../../shared/base/event';
@@ -62,7 +62,7 @@ export function createApprovals({ chatNameOf, showNotice, announceChange, timers
       instanceId: service.id,
       instanceName: service.name,
       // What the user approves must not be able to turn itself around or hide a part.
-      to: cutText(singleLine(to), RECIPIENT_MAX_UNITS),
+      to: clipCodePoints(singleLine(to), RECIPIENT_MAX_UNITS),
       chatName: chatName && shortenToCharacters(singleLine(chatName), CHAT_NAME_MAX_CHARS),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
       text: multiLine(text).trim(),

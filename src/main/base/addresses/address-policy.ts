@@ -1,6 +1,6 @@
 // Decides which web addresses a service may have, and where a page inside its view may go.
 import { parse as lookUpHost } from 'tldts';
-import { MAX_SERVICE_URL_CHARS } from '../../../shared/services/service';
+import { MAX_URL_LENGTH } from '../../../shared/services/service';
 
 export type AddressProblem = 'invalid' | 'too_long' | 'protocol' | 'credentials';
 export type AddressCheck = { ok: true; url: string; host: string } | { ok: false; problem: AddressProblem };
@@ -52,7 +52,7 @@ export function checkServiceUrl(raw: string): AddressCheck {
   const refuse = (problem: AddressProblem): AddressCheck => ({ ok: false, problem });
   const address = raw.trim();
   if (address === '') return refuse('invalid');
-  if (address.length > MAX_SERVICE_URL_CHARS) return refuse('too_long');
+  if (address.length > MAX_URL_LENGTH) return refuse('too_long');
   const url = parseAddress(address);
   if (!url) return refuse('invalid');
   if (!isWebProtocol(url)) return refuse('protocol');
@@ -60,7 +60,7 @@ export function checkServiceUrl(raw: string): AddressCheck {
   const host = normalizeHost(url.hostname);
   if (host === '') return refuse('invalid');
   // International names grow in their ASCII form.
-  if (url.href.length > MAX_SERVICE_URL_CHARS) return refuse('too_long');
+  if (url.href.length > MAX_URL_LENGTH) return refuse('too_long');
   return { ok: true, url: url.href, host };
 }
 

@@ -5,7 +5,7 @@ import type { Page, PageMessage } from '../../../host/api';
 import { CoreError, isCoreError } from '../../../shared/base/core-error';
 import { createEndings } from '../../../shared/base/endings';
 import type { Lang } from '../../../shared/base/language';
-import { describeProblems, isValidationFailure } from '../../../shared/base/schema-problems';
+import { describeSchemaIssues, isValidationFailure } from '../../../shared/base/schema-problems';
 import { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from '../../../shared/bridge/request-arguments';
 import { INVOKE_CHANNELS, type InvokeChannel, ipcChannel, SEND_CHANNELS } from '../../../shared/bridge/ui-messages';
 import { parseTransferError } from '../../../shared/online/transfer-contract';
@@ -49,7 +49,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
     const checked = v.safeParse(INVOKE_ARG_SCHEMAS[channel], message.arguments);
     if (!checked.success) {
       quietLog.warn(`invalid:${channel}`, `argumen ${channel} tidak valid ditolak`);
-      throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(checked));
+      throw refusal('invalid_argument', 'err.invalidArgument', describeSchemaIssues(checked));
     }
     if (isLocked() && !isAllowedWhileLocked(channel, checked.output)) {
       quietLog.warn(`locked:${channel}`, `invoke ${channel} ditolak: aplikasi terkunci`);
@@ -64,7 +64,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
       return await (requests[channel] as Handler)(...args);
     } catch (err) {
       if (isCoreError(err)) throw err;
-      if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeProblems(err));
+      if (isValidationFailure(err)) throw refusal('invalid_argument', 'err.invalidArgument', describeSchemaIssues(err));
       const transferError = parseTransferError(err);
       if (transferError) log.info(`handler ${channel} ditolak`, { errorCode: transferError.code });
       else log.error(`handler ${channel} gagal`, { err });

@@ -1,6 +1,6 @@
 // What the user is told about an e-mail or telephone link, which no service view opens.
 
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import type { Lang } from '../../../shared/base/language';
 import { TOAST_COPY_TEXT_MAX, type ToastMessage } from '../../../shared/bridge/ui-messages';
 import { t } from '../../base/texts/texts';
@@ -22,7 +22,10 @@ export function parseBlockedLink(address: unknown): BlockedLink | null {
   const link = typeof address === 'string' ? /^\s*(mailto|tel):([^?#]*)/i.exec(address) : null;
   if (!link) return null;
   const value = decodePercent(link[2]!.trim()).replace(COPY_UNSAFE, '').replace(/^\/+/, '').trim();
-  return { kind: link[1]!.toLowerCase() === 'tel' ? 'tel' : 'mailto', copyText: cutText(value, TOAST_COPY_TEXT_MAX) };
+  return {
+    kind: link[1]!.toLowerCase() === 'tel' ? 'tel' : 'mailto',
+    copyText: clipCodePoints(value, TOAST_COPY_TEXT_MAX),
+  };
 }
 
 export function blockedLinkToast(address: string, lang: Lang): ToastMessage | null {

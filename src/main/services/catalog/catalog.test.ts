@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import * as v from 'valibot';
 import { test } from 'vitest';
-import { SERVICE_CATEGORIES } from '../../../shared/services/catalog';
+import { CATEGORY_ORDER } from '../../../shared/services/catalog';
 import { ServiceTypeSchema } from '../../../shared/services/service';
 import { unreadFromTitle } from '../../../shared/services/title-unread';
 import { checkRegex } from '../../../shared/services/unread-pattern';
@@ -12,7 +12,7 @@ import { titleAny, titleBracket, titleCountWord, titlePrefix } from './unread-st
 test('every entry is complete and fits together', () => {
   assert.equal(CATALOG.length, 108);
   assert.equal(new Set(CATALOG.map(({ id }) => id)).size, 108);
-  assert.deepEqual([...new Set(CATALOG.map(({ category }) => category))], [...SERVICE_CATEGORIES]);
+  assert.deepEqual([...new Set(CATALOG.map(({ category }) => category))], [...CATEGORY_ORDER]);
 
   for (const entry of CATALOG) {
     const { id, url, allowedHosts, keywords, unread } = entry;

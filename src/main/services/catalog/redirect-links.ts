@@ -1,6 +1,6 @@
 // Sees through links that search engines and social sites wrap around the address a person wants.
 import { parse as lookUpHost } from 'tldts';
-import { MAX_SERVICE_URL_CHARS } from '../../../shared/services/service';
+import { MAX_URL_LENGTH } from '../../../shared/services/service';
 import { checkServiceUrl, hostMatches, normalizeHost, parsePlainWebAddress } from '../../base/addresses/address-policy';
 
 const MAX_LEVELS = 3;
@@ -51,7 +51,7 @@ function firstWebAddress(candidates: readonly string[]): string | null {
 
 /** The target of a known redirect link; null for any other address, and for a link that leads nowhere. */
 export function unwrapRedirect(address: unknown): string | null {
-  if (typeof address !== 'string' || address.length > 4 * MAX_SERVICE_URL_CHARS) return null;
+  if (typeof address !== 'string' || address.length > 4 * MAX_URL_LENGTH) return null;
   let target: string | null = null;
   for (let level = 0; level < MAX_LEVELS; level++) {
     const url = parsePlainWebAddress(target ?? address);

@@ -1,7 +1,7 @@
 // Decides what a new or changed service looks like, or refuses it. Stores and announces nothing.
 import * as v from 'valibot';
 import { normalizeName } from '../../../shared/base/names';
-import { describeProblems } from '../../../shared/base/schema-problems';
+import { describeSchemaIssues } from '../../../shared/base/schema-problems';
 import type { ServiceDefinition } from '../../../shared/services/catalog';
 import {
   type AddServiceInput,
@@ -103,7 +103,7 @@ export function createServiceRules({ getDefinition, refuse, refs, now }: Service
     if (problemOf('name')) return refuse('invalid_name', 'err.invalidName');
     const unreadProblem = problemOf('customUnreadRegex');
     if (unreadProblem) return refuse('invalid_regex', 'err.invalidRegex', { detail: unreadProblem.message });
-    return refuseArgument(describeProblems(checked));
+    return refuseArgument(describeSchemaIssues(checked));
   }
 
   return Object.freeze({
@@ -115,7 +115,7 @@ export function createServiceRules({ getDefinition, refuse, refs, now }: Service
     /** All that is new about a new service; the rest takes its default, so nobody may read or send in it yet. */
     newService(input: AddServiceInput, services: readonly ServiceInstance[]) {
       const checked = v.safeParse(AddServiceInputSchema, input);
-      if (!checked.success) return refuseArgument(describeProblems(checked));
+      if (!checked.success) return refuseArgument(describeSchemaIssues(checked));
       const { type, name = '', url = '', networkProfileId = null } = checked.output;
       const definition = needDefinition(type);
       needRoom(services);
@@ -157,7 +157,7 @@ export function createServiceRules({ getDefinition, refuse, refs, now }: Service
 
     changedLocalFields(current: ServiceInstance, raw: ServiceLocalFieldsPatch): ServiceInstance {
       const checked = v.safeParse(ServiceLocalFieldsPatchSchema, raw);
-      if (!checked.success) return refuseArgument(describeProblems(checked));
+      if (!checked.success) return refuseArgument(describeSchemaIssues(checked));
       const { liveView, guard } = checked.output;
       const { approve, newContacts } = resolveServiceGuard(current);
       return applyServicePatch(current, {

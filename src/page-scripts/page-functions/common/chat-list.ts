@@ -1,6 +1,6 @@
 // What the readings of all chat lists have in common.
 import type { ChatListReading, ChatListRow, LoginState } from '../../../shared/assistant/page-operations';
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import { isLaidOut } from './find';
 
 const world = globalThis as { __hvInboxDoc?: string };
@@ -14,7 +14,7 @@ export function chatListHead(login: LoginState, gen: number): ChatListReading {
   return {
     login,
     searching: false,
-    title: cutText(document.title, 512),
+    title: clipCodePoints(document.title, 512),
     folderUnread: null,
     rows: [],
     rowsSeen: 0,

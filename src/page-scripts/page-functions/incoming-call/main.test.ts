@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import findIncomingCall from './main';
+import callDomProbePage from './main';
 
 const SELECTORS = {
   version: '',
@@ -41,6 +41,6 @@ const pages: Array<[string, string, object]> = [
 for (const [name, html, expected] of pages) {
   test(name, () => {
     document.body.innerHTML = html;
-    assert.deepEqual(findIncomingCall(SELECTORS), expected);
+    assert.deepEqual(callDomProbePage(SELECTORS), expected);
   });
 }

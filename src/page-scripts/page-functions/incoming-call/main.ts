@@ -1,6 +1,6 @@
 // Looks for the dialog of an incoming call in the page of a chat service. It only reads, and never looks at much: a
 // page full of messages must not notice it.
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import {
   type CallDialog,
   type CallDialogSelectors,
@@ -67,7 +67,7 @@ function dialogAroundButtons({ accept, decline }: CallDialogSelectors): Element 
   return whole ?? common;
 }
 
-export default function findIncomingCall(selectors: CallDialogSelectors): CallDialog {
+export default function callDomProbePage(selectors: CallDialogSelectors): CallDialog {
   const dialog = firstOfGroup(document, selectors.container) ?? dialogAroundButtons(selectors);
   if (!dialog) return { ringing: false, kind: null, caller: null };
 
@@ -80,7 +80,9 @@ export default function findIncomingCall(selectors: CallDialogSelectors): CallDi
   const isVideo = says(selectors.videoWords) || firstByList(dialog, selectors.video) !== undefined;
 
   const name = firstByList(dialog, selectors.caller);
-  const caller = name ? cutText((name.getAttribute('title') || textOf(name)).trim(), DIALOG_CALLER_MAX_CHARS) : '';
+  const caller = name
+    ? clipCodePoints((name.getAttribute('title') || textOf(name)).trim(), DIALOG_CALLER_MAX_CHARS)
+    : '';
   return {
     ringing: true,
     kind: isVideo ? 'video' : says(selectors.voiceWords) ? 'voice' : null,

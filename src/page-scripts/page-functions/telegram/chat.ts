@@ -1,7 +1,7 @@
 // The open chat. Closed and covered chats stay in the document, so everything is looked for inside the open one.
 import type { Candidates } from '../../../shared/assistant/page-operations';
 import type { TelegramPageState, TelegramSelectors } from '../../../shared/assistant/telegram-page';
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import { all, oneVisible } from '../common/find';
 import { historyOperations, scrollTo } from '../common/history';
 import { click } from '../common/input';
@@ -58,7 +58,7 @@ export function chatOperations(sel: TelegramSelectors) {
         composer,
         inputBlocked: !composer && inChat(sel.inputBlocked) !== null,
         atEnd: isAtEnd(),
-        toast: cutText(lineOf(oneVisible(sel.toast)) ?? '', 200) || null,
+        toast: clipCodePoints(lineOf(oneVisible(sel.toast)) ?? '', 200) || null,
         hash: location.hash,
       };
     },

@@ -1,5 +1,5 @@
 // Messages and conversations as the core gets them. Peers decide how large they are, so lists are cut by bytes.
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import { HVCHAT_LIMITS } from '../../../shared/chat/chat-limits';
 import type { HvChatConversationView, HvChatMessageView } from '../../../shared/chat/chat-records';
 import type { EngineParams, EngineResult } from '../../../shared/chat/engine-protocol';
@@ -50,7 +50,7 @@ export function createViews({
   const preview = (last: Message) =>
     message({
       ...last,
-      text: last.text && cutText(last.text, PREVIEW_LENGTH),
+      text: last.text && clipCodePoints(last.text, PREVIEW_LENGTH),
       reactions: [],
       read_by: [],
       mentions: last.mentions.slice(0, 8),
@@ -144,8 +144,8 @@ export function createViews({
       for (const { conversation_id, client_msg_id, seq, text, sent_at_ms, sender_account_id } of messages.sent(id)) {
         const at = text?.search(pattern) ?? -1;
         if (at < 0 || preferences.blocked.get().includes(sender_account_id)) continue;
-        const start = cutText(text!, Math.max(0, at - SNIPPET.before)).length;
-        const snippet = cutText(text!.slice(start), SNIPPET.length + query.length);
+        const start = clipCodePoints(text!, Math.max(0, at - SNIPPET.before)).length;
+        const snippet = clipCodePoints(text!.slice(start), SNIPPET.length + query.length);
         if (results.push({ conversation_id, client_msg_id, seq: seq!, snippet, sent_at_ms }) >= limit) break;
       }
       return results;

@@ -17,7 +17,7 @@ export const trimmedText = (min: number, max: number) =>
 
 export const noArguments = v.strictTuple([]);
 export const oneBoolean = v.strictTuple([v.boolean()]);
-export const oneService = v.strictTuple([InstanceIdSchema]);
+export const idArg = v.strictTuple([InstanceIdSchema]);
 
 export const UuidSchema = matching(LOWER_UUID_PATTERN);
 /** The PIN or password of the app lock. */

@@ -10,7 +10,7 @@ import {
 } from '../../sharing/call-contract';
 import type { CallsStatus } from '../../sharing/call-status';
 import type { ScreenShareStatus } from '../../sharing/screen-share';
-import { noArguments, oneService, type RequestArguments } from './argument-rules';
+import { idArg, noArguments, type RequestArguments } from './argument-rules';
 
 export const ScreenShareIdSchema = matching(SCREEN_SHARE_ID_PATTERN);
 export const ScreenShareTokenSchema = matching(SCREEN_SHARE_TOKEN_PATTERN);
@@ -23,7 +23,7 @@ export const callArguments = {
     v.optional(v.strictObject({ force: v.optional(v.boolean()) })),
   ]),
   'calls:status': noArguments,
-  'calls:open': oneService,
+  'calls:open': idArg,
   'media:permissions:list': noArguments,
   'media:permissions:revoke': v.strictTuple([
     v.union([v.literal('all'), InstanceIdSchema]),

@@ -11,7 +11,7 @@ import type {
 import type { PrivacyExitResult, PrivacyScreenStatus } from '../../privacy/privacy-screen-status';
 import type { PrivacyStats } from '../../privacy/privacy-stats';
 import { InstanceIdSchema, NetworkProfileIdSchema } from '../../services/service';
-import { LockSecretSchema, noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
+import { idArg, LockSecretSchema, noArguments, type RequestArguments, text, trimmedText } from './argument-rules';
 
 export const UnlockOptionsSchema = v.strictObject({
   /** Opened in the same step. */
@@ -65,7 +65,7 @@ export const privacyArguments = {
   'lock:unlockWithBiometric': v.strictTuple([LockTargetSchema]),
   'lock:setBiometric': v.strictTuple([v.boolean(), v.nullable(LockSecretSchema)]),
   'lock:setServiceLocked': v.strictTuple([InstanceIdSchema, v.boolean(), v.nullable(LockSecretSchema)]),
-  'lock:lockService': oneService,
+  'lock:lockService': idArg,
   'lock:unlockService': v.strictTuple([InstanceIdSchema, LockSecretSchema]),
 
   'privacyScreen:status': noArguments,

@@ -21,10 +21,10 @@ import { LiveViewPinSchema, LiveViewSidSchema } from '../../sharing/live-view-va
 import type { TeamPinResult } from '../../sharing/team-contract';
 import { TEAM_PANEL_VIEWS } from '../../sharing/team-contract';
 import {
+  idArg,
   LockSecretSchema,
   noArguments,
   oneBoolean,
-  oneService,
   type RequestArguments,
   someOf,
   UuidSchema,
@@ -87,8 +87,8 @@ export const remoteAccessArguments = {
   ]),
 
   'sendGuard:status': noArguments,
-  'sendGuard:pause': oneService,
-  'sendGuard:resume': oneService,
+  'sendGuard:pause': idArg,
+  'sendGuard:resume': idArg,
   'sendGuard:setOptions': v.strictTuple([
     InstanceIdSchema,
     someOf(v.partial(v.strictObject({ approve: v.boolean(), newContacts: v.boolean() }))),

@@ -9,7 +9,7 @@ import type { SessionKeepInfo } from '../../services/session-info';
 import type { Workspace } from '../../services/workspace';
 import { MAX_WORKSPACES, WorkspaceIdSchema } from '../../services/workspace';
 import type { FindResult } from '../ui-messages';
-import { noArguments, oneService, type RequestArguments, text, trimmedText } from './argument-rules';
+import { idArg, noArguments, type RequestArguments, text, trimmedText } from './argument-rules';
 
 const workspaceEntries = {
   name: trimmedText(1, 64),
@@ -37,20 +37,20 @@ export const serviceArguments = {
   'services:reorder': v.strictTuple([v.pipe(v.array(InstanceIdSchema), v.maxLength(MAX_SERVICES))]),
   /** Null leaves no service active. */
   'services:activate': v.strictTuple([v.nullable(InstanceIdSchema), v.optional(ActivateOptionsSchema)]),
-  'services:reload': oneService,
-  'services:goBack': oneService,
-  'services:goForward': oneService,
-  'services:goHome': oneService,
-  'services:hibernate': oneService,
-  'services:wake': oneService,
-  'services:openDevTools': oneService,
-  'services:clearData': oneService,
-  'services:openCurrentExternal': oneService,
-  'services:openHeldBackHere': oneService,
-  'services:openHeldBackExternal': oneService,
-  'services:dropHeldBack': oneService,
-  'services:prewarm': oneService,
-  'services:sessionInfo': oneService,
+  'services:reload': idArg,
+  'services:goBack': idArg,
+  'services:goForward': idArg,
+  'services:goHome': idArg,
+  'services:hibernate': idArg,
+  'services:wake': idArg,
+  'services:openDevTools': idArg,
+  'services:clearData': idArg,
+  'services:openCurrentExternal': idArg,
+  'services:openHeldBackHere': idArg,
+  'services:openHeldBackExternal': idArg,
+  'services:dropHeldBack': idArg,
+  'services:prewarm': idArg,
+  'services:sessionInfo': idArg,
 
   'workspaces:list': noArguments,
   'workspaces:add': v.strictTuple([WorkspaceInputSchema]),

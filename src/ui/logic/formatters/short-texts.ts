@@ -1,5 +1,5 @@
 // Small texts that many screens show.
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 
 /** What a badge says: nothing, the count, or "99+". */
 export function unreadCountText(count: number): string {
@@ -14,5 +14,5 @@ export function middleEllipsis(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   const kept = Math.max(2, maxLength - 1);
   const end = text.slice(text.length - Math.floor(kept / 2));
-  return `${cutText(text, Math.ceil(kept / 2))}…${startsInsideCharacter(end) ? end.slice(1) : end}`;
+  return `${clipCodePoints(text, Math.ceil(kept / 2))}…${startsInsideCharacter(end) ? end.slice(1) : end}`;
 }

@@ -1,5 +1,5 @@
 // The languages in which a site can be asked to answer: those on offer, and the check of a list that was typed.
-import { parseAcceptLanguage } from '../../../shared/services/accept-language';
+import { normalizeAcceptLanguage } from '../../../shared/services/accept-language';
 
 /** Each is named in its own language, whatever the page speaks. */
 export const ACCEPT_LANGUAGE_PRESETS: ReadonlyArray<{ value: string; label: string }> = [
@@ -31,5 +31,5 @@ export function checkAcceptLanguage(text: string): 'tooLong' | 'invalid' | null 
   if (list.length > MAX_CHARS) return 'tooLong';
   const isWellFormed = list.split(',').every((range) => LANGUAGE_RANGE.test(range.trim()));
   // The core would store a list of too many languages, and then send none of them.
-  return isWellFormed && parseAcceptLanguage(list) !== null ? null : 'invalid';
+  return isWellFormed && normalizeAcceptLanguage(list) !== null ? null : 'invalid';
 }

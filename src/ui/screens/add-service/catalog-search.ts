@@ -1,5 +1,5 @@
 // Which entries of the catalog are offered for a category and a search.
-import { type PublicCatalogEntry, SERVICE_CATEGORIES, type ServiceCategory } from '../../../shared/services/catalog';
+import { CATEGORY_ORDER, type PublicCatalogEntry, type ServiceCategory } from '../../../shared/services/catalog';
 
 type Catalog = readonly PublicCatalogEntry[];
 export type CategoryChoice = 'all' | ServiceCategory;
@@ -12,7 +12,7 @@ const namedEntries = (catalog: Catalog) => catalog.filter(({ id }) => id !== CUS
 /** Those with an entry, and the last one, where the custom entry is. */
 export function catalogCategories(catalog: Catalog): CategoryChoice[] {
   const used = new Set(namedEntries(catalog).map(({ category }) => category));
-  return ['all', ...SERVICE_CATEGORIES.filter((category) => category === 'other' || used.has(category))];
+  return ['all', ...CATEGORY_ORDER.filter((category) => category === 'other' || used.has(category))];
 }
 
 export function matchesQuery({ id, name, description, keywords }: PublicCatalogEntry, query: string): boolean {

@@ -1,6 +1,6 @@
 // Whether and how the service tells of new messages.
 import type { ServiceInstance } from '../../../shared/services/service';
-import { checkRegex, MAX_PATTERN_CHARS } from '../../../shared/services/unread-pattern';
+import { checkRegex, MAX_REGEX_CHARS } from '../../../shared/services/unread-pattern';
 import { Callout } from '../../kit/controls/callout';
 import { SegmentedControl } from '../../kit/controls/segmented-control';
 import { SettingRow, SwitchSetting } from '../../kit/settings-widgets/setting-row';
@@ -118,7 +118,7 @@ function UnreadPatternField({ service }: { service: ServiceInstance }) {
       label={t('serviceSettings.unreadPattern')}
       description={t('serviceSettings.unreadPatternBody')}
       value={service.customUnreadRegex ?? ''}
-      maxLength={MAX_PATTERN_CHARS}
+      maxLength={MAX_REGEX_CHARS}
       className="w-48 font-mono text-caption"
       check={check}
       onSave={(pattern) => void updateService(service.id, { customUnreadRegex: pattern || null })}

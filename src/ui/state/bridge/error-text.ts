@@ -1,6 +1,6 @@
 // What a user may read of an error that reached the page.
 
-import { cutText } from '../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../shared/base/cut-text';
 import { parseTransferError } from '../../../shared/online/transfer-contract';
 
 const MAX_CHARS = 240;
@@ -10,9 +10,9 @@ const ERROR_NAMES = /^(?:[A-Za-z]*Error:\s*)+/;
 
 export function cleanErrorText(error: unknown): string {
   const transferError = parseTransferError(error);
-  if (transferError) return cutText(transferError.message, MAX_CHARS);
+  if (transferError) return clipCodePoints(transferError.message, MAX_CHARS);
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
-  return cutText(text.replace(BRIDGE_PREFIX, '').replace(ERROR_NAMES, ''), MAX_CHARS);
+  return clipCodePoints(text.replace(BRIDGE_PREFIX, '').replace(ERROR_NAMES, ''), MAX_CHARS);
 }
 
 /** The core does not know the request, or has nothing behind it yet. */

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import type { HubCommandType } from '../../../../shared/assistant/command-types';
 import { codePointLength, isRecord } from '../../../../shared/base/identifiers';
-import { describeProblems } from '../../../../shared/base/schema-problems';
+import { describeSchemaIssues } from '../../../../shared/base/schema-problems';
 import { wholeNumber } from '../../../../shared/base/schema-rules';
 import { AppUpdatePayloadSchema } from '../../../../shared/online/hub-frames';
 
@@ -33,5 +33,5 @@ const PAYLOADS: Record<HubCommandType, v.GenericSchema<unknown, Payload>> = {
 export function parsePayload(type: HubCommandType, raw: unknown = {}): { payload: Payload } | { problems: string } {
   if (!isRecord(raw)) return { problems: 'payload: Expected an object' };
   const read = v.safeParse(PAYLOADS[type], raw);
-  return read.success ? { payload: read.output } : { problems: describeProblems(read) };
+  return read.success ? { payload: read.output } : { problems: describeSchemaIssues(read) };
 }

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import type { AutomationDiag } from '../../../../shared/assistant/automation-diag';
 import { attempt } from '../../../../shared/base/attempt';
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { AutomationError } from '../../automation/errors';
 import type { SendGuardExec } from '../../send-guard/send-ticket';
@@ -29,7 +29,7 @@ export const isWhatsApp = (serviceType: string) => serviceType === 'whatsapp' ||
 
 /** WhatsApp's bubbles have ids that are unique in the account; elsewhere they are only unique in their chat. */
 export const sentScope = (serviceType: string, chat: string) =>
-  isWhatsApp(serviceType) ? '' : cutText(chat.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase(), 256);
+  isWhatsApp(serviceType) ? '' : clipCodePoints(chat.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase(), 256);
 
 export type CommandSteps = ReturnType<typeof createCommandSteps>;
 

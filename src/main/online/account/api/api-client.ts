@@ -1,6 +1,6 @@
 // The operations of the account API. What a failure means is for the caller to say.
 import * as v from 'valibot';
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import { APP_VERSION_PATTERN } from '../../../../shared/base/identifiers';
 import type { WebHandoffTarget } from '../../../../shared/online/account-contract';
 import type { TeamHandoffBody } from '../../../../shared/sharing/team-dashboard';
@@ -34,7 +34,7 @@ export function createApiClient(access: ApiAccess, appVersion: string) {
     exchange(access, { method: 'POST', path, limitMs: API_TIMEOUT_MS, maxBytes: MAX_ANSWER_BYTES, ...options }).then(
       (answer) => judge(answer, schema),
       (error): ApiResult<never> => {
-        const message = error instanceof Error ? cutText(error.message, 200) : '';
+        const message = error instanceof Error ? clipCodePoints(error.message, 200) : '';
         return { ok: false, kind: 'network', message: message || 'fetch gagal' };
       },
     );

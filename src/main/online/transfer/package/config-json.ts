@@ -18,7 +18,7 @@ import {
   ADBLOCK_MODES,
   BADGE_STYLES,
   IconDataUrlSchema,
-  MAX_SERVICE_URL_CHARS,
+  MAX_URL_LENGTH,
   MAX_ZOOM,
   MIN_ZOOM,
   NameSchema,
@@ -41,7 +41,7 @@ const Icon = v.pipe(
 const FieldsSchema = v.object({
   type: v.string(),
   name: orDropped(NameSchema),
-  url: orDropped(text(1, MAX_SERVICE_URL_CHARS)),
+  url: orDropped(text(1, MAX_URL_LENGTH)),
   enabled: orDropped(v.boolean()),
   muted: orDropped(v.boolean()),
   showBadge: orDropped(v.boolean()),

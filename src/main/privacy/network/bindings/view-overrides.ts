@@ -1,6 +1,6 @@
 // Gives a service's pages what belongs to its profile: the time zone, the language, and calls that stay on the route.
 import { attempt } from '../../../../shared/base/attempt';
-import { parseAcceptLanguage } from '../../../../shared/services/accept-language';
+import { normalizeAcceptLanguage } from '../../../../shared/services/accept-language';
 import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import type { ProfileStore } from '../profiles/profile-store';
@@ -21,7 +21,7 @@ export function createViewOverrides({ store, settings, bindings, log }: ViewOver
     const profileId = profileOf(route.state);
     const profile = profileId === null ? null : store.peek(profileId);
     const isProtected = profileId !== null && settings.get().privacy.webrtcProtection;
-    const ownLanguage = parseAcceptLanguage(bindings.recordOf(binding).appearance.acceptLanguage ?? '');
+    const ownLanguage = normalizeAcceptLanguage(bindings.recordOf(binding).appearance.acceptLanguage ?? '');
     const language = profile?.acceptLanguage ? (ownLanguage ?? profile.acceptLanguage) : null;
     const warn = (message: string) => (err: unknown) => log.warn(message, { id, err });
 

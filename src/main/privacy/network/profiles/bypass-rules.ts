@@ -1,5 +1,5 @@
 // The rules that name the addresses which a profile leaves alone.
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import { MAX_BYPASS_RULES } from '../../../../shared/privacy/network-profile';
 import { MAX_HOST_CHARS, parseIp, parsePrefix, validPort } from './address-forms';
 import { ProfileValidationError } from './profile-validation-error';
@@ -11,7 +11,7 @@ const SHOWN_CHARS = 80;
 export function normalizeBypassRule(given: string): string {
   const rule = given.trim().toLowerCase();
   const parsed = rule.length <= MAX_HOST_CHARS ? parseRule(rule) : null;
-  if (!parsed) throw new ProfileValidationError('val.bypass', { entry: cutText(given.trim(), SHOWN_CHARS) });
+  if (!parsed) throw new ProfileValidationError('val.bypass', { entry: clipCodePoints(given.trim(), SHOWN_CHARS) });
   if (parsed.matchesEverything) throw new ProfileValidationError('val.bypassAll', { entry: rule });
   return parsed.text;
 }

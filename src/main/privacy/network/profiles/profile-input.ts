@@ -6,7 +6,7 @@ import {
   type ProxyScheme,
   type WireguardSummary,
 } from '../../../../shared/privacy/network-profile';
-import { parseAcceptLanguage } from '../../../../shared/services/accept-language';
+import { normalizeAcceptLanguage } from '../../../../shared/services/accept-language';
 import { validPort } from './address-forms';
 import { normalizeBypassRules } from './bypass-rules';
 import {
@@ -57,7 +57,7 @@ export function normalizeProfileInput(input: ProfileInput, current: ProfileCurre
     return given?.trim() ? (normalize(given) ?? refuse(`val.${field}`)) : null;
   }
   const timezone = optional('timezone', normalizeTimezone);
-  const acceptLanguage = optional('acceptLanguage', parseAcceptLanguage);
+  const acceptLanguage = optional('acceptLanguage', normalizeAcceptLanguage);
 
   const { host, port, username, secrets, wireguardSummary } =
     type === 'wireguard' ? tunnelRoute(input, current) : proxyRoute(input, type, current);

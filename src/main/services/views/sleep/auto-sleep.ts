@@ -58,8 +58,8 @@ export function pickMemorySleep(
 }
 
 /** How often to look for services that may sleep. */
-export function sweepIntervalMs({ hibernateAfterMs, autoAfterMs, isOnDemandEnabled }: SleepConfig): number {
-  const delays = [hibernateAfterMs ?? 0, isOnDemandEnabled ? autoAfterMs : 0].filter((delayMs) => delayMs > 0);
+export function sweepIntervalMs({ hibernateAfterMs, autoAfterMs, onDemandEnabled }: SleepConfig): number {
+  const delays = [hibernateAfterMs ?? 0, onDemandEnabled ? autoAfterMs : 0].filter((delayMs) => delayMs > 0);
   if (delays.length === 0) return MAX_SWEEP_MS;
   return Math.min(MAX_SWEEP_MS, Math.max(MIN_SWEEP_MS, Math.floor(Math.min(...delays) / 4)));
 }

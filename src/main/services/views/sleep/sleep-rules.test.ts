@@ -6,7 +6,7 @@ import { type PrewarmFacts, prewarmBlock } from './prewarm-block';
 import { planWarmup } from './warmup-plan';
 
 const MINUTE = 60_000;
-const off: SleepConfig = { hibernateAfterMs: null, autoAfterMs: 30 * MINUTE, isOnDemandEnabled: false };
+const off: SleepConfig = { hibernateAfterMs: null, autoAfterMs: 30 * MINUTE, onDemandEnabled: false };
 
 test('warms chat services first, then the on-demand ones that never sleep', () => {
   const services = [
@@ -25,9 +25,9 @@ const delays: Array<
   ['chat, all off', 'chat', 'default', {}, null],
   ['own choice, all off', 'chat', 'auto', {}, 30],
   ['on demand, switch off', 'ondemand', 'default', {}, null],
-  ['on demand, switch on', 'ondemand', 'default', { isOnDemandEnabled: true }, 30],
+  ['on demand, switch on', 'ondemand', 'default', { onDemandEnabled: true }, 30],
   ['the smaller of two', 'chat', 'auto', { hibernateAfterMs: 5 * MINUTE }, 5],
-  ['never wins', 'ondemand', 'never', { hibernateAfterMs: 5 * MINUTE, isOnDemandEnabled: true }, null],
+  ['never wins', 'ondemand', 'never', { hibernateAfterMs: 5 * MINUTE, onDemandEnabled: true }, null],
 ];
 for (const [name, lifecycle, sleep, config, minutes] of delays) {
   test(`sleep delay: ${name}`, () => {

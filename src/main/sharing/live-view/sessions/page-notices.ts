@@ -1,5 +1,5 @@
 // Tells the viewer what the controlled page tried to do at this computer.
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import { LIVE_VIEW_LIMITS } from '../../../../shared/sharing/live-view-limits';
 import { SlidingWindowLimiter } from '../../../base/limits/sliding-window-limiter';
 import type { RemoteControlHooks } from '../../../services/views/remote/remote-control';
@@ -17,7 +17,11 @@ export function createPageNotices(
     notice(kind, detail) {
       const isInStatus = kind === 'local_user_active' || kind === 'ai_busy';
       if (isInStatus || !perKind.tryTake(kind, timers.monotonicMs())) return;
-      tell({ t: 'notice', kind, ...(detail && { detail: cutText(detail, LIVE_VIEW_LIMITS.noticeDetailMaxChars) }) });
+      tell({
+        t: 'notice',
+        kind,
+        ...(detail && { detail: clipCodePoints(detail, LIVE_VIEW_LIMITS.noticeDetailMaxChars) }),
+      });
     },
     offerUrl(url, kind) {
       if (url.length <= LIVE_VIEW_LIMITS.openUrlMaxChars && /^https?:\/\/\S+$/i.test(url))

@@ -1,6 +1,6 @@
 // Keeps a proven viewer up to date: the session's status, the services to choose from, what this PC can do, and when
 // the session would end for want of use.
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import type { LiveViewDesktopMessage, LiveViewEncoderInfo } from '../../../../shared/sharing/live-view-desktop-message';
 import { liveViewEffectiveRelayCapKbps, liveViewFloorEven } from '../../../../shared/sharing/live-view-geometry';
 import { LIVE_VIEW_LIMITS, LIVE_VIEW_V2, LIVE_VIEW_V2_CAPS_MAX } from '../../../../shared/sharing/live-view-limits';
@@ -53,7 +53,7 @@ export function createViewerUpdates(
       input_reason: inputPlan.reason,
       account,
       service: session.serviceType,
-      service_name: cutText(policy.info(account)?.name ?? account, NAME_MAX_CHARS),
+      service_name: clipCodePoints(policy.info(account)?.name ?? account, NAME_MAX_CHARS),
       mode: session.mode,
       view: { w: Math.round(size?.width ?? 0), h: Math.round(size?.height ?? 0) },
       sas,
@@ -65,7 +65,7 @@ export function createViewerUpdates(
   function sendServices() {
     const items = policy.viewable().flatMap(({ id, type, name }) => {
       const mode = effectiveLiveViewMode(session.requestedMode, serviceFactsFor(deps, session.member, id).permission);
-      return mode ? [{ account: id, service: type, name: cutText(name, NAME_MAX_CHARS), mode }] : [];
+      return mode ? [{ account: id, service: type, name: clipCodePoints(name, NAME_MAX_CHARS), mode }] : [];
     });
     tellIfChanged({ t: 'services', items: items.slice(0, SERVICES_MAX) });
   }

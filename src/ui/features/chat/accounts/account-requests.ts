@@ -1,7 +1,7 @@
 // Changes to the chat accounts of this computer, and what the user reads when one fails.
 import type { Answer, CallArguments } from '../../../../shared/bridge/message-types';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
-import { HVCHAT_ADD_FAILURES, type HvChatAddFailure } from '../../../../shared/chat/hvchat-state';
+import { ADD_FAILURE_CODES, type HvChatAddFailure } from '../../../../shared/chat/hvchat-state';
 import { displayLabel } from '../../../../shared/chat/label-check';
 import { getBridge } from '../../../state/bridge/bridge';
 import type { ChatTranslator } from '../../../texts/chat/chat-translator';
@@ -34,7 +34,7 @@ export function addErrorText({ t }: ChatTranslator, code: HvChatAddFailure, { ma
 
 export function accountErrorText(translator: ChatTranslator, failure: HvChatFailure, facts: ErrorFacts): string {
   const { error, detail } = failure;
-  const addFailure = HVCHAT_ADD_FAILURES.find((code) => code === detail);
+  const addFailure = ADD_FAILURE_CODES.find((code) => code === detail);
   const accountFailure = ACCOUNT_FAILURE_CODES.find((code) => code === detail);
   if (error === 'forbidden' && addFailure) return addErrorText(translator, addFailure, facts);
   if (error === 'forbidden' && accountFailure) return translator.t(`accounts.err.${accountFailure}`);

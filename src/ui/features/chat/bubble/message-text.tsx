@@ -1,6 +1,6 @@
 // The text of a message, with its links and mentions. A long one is folded.
 import { type MouseEvent, useMemo, useState } from 'react';
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import { Button } from '../../../kit/controls/button';
 import { cn } from '../../../kit/controls/class-names';
 import { openInBrowser } from '../../../logic/actions/core-requests';
@@ -15,7 +15,7 @@ export function foldTokens(tokens: readonly MessageToken[], max: number): Messag
   let left = max;
   return tokens.flatMap((token) => {
     if (left <= 0) return [];
-    const v = cutText(token.v, left);
+    const v = clipCodePoints(token.v, left);
     left = v.length < token.v.length ? 0 : left - v.length;
     return { ...token, v };
   });

@@ -1,6 +1,6 @@
 // Counts the messages that arrive while the reader is further up, and says each new one to screen readers, once.
 import { useEffect, useRef, useState } from 'react';
-import { cutText } from '../../../../shared/base/cut-text';
+import { clipCodePoints } from '../../../../shared/base/cut-text';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { displayNameOf } from '../format/chat-names';
 import { type Arrival, chatState, useHvChatClientStore } from '../store/chat-store';
@@ -29,7 +29,7 @@ export function useArrivals(conversationId: string, isAtEnd: () => boolean) {
     const textOf = ({ message }: Arrival) => {
       if (message.from_blocked) return t('msg.blocked');
       if (message.kind !== 'text') return t(KIND_TEXTS[message.kind]);
-      const snippet = cutText(message.text ?? '', SNIPPET_CHARS);
+      const snippet = clipCodePoints(message.text ?? '', SNIPPET_CHARS);
       const name = displayNameOf(chatState().users, message.sender_account_id, '');
       const label = message.identity_pending ? `${name} (${t('msg.pending')})`.trim() : name;
       return label ? `${label}: ${snippet}` : snippet;

@@ -4,7 +4,7 @@ import {
   MAX_PROFILE_NAME_CHARS,
   type ProfileInput,
 } from '../../../../../shared/privacy/network-profile';
-import { parseAcceptLanguage } from '../../../../../shared/services/accept-language';
+import { normalizeAcceptLanguage } from '../../../../../shared/services/accept-language';
 import { isKnownTimeZone } from '../../../../logic/model/time-zones';
 import type { Dictionary } from '../../../../texts/id/dictionary';
 import type { ProfileDraft } from './profile-draft';
@@ -89,7 +89,7 @@ export function validateProfileDraft(draft: ProfileDraft): { errors: DraftErrors
   else if (bypass.some((rule) => rule.length > PROFILE_DRAFT_LIMITS.bypassItem || /\s/.test(rule)))
     errors.bypass = 'bypassInvalid';
   if (timezone && !isKnownTimeZone(timezone)) errors.timezone = 'timezoneInvalid';
-  if (acceptLanguage && !parseAcceptLanguage(acceptLanguage)) {
+  if (acceptLanguage && !normalizeAcceptLanguage(acceptLanguage)) {
     errors.acceptLanguage =
       acceptLanguage.length > PROFILE_DRAFT_LIMITS.language ? 'languageTooLong' : 'languageInvalid';
   }

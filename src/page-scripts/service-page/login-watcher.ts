@@ -4,9 +4,9 @@ import { SIGN_IN_MARKS } from '../../shared/services/sign-in-marks';
 const CHECK_EVERY_MS = 1_000;
 
 /** Null while the page does not show it, for example because it is loading. */
-export type SignInDetector = (page: ParentNode) => boolean | null;
+export type LoginDetector = (page: ParentNode) => boolean | null;
 
-export const SIGN_IN_DETECTORS: Readonly<Record<string, SignInDetector>> = {
+export const LOGIN_DETECTORS: Readonly<Record<string, LoginDetector>> = {
   whatsapp(page) {
     const { signedIn, signedOut } = SIGN_IN_MARKS.whatsapp;
     if (page.querySelector(signedIn.join())) return true;
@@ -22,7 +22,7 @@ export const SIGN_IN_DETECTORS: Readonly<Record<string, SignInDetector>> = {
 };
 
 /** A state counts when two checks in a row see it: pages show both for a moment while they change. */
-export function watchSignIn(detect: () => boolean | null, report: (isSignedIn: boolean) => void) {
+export function startLoginWatcher(detect: () => boolean | null, report: (isSignedIn: boolean) => void) {
   let seen: boolean | null = null;
   let reported: boolean | null = null;
   const check = () => {

@@ -37,7 +37,7 @@ export function shareNotifications() {
   }
 }
 
-export const replaceNotifications: Guard = (secret) => {
+export const installNotificationShim: Guard = (secret) => {
   const Native = Notification;
   const { construct } = Reflect;
   const shown = createShownNotifications(secret);

@@ -12,7 +12,7 @@ const GETTERS: ReadonlyArray<[name: string, read: (isVisible: boolean) => unknow
   ['webkitHidden', (isVisible) => !isVisible],
 ];
 
-export const followVisibility: Guard = (secret) => {
+export const installVisibilityShim: Guard = (secret) => {
   const ownDocument = document;
   const ownWindow = window;
   const NativeFocusEvent = FocusEvent;

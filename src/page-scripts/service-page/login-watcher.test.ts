@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import assert from 'node:assert/strict';
 import { afterEach, beforeEach, test, vi } from 'vitest';
-import { SIGN_IN_DETECTORS, watchSignIn } from './sign-in';
+import { LOGIN_DETECTORS, startLoginWatcher } from './login-watcher';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 test('WhatsApp shows its chats or a code', () => {
   const seen = ['<p>', '<b class="landing-wrapper">', '<b class="landing-wrapper"></b><b id="side">'].map((page) => {
     document.body.innerHTML = page;
-    return SIGN_IN_DETECTORS['whatsapp']?.(document);
+    return LOGIN_DETECTORS['whatsapp']?.(document);
   });
   assert.deepEqual(seen, [null, false, true]);
 });
@@ -17,7 +17,7 @@ test('WhatsApp shows its chats or a code', () => {
 test('reports a state that two checks have seen', () => {
   const states = [null, false, true, true, null, true, true, false, null, false, false];
   const reported: boolean[] = [];
-  watchSignIn(
+  startLoginWatcher(
     () => states.shift() ?? null,
     (isSignedIn) => reported.push(isSignedIn),
   );

@@ -15,7 +15,7 @@ const CHECK_EVERY_MS = 1_000;
 const { min } = Math;
 const capped = (count: number) => min(count, MEDIA_COUNT_MAX);
 
-export const watchMedia: Guard = (secret) => {
+export const installMediaShim: Guard = (secret) => {
   if (!navigator.mediaDevices) return; // the page came over an insecure connection
   const afterThisTurn = queueMicrotask.bind(window);
   const report = (message: ServiceMediaMessage) => void tellFirstScript(secret + GUARD_EVENTS.mediaReported, message);
