@@ -6,7 +6,7 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppScheme } from '../../desktop/app-pages/page-server';
 import { applyThemeSource } from '../../desktop/window/theme-colors';
 import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
-import { hardenAllPages } from '../../services/views/hardening/page-hardening';
+import { installGlobalHardening } from '../../services/views/hardening/page-hardening';
 import { allowLocalRelay, turnOffOcclusion } from './browser-features';
 
 export type PrepareBrowserDeps = {
@@ -30,7 +30,7 @@ export function prepareBrowser({ host, environment, overrides, settings, log }: 
   disableDnsPrefetch(app);
   app.enablePageSandbox();
   registerAppScheme(app);
-  hardenAllPages(app, log.child('pages'));
+  installGlobalHardening(app, log.child('pages'));
   try {
     app.startCrashReporter({ compress: true });
   } catch (err) {

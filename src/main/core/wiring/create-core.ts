@@ -178,12 +178,12 @@ export function createCore(deps: CoreDeps) {
     }),
     sessionKeeper: signIns,
     downloads,
-    onSessionEvent: signIns.forensics.record,
+    sessionEvent: signIns.forensics.record,
     onSessionTaken: signIns.snapshots.noteTaken,
     screenShare: () => features().screenShare,
     onFindResult: ({ requestId, activeMatchOrdinal = 0, matches = 0, isFinal }) =>
       findResult.emit({ requestId, activeMatchOrdinal, matches, finalUpdate: isFinal }),
-    storage: { ...signIns.clearing, removeFolder: (id) => deletePartition(userData, id) },
+    storage: { ...signIns.clearing, purgePartitionDir: (id) => deletePartition(userData, id) },
     pageDebugger,
   });
 

@@ -31,7 +31,7 @@ export function followServicePages({ app, core, features, notifications, timers,
     calls: () => features.calls,
     onRemoteDialog: (id, text) => features.liveView.onDialog(id, text),
     mediaUsage,
-    onSessionEvent(event) {
+    sessionEvent(event) {
       signIns.forensics.record(event);
       // What was kept of the pages belongs to a session that has ended.
       if (event.kind === 'logged_out' && registry.get(event.svc)) signIns.snapshots.invalidate(event.svc);

@@ -16,7 +16,7 @@ import type { Splash } from '../../desktop/window/splash/splash-window';
 import { getDefinition } from '../../services/catalog/catalog';
 import { createStorageMarker, STORAGE_MARKER_FILE } from '../../services/sessions/storage-marker';
 import { forceIndexRebuild, serviceWorkerCacheDirs } from '../../services/sessions/worker-caches';
-import { hardenUiSession } from '../../services/views/hardening/ui-session';
+import { hardenDefaultSession } from '../../services/views/hardening/ui-session';
 import { pickRestoreTarget } from '../../services/workspaces/service-choice';
 import { createGpuFallback } from '../recovery/gpu-fallback';
 import { createLostBrowserRestart } from '../recovery/lost-browser';
@@ -95,7 +95,7 @@ export function startCore(deps: StartCoreDeps) {
     onWindowLost: createLostWindowRestart({ gate, restart, timers, log }),
   });
   deps.onWindow(mainWindow);
-  hardenUiSession({
+  hardenDefaultSession({
     session,
     isUiPage: (page) => page === mainWindow.window()?.page,
   });

@@ -6,13 +6,13 @@ import type { AccountService } from './contract';
 
 export const accountUiPart = (
   account: AccountService,
-  lockedServices: Pick<LockedServiceGuard, 'needAllUnlocked'>,
+  lockedServices: Pick<LockedServiceGuard, 'assertNoneLocked'>,
 ): UiPartsOf<'account'> => ({
   account: {
     requests: {
       ...requestsFrom('account', account),
       'account:logout'(options) {
-        if (options.clearLocalData) lockedServices.needAllUnlocked('clearLocal');
+        if (options.clearLocalData) lockedServices.assertNoneLocked('clearLocal');
         return account.logout(options);
       },
     },

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { blockedLinkToast, parseBlockedLink } from './blocked-link';
+import { blockedLinkNotice, blockedLinkToast } from './blocked-link';
 
 test('offers the address or number behind a link for copying', () => {
   const cases: Array<[string, string | undefined]> = [
@@ -12,6 +12,6 @@ test('offers the address or number behind a link for copying', () => {
     ['mailto:?subject=x', ''],
     ['https://example.com/mailto:a', undefined],
   ];
-  for (const [address, copyText] of cases) assert.equal(parseBlockedLink(address)?.copyText, copyText, address);
+  for (const [address, copyText] of cases) assert.equal(blockedLinkNotice(address)?.copyText, copyText, address);
   assert.equal('copyText' in blockedLinkToast('mailto:', 'en')!, false);
 });

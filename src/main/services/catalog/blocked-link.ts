@@ -18,7 +18,7 @@ function decodePercent(text: string): string {
   }
 }
 
-export function parseBlockedLink(address: unknown): BlockedLink | null {
+export function blockedLinkNotice(address: unknown): BlockedLink | null {
   const link = typeof address === 'string' ? /^\s*(mailto|tel):([^?#]*)/i.exec(address) : null;
   if (!link) return null;
   const value = decodePercent(link[2]!.trim()).replace(COPY_UNSAFE, '').replace(/^\/+/, '').trim();
@@ -29,7 +29,7 @@ export function parseBlockedLink(address: unknown): BlockedLink | null {
 }
 
 export function blockedLinkToast(address: string, lang: Lang): ToastMessage | null {
-  const link = parseBlockedLink(address);
+  const link = blockedLinkNotice(address);
   if (!link) return null;
   const message = t(lang, link.kind === 'tel' ? 'toast.telBlocked' : 'toast.mailtoBlocked');
   return { kind: 'info', message, ...(link.copyText && { copyText: link.copyText }) };

@@ -1,7 +1,7 @@
 // Decides whether the context menu of a page may download something.
 import { parseAddress, parsePlainWebAddress } from '../../base/addresses/address-policy';
 
-const DATA_IMAGE = /^data:image\/[a-z0-9.+-]+[;,]/i;
+const DATA_IMAGE_URL = /^data:image\/[a-z0-9.+-]+[;,]/i;
 
 /** The origin of the web page that made a blob address. */
 export function blobOriginOf(address: unknown): string | null {
@@ -11,7 +11,7 @@ export function blobOriginOf(address: unknown): string | null {
 
 export function contextDownloadAllowed(itemAddress: unknown, pageAddress: unknown): boolean {
   if (typeof itemAddress !== 'string') return false;
-  if (/^data:/i.test(itemAddress)) return DATA_IMAGE.test(itemAddress);
+  if (/^data:/i.test(itemAddress)) return DATA_IMAGE_URL.test(itemAddress);
   if (parsePlainWebAddress(itemAddress)) return true;
   const maker = blobOriginOf(itemAddress);
   const page = parseAddress(pageAddress);

@@ -5,10 +5,10 @@ import { deepFreeze } from '../../../shared/base/deep-freeze';
 import type { ServiceCategory, ServiceDefinition } from '../../../shared/services/catalog';
 import type { DrawnIcon } from './icon-drawing';
 
-const BASIC_COMMANDS: readonly CommandType[] = ['unread.list', 'service.list'];
+const BASIC_CAPS: readonly CommandType[] = ['unread.list', 'service.list'];
 
 const COMMON = {
-  capabilities: BASIC_COMMANDS,
+  capabilities: BASIC_CAPS,
   allowCustomUrl: false,
   lifecycle: 'chat',
   userAgent: 'chrome',

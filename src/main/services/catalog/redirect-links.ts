@@ -3,7 +3,7 @@ import { parse as lookUpHost } from 'tldts';
 import { MAX_URL_LENGTH } from '../../../shared/services/service';
 import { checkServiceUrl, hostMatches, normalizeHost, parsePlainWebAddress } from '../../base/addresses/address-policy';
 
-const MAX_LEVELS = 3;
+const MAX_UNWRAP_DEPTH = 3;
 
 type RedirectLink = {
   isHost: (host: string) => boolean;
@@ -18,7 +18,7 @@ const isOneOf = (...patterns: string[]) => {
 };
 
 const REDIRECT_LINKS: readonly RedirectLink[] = [
-  { isHost: isGoogleSearch, path: '/url', fields: ['url', 'q'] },
+  { isHost: isGoogleSearchHost, path: '/url', fields: ['url', 'q'] },
   { isHost: isOneOf('*.facebook.com'), path: '/l.php', fields: ['u'] },
   { isHost: isOneOf('l.messenger.com'), path: '/l.php', fields: ['u'] },
   { isHost: isOneOf('l.instagram.com'), path: '', fields: ['u'] },
@@ -27,21 +27,21 @@ const REDIRECT_LINKS: readonly RedirectLink[] = [
 ];
 
 /** google.com, google.co.id and all the others, bare or with "www". */
-function isGoogleSearch(host: string): boolean {
+function isGoogleSearchHost(host: string): boolean {
   if (!/^(?:www\.)?google\./.test(host)) return false;
   const { domain, domainWithoutSuffix, isIcann, isIp } = lookUpHost(host);
   return !isIp && isIcann === true && domainWithoutSuffix === 'google' && isOneOf(domain!, `www.${domain}`)(host);
 }
 
 /** What a known redirect link may lead to; null for any other address. */
-function readTargets(url: URL): string[] | null {
+function redirectCandidates(url: URL): string[] | null {
   const host = normalizeHost(url.hostname);
   const path = url.pathname.replace(/\/+$/, '');
   const link = REDIRECT_LINKS.find((candidate) => candidate.path === path && candidate.isHost(host));
   return link ? link.fields.map((field) => url.searchParams.get(field) ?? '') : null;
 }
 
-function firstWebAddress(candidates: readonly string[]): string | null {
+function firstWebTarget(candidates: readonly string[]): string | null {
   for (const candidate of candidates) {
     const checked = checkServiceUrl(candidate);
     if (checked.ok) return checked.url;
@@ -53,11 +53,11 @@ function firstWebAddress(candidates: readonly string[]): string | null {
 export function unwrapRedirect(address: unknown): string | null {
   if (typeof address !== 'string' || address.length > 4 * MAX_URL_LENGTH) return null;
   let target: string | null = null;
-  for (let level = 0; level < MAX_LEVELS; level++) {
+  for (let level = 0; level < MAX_UNWRAP_DEPTH; level++) {
     const url = parsePlainWebAddress(target ?? address);
-    const candidates = url && readTargets(url);
+    const candidates = url && redirectCandidates(url);
     if (!candidates) return target;
-    target = firstWebAddress(candidates);
+    target = firstWebTarget(candidates);
     if (target === null) return null;
   }
   return target;

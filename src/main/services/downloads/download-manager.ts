@@ -23,9 +23,9 @@ import { createDownloadList, type FinishedState, type NewDownload } from './down
 import { decideDownload, remoteDownloadBlocked } from './download-rules';
 import { sanitizeFilename, uniqueFilePath } from './file-names';
 
-const MAX_PER_MINUTE = 20;
+const DOWNLOAD_LIMIT = 20;
 const MINUTE_MS = 60_000;
-const HIDDEN_TOAST_EVERY_MS = 10_000;
+const HIDDEN_TOAST_WINDOW_MS = 10_000;
 const MAX_TEST_DIALOGS = 100;
 const NAMELESS_FILE = 'unduhan';
 
@@ -73,8 +73,8 @@ export function createDownloadManager(deps: DownloadManagerDeps) {
   /** Where files are being saved that may not exist yet. */
   const reservedPaths = new Set<string>();
   const testDialogs: Array<{ name: string; at: number }> = [];
-  const perSession = new SlidingWindowLimiter(MAX_PER_MINUTE, MINUTE_MS);
-  const hiddenToasts = new SlidingWindowLimiter(1, HIDDEN_TOAST_EVERY_MS);
+  const perSession = new SlidingWindowLimiter(DOWNLOAD_LIMIT, MINUTE_MS);
+  const hiddenToasts = new SlidingWindowLimiter(1, HIDDEN_TOAST_WINDOW_MS);
   const quietLog = createQuietLog(log, timers.monotonicMs);
 
   const changed = createEvent<readonly DownloadItem[]>((err) => log.error('listener unduhan gagal', { err }));

@@ -2,7 +2,7 @@
 import { hostOf } from '../../base/addresses/address-policy';
 
 /** An input so recent counts as the reason for a download. */
-const ACTIVATION_MS = 10_000;
+const DOWNLOAD_ACTIVATION_MS = 10_000;
 
 export type DownloadFacts = {
   /** The page is on the screen. */
@@ -17,13 +17,13 @@ export function decideDownload(facts: DownloadFacts): 'cancel' | 'dialog' | 'sav
   const { visible, sinceInputMs, dangerous, askWhereToSave } = facts;
   if (!visible) return 'cancel';
   if (askWhereToSave || dangerous) return 'dialog';
-  const isWanted = sinceInputMs !== null && sinceInputMs >= 0 && sinceInputMs <= ACTIVATION_MS;
+  const isWanted = sinceInputMs !== null && sinceInputMs >= 0 && sinceInputMs <= DOWNLOAD_ACTIVATION_MS;
   return isWanted ? 'save' : 'dialog';
 }
 
 /** Whoever controls a service from afar must not put files on this computer. */
 export const remoteDownloadBlocked = (lastRemoteInputAt: number | null, now: number) =>
-  lastRemoteInputAt !== null && now - lastRemoteInputAt <= ACTIVATION_MS;
+  lastRemoteInputAt !== null && now - lastRemoteInputAt <= DOWNLOAD_ACTIVATION_MS;
 
 /** The host that a file comes from, also when a page built the file itself. */
 export const sourceHostOf = (address: string): string | null => hostOf(address.replace(/^blob:/i, ''));

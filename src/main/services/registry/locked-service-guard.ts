@@ -56,21 +56,21 @@ export function createLockedServiceGuard({ isLocked, services, lang }: LockedSer
     throw new CoreError('locked', guardText(lang(), action, { name }));
   }
 
-  function needUnlocked(id: string, action: 'update' | 'remove' | 'clearData') {
+  function assertUnlocked(id: string, action: 'update' | 'remove' | 'clearData') {
     if (!isLocked(id)) return;
     refuse(action, services.list().find((service) => service.id === id)?.name || id);
   }
 
   return Object.freeze({
-    needUnlocked,
+    assertUnlocked,
 
-    needUnlockedForPatch(id: string, patch: ServicePatch) {
+    assertUpdate(id: string, patch: ServicePatch) {
       const changed = Object.entries(patch).filter(([, value]) => value !== undefined);
-      if (changed.some(([field]) => !HARMLESS_FIELDS.has(field))) needUnlocked(id, 'update');
+      if (changed.some(([field]) => !HARMLESS_FIELDS.has(field))) assertUnlocked(id, 'update');
     },
 
     /** For what may change or remove any service. */
-    needAllUnlocked(action: 'restore' | 'clearLocal') {
+    assertNoneLocked(action: 'restore' | 'clearLocal') {
       const names = services.list().flatMap(({ id, name }) => (isLocked(id) ? [name || id] : []));
       if (names.length === 0) return;
       const others = names.length > MAX_NAMES ? ` +${names.length - MAX_NAMES}` : '';

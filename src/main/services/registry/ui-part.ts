@@ -64,19 +64,19 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
   const refuse = createRefusal(deps.lang);
   const quietLog = createQuietLog(log, deps.timers.monotonicMs);
 
-  function need(id: string) {
+  function requireInstance(id: string) {
     if (!registry.get(id)) refuse('not_found', 'err.notFound');
   }
 
-  function needWakeable(id: string) {
+  function requireWakeable(id: string) {
     const block = views.sleep.wakeBlock(id);
     if (block === 'transfer') refuse('transfer_in_progress', 'err.transferBusy');
     if (block === 'owner') refuse('owner_blocked', 'err.notReady');
   }
 
   /** Navigating a locked service succeeds without effect: what its page shows is nobody's business now. */
-  function isIgnored(id: string, action: string): boolean {
-    need(id);
+  function ignoredWhileServiceLocked(id: string, action: string): boolean {
+    requireInstance(id);
     if (!isServiceLocked(id)) return false;
     quietLog.debug(`${action}:${id}`, 'aksi navigasi layanan terkunci diabaikan', { id, action });
     return true;
@@ -84,7 +84,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
 
   /** The person has decided about it: nobody asks again. */
   function takeHeldBack(id: string): string | null {
-    if (isIgnored(id, 'heldBack')) return null;
+    if (ignoredWhileServiceLocked(id, 'heldBack')) return null;
     const address = parsePlainWebAddress(runtime.get(id)?.heldBack);
     runtime.patch(id, { heldBack: null });
     return address?.href ?? null;
@@ -111,19 +111,19 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     return adjust(placed, webPatchForNewService(deps.settings.get()), 'izin web layanan baru gagal diisi');
   }
 
-  const statesForPage = () => hideLockedStates(runtime.all(), isServiceLocked);
+  const uiStates = () => hideLockedStates(runtime.all(), isServiceLocked);
   const lockedIds = () => Object.keys(runtime.all()).filter(isServiceLocked).join('\0');
 
   /** Also tells when nothing but the set of locked services has changed. */
   const statesChanged: EventSource<'services:statesChanged'> = (push) => {
     let known = lockedIds();
     const ends = createEndings([
-      runtime.onChange(() => push(statesForPage())),
+      runtime.onChange(() => push(uiStates())),
       deps.onLockChange(() => {
         const locked = lockedIds();
         if (locked === known) return;
         known = locked;
-        push(statesForPage());
+        push(uiStates());
       }),
     ]);
     return ends.endAll;
@@ -134,65 +134,66 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
       requests: {
         'services:catalog': deps.catalog.publicCatalog,
         'services:list': registry.list,
-        'services:states': statesForPage,
+        'services:states': uiStates,
         'services:active': () => views.active() ?? deps.restoreTarget(),
 
         'services:add': add,
         'services:update'(id, patch) {
-          lockedServices.needUnlockedForPatch(id, patch);
+          lockedServices.assertUpdate(id, patch);
           return registry.update(id, patch);
         },
         'services:remove'(id, options) {
-          lockedServices.needUnlocked(id, 'remove');
+          lockedServices.assertUnlocked(id, 'remove');
           return registry.remove(id, options);
         },
         'services:reorder': registry.reorder,
         'services:clearData'(id) {
-          lockedServices.needUnlocked(id, 'clearData');
-          need(id);
+          lockedServices.assertUnlocked(id, 'clearData');
+          requireInstance(id);
           deps.forgetNotifications(id);
           return views.clearData(id);
         },
 
         'services:activate'(id, options) {
-          if (id !== null) need(id);
+          if (id !== null) requireInstance(id);
           views.activate(id, options);
         },
         'services:reload'(id) {
-          if (isIgnored(id, 'reload')) return;
-          needWakeable(id);
+          if (ignoredWhileServiceLocked(id, 'reload')) return;
+          requireWakeable(id);
           deps.hooks.userRetry(id);
           views.reload(id);
         },
         'services:goBack'(id) {
-          if (!isIgnored(id, 'goBack')) views.goBack(id);
+          if (!ignoredWhileServiceLocked(id, 'goBack')) views.goBack(id);
         },
         'services:goForward'(id) {
-          if (!isIgnored(id, 'goForward')) views.goForward(id);
+          if (!ignoredWhileServiceLocked(id, 'goForward')) views.goForward(id);
         },
         'services:goHome'(id) {
-          if (isIgnored(id, 'goHome')) return;
-          needWakeable(id);
+          if (ignoredWhileServiceLocked(id, 'goHome')) return;
+          requireWakeable(id);
           views.goHome(id);
         },
-        'services:hibernate': (id) => (isIgnored(id, 'hibernate') ? undefined : views.sleep.hibernate(id)),
+        'services:hibernate': (id) =>
+          ignoredWhileServiceLocked(id, 'hibernate') ? undefined : views.sleep.hibernate(id),
         'services:wake'(id) {
-          need(id);
-          needWakeable(id);
+          requireInstance(id);
+          requireWakeable(id);
           views.sleep.wake(id);
         },
         'services:prewarm'(id) {
-          need(id);
+          requireInstance(id);
           views.sleep.prewarm(id);
         },
 
         'services:openDevTools'(id) {
           if (deps.isPackaged) refuse('devtools_disabled', 'err.devtoolsDisabled');
-          need(id);
+          requireInstance(id);
           views.openDevTools(id);
         },
         'services:openCurrentExternal'(id) {
-          if (isIgnored(id, 'openCurrentExternal')) return;
+          if (ignoredWhileServiceLocked(id, 'openCurrentExternal')) return;
           const address = parsePlainWebAddress(views.pageOf(id)?.url);
           if (address) deps.openExternal(address.href, id);
         },

@@ -3,7 +3,7 @@ import type { InsecureStoreReason } from '../../../shared/services/session-info'
 
 export type CookieStoreVerdict = { secure: true } | { secure: false; reason: InsecureStoreReason };
 
-const LINUX_KEYRINGS = ['gnome_libsecret', 'kwallet', 'kwallet5', 'kwallet6'];
+const LINUX_OS_KEYRINGS = ['gnome_libsecret', 'kwallet', 'kwallet5', 'kwallet6'];
 
 export type CookieStoreFacts = {
   platform: string;
@@ -23,6 +23,6 @@ export function cookieStoreSecurity(facts: CookieStoreFacts): CookieStoreVerdict
   if (platform === 'win32' || platform === 'darwin') return { secure: true };
   if (platform !== 'linux') return insecure('unencrypted_build');
   if (linuxBackend === 'basic_text') return insecure('linux_basic_text');
-  if (linuxBackend === null || !LINUX_KEYRINGS.includes(linuxBackend)) return insecure('linux_unknown_backend');
+  if (linuxBackend === null || !LINUX_OS_KEYRINGS.includes(linuxBackend)) return insecure('linux_unknown_backend');
   return linuxEncryptionAvailable ? { secure: true } : insecure('linux_basic_text');
 }

@@ -3,9 +3,9 @@ import type { Cookie, CookieDetails } from '../../../host/api';
 import { isWebProtocol, parseAddress } from '../../base/addresses/address-policy';
 import { hasKeepSignature, keepExpiry } from './keep-signature';
 
-const RENEW_BELOW_MS = 13 * 24 * 60 * 60_000;
-const MAX_COOKIE_CHARS = 4_096; // name and value together, as browsers allow
-const MAX_PLACE_CHARS = 1_024;
+const KEEP_RENEW_BELOW_MS = 13 * 24 * 60 * 60_000;
+const COOKIE_NAME_VALUE_MAX = 4_096; // name and value together, as browsers allow
+const COOKIE_ATTR_MAX = 1_024;
 const HOST_CHARS = /^[a-z0-9.\-_[\]:]+$/;
 const LOOPBACK_HOST = /^(?:localhost|.+\.localhost|127(?:\.\d+){3}|\[::1\])$/;
 
@@ -16,7 +16,7 @@ export type Rewrite = (cookie: Cookie, facts: RewriteFacts) => CookieDetails | n
 /** An address that the cookie belongs to. The service's own one may be http or have a port. */
 export function cookieUrl({ domain, path, secure }: Cookie, serviceOrigin: string | null): string | null {
   const name = domain.trim().toLowerCase().replace(/^\./, '');
-  if (name.length > MAX_PLACE_CHARS || !HOST_CHARS.test(name)) return null;
+  if (name.length > COOKIE_ATTR_MAX || !HOST_CHARS.test(name)) return null;
   const host = name.includes(':') && !name.startsWith('[') ? `[${name}]` : name;
 
   const service = parseAddress(serviceOrigin);
@@ -28,14 +28,14 @@ export function cookieUrl({ domain, path, secure }: Cookie, serviceOrigin: strin
   const url = parseAddress(isOfService ? service.origin : `https://${host}`);
   if (!url) return null;
   // Not joined as text: a path such as "//other.example/" would lead to another host.
-  if (path.startsWith('/') && path.length <= MAX_PLACE_CHARS) url.pathname = path;
+  if (path.startsWith('/') && path.length <= COOKIE_ATTR_MAX) url.pathname = path;
   return url.href;
 }
 
 /** Whether the browser would take the cookie back as it is. */
 function isRecreatable({ name, value, secure, path, hostOnly, sameSite }: Cookie): boolean {
   const length = name.length + value.length;
-  if (length < 1 || length > MAX_COOKIE_CHARS) return false;
+  if (length < 1 || length > COOKIE_NAME_VALUE_MAX) return false;
   if (sameSite === 'no_restriction' && !secure) return false;
   const lowerName = name.toLowerCase();
   if (lowerName.startsWith('__host-')) return secure && hostOnly && path === '/';
@@ -74,6 +74,6 @@ export const revertDetails: Rewrite = (cookie, { serviceOrigin }) =>
 /** Lets a kept cookie last longer when its end comes near. */
 export const renewDetails: Rewrite = (cookie, { nowMs, serviceOrigin }) => {
   const leftMs = (cookie.expirationDate ?? 0) * 1_000 - nowMs;
-  const isDue = isKept(cookie) && leftMs > 0 && leftMs < RENEW_BELOW_MS;
+  const isDue = isKept(cookie) && leftMs > 0 && leftMs < KEEP_RENEW_BELOW_MS;
   return isDue ? rewritten(cookie, serviceOrigin, keepExpiry(nowMs)) : null;
 };

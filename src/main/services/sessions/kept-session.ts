@@ -13,17 +13,17 @@ import { authCookieClass, cookieKey } from './auth-cookies';
 import { persistDetails, type Rewrite, renewDetails, revertDetails } from './kept-cookies';
 import type { SessionForensics } from './session-forensics';
 
-const DEBOUNCE_MS = 3_000;
-const STABLE_AFTER_MS = 2_000;
+const PERSIST_DEBOUNCE_MS = 3_000;
+const PERSIST_STABLE_MS = 2_000;
 /** A cookie that never stops changing is kept as it is by then. */
-const UNSTABLE_MAX_MS = 30_000;
-const MAX_PER_PASS = 400;
-const WRITES_AT_ONCE = 16;
-const PASS_TIMEOUT_MS = 30_000;
+const PERSIST_UNSTABLE_MAX_MS = 30_000;
+const PERSIST_MAX_PER_ROUND = 400;
+const SET_CONCURRENCY = 16;
+const ROUND_TIMEOUT_MS = 30_000;
 const PERSIST_EVENT_EVERY_MS = 60 * 60_000;
 const DROPPED_EVENT_EVERY_MS = 60_000;
 const RENEW_SCAN_EVERY_MS = 6 * 60 * 60_000;
-const MAX_WATCHED_COOKIES = 2_048;
+const LAST_INSERT_MAX = 2_048;
 
 /** "on": cookies are kept; otherwise why they are not. */
 export type KeepState = 'on' | 'off' | InsecureStoreReason;
@@ -66,13 +66,13 @@ export function createKeptSession(deps: KeptSessionDeps) {
   function isChanging(key: string): boolean {
     const at = timers.monotonicMs();
     return (
-      at - (lastInsertAt.get(key) ?? Number.NEGATIVE_INFINITY) < STABLE_AFTER_MS &&
-      at - (changingSince.get(key) ?? at) < UNSTABLE_MAX_MS
+      at - (lastInsertAt.get(key) ?? Number.NEGATIVE_INFINITY) < PERSIST_STABLE_MS &&
+      at - (changingSince.get(key) ?? at) < PERSIST_UNSTABLE_MAX_MS
     );
   }
 
   function noteInsertion(key: string) {
-    for (const times of [lastInsertAt, changingSince]) if (times.size >= MAX_WATCHED_COOKIES) times.clear();
+    for (const times of [lastInsertAt, changingSince]) if (times.size >= LAST_INSERT_MAX) times.clear();
     lastInsertAt.set(key, timers.monotonicMs());
     if (!changingSince.has(key)) changingSince.set(key, timers.monotonicMs());
   }
@@ -94,8 +94,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
   /** Answers how many were written. */
   async function rewriteAll(listed: readonly Cookie[], rewrite: Rewrite): Promise<number> {
     let written = 0;
-    for (let start = 0; start < listed.length && !isOver; start += WRITES_AT_ONCE) {
-      const part = listed.slice(start, start + WRITES_AT_ONCE);
+    for (let start = 0; start < listed.length && !isOver; start += SET_CONCURRENCY) {
+      const part = listed.slice(start, start + SET_CONCURRENCY);
       const results = await Promise.allSettled(part.map((cookie) => rewriteOne(cookie, rewrite)));
       written += results.filter((result) => result.status === 'fulfilled' && result.value).length;
     }
@@ -104,7 +104,9 @@ export function createKeptSession(deps: KeptSessionDeps) {
 
   async function listFor(rewrite: Rewrite, isSession: boolean, isReady: (cookie: Cookie) => boolean = () => true) {
     const listed = await cookies.list({ isSession });
-    return listed.filter((cookie) => rewrite(cookie, facts()) !== null && isReady(cookie)).slice(0, MAX_PER_PASS);
+    return listed
+      .filter((cookie) => rewrite(cookie, facts()) !== null && isReady(cookie))
+      .slice(0, PERSIST_MAX_PER_ROUND);
   }
 
   async function renew() {
@@ -142,7 +144,7 @@ export function createKeptSession(deps: KeptSessionDeps) {
     if (revertedFor === reason) return { persisted: 0, reverted: 0 };
     const kept = await listFor(revertDetails, false);
     const reverted = await rewriteAll(kept, revertDetails);
-    if (reverted === kept.length && kept.length < MAX_PER_PASS) revertedFor = reason;
+    if (reverted === kept.length && kept.length < PERSIST_MAX_PER_ROUND) revertedFor = reason;
     if (reverted > 0) log.info('cookie sesi buatan Tetap Masuk dikembalikan', { id: serviceId, reverted, reason });
     return { persisted: 0, reverted };
   }
@@ -151,7 +153,7 @@ export function createKeptSession(deps: KeptSessionDeps) {
   function runPass(isLast: boolean): Promise<KeepTotals> {
     const reason = state();
     const work = reason === 'on' ? keep(isLast) : giveBack(reason);
-    return withTimeLimit(timers, PASS_TIMEOUT_MS, work, () => {
+    return withTimeLimit(timers, ROUND_TIMEOUT_MS, work, () => {
       throw new Error('RoundTimeout');
     });
   }
@@ -193,8 +195,8 @@ export function createKeptSession(deps: KeptSessionDeps) {
     if (isOver || isSuspended) return;
     cancelDebounce?.();
     burstStartedAt ??= timers.monotonicMs();
-    const latestMs = burstStartedAt + UNSTABLE_MAX_MS - timers.monotonicMs();
-    cancelDebounce = timers.after(Math.max(0, Math.min(DEBOUNCE_MS, latestMs)), () => {
+    const latestMs = burstStartedAt + PERSIST_UNSTABLE_MAX_MS - timers.monotonicMs();
+    cancelDebounce = timers.after(Math.max(0, Math.min(PERSIST_DEBOUNCE_MS, latestMs)), () => {
       cancelSchedule();
       void round();
     });

@@ -9,8 +9,8 @@ import type { CookieStoreVerdict } from './cookie-store-security';
 import { createKeptSession, type KeepState, type KeepTotals, type KeptSession } from './kept-session';
 import type { SessionForensics } from './session-forensics';
 
-const CHECK_EVERY_MS = 5 * 60_000;
-const EXIT_BUDGET_MS = 1_500;
+const PERSIST_INTERVAL_MS = 5 * 60_000;
+const PERSIST_EXIT_BUDGET_MS = 1_500;
 
 export type SessionKeeperDeps = {
   log: Logger;
@@ -59,7 +59,7 @@ export function createSessionKeeper(deps: SessionKeeperDeps) {
         now,
       });
       attached.set(serviceId, kept);
-      cancelChecks ??= timers.every(CHECK_EVERY_MS, () => {
+      cancelChecks ??= timers.every(PERSIST_INTERVAL_MS, () => {
         for (const one of attached.values()) one.check();
       });
     },
@@ -79,7 +79,7 @@ export function createSessionKeeper(deps: SessionKeeperDeps) {
       (await attached.get(serviceId)?.round(isFinal)) ?? { persisted: 0, reverted: 0 },
 
     /** Answers when all is on disk, or when the time is up. Never fails. */
-    async beforeExit(budgetMs = EXIT_BUDGET_MS): Promise<void> {
+    async beforeExit(budgetMs = PERSIST_EXIT_BUDGET_MS): Promise<void> {
       const work = Promise.allSettled([...attached.values()].map((kept) => kept.finish()));
       await withTimeLimit<unknown>(timers, budgetMs, work, () => {});
     },

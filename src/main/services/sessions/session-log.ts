@@ -18,7 +18,7 @@ import {
 
 export const FORENSICS_FILE = 'session-forensics.json';
 
-const SERVICE_EVENTS_MAX = 120;
+const FORENSICS_SERVICE_EVENTS_MAX = 120;
 const SHOWN_EVENTS_MAX = 60;
 const COMMIT_DELAY_MS = 1_000;
 const WRITE_DELAY_MS = 15_000;
@@ -85,7 +85,7 @@ export function createSessionLog({ store, log, timers, now }: SessionLogDeps) {
         return;
       }
       const { svc } = entry;
-      const isFull = svc !== null && events.filter((other) => other.svc === svc).length >= SERVICE_EVENTS_MAX;
+      const isFull = svc !== null && events.filter((other) => other.svc === svc).length >= FORENSICS_SERVICE_EVENTS_MAX;
       const kept = isFull
         ? events.toSpliced(
             events.findIndex((other) => other.svc === svc),

@@ -25,10 +25,10 @@ import { createSnapshotsFile, type SnapshotsFileDeps } from './snapshots-file';
 
 export const SNAPSHOTS_FILE = 'session-snapshots.bin';
 
-const FIRST_CAPTURE_MS = 60_000;
-const CAPTURE_INTERVAL_MS = 120_000;
-const EXIT_BUDGET_MS = 1_000;
-const LOGOUT_EVENT_GAP_MS = 10 * 60_000;
+const SNAPSHOT_FIRST_CAPTURE_MS = 60_000;
+const SNAPSHOT_CAPTURE_INTERVAL_MS = 120_000;
+const SNAPSHOT_EXIT_BUDGET_MS = 1_000;
+const SNAPSHOT_LOGOUT_EVENT_GAP_MS = 10 * 60_000;
 
 /** What the service views do with the sessions of their pages. */
 export type PageSessions = {
@@ -133,7 +133,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
       await tick().catch((err) => log.warn('sesi halaman: putaran berkala gagal', { errName: errName(err) }));
       if (cancelTick !== cancel) return; // an exit began meanwhile
       cancelTick = null;
-      schedule(CAPTURE_INTERVAL_MS);
+      schedule(SNAPSHOT_CAPTURE_INTERVAL_MS);
     });
     cancelTick = cancel;
   }
@@ -206,7 +206,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
         file.discard('corrupt');
         log.warn('sesi halaman: berkas gagal dimuat', { errName: errName(err) });
       }
-      schedule(FIRST_CAPTURE_MS);
+      schedule(SNAPSHOT_FIRST_CAPTURE_MS);
     },
 
     /** The service was removed, switched off or cleared, or its person no longer wants to stay signed in. */
@@ -223,7 +223,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
       if (!wasHeld) return;
       writeNow();
       const sinceMs = now() - (lastLogoutAt.get(id) ?? Number.NEGATIVE_INFINITY);
-      if (sinceMs >= 0 && sinceMs < LOGOUT_EVENT_GAP_MS) return;
+      if (sinceMs >= 0 && sinceMs < SNAPSHOT_LOGOUT_EVENT_GAP_MS) return;
       lastLogoutAt.set(id, now());
       noteDiscarded(id, 'logout');
     },
@@ -245,7 +245,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     },
 
     /** One last capture and write. Never fails; a second call waits for the first. */
-    flushForExit(budgetMs = EXIT_BUDGET_MS): Promise<void> {
+    flushForExit(budgetMs = SNAPSHOT_EXIT_BUDGET_MS): Promise<void> {
       if (exit) return exit.done;
       if (!isActive()) return Promise.resolve();
       cancelSchedule();
@@ -273,7 +273,7 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
     resumeAfterAbort(): void {
       if (!exit) return;
       exit = null;
-      schedule(CAPTURE_INTERVAL_MS);
+      schedule(SNAPSHOT_CAPTURE_INTERVAL_MS);
     },
 
     tick,

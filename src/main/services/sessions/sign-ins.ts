@@ -116,12 +116,12 @@ export function createSignIns(deps: SignInsDeps) {
     }),
     /** While the person clears a service's data. */
     clearing: {
-      clearing(id: string) {
+      onStorageClearing(id: string) {
         keeper.suspend(id, true);
         forensics.storageClearing(id, 'user');
         snapshots.forget(id);
       },
-      cleared: (id: string) => keeper.suspend(id, false),
+      onStorageCleared: (id: string) => keeper.suspend(id, false),
     },
   });
 }

@@ -16,9 +16,9 @@ import {
   SNAPSHOT_TOTAL_MAX_CHARS,
 } from './page-session';
 
-const MAX_ORIGINS = 64;
-const MAX_AGE_MS = KEEP_SIGNED_IN_DAYS * 24 * 60 * 60_000;
-const MAX_AHEAD_MS = 24 * 60 * 60_000; // clocks are set back now and then
+const SNAPSHOT_FILE_MAX_ORIGINS = 64;
+const SNAPSHOT_MAX_AGE_MS = KEEP_SIGNED_IN_DAYS * 24 * 60 * 60_000;
+const SNAPSHOT_FUTURE_TOLERANCE_MS = 24 * 60 * 60_000; // clocks are set back now and then
 
 const text = (maxLength: number) => v.pipe(v.string(), v.maxLength(maxLength));
 const time = v.pipe(v.number(), v.finite());
@@ -36,7 +36,7 @@ const FileSchema = v.object({
             e: v.pipe(v.array(v.strictTuple([v.string(), v.string()])), v.maxLength(SNAPSHOT_MAX_KEYS)),
           }),
         ),
-        v.maxLength(MAX_ORIGINS),
+        v.maxLength(SNAPSHOT_FILE_MAX_ORIGINS),
       ),
     }),
   ),
@@ -62,7 +62,10 @@ export const formatSnapshotsFile = (services: readonly PendingSession[]): string
   });
 
 /** The times between which a session is still worth anything. */
-export const freshTimes = (nowMs: number) => ({ from: nowMs - MAX_AGE_MS, to: nowMs + MAX_AHEAD_MS });
+export const freshTimes = (nowMs: number) => ({
+  from: nowMs - SNAPSHOT_MAX_AGE_MS,
+  to: nowMs + SNAPSHOT_FUTURE_TOLERANCE_MS,
+});
 
 export function dropStale(session: PendingSession, nowMs: number): PendingSession {
   const { from, to } = freshTimes(nowMs);
@@ -122,7 +125,10 @@ export type SnapshotsContent = {
 export function packContent(sessions: readonly PendingSession[]): SnapshotsContent {
   const limited = sessions
     .map(({ id, url, origins }) => {
-      const kept = takeWithin(origins, SNAPSHOT_SERVICE_MAX_CHARS, ({ chars }) => chars).slice(0, MAX_ORIGINS);
+      const kept = takeWithin(origins, SNAPSHOT_SERVICE_MAX_CHARS, ({ chars }) => chars).slice(
+        0,
+        SNAPSHOT_FILE_MAX_ORIGINS,
+      );
       return { id, url, origins: kept.toSorted(byText(({ origin }) => origin)) };
     })
     .filter((session) => countParts(session) > 0)
@@ -148,10 +154,10 @@ export function packContent(sessions: readonly PendingSession[]): SnapshotsConte
 export const removesSomething = (before: Pick<SnapshotsContent, 'keys'>, after: Pick<SnapshotsContent, 'keys'>) =>
   [...before.keys].some((key) => !after.keys.has(key));
 
-const MIN_WRITE_GAP_MS = 60_000;
-const LARGE_CHARS = 1_000_000;
-const LARGE_WRITE_GAP_MS = 10 * 60_000;
-const REWRITE_MS = 6 * 60 * 60_000; // so that the times in the file stay fresh
+const SNAPSHOT_MIN_WRITE_GAP_MS = 60_000;
+const SNAPSHOT_LARGE_CHARS = 1_000_000;
+const SNAPSHOT_LARGE_WRITE_GAP_MS = 10 * 60_000;
+const SNAPSHOT_REWRITE_MS = 6 * 60 * 60_000; // so that the times in the file stay fresh
 
 export type WriteFacts = {
   isChanged: boolean;
@@ -163,6 +169,10 @@ export type WriteFacts = {
 
 export function decideWrite({ isChanged, isLacking, chars, sinceWriteMs }: WriteFacts): boolean {
   if (isLacking) return true;
-  const gapMs = !isChanged ? REWRITE_MS : chars >= LARGE_CHARS ? LARGE_WRITE_GAP_MS : MIN_WRITE_GAP_MS;
+  const gapMs = !isChanged
+    ? SNAPSHOT_REWRITE_MS
+    : chars >= SNAPSHOT_LARGE_CHARS
+      ? SNAPSHOT_LARGE_WRITE_GAP_MS
+      : SNAPSHOT_MIN_WRITE_GAP_MS;
   return sinceWriteMs >= gapMs || sinceWriteMs < 0; // the clock was set back
 }

@@ -6,7 +6,7 @@ import { createRateGate } from '../../base/limits/rate-gate';
 import { createCaptureFacts } from './capture/capture-facts';
 import { createCaptureRequests } from './capture/capture-requests';
 import { createPageDialogs } from './dialogs/page-dialogs';
-import { createNavigationState } from './events/navigation-state';
+import { createNavState } from './events/nav-state';
 import { createNavigations } from './events/navigations';
 import { createPageEvents } from './events/page-events';
 import { createPageLoading } from './events/page-loading';
@@ -59,7 +59,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     return overrides.pageVisibility || mode === 'browser';
   };
   const focus = createKeyboardFocus({ application, stage });
-  const pageVisibility = createPageVisibilitySync({ application, stage, remote, isSynced });
+  const pageVisibility = createPageVisibilitySync({ application, stage, remote, pageVisibilitySync: isSynced });
   const throttling = createBackgroundThrottling({ application, stage, remote, leases, pageVisibility });
   const layout = createLayout({ application, stage });
   const switchHold = createSwitchHold({ application, stage });
@@ -71,10 +71,10 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   stage.changed.on(() => {
     if (stage.isDisposed) return;
     layout.update();
-    teamPanel.sync();
+    teamPanel.syncTeamPanel();
     throttling.update();
     pageGates.applyAllPopups();
-    dialogs.recheck();
+    dialogs.kickPageDialogs();
     focus.update();
   });
   stage.closing.on(({ id }) => pageVisibility.forget(id));
@@ -82,9 +82,9 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   // How a view ends: by itself, for want of its features, or to sleep.
   const waiters = createViewWaiters({ application });
   const pages = createRememberedPages({ application, stage, addresses });
-  const closeView = createViewClosing({ application, stage, pages, waiters });
-  const hookRecovery = createHookRecovery({ application, stage, closeView, waiters });
-  const sleepAttempts = createSleepAttempts({ application, stage, closeView, waiters, pages, leases, remote });
+  const destroyEntry = createViewClosing({ application, stage, pages, waiters });
+  const hookRecovery = createHookRecovery({ application, stage, destroyEntry, waiters });
+  const sleepAttempts = createSleepAttempts({ application, stage, destroyEntry, waiters, pages, leases, remote });
 
   // What its pages may do.
   const captureFacts = createCaptureFacts({ application, stage, addresses, remote });
@@ -99,7 +99,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     fullscreen,
   });
   const sessions = createServiceSessions({ application, permissions, captures, hookRecovery });
-  const navigations = createNavigations({ application, addresses, remote, quietLog, notices });
+  const navigations = createNavigations({ application, addresses, remote, quietLog, noticeGate: notices });
   const contextMenu = createContextMenu({ application, remote });
   const popups = createPopups({
     application,
@@ -113,7 +113,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     pageGates,
     focus,
     quietLog,
-    notices,
+    noticeGate: notices,
   });
 
   // What happens to them.
@@ -122,11 +122,11 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
   const recovery = createPageRecovery({ application, stage, waiters, reloadPage });
   const zoom = createPageZoom({ application });
   const titles = createTitleUnread({ application, addresses });
-  const navigationState = createNavigationState({ application, addresses });
+  const navState = createNavState({ application, addresses });
   const loading = createPageLoading({
     application,
     stage,
-    navigationState,
+    navState,
     zoom,
     waiters,
     switchHold,
@@ -142,7 +142,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     waiters,
     recovery,
     watchdog,
-    closeView,
+    destroyEntry,
     sleepAttempts,
   });
   const events = createPageEvents({
@@ -150,7 +150,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     navigations,
     loading,
     processEnd,
-    navigationState,
+    navState,
     titles,
     popups,
     sessions,
@@ -194,7 +194,7 @@ export function createServiceViews({ application, stage, remote, leases }: Servi
     waiters,
     pages,
     openView,
-    closeView,
+    destroyEntry,
     hookRecovery,
     sleepAttempts,
     captureFacts,

@@ -19,29 +19,32 @@ export type ServiceAddressesDeps = {
 
 export function createServiceAddresses({ application, stage }: ServiceAddressesDeps) {
   const { registry, getDefinition, overrides } = application;
-  const homeOf = (service: ServiceInstance) => overrides.serviceUrls.get(service.type) ?? service.url;
+  const effectiveUrl = (service: ServiceInstance) => overrides.serviceUrls.get(service.type) ?? service.url;
 
-  function hostsOf(service: ServiceInstance, definition: ServiceDefinition | undefined = getDefinition(service.type)) {
+  function effectiveAllowedHosts(
+    service: ServiceInstance,
+    definition: ServiceDefinition | undefined = getDefinition(service.type),
+  ) {
     const isOverridden = overrides.serviceUrls.has(service.type);
     const entryHosts = isOverridden ? [] : (definition?.allowedHosts ?? []);
-    return allowedHostsFor(entryHosts, homeOf(service), { siteWide: serviceHostsSiteWide(service.type) });
+    return allowedHostsFor(entryHosts, effectiveUrl(service), { siteWide: serviceHostsSiteWide(service.type) });
   }
 
   /** Of the living view, which may have learned one; else worked out. */
   function hostsById(id: string): readonly string[] {
     const service = registry.get(id);
-    return livingView(stage, id)?.allowedHosts ?? (service ? hostsOf(service) : []);
+    return livingView(stage, id)?.allowedHosts ?? (service ? effectiveAllowedHosts(service) : []);
   }
 
   /** A service that nobody knows any more is treated with care. */
   function requiresHttps(id: string): boolean {
     const service = registry.get(id);
-    return !service || instanceRequiresHttps(homeOf(service));
+    return !service || instanceRequiresHttps(effectiveUrl(service));
   }
 
   return Object.freeze({
-    homeOf,
-    hostsOf,
+    effectiveUrl,
+    effectiveAllowedHosts,
     hostsById,
     requiresHttps,
     isOwnPage: (id: string, address: string) =>

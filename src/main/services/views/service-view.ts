@@ -4,20 +4,20 @@ import type { PageAutomation } from '../../../shared/services/runtime-state';
 import type { TitleUnreadStabilizer } from '../registry/title-unread-stabilizer';
 import type { PageLoad } from './life/page-load';
 import type { ViewDelays } from './life/view-delays';
-import type { CrashHistory } from './recovery/crash-history';
-import type { RetrySlots } from './recovery/retry-slots';
+import type { CrashTracker } from './recovery/crash-tracker';
+import type { SlotTimers } from './recovery/slot-timers';
 import type { SleepAttempt } from './sleep/sleep-attempts';
 
 /** Times are milliseconds of the time of day. */
-export type ServiceView = {
+export type ViewEntry = {
   /** Of the service. */
   readonly id: string;
   readonly view: View;
   readonly page: Page;
   readonly load: PageLoad;
   readonly delays: ViewDelays;
-  readonly retries: RetrySlots;
-  readonly crashes: CrashHistory;
+  readonly retries: SlotTimers;
+  readonly crashes: CrashTracker;
   readonly titleUnread: TitleUnreadStabilizer;
   readonly popups: Set<Popup>;
   /** Who waits for the page to be ready. */
@@ -39,30 +39,30 @@ export type ServiceView = {
   /** The service is about to fall asleep by itself. */
   sleepAttempt: SleepAttempt | null;
   /** Awake at least until then. */
-  prewarmedUntil: number | null;
+  prewarmUntil: number | null;
   /** How often its bounds changed. */
-  boundsChanges: number;
+  boundsCalls: number;
 
   /** Its page is told that nobody looks at it. */
   isThrottled: boolean;
 
-  networkRetries: number;
-  slowRetries: number;
-  activationRetriedAt: number | null;
+  netRetries: number;
+  giveUpRetries: number;
+  activateRetryAt: number | null;
   /** When the page was sent to the address that it had before it slept. */
   restoredAt: number | null;
   /** When the page captured the screen without the application's picker. */
   violationAt: number | null;
   /** Who ended the hung page's process. */
-  forcedCrashBy: 'watchdog' | 'user' | null;
-  isHangNoticePending: boolean;
+  forcedCrash: 'watchdog' | 'user' | null;
+  hangToastPending: boolean;
   /** A hang check is scheduled or running. */
-  isHangCheckPending: boolean;
+  watchdogBusy: boolean;
 
   /** Pages of this service that have a dialog open. */
-  readonly dialogPages: Set<Page>;
+  readonly pageDialogSenders: Set<Page>;
   /** Until then the page may still be catching up after a dialog. */
-  dialogGraceUntil: number;
+  dialogPendingUntil: number;
 };
 
 export type ViewWaiter = { resolve(page: Page): void; reject(error: Error): void };
@@ -75,23 +75,23 @@ export type InputTimes = {
   /** The last input of a remote viewer. */
   remoteAt: number | null;
   /** Gestures up to then no longer speak for the page: it has left the service's hosts since. */
-  gestureFloor: number | null;
+  activationFloor: number | null;
 };
 
 /** The document in the page, and the navigation that may replace it. */
 export type DocumentFacts = {
   /** One more for each committed document. */
-  number: number;
+  docGen: number;
   /** Origin, path and query. */
-  address: string;
+  docPathQuery: string;
   /** Reached from the same site or by the application itself. */
-  isTrusted: boolean;
+  lastNavTrusted: boolean;
   /** The page's host while it is outside the service's hosts. */
   offHost: string | null;
-  readonly warnedHosts: Set<string>;
-  navigationUrl: string | null;
+  readonly offHostWarned: Set<string>;
+  navUrl: string | null;
   /** The origin that asked for the navigation; null: the application did. */
-  initiator: string | null;
+  navInitiator: string | null;
   /** The navigation leaves the service's hosts and was allowed for the person's own click. */
   isLeavingHosts: boolean;
 };

@@ -71,10 +71,10 @@ test('a failed page tries again with growing pauses and forgets them after a suc
   await timers.advanceAsync(0);
   expect(retriesIn()).toBe(10_000);
   isOffline = false;
-  views.recovery.retryOnActivation(view);
+  views.recovery.retryOnActivate(view);
   await timers.advanceAsync(0);
   expect(runtime.get('a')?.status).toBe('ready');
-  expect([view.networkRetries, view.retries.pending()]).toEqual([0, []]);
+  expect([view.netRetries, view.retries.pending()]).toEqual([0, []]);
 });
 
 test('a crashed page comes back three times, then rests while the person looks at it', async () => {
@@ -167,7 +167,7 @@ test('switching, overlays, locks and the privacy screen hide a page and never lo
   const shown = () => [first.view.isVisible, second.view.isVisible];
   expect(shown()).toEqual([false, true]);
   const covers: Array<() => void> = [
-    () => (stage.isOverlayOpen = true),
+    () => (stage.overlayOpen = true),
     () => Object.assign(stage, { isOverlayOpen: false, isAppLocked: true }),
     () => Object.assign(stage, { isAppLocked: false, hasUiFailed: true }),
   ];
@@ -227,7 +227,7 @@ test('a view that is closed while its features are set up never loads', async ()
   );
   const view = views.openView('a')!;
   await timers.advanceAsync(0);
-  views.closeView(view, 'disable');
+  views.destroyEntry(view, 'disable');
   finish();
   await timers.advanceAsync(0);
   expect(requested).toEqual([]);
@@ -280,7 +280,7 @@ test('what a closing page still reports does not reach its service', async () =>
   const { host, runtime, views, open } = setup();
   const view = await open();
   const site = host.drive.page(view.page);
-  views.closeView(view, 'hibernate');
+  views.destroyEntry(view, 'hibernate');
   runtime.patch('a', { status: 'hibernated' });
   site.setTitle('(9) Chat');
   site.unresponsive();

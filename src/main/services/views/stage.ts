@@ -4,28 +4,28 @@ import { createEvent, type Event } from '../../../shared/base/event';
 import type { Logger } from '../../base/logging/log';
 import { mayAttach, mayShowContent, NO_GATES, type ViewGateSources } from './gates/gate-sources';
 import { isPainted } from './life/page-load';
-import type { Popup, ServiceView } from './service-view';
+import type { Popup, ViewEntry } from './service-view';
 
 export type Stage = {
   /** Any of these facts, or one of a view that decides whether it shows. Whoever changes them tells it, once they fit. */
   readonly changed: Event<void>;
   /** A view was made, which has not asked for anything yet. */
-  readonly opened: Event<ServiceView>;
+  readonly opened: Event<ViewEntry>;
   /** Whatever waits for the view or works in it ends. Its page is still there. */
-  readonly closing: Event<ServiceView>;
+  readonly closing: Event<ViewEntry>;
   /** By service; at most one each, and none that is closing. */
-  readonly views: Map<string, ServiceView>;
+  readonly views: Map<string, ViewEntry>;
   /** The main window, once there is one. */
   window: Window | null;
   activeId: string | null;
   gates: ViewGateSources;
   isAppLocked: boolean;
-  isOverlayOpen: boolean;
+  overlayOpen: boolean;
   /** The UI page shows its recovery screen. */
-  hasUiFailed: boolean;
+  uiSuspended: boolean;
   isDisposed: boolean;
   /** Where the UI page has room for the active service, in window content; null: nowhere. */
-  serviceArea: Rectangle | null;
+  rendererBounds: Rectangle | null;
   /** The dashboard panel that takes the place of the active service. */
   teamPanel: View | null;
   /** The service that an animated switch leads to; hidden until the animation is over. */
@@ -47,10 +47,10 @@ export function createStage(log: Pick<Logger, 'error'>): Stage {
     activeId: null,
     gates: NO_GATES,
     isAppLocked: false,
-    isOverlayOpen: false,
-    hasUiFailed: false,
+    overlayOpen: false,
+    uiSuspended: false,
     isDisposed: false,
-    serviceArea: null,
+    rendererBounds: null,
     teamPanel: null,
     heldId: null,
     comingId: null,
@@ -61,42 +61,42 @@ export function createStage(log: Pick<Logger, 'error'>): Stage {
 export const liveWindow = ({ window }: Pick<Stage, 'window'>) => (window && !window.isDestroyed ? window : null);
 
 /** Somebody could see the window's content. */
-export const isDrawn = (window: Window | null) =>
+export const windowDrawn = (window: Window | null) =>
   window !== null && !window.isDestroyed && window.isVisible && !window.isMinimized;
-export const isInFront = (window: Window | null) => isDrawn(window) && window?.isFocused === true;
+export const isInFront = (window: Window | null) => windowDrawn(window) && window?.isFocused === true;
 
-export const livingView = ({ views }: Pick<Stage, 'views'>, id: string | null): ServiceView | null =>
+export const livingView = ({ views }: Pick<Stage, 'views'>, id: string | null): ViewEntry | null =>
   (id === null ? null : views.get(id)) ?? null;
 
 /** Whether work that began with this view is still wanted. */
-export const isCurrent = (stage: Stage, view: ServiceView) => !stage.isDisposed && stage.views.get(view.id) === view;
+export const isCurrent = (stage: Stage, view: ViewEntry) => !stage.isDisposed && stage.views.get(view.id) === view;
 
 /** Whether the view shows once no overlay covers it and no animation leads to it. */
-export const comesOnScreen = (stage: Stage, view: ServiceView) =>
+export const comesOnScreen = (stage: Stage, view: ViewEntry) =>
   !stage.isAppLocked &&
   stage.teamPanel === null &&
   view.isAttached &&
   (stage.comingId ?? stage.activeId) === view.id &&
-  stage.serviceArea !== null &&
+  stage.rendererBounds !== null &&
   isPainted(view.load) &&
   view.automation === null &&
-  !stage.hasUiFailed;
+  !stage.uiSuspended;
 
 /** Whether the view shows once no overlay covers it. */
-export const wantsToShow = (stage: Stage, view: ServiceView) =>
+export const wantsVisibleUnderOverlay = (stage: Stage, view: ViewEntry) =>
   comesOnScreen({ ...stage, comingId: null }, view) && stage.heldId !== view.id;
 
-export const isShown = (stage: Stage, view: ServiceView) =>
+export const isShown = (stage: Stage, view: ViewEntry) =>
   stage.activeId === view.id && !view.isClosing && !view.page.isDestroyed && view.view.isVisible;
 
 /** Somebody at the computer can see the service's page now. */
-export function isOnScreen(stage: Stage, id: string): boolean {
+export function viewOnScreen(stage: Stage, id: string): boolean {
   const view = livingView(stage, id);
-  if (!view || stage.isOverlayOpen || !isDrawn(stage.window)) return false;
-  return wantsToShow(stage, view) && isShown(stage, view);
+  if (!view || stage.overlayOpen || !windowDrawn(stage.window)) return false;
+  return wantsVisibleUnderOverlay(stage, view) && isShown(stage, view);
 }
 
-export type PageOwner = { view: ServiceView; kind: 'view' } | { view: ServiceView; kind: 'popup'; popup: Popup };
+export type PageOwner = { view: ViewEntry; kind: 'view' } | { view: ViewEntry; kind: 'popup'; popup: Popup };
 
 /** The service that a page belongs to; pages of a closing view belong to nobody. */
 export function ownerOf({ views }: Pick<Stage, 'views'>, page: Page | null): PageOwner | null {
@@ -108,5 +108,5 @@ export function ownerOf({ views }: Pick<Stage, 'views'>, page: Page | null): Pag
   return null;
 }
 
-export const isAttachAllowed = ({ gates }: Stage, id: string) => mayAttach(gates, id);
-export const isContentBlocked = ({ gates, isAppLocked }: Stage, id: string) => !mayShowContent(gates, id, isAppLocked);
+export const attachAllowed = ({ gates }: Stage, id: string) => mayAttach(gates, id);
+export const contentBlocked = ({ gates, isAppLocked }: Stage, id: string) => !mayShowContent(gates, id, isAppLocked);

@@ -73,7 +73,7 @@ export type ViewsDeps = {
   /** A page took back a part of the session that was kept for it. */
   onSessionTaken: (serviceId: string, pageId: number, part: TakenPart) => void;
   /** For the history of sign-ins. */
-  onSessionEvent: (event: NewSessionEvent) => void;
+  sessionEvent: (event: NewSessionEvent) => void;
   /** Null until screen sharing has started. */
   screenShare: () => ScreenShare | null;
 };

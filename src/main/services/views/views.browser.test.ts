@@ -203,10 +203,10 @@ test('what a page asks for is decided by what the person did', async () => {
   assert.deepEqual([downloads[0]?.visible, downloads[0]?.serviceId], [true, 'a']);
 
   await click('fullscreen');
-  await soon(() => manager.debugInfo('a')?.isFullscreen, 'the full screen');
+  await soon(() => manager.debugInfo('a')?.htmlFullscreen, 'the full screen');
   assert.equal(manager.debugInfo('a')?.bounds.x, 0);
   manager.activate('b');
-  await soon(() => !manager.debugInfo('a')?.isFullscreen, 'its end');
+  await soon(() => !manager.debugInfo('a')?.htmlFullscreen, 'its end');
   await open('a'); // a page that rests learns of it with its next frame
   await soon(async () => !(await run('a', 'document.fullscreenElement')), 'its end in the page');
   await soon(() => manager.debugInfo('a')?.bounds.x === 200, 'its place beside the sidebar');
@@ -259,7 +259,7 @@ test('pages that crash or hang come back', async () => {
   before = loads();
   run('b', 'for (;;);').catch(() => {});
   await soon(async () => {
-    await manager.testHooks?.checkForHang('b', 500);
+    await manager.testHooks?.watchdogCheck('b', 500);
     return loads() > before;
   }, 'the page that hung');
   await ready('b');

@@ -3,7 +3,7 @@ import { resolveLiveViewSettings, resolveLiveViewSettingsV2 } from '../../../sha
 import { attempt } from '../../../shared/base/attempt';
 import { resolveLiveViewPermission } from '../../../shared/services/service-options';
 import { liveViewGpuState } from '../../../shared/sharing/live-view-vocabulary';
-import { createBlockOf } from '../../services/views/gates/gate-sources';
+import { createBlock } from '../../services/views/gates/gate-sources';
 import type { LiveViewDeps } from './live-view-deps';
 import type { OwnerPin } from './pin/owner-pin';
 import type { LiveViewSessionDeps, SessionPolicy } from './sessions/session-deps';
@@ -21,7 +21,7 @@ export function createPolicySources(
 
   function service(id: string): LiveViewServiceFacts {
     const record = registry.get(id);
-    const block = read('gates', () => createBlockOf(views.gateSources(), id), 'owner');
+    const block = read('gates', () => createBlock(views.gateSources(), id), 'owner');
     return {
       exists: Boolean(record),
       enabled: record?.enabled === true,

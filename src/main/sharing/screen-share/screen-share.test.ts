@@ -15,8 +15,8 @@ import { createScreenShare } from './screen-share-service';
 
 const [MEET, DOCS, BANK] = ['meet-000001', 'docs-000002', 'bank-000003'] as const;
 const CALM: CaptureContext['facts'] = {
-  isInCatalog: true,
-  isFromAllowedHost: true,
+  catalogAllows: true,
+  fromAllowedHost: true,
   isOffHost: false,
   isTransferring: false,
   isAutomated: false,
@@ -27,7 +27,7 @@ const CALM: CaptureContext['facts'] = {
   isVisible: true,
   isWindowFocused: true,
   localInputAgeMs: 10,
-  isLastInputRemote: false,
+  lastInputRemote: false,
 };
 
 async function setup() {

@@ -1,7 +1,7 @@
 // What keeps a service from sharing at the moment, and from being shared.
 import { resolveCallsSettings } from '../../../shared/app/settings';
 import { attempt } from '../../../shared/base/attempt';
-import { createBlockOf } from '../../services/views/gates/gate-sources';
+import { createBlock } from '../../services/views/gates/gate-sources';
 import type { ScreenShareDeps } from './screen-share-deps';
 
 export function createShareGates({ settings, views, neighbours, log }: ScreenShareDeps) {
@@ -19,6 +19,6 @@ export function createShareGates({ settings, views, neighbours, log }: ScreenSha
     keepsAwake: () => resolveCallsSettings(settings.get()).detect.keepAwake,
     isHidden,
     isLocked: (serviceId: string) => isHidden() || views.gateSources().serviceLocked(serviceId),
-    hasNoView: (serviceId: string) => createBlockOf(views.gateSources(), serviceId) !== null,
+    hasNoView: (serviceId: string) => createBlock(views.gateSources(), serviceId) !== null,
   });
 }

@@ -7,8 +7,8 @@ import { SCREEN_SHARE_LIMITS } from '../../../shared/sharing/call-contract';
 import type { ScreenShareView } from '../../../shared/sharing/screen-share';
 import { createQuietLog } from '../../base/limits/quiet-log';
 import {
-  checkDisplayCapture,
   decideDisplayCapture,
+  displayCaptureCheck,
   type ShareFacts,
 } from '../../services/views/capture/capture-decisions';
 import type { CaptureContext } from '../../services/views/capture/capture-facts';
@@ -102,7 +102,7 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
     if (current?.instanceId !== instanceId || current.frameHost !== frameHost) return 'requester_gone';
     if (current.facts.isRemoteControlled) return 'remote_control';
     if (current.facts.isAutomated) return 'ai_busy';
-    return checkDisplayCapture(current.facts, shareFacts(instanceId)) ? null : 'gate';
+    return displayCaptureCheck(current.facts, shareFacts(instanceId)) ? null : 'gate';
   }
 
   /** The other services, as far as a person could look at them now. */

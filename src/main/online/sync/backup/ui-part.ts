@@ -6,13 +6,13 @@ import type { BackupService } from './contract';
 
 export const backupUiPart = (
   backup: BackupService,
-  lockedServices: Pick<LockedServiceGuard, 'needAllUnlocked'>,
+  lockedServices: Pick<LockedServiceGuard, 'assertNoneLocked'>,
 ): UiPartsOf<'backup'> => ({
   backup: {
     requests: {
       ...requestsFrom('backup', backup),
       'backup:import'(token, options) {
-        lockedServices.needAllUnlocked('restore');
+        lockedServices.assertNoneLocked('restore');
         return backup.import(token, options);
       },
     },

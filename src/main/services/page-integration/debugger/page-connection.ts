@@ -28,10 +28,10 @@ const FOLLOW_CHILDREN = { autoAttach: true, waitForDebuggerOnStart: true, flatte
 
 const COMMAND_LIMIT_MS = 10_000;
 const CHILD_LIMIT_MS = 1_000; // it stands still meanwhile
-const RETRY_DELAYS_MS = [250, 1_000, 5_000];
-const TOOLS_CLOSED_DELAY_MS = 250;
+const reattachDelaysMs = [250, 1_000, 5_000];
+const devToolsSettleMs = 250;
 /** Open developer tools set the page up their own way, in several steps. */
-const TOOLS_OPENED_DELAYS_MS = [1_500, 5_000];
+const devToolsOpenReapplyMs = [1_500, 5_000];
 
 export function createPageConnection({ page, timers, log: commonLog, onEnded }: PageConnectionDeps) {
   const browser = page.debugger;
@@ -170,7 +170,7 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     // The developer tools may be why, and their end starts a repair.
     if (isEnded || page.hasOpenDeveloperTools) return;
     repairs.endAll();
-    const delayMs = RETRY_DELAYS_MS[retries++];
+    const delayMs = reattachDelaysMs[retries++];
     if (delayMs !== undefined) repairAfter(delayMs);
     else tell('warn', 'debugger view layanan terlepas; attach ulang dihentikan sampai setelan berubah', {});
   }
@@ -231,11 +231,11 @@ export function createPageConnection({ page, timers, log: commonLog, onEnded }: 
     page.onDestroyed(end),
     page.onDeveloperToolsOpened(() => {
       repairs.endAll();
-      for (const delayMs of TOOLS_OPENED_DELAYS_MS) repairAfter(delayMs);
+      for (const delayMs of devToolsOpenReapplyMs) repairAfter(delayMs);
     }),
     page.onDeveloperToolsClosed(() => {
       repairs.endAll();
-      repairAfter(TOOLS_CLOSED_DELAY_MS);
+      repairAfter(devToolsSettleMs);
     }),
   );
 

@@ -9,9 +9,9 @@ import { parseDrawing } from './parse-drawing';
 
 const PARTITION = 'hv-raster'; // in memory
 const BLANK_PAGE = 'data:text/html,';
-const OPENING_LIMIT_MS = 15_000;
-const DRAWING_LIMIT_MS = 5_000;
-const CLOSED_AFTER_MS = 30_000;
+const OPEN_TIMEOUT_MS = 15_000;
+const DRAW_TIMEOUT_MS = 5_000;
+const IDLE_CLOSE_MS = 30_000;
 const IMAGE_DATA_URL =
   /^data:image\/(?:png|jpeg|gif|webp|svg\+xml|x-icon|vnd\.microsoft\.icon);base64,[A-Za-z0-9+/]+={0,2}$/;
 
@@ -57,12 +57,12 @@ export function createRasterizer({ createWindow, session, images, timers, log }:
     if (isDisposed) return null;
     cancelClosing();
     try {
-      const page = await within(OPENING_LIMIT_MS, openPage(), 'jendela rasterizer melewati batas waktu');
+      const page = await within(OPEN_TIMEOUT_MS, openPage(), 'jendela rasterizer melewati batas waktu');
       const drawing = page?.mainFrame?.run(drawingScript(source, frames));
-      const answer = await within(DRAWING_LIMIT_MS, Promise.resolve(drawing), 'rasterisasi melewati batas waktu');
+      const answer = await within(DRAW_TIMEOUT_MS, Promise.resolve(drawing), 'rasterisasi melewati batas waktu');
       if (isDisposed) return null;
       const bitmaps = parseDrawing(answer, frames);
-      cancelClosing = timers.after(CLOSED_AFTER_MS, close);
+      cancelClosing = timers.after(IDLE_CLOSE_MS, close);
       if (!bitmaps) log.debug('gambar tidak terbaca di rasterizer');
       return bitmaps && images.fromPixels(bitmaps);
     } catch (err) {

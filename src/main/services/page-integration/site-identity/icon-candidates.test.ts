@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { rankIcons } from './icon-candidates';
+import { rankCandidates } from './icon-candidates';
 
 const site = 'https://acme.example';
-const rank = (...addresses: string[]) => rankIcons(addresses, `${site}/chat`).map(({ address }) => address);
+const rank = (...addresses: string[]) => rankCandidates(addresses, `${site}/chat`).map(({ address }) => address);
 
 test('prefers what is sharp, and guesses last', () => {
   const best = ['/icon.svg', '/icon-1024x1024.png', '/icon-192.png', '/apple-touch-icon.png', '/favicon-32x32.png']; // 100, 92, 84, 80, 64

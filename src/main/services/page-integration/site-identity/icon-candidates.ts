@@ -1,7 +1,7 @@
 // Which of a site's icons to try first, judged by their addresses alone.
 import { parsePlainWebAddress } from '../../../base/addresses/address-policy';
 
-const MAX_ADDRESSES = 32;
+const MAX_INPUT_URLS = 32;
 const MAX_DATA_URL_CHARS = 700_000; // 512 KiB in base64
 
 export type IconCandidate = {
@@ -15,8 +15,8 @@ export type IconCandidate = {
 
 export const isDrawn = (address: string) => address.startsWith('data:');
 
-export function rankIcons(addresses: readonly string[], pageAddress: string): IconCandidate[] {
-  const named = new Set(addresses.slice(0, MAX_ADDRESSES).flatMap((address) => cleanAddress(address) ?? []));
+export function rankCandidates(addresses: readonly string[], pageAddress: string): IconCandidate[] {
+  const named = new Set(addresses.slice(0, MAX_INPUT_URLS).flatMap((address) => cleanCandidate(address) ?? []));
   const guess = parsePlainWebAddress(pageAddress) && new URL('/favicon.ico', pageAddress).href;
   const candidates = [...named].map((address) => ({
     address,
@@ -27,7 +27,7 @@ export function rankIcons(addresses: readonly string[], pageAddress: string): Ic
   return candidates.sort((one, other) => other.score - one.score);
 }
 
-function cleanAddress(address: string): string | null {
+function cleanCandidate(address: string): string | null {
   if (!isDrawn(address)) return parsePlainWebAddress(address)?.href ?? null;
   return address.length <= MAX_DATA_URL_CHARS && /^data:image\/[\w.+-]+[;,]/i.test(address) ? address : null;
 }

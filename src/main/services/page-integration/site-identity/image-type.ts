@@ -14,14 +14,14 @@ const SIGNATURES: ReadonlyArray<[ImageType, RegExp]> = [
 const BEFORE_SVG = /^(?:\s+|<\?.*?\?>|<!--.*?-->|<!doctype[^>]*>)/is;
 const MAX_PARTS_BEFORE_SVG = 40;
 
-export function readImageType(bytes: Uint8Array): ImageType | null {
+export function sniffImage(bytes: Uint8Array): ImageType | null {
   const start = Buffer.from(bytes.subarray(0, 16)).toString('hex');
   const found = SIGNATURES.find(([, signature]) => signature.test(start));
-  return found?.[0] ?? (isPlainSvg(new TextDecoder().decode(bytes)) ? 'svg+xml' : null);
+  return found?.[0] ?? (looksLikeSafeSvg(new TextDecoder().decode(bytes)) ? 'svg+xml' : null);
 }
 
 /** A drawing and nothing else: one with scripts must not be kept, wherever it may be shown one day. */
-function isPlainSvg(text: string): boolean {
+function looksLikeSafeSvg(text: string): boolean {
   let rest = text;
   for (let parts = 0; parts < MAX_PARTS_BEFORE_SVG && BEFORE_SVG.test(rest); parts++)
     rest = rest.replace(BEFORE_SVG, '');

@@ -1,8 +1,8 @@
 // Finds a site's name in a page title such as "(3) Inbox - Acme Mail".
 import { normalizeName } from '../../../../shared/base/names';
 
-const MAX_NAME_CHARS = 60;
-const MAX_SITE_CHARS = 40;
+const MAX_AUTO_NAME_CHARS = 60;
+const MAX_SITE_SEGMENT_CHARS = 40;
 
 const COUNTERS_BEFORE = /^(?:[^\p{L}\p{N}_]{0,4}(?:\(\d[\d.,]*\+?\)|\[\d[\d.,]*\+?\])\s*){1,2}/u;
 const MARKS_BEFORE = /^[•●*·\s]+/;
@@ -22,7 +22,7 @@ const GENERIC = new Set([
 const isGeneric = (text: string) => GENERIC.has(text.toLowerCase().replace(/[.…!\s]+$/, ''));
 
 /** A title that only repeats where the page is. */
-function isAddress(text: string, pageAddress: string): boolean {
+function isUrlLike(text: string, pageAddress: string): boolean {
   if (/^[a-z][a-z\d+.-]*:\/\//i.test(text) || /^\d{1,3}(?:\.\d{1,3}){3}(?::\d+)?(?:\/\S*)?$/.test(text)) return true;
   const { host, hostname } = new URL(pageAddress);
   const start = text.toLowerCase().split('/', 1)[0];
@@ -31,14 +31,14 @@ function isAddress(text: string, pageAddress: string): boolean {
 
 export function nameFromTitle(title: string, pageAddress: string): string | null {
   const text = normalizeName(title).replace(COUNTERS_BEFORE, '').replace(MARKS_BEFORE, '').replace(COUNTER_AFTER, '');
-  if (text === '' || isAddress(text, pageAddress)) return null;
+  if (text === '' || isUrlLike(text, pageAddress)) return null;
 
   const parts = text.split(SEPARATOR).flatMap((part) => part.trim() || []);
   const last = parts.at(-1) ?? '';
   const length = [...last].length;
-  const isSite = parts.length > 1 && length >= 2 && length <= MAX_SITE_CHARS && !isGeneric(last); // most put it there
+  const isSite = parts.length > 1 && length >= 2 && length <= MAX_SITE_SEGMENT_CHARS && !isGeneric(last); // most put it there
   const part = isSite ? last : (parts.find((candidate) => !isGeneric(candidate)) ?? '');
 
-  const name = [...part.replace(INVITATION, '')].slice(0, MAX_NAME_CHARS).join('').replace(LOOSE_END, '');
-  return name === '' || isGeneric(name) || isAddress(name, pageAddress) ? null : name;
+  const name = [...part.replace(INVITATION, '')].slice(0, MAX_AUTO_NAME_CHARS).join('').replace(LOOSE_END, '');
+  return name === '' || isGeneric(name) || isUrlLike(name, pageAddress) ? null : name;
 }

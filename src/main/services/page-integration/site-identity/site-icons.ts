@@ -5,12 +5,12 @@ import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 import type { ServiceRegistry } from '../../registry/registry';
 import type { FeatureHook } from '../../views/hooks/feature-hook';
-import { type FoundIcon, findIcon } from './find-icon';
-import { isDrawn, rankIcons } from './icon-candidates';
+import { type FoundIcon, fetchBestFavicon } from './fetch-best-favicon';
+import { isDrawn, rankCandidates } from './icon-candidates';
 
-const QUIET_MS = 1_500; // pages change their icons while they load
-const MAX_TRIES = 3;
-const BETWEEN_TRIES_MS = 30_000;
+const FAVICON_DELAY_MS = 1_500; // pages change their icons while they load
+const FAVICON_MAX_ATTEMPTS = 3;
+const FAVICON_RETRY_MS = 30_000;
 
 export type SiteIconsDeps = {
   registry: Pick<ServiceRegistry, 'get' | 'update'>;
@@ -44,7 +44,7 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
 
   function mayTry(id: string): boolean {
     const past = tries.get(id);
-    return !past || (past.count < MAX_TRIES && timers.monotonicMs() - past.lastAt >= BETWEEN_TRIES_MS);
+    return !past || (past.count < FAVICON_MAX_ATTEMPTS && timers.monotonicMs() - past.lastAt >= FAVICON_RETRY_MS);
   }
 
   async function look(id: string, { url, session }: Pick<Page, 'url' | 'session'>, icons: readonly string[]) {
@@ -52,11 +52,11 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
     if (address === null || running.has(id) || !mayTry(id) || !isOnServiceHost(id, url)) return;
     const service = registry.get(id);
     const isDrawnShown = service !== undefined && hasDrawnIcon(service);
-    const candidates = rankIcons(icons, url).filter(({ address }) => !(isDrawnShown && isDrawn(address)));
+    const candidates = rankCandidates(icons, url).filter(({ address }) => !(isDrawnShown && isDrawn(address)));
     tries.set(id, { count: (tries.get(id)?.count ?? 0) + 1, lastAt: timers.monotonicMs() });
     running.add(id);
     try {
-      const icon = await findIcon(candidates, {
+      const icon = await fetchBestFavicon(candidates, {
         fetch: (file, options) => session.fetch(file, { ...options, initiator: url }),
         fitImage: rasterizer.fitImage,
         timers,
@@ -78,7 +78,7 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
     let cancel: CancelTimer = () => {};
     const lookSoon = () => {
       cancel();
-      cancel = timers.after(QUIET_MS, () => void look(id, page, icons));
+      cancel = timers.after(FAVICON_DELAY_MS, () => void look(id, page, icons));
     };
     page.onCommitted(() => {
       cancel();

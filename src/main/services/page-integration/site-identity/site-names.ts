@@ -8,8 +8,8 @@ import type { FeatureHook } from '../../views/hooks/feature-hook';
 import { nameFromTitle } from './name-from-title';
 
 // A site that shows no name by then shows none.
-const MAX_TITLES = 30;
-const MAX_TIME_MS = 180_000;
+const NAME_MAX_TITLE_EVENTS = 30;
+const NAME_WINDOW_MS = 180_000;
 
 export type SiteNamesDeps = {
   registry: Pick<ServiceRegistry, 'get' | 'update'>;
@@ -43,7 +43,7 @@ export function createSiteNames({ registry, isOnServiceHost, timers, log }: Site
     const watch = watched.get(id);
     if (!watch) return;
     const service = registry.get(id);
-    const isLate = ++watch.titles > MAX_TITLES || timers.monotonicMs() - watch.since > MAX_TIME_MS;
+    const isLate = ++watch.titles > NAME_MAX_TITLE_EVENTS || timers.monotonicMs() - watch.since > NAME_WINDOW_MS;
     if (isLate || !service || !needsName(service)) {
       watched.delete(id);
       return;

@@ -11,12 +11,12 @@ export type PresenceFacts = {
   isWindowFocused: boolean;
   /** Null: never. */
   localInputAgeMs: number | null;
-  isLastInputRemote: boolean;
+  lastInputRemote: boolean;
 };
 
 export type CaptureFacts = PresenceFacts & {
-  isInCatalog: boolean;
-  isFromAllowedHost: boolean;
+  catalogAllows: boolean;
+  fromAllowedHost: boolean;
   /** The page around the frame that asks has left the service's hosts. */
   isOffHost: boolean;
   /** The service's session is on its way to another computer. */
@@ -25,23 +25,23 @@ export type CaptureFacts = PresenceFacts & {
 };
 /** What only the screen-share feature knows. */
 export type ShareFacts = {
-  isEnabled: boolean;
+  settingEnabled: boolean;
   isServerOff: boolean;
   isPickerOpen: boolean;
   requestsLastMinute: number;
   /** The service captured without the picker in this run. */
-  isBlockedForViolation: boolean;
+  violationBlocked: boolean;
 };
 
 type CaptureRule<Reason> = readonly [reason: Reason, applies: boolean];
 const firstOf = <Reason>(rules: ReadonlyArray<CaptureRule<Reason>>): Reason | null =>
   rules.find(([, applies]) => applies)?.[0] ?? null;
 
-const hasActivation = ({ localInputAgeMs, isLastInputRemote }: PresenceFacts) =>
+const hasActivation = ({ localInputAgeMs, lastInputRemote }: PresenceFacts) =>
   localInputAgeMs !== null &&
   localInputAgeMs >= 0 &&
   localInputAgeMs <= SCREEN_SHARE_LIMITS.activationMs &&
-  !isLastInputRemote;
+  !lastInputRemote;
 
 export type GateReason = 'locked' | 'privacy' | 'service_locked' | 'transfer';
 export type CaptureRefusal =
@@ -59,9 +59,9 @@ export type CaptureRefusal =
 
 const lastingRules = (facts: CaptureFacts, share: ShareFacts) =>
   [
-    ['catalog', !facts.isInCatalog],
-    ['disabled', !share.isEnabled || share.isServerOff],
-    ['host', !facts.isFromAllowedHost || facts.isOffHost],
+    ['catalog', !facts.catalogAllows],
+    ['disabled', !share.settingEnabled || share.isServerOff],
+    ['host', !facts.fromAllowedHost || facts.isOffHost],
     ['locked', facts.isAppLocked],
     ['privacy', facts.isPrivacyActive],
     ['service_locked', facts.isServiceLocked],
@@ -77,23 +77,23 @@ export const decideDisplayCapture = (facts: CaptureFacts, share: ShareFacts): Ca
     ['not_visible', !facts.isVisible || !facts.isWindowFocused],
     ['busy', share.isPickerOpen],
     ['rate', share.requestsLastMinute >= SCREEN_SHARE_LIMITS.requestsPerMinute],
-    ['violation_blocked', share.isBlockedForViolation],
+    ['violation_blocked', share.violationBlocked],
     ['ai_busy', facts.isAutomated],
   ]);
 
 /** Whether the page may believe that it can capture. What only binds a request does not count. */
-export const checkDisplayCapture = (facts: CaptureFacts, share: ShareFacts) =>
-  firstOf(lastingRules(facts, share)) === null && !share.isBlockedForViolation;
+export const displayCaptureCheck = (facts: CaptureFacts, share: ShareFacts) =>
+  firstOf(lastingRules(facts, share)) === null && !share.violationBlocked;
 
-export type FullscreenFacts = PresenceFacts & { isInCatalog: boolean; isEnabled: boolean };
+export type FullscreenFacts = PresenceFacts & { catalogAllows: boolean; settingEnabled: boolean };
 export type FullscreenRefusal =
   'catalog' | 'disabled' | 'remote_control' | Exclude<GateReason, 'transfer'> | 'not_visible' | 'no_activation';
 
 /** Why a page may not fill the window; null: it may. */
 export const decideHtmlFullscreen = (facts: FullscreenFacts): FullscreenRefusal | null =>
   firstOf<FullscreenRefusal>([
-    ['catalog', !facts.isInCatalog],
-    ['disabled', !facts.isEnabled],
+    ['catalog', !facts.catalogAllows],
+    ['disabled', !facts.settingEnabled],
     ['remote_control', facts.isRemoteControlled],
     ['locked', facts.isAppLocked],
     ['privacy', facts.isPrivacyActive],

@@ -5,8 +5,8 @@ import { hostOf } from '../../../base/addresses/address-policy';
 import { isRemoteNewest } from '../events/activation';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
-import { isContentBlocked, isDrawn, isInFront, isShown, ownerOf, type PageOwner, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { contentBlocked, isInFront, isShown, ownerOf, type PageOwner, type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { CaptureFacts as CaptureDecisionFacts, FullscreenFacts, PresenceFacts } from './capture-decisions';
 
@@ -37,7 +37,7 @@ export function resolveRequestFrame(top: Frame | null, isMainFrame: boolean, req
   return top.framesBelow.find((frame) => !frame.isDetached && frame.url === requestingUrl) ?? null;
 }
 
-function frameKindOf(owner: PageOwner, frame: Frame): CaptureContext['frameKind'] | null {
+function frameKindFor(owner: PageOwner, frame: Frame): CaptureContext['frameKind'] | null {
   const top = frame.page.mainFrame;
   if (!top) return null;
   if (frame.nodeId === top.nodeId) return owner.kind === 'view' ? 'main' : 'popup';
@@ -59,14 +59,14 @@ export function createCaptureFacts(deps: CaptureFactsDeps) {
       isPrivacyActive: gates.privacyActive(),
       isServiceLocked: gates.serviceLocked(view.id),
       isRemoteControlled: remote.isControlled(view.id),
-      isVisible: isView ? isShown(stage, view) : !isContentBlocked(stage, view.id) && isDrawn(owner.popup.window),
+      isVisible: isView ? isShown(stage, view) : !contentBlocked(stage, view.id) && windowDrawn(owner.popup.window),
       isWindowFocused: isView ? isInFront(stage.window) : owner.popup.window.isFocused,
       localInputAgeMs: gestureAt === null ? null : now() - gestureAt,
-      isLastInputRemote: isRemoteNewest(view.input.remoteAt, gestureAt, now()),
+      lastInputRemote: isRemoteNewest(view.input.remoteAt, gestureAt, now()),
     };
   }
 
-  const isPageOffHost = ({ id, page }: ServiceView) => addresses.foreignHost(id, page.url) !== null;
+  const isPageOffHost = ({ id, page }: ViewEntry) => addresses.foreignHost(id, page.url) !== null;
 
   return Object.freeze({
     /** Null when the frame is in no state to capture. */
@@ -74,7 +74,7 @@ export function createCaptureFacts(deps: CaptureFactsDeps) {
       const owner = ownerOf(stage, page);
       const service = owner && registry.get(owner.view.id);
       const definition = service && getDefinition(service.type);
-      const frameKind = owner && frame && frameKindOf(owner, frame);
+      const frameKind = owner && frame && frameKindFor(owner, frame);
       if (!page || !frame || !owner || !service || !definition || !frameKind) return null;
       const { id } = owner.view;
       return Object.freeze({
@@ -86,8 +86,8 @@ export function createCaptureFacts(deps: CaptureFactsDeps) {
         frame,
         facts: {
           ...presenceOf(owner),
-          isInCatalog: definition.permissions.includes('display-capture'),
-          isFromAllowedHost:
+          catalogAllows: definition.permissions.includes('display-capture'),
+          fromAllowedHost:
             addresses.isOwnPage(id, frame.url) && (requestingUrl === '' || addresses.isOwnPage(id, requestingUrl)),
           isOffHost: owner.kind === 'view' ? isPageOffHost(owner.view) : !addresses.isOwnPage(id, page.url),
           isTransferring: stage.gates.transferOutgoing(id),
@@ -109,8 +109,8 @@ export function createCaptureFacts(deps: CaptureFactsDeps) {
         isVisible: presence.isVisible && (owner.kind === 'popup' || owner.view.automation === null),
         // Whoever watches from elsewhere would lose the page's place in the window.
         isRemoteControlled: presence.isRemoteControlled || remote.isAnyWatched(),
-        isInCatalog: definition.permissions.includes('fullscreen'),
-        isEnabled: resolveCallsSettings(settings.get()).fullscreen,
+        catalogAllows: definition.permissions.includes('fullscreen'),
+        settingEnabled: resolveCallsSettings(settings.get()).fullscreen,
       };
     },
   });

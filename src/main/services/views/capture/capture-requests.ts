@@ -4,10 +4,10 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { createRateGate } from '../../../base/limits/rate-gate';
 import type { RemoteUse } from '../service-use';
 import type { ViewsDeps } from '../views-deps';
-import { type CaptureRefusal, checkDisplayCapture, decideDisplayCapture, type ShareFacts } from './capture-decisions';
+import { type CaptureRefusal, decideDisplayCapture, displayCaptureCheck, type ShareFacts } from './capture-decisions';
 import { type CaptureContext, type CaptureFacts, resolveRequestFrame } from './capture-facts';
 
-const VIEWER_NOTICE_INTERVAL_MS = 3_000;
+const REMOTE_SHARE_NOTICE_MS = 3_000;
 
 export type CaptureRequests = ReturnType<typeof createCaptureRequests>;
 export type CaptureRequestsDeps = {
@@ -21,7 +21,7 @@ type Asker = Pick<PermissionQuestion, 'page' | 'frame' | 'isMainFrame' | 'reques
 export function createCaptureRequests({ application, captureFacts, remote }: CaptureRequestsDeps) {
   const { screenShare, log, now } = application;
   const quietLog = createQuietLog(log, now);
-  const viewerNotices = createRateGate(VIEWER_NOTICE_INTERVAL_MS);
+  const viewerNotices = createRateGate(REMOTE_SHARE_NOTICE_MS);
 
   function contextOf(id: string, { page, frame, isMainFrame, requestingUrl }: Asker): CaptureContext | null {
     const found = page && !page.isDestroyed ? resolveRequestFrame(page.mainFrame, isMainFrame, requestingUrl) : null;
@@ -37,7 +37,13 @@ export function createCaptureRequests({ application, captureFacts, remote }: Cap
     } catch {
       // unreadable: off
     }
-    return { isEnabled, isServerOff: false, isPickerOpen: false, requestsLastMinute: 0, isBlockedForViolation: false };
+    return {
+      settingEnabled: isEnabled,
+      isServerOff: false,
+      isPickerOpen: false,
+      requestsLastMinute: 0,
+      violationBlocked: false,
+    };
   }
 
   function refuse(id: string, reason: CaptureRefusal | 'unavailable' | 'frame', frameKind?: string): false {
@@ -65,7 +71,7 @@ export function createCaptureRequests({ application, captureFacts, remote }: Cap
     check(id: string, question: PermissionQuestion): boolean {
       const feature = screenShare();
       const context = feature && contextOf(id, question);
-      return !!context && checkDisplayCapture(context.facts, shareFacts()) && feature.checkPermission(context);
+      return !!context && displayCaptureCheck(context.facts, shareFacts()) && feature.checkPermission(context);
     },
 
     /** The capture itself, after its permission. */

@@ -37,7 +37,7 @@ const endings: Array<[string, (made: Awaited<ReturnType<typeof setup>>) => unkno
   ['the window is hidden', ({ window }) => window.hide()],
   ['the page goes elsewhere', ({ view }) => view.page.load('https://chat.example/next')],
   ['the page crashes', ({ host, view }) => host.drive.page(view.page).crash()],
-  ['the service’s view closes', ({ views, view }) => views.closeView(view, 'disable')],
+  ['the service’s view closes', ({ views, view }) => views.destroyEntry(view, 'disable')],
 ];
 for (const [name, happen] of endings) {
   test(`closes with no when ${name}`, async () => {
@@ -46,7 +46,7 @@ for (const [name, happen] of endings) {
     await happen(made);
     made.views.stage.changed.emit();
     expect(await answer).toBe(false);
-    expect(made.view.dialogPages.size).toBe(0);
+    expect(made.view.pageDialogSenders.size).toBe(0);
   });
 }
 
@@ -59,7 +59,7 @@ test('a page has one dialog at a time, and is not hung while it waits', async ()
   views.stage.isAppLocked = true;
   views.stage.changed.emit();
   await first;
-  expect(view.dialogGraceUntil).toBe(timers.monotonicMs() + 20_000);
+  expect(view.dialogPendingUntil).toBe(timers.monotonicMs() + 20_000);
 });
 
 test('a page that the person has stopped opens no more dialogs', async () => {
@@ -67,5 +67,5 @@ test('a page that the person has stopped opens no more dialogs', async () => {
   const limited = { ...host.dialogs, messageBox: async () => ({ button: 0, isChecked: true }) };
   Object.assign(host.dialogs, limited);
   expect([await ask(), await ask()]).toEqual([true, false]);
-  expect(views.dialogs.holdsProcess(view)).toBe(false);
+  expect(views.dialogs.pageDialogHoldsProcess(view)).toBe(false);
 });

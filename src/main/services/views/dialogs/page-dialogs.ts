@@ -7,17 +7,17 @@ import type { ShownDialogKind } from '../../../../shared/services/page-messages'
 import { displayHost } from '../../../base/addresses/address-policy';
 import { t } from '../../../base/texts/texts';
 import { showGatedDialog } from '../../permissions/gated-dialog';
-import type { ServiceView } from '../service-view';
-import { isContentBlocked, isCurrent, liveWindow, ownerOf, type PageOwner, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { contentBlocked, isCurrent, liveWindow, ownerOf, type PageOwner, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import { createDialogLimiter, type DialogLimiter } from './dialog-limiter';
+import { createPageDialogLimiter, type PageDialogLimiter } from './page-dialog-limiter';
 
 /** A page that has waited needs a moment before it answers again. */
 const GRACE_MS = 20_000;
 
 export type DialogText = { host: string; kind: ShownDialogKind; message: string; offersToStop: boolean; lang: Lang };
 
-export function resolveDialogBox({ host, kind, message, offersToStop, lang }: DialogText): MessageBox {
+export function pageDialogBox({ host, kind, message, offersToStop, lang }: DialogText): MessageBox {
   const says = t(lang, 'pageDialog.says', { host });
   const ok = t(lang, 'pageDialog.ok');
   const isQuestion = kind === 'confirm';
@@ -43,10 +43,10 @@ export type PageDialogsDeps = {
 export function createPageDialogs({ application, stage }: PageDialogsDeps) {
   const { host, lang, log, now } = application;
   const rechecks = new Set<() => void>();
-  const limiters = new WeakMap<Page, DialogLimiter>();
+  const limiters = new WeakMap<Page, PageDialogLimiter>();
 
-  function limiterOf(page: Page): DialogLimiter {
-    const known = limiters.get(page) ?? createDialogLimiter();
+  function limiterOf(page: Page): PageDialogLimiter {
+    const known = limiters.get(page) ?? createPageDialogLimiter();
     limiters.set(page, known);
     return known;
   }
@@ -59,8 +59,8 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
   /** The test that a dialog must pass for as long as it is open. */
   function stayTest(owner: PageOwner, page: Page, frame: Frame): () => boolean {
     const { view } = owner;
-    const documentNumber = view.document.number;
-    const isSameDocument = () => owner.kind === 'popup' || view.document.number === documentNumber;
+    const documentNumber = view.document.docGen;
+    const isSameDocument = () => owner.kind === 'popup' || view.document.docGen === documentNumber;
     const isInPlace = () => owner.kind === 'popup' || stage.activeId === view.id;
     return () =>
       isCurrent(stage, view) &&
@@ -68,7 +68,7 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
       !page.isCrashed &&
       !frame.isDestroyed &&
       isSameDocument() &&
-      !isContentBlocked(stage, view.id) &&
+      !contentBlocked(stage, view.id) &&
       isInPlace() &&
       windowOf(owner) !== null;
   }
@@ -85,7 +85,7 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
 
   async function show(page: Page, frame: Frame, kind: ShownDialogKind, message: string): Promise<boolean> {
     const owner = ownerOf(stage, page);
-    if (!owner || owner.view.dialogPages.has(page) || frame.isDestroyed || frame.isDetached) return false;
+    if (!owner || owner.view.pageDialogSenders.has(page) || frame.isDestroyed || frame.isDetached) return false;
     const { view } = owner;
     const { origin } = frame;
     const hostName = displayHost(origin) ?? displayHost(frame.url);
@@ -97,8 +97,8 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
     if (!turn) return false;
 
     const { id } = view;
-    const box = resolveDialogBox({ ...turn, host: hostName, kind, message, lang: lang() });
-    view.dialogPages.add(page);
+    const box = pageDialogBox({ ...turn, host: hostName, kind, message, lang: lang() });
+    view.pageDialogSenders.add(page);
     try {
       log.info('dialog halaman ditampilkan', { id, owner: owner.kind, kind });
       const mayStay = stayTest(owner, page, frame);
@@ -114,8 +114,8 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
       log.warn('dialog halaman gagal ditampilkan', { id, err: error });
       return false;
     } finally {
-      view.dialogPages.delete(page);
-      view.dialogGraceUntil = Math.max(view.dialogGraceUntil, now() + GRACE_MS);
+      view.pageDialogSenders.delete(page);
+      view.dialogPendingUntil = Math.max(view.dialogPendingUntil, now() + GRACE_MS);
     }
   }
 
@@ -123,13 +123,13 @@ export function createPageDialogs({ application, stage }: PageDialogsDeps) {
     /** True only when the person chose OK. */
     show,
     /** Closes the dialogs whose page cannot be seen any more. */
-    recheck() {
+    kickPageDialogs() {
       for (const recheck of [...rechecks]) recheck();
     },
     /** The view's page is silent because it, or a page that shares its process, waits for an answer. */
-    holdsProcess({ page, dialogPages }: ServiceView): boolean {
+    pageDialogHoldsProcess({ page, pageDialogSenders }: ViewEntry): boolean {
       const { processId } = page;
-      return [...dialogPages].some(
+      return [...pageDialogSenders].some(
         (other) => other === page || (!other.isDestroyed && processId !== 0 && other.processId === processId),
       );
     },

@@ -8,9 +8,9 @@ export const isRecent = (at: number | null, now: number, windowMs = ACTIVATION_W
   at !== null && at <= now && now - at <= windowMs;
 
 /** The last gesture that still speaks for the page: one from before it left the service's hosts does not. */
-export function gestureOf({ gestureAt, gestureFloor }: InputTimes, now: number): number | null {
-  if (gestureAt === null || gestureFloor === null || gestureFloor > now) return gestureAt;
-  return gestureAt > gestureFloor ? gestureAt : null;
+export function gestureOf({ gestureAt, activationFloor }: InputTimes, now: number): number | null {
+  if (gestureAt === null || activationFloor === null || activationFloor > now) return gestureAt;
+  return gestureAt > activationFloor ? gestureAt : null;
 }
 
 /** A remote viewer's input is the newest; `localAt` is the local input that would count instead. */

@@ -1,18 +1,24 @@
 // Tells the input of the person at the computer apart from what a remote viewer or automation feeds in.
 import type { InputNews, InputType } from '../../../../host/api';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 
 /** The browser may repeat an injected wheel event as one of its own, this late. */
 const WHEEL_ECHO_MS = 1_000;
 const MAX_WHEEL_ECHOES = 64;
 
-const GESTURES: ReadonlySet<InputType> = new Set(['mouseDown', 'keyDown', 'rawKeyDown', 'touchStart', 'gestureTap']);
+const USER_INPUT_TYPES: ReadonlySet<InputType> = new Set([
+  'mouseDown',
+  'keyDown',
+  'rawKeyDown',
+  'touchStart',
+  'gestureTap',
+]);
 const SCROLLS: ReadonlySet<InputType> = new Set(['gestureScroll', 'gestureFling']);
-export const isGesture = (type: InputType) => GESTURES.has(type);
+export const isGesture = (type: InputType) => USER_INPUT_TYPES.has(type);
 const isActivity = (type: InputType) => !SCROLLS.has(type);
 
-export function followInput(view: ServiceView, { now, onUserInput }: Pick<ViewsDeps, 'now' | 'onUserInput'>) {
+export function followInput(view: ViewEntry, { now, onUserInput }: Pick<ViewsDeps, 'now' | 'onUserInput'>) {
   const { input, page } = view;
   let wheelEchoes = 0;
   let wheelAt: number | null = null;

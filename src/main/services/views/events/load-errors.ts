@@ -3,7 +3,7 @@
 import type { Lang } from '../../../../shared/base/language';
 import type { ServiceLoadError, ServiceLoadErrorKind } from '../../../../shared/services/runtime-state';
 import { type TextKey, t } from '../../../base/texts/texts';
-import { isoTime, networkRetryDelayMs } from '../recovery/retry-schedule';
+import { isoTime, networkRetryDelay } from '../recovery/retry-schedule';
 
 type LoadErrorKind = Exclude<ServiceLoadErrorKind, 'crashed' | 'unresponsive' | 'unknown_type'>;
 export type LoadErrorClass = { kind: LoadErrorKind; isRetried: boolean; maxAttempts?: number };
@@ -56,9 +56,9 @@ export type LoadFailure = {
 };
 
 /** The error that the service shows; `retryAt` is null when nothing tries again by itself. */
-export function resolveLoadError({ code, description, attempt, viaProxy, now, lang }: LoadFailure): ServiceLoadError {
+export function loadErrorState({ code, description, attempt, viaProxy, now, lang }: LoadFailure): ServiceLoadError {
   const { kind, isRetried, maxAttempts = Number.POSITIVE_INFINITY } = classifyLoadError(code, viaProxy);
-  const retryAt = isRetried && attempt <= maxAttempts ? isoTime(now + networkRetryDelayMs(attempt)) : null;
+  const retryAt = isRetried && attempt <= maxAttempts ? isoTime(now + networkRetryDelay(attempt)) : null;
   const key = `load.${kind}` satisfies TextKey;
   const message = t(lang, key, { code: description || code });
   return { code: description || `ERR_${code}`, message, kind, retryAt };

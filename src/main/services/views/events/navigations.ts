@@ -18,7 +18,7 @@ import { unwrapRedirect } from '../../catalog/redirect-links';
 import { NAV_INITIATOR_UNKNOWN, restoreNavTrusted } from '../../sessions/page-session-rules';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 import { gestureOf, isRecent, isRemoteNewest } from './activation';
 import { decideViewNavigation } from './navigation-decision';
@@ -34,7 +34,7 @@ export type NavigationsDeps = {
   remote: Pick<RemoteUse, 'isControlled' | 'offerUrl'>;
   /** One for what pages provoke, and one for the notices that the person sees of it. */
   quietLog: QuietLog;
-  notices: RateGate;
+  noticeGate: RateGate;
 };
 
 /** Origin, path and query: what makes another page of the address. */
@@ -48,7 +48,7 @@ export function createNavigations(deps: NavigationsDeps) {
   const { registry, getDefinition, runtime, log, now } = application;
 
   /** An initiator that cannot be read counts as a stranger. */
-  function isOwnFrame(view: ServiceView, frame: Frame | null): boolean {
+  function isOwnFrame(view: ViewEntry, frame: Frame | null): boolean {
     try {
       if (!frame) return false;
       const isBlank = frame.url.startsWith('about:');
@@ -66,9 +66,9 @@ export function createNavigations(deps: NavigationsDeps) {
     }
   }
 
-  const hasLocalGesture = ({ input }: ServiceView) => isRecent(gestureOf(input, now()), now());
+  const hasLocalGesture = ({ input }: ViewEntry) => isRecent(gestureOf(input, now()), now());
 
-  function isRemotelyActivated({ id, input }: ServiceView): boolean {
+  function isRemotelyActivated({ id, input }: ViewEntry): boolean {
     return remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.gestureAt, now());
   }
 
@@ -76,14 +76,14 @@ export function createNavigations(deps: NavigationsDeps) {
    * A sign-in goes from site to site by forms and scripts: in the browser it would be of no use to the service. A link
    * that nobody can have clicked is a script's, too.
    */
-  function isOwnMove(view: ServiceView, { address, initiator, by }: NavigationQuestion): boolean {
+  function isOwnMove(view: ViewEntry, { address, initiator, by }: NavigationQuestion): boolean {
     const { id, page } = view;
     if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
     const isClicked = by === 'link' && (hasLocalGesture(view) || isRemotelyActivated(view));
     return !isClicked || hostOf(address) === addresses.foreignHost(id, page.url);
   }
 
-  function decide(view: ServiceView, question: NavigationQuestion) {
+  function decide(view: ViewEntry, question: NavigationQuestion) {
     const { id, input, page, allowedHosts } = view;
     const { address: url, initiator } = question;
     const service = registry.get(id);
@@ -104,7 +104,7 @@ export function createNavigations(deps: NavigationsDeps) {
     );
   }
 
-  function refuse(view: ServiceView, address: string, reason: 'scheme' | 'no_gesture') {
+  function refuse(view: ViewEntry, address: string, reason: 'scheme' | 'no_gesture') {
     const { id } = view;
     if (reason === 'no_gesture') {
       quietLog.debug(`browser:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
@@ -113,18 +113,18 @@ export function createNavigations(deps: NavigationsDeps) {
     }
     const toast =
       !isRemotelyActivated(view) && hasLocalGesture(view) ? blockedLinkToast(address, application.lang()) : null;
-    if (toast && deps.notices.allow(`scheme:${id}`, now())) application.notifyUser(toast);
+    if (toast && deps.noticeGate.allow(`scheme:${id}`, now())) application.notifyUser(toast);
     quietLog.warn(`navigation:${id}`, 'navigasi layanan ditolak', { id, origin: safeOrigin(address) });
   }
 
   /** The page asks to go somewhere. */
-  function asked(view: ServiceView, question: NavigationQuestion, prevent: () => void) {
+  function asked(view: ViewEntry, question: NavigationQuestion, prevent: () => void) {
     const { id, page, document, allowedHosts } = view;
     const { address, initiator } = question;
     const verdict = decide(view, question);
     if (verdict.action === 'allow') {
       document.isLeavingHosts = decideNavigation(address, allowedHosts) === 'external';
-      document.initiator = originOf(initiator);
+      document.navInitiator = originOf(initiator);
       return;
     }
     prevent();
@@ -140,38 +140,38 @@ export function createNavigations(deps: NavigationsDeps) {
   }
 
   /** A site that moves between its bare and its "www." name is still the same service. */
-  function learnHost(view: ServiceView, address: string) {
+  function learnHost(view: ViewEntry, address: string) {
     const service = registry.get(view.id);
-    const { navigationUrl } = view.document;
-    if (!service || navigationUrl === null || application.overrides.serviceUrls.has(service.type)) return;
+    const { navUrl } = view.document;
+    if (!service || navUrl === null || application.overrides.serviceUrls.has(service.type)) return;
     if (getDefinition(service.type)?.allowedHosts.length !== 0) return;
-    const learned = learnRedirectHost(view.allowedHosts, navigationUrl, address);
+    const learned = learnRedirectHost(view.allowedHosts, navUrl, address);
     if (learned === view.allowedHosts) return;
     view.allowedHosts = learned;
     log.debug('host kanonik layanan dipelajari dari redirect situs yang sama', { id: view.id });
   }
 
-  function started(view: ServiceView, url: string) {
+  function started(view: ViewEntry, url: string) {
     const { document } = view;
     document.isLeavingHosts = false;
-    document.initiator = null;
-    document.navigationUrl = url;
+    document.navInitiator = null;
+    document.navUrl = url;
     view.violationAt = null;
     view.load.note('started');
     runtime.patch(view.id, { heldBack: null });
   }
 
   /** The page fell back from https to http on the service's own host. */
-  function lostHttps({ id, allowedHosts }: ServiceView, url: string): boolean {
+  function lostHttps({ id, allowedHosts }: ViewEntry, url: string): boolean {
     const service = registry.get(id);
-    const isSecure = !!service && instanceRequiresHttps(addresses.homeOf(service));
+    const isSecure = !!service && instanceRequiresHttps(addresses.effectiveUrl(service));
     return isSecure && !addresses.isOwnPage(id, url) && pageOnServiceHost(url, allowedHosts);
   }
 
   return Object.freeze({
     isRemotelyActivated,
 
-    follow(view: ServiceView) {
+    follow(view: ViewEntry) {
       const { page } = view;
       page.onNavigationStarted(
         whileOpen(view, ({ url, isMainFrame, isSameDocument }) => {
@@ -189,24 +189,24 @@ export function createNavigations(deps: NavigationsDeps) {
           return;
         }
         learnHost(view, address);
-        view.document.navigationUrl = address;
+        view.document.navUrl = address;
       });
     },
 
     /** The new document is there. */
-    committed(view: ServiceView, url: string) {
+    committed(view: ViewEntry, url: string) {
       const { document, input } = view;
-      document.number++;
-      document.address = documentAddress(url);
-      document.isTrusted = restoreNavTrusted(document.initiator, url);
-      document.initiator = null;
-      if (document.isLeavingHosts || lostHttps(view, url)) input.gestureFloor = now();
+      document.docGen++;
+      document.docPathQuery = documentAddress(url);
+      document.lastNavTrusted = restoreNavTrusted(document.navInitiator, url);
+      document.navInitiator = null;
+      if (document.isLeavingHosts || lostHttps(view, url)) input.activationFloor = now();
       document.isLeavingHosts = false;
     },
 
     /** The page changed its own address: what it shows now is its own doing. */
-    movedInPage({ document }: ServiceView, url: string) {
-      if (documentAddress(url) !== document.address) document.isTrusted = true;
+    movedInPage({ document }: ViewEntry, url: string) {
+      if (documentAddress(url) !== document.docPathQuery) document.lastNavTrusted = true;
     },
   });
 }

@@ -97,7 +97,7 @@ test('learns the host that the service’s own address leads to', async () => {
   expect(view.allowedHosts).toEqual(['chat.example']);
   const { page } = view;
   host.drive.page(page);
-  view.document.navigationUrl = 'https://chat.example/';
+  view.document.navUrl = 'https://chat.example/';
   expect(host.drive.page(page).redirect('https://www.chat.example/')).toBe(true);
   expect(view.allowedHosts).toEqual(['chat.example', 'www.chat.example']);
   expect(host.drive.page(page).redirect('file:///etc/passwd')).toBe(false);

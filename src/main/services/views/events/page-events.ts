@@ -8,13 +8,13 @@ import type { PageZoom } from '../life/page-zoom';
 import type { Popups } from '../popups/popups';
 import type { FindInPage } from '../screen/find-in-page';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import type { SleepAttempts } from '../sleep/sleep-attempts';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { followInput } from './input-tracking';
-import type { NavigationState } from './navigation-state';
+import type { NavState } from './nav-state';
 import type { createNavigations } from './navigations';
 import type { createPageLoading } from './page-loading';
 import type { createProcessEnd } from './process-end';
@@ -27,15 +27,15 @@ export type PageEventsDeps = {
   navigations: ReturnType<typeof createNavigations>;
   loading: ReturnType<typeof createPageLoading>;
   processEnd: ReturnType<typeof createProcessEnd>;
-  navigationState: NavigationState;
+  navState: NavState;
   titles: Pick<TitleUnread, 'titleChanged'>;
   popups: Pick<Popups, 'followView'>;
-  sessions: Pick<ServiceSessions, 'hookContext'>;
+  sessions: Pick<ServiceSessions, 'sessionCtx'>;
   zoom: PageZoom;
   focus: Pick<KeyboardFocus, 'follow'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
   fullscreen: Pick<HtmlFullscreen, 'entered' | 'left'>;
-  dialogs: Pick<PageDialogs, 'holdsProcess'>;
+  dialogs: Pick<PageDialogs, 'pageDialogHoldsProcess'>;
   watchdog: Pick<HangWatchdog, 'markUnresponsive' | 'markResponsive'>;
   quietLog: QuietLog;
   find: Pick<FindInPage, 'received'>;
@@ -46,26 +46,26 @@ export function createPageEvents(deps: PageEventsDeps) {
   const { application, sessions, navigations, loading } = deps;
   const { log, registry, hooks } = application;
 
-  function committed(view: ServiceView, url: string) {
+  function committed(view: ViewEntry, url: string) {
     deps.sleepAttempts.documentCommitted(view);
     navigations.committed(view, url);
     view.titleUnread.reset();
-    deps.navigationState(view);
+    deps.navState(view);
     deps.throttling.update(); // a new view may be held already
     loading.committed(view);
   }
 
-  function documentReady(view: ServiceView) {
+  function documentReady(view: ViewEntry) {
     const { id, page } = view;
     deps.zoom.apply(view);
     const service = registry.get(id);
-    if (service) hooks.domReady({ ...sessions.hookContext(service, page.session), page });
+    if (service) hooks.domReady({ ...sessions.sessionCtx(service, page.session), page });
     view.load.note('painted');
   }
 
-  function unresponsive(view: ServiceView) {
+  function unresponsive(view: ViewEntry) {
     const { id } = view;
-    if (deps.dialogs.holdsProcess(view)) {
+    if (deps.dialogs.pageDialogHoldsProcess(view)) {
       deps.quietLog.debug(`dialog:${id}`, 'halaman layanan menunggu jawaban dialog; bukan macet', { id });
       return;
     }
@@ -73,7 +73,7 @@ export function createPageEvents(deps: PageEventsDeps) {
     deps.watchdog.markUnresponsive(view);
   }
 
-  function followKeys(view: ServiceView) {
+  function followKeys(view: ViewEntry) {
     view.page.setKeyRules(application.keys.rules('service'));
     view.page.onKeyPressed((press) => {
       if (press.type === 'down') view.lastActivityAt = application.now();
@@ -82,7 +82,7 @@ export function createPageEvents(deps: PageEventsDeps) {
   }
 
   return Object.freeze({
-    follow(view: ServiceView) {
+    wireEntry(view: ViewEntry) {
       const { id, page } = view;
       followInput(view, application);
       followKeys(view);
@@ -98,13 +98,13 @@ export function createPageEvents(deps: PageEventsDeps) {
       page.onNavigatedInPage(
         whileOpen(view, ({ url, isMainFrame }) => {
           if (!isMainFrame) return;
-          deps.navigationState(view);
+          deps.navState(view);
           navigations.movedInPage(view, url);
         }),
       );
       page.onTitleChanged(whileOpen(view, ({ title }) => deps.titles.titleChanged(view, title)));
       page.onAudibleChanged(() => deps.throttling.update());
-      page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.step(id, direction)));
+      page.onZoomAsked(whileOpen(view, (direction) => void deps.zoom.zoomBy(id, direction)));
       page.onFullscreenEntered(whileOpen(view, () => deps.fullscreen.entered(view)));
       page.onFullscreenLeft(() => deps.fullscreen.left(view));
       page.onFindResult(whileOpen(view, (result) => deps.find.received(view, result)));

@@ -9,12 +9,12 @@ import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageRecovery } from '../recovery/page-recovery';
 import type { SwitchHold } from '../screen/switch-hold';
 import { serviceNameOf } from '../service-name';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
-import { LOAD_REPLACED, resolveLoadError } from './load-errors';
-import type { NavigationState } from './navigation-state';
+import { LOAD_REPLACED, loadErrorState } from './load-errors';
+import type { NavState } from './nav-state';
 import { whileOpen } from './while-open';
 
 /** A page that committed a document but never finishes is shown after this time all the same. */
@@ -22,14 +22,14 @@ const REVEAL_FALLBACK_MS = 8_000;
 
 export type PageLoadingDeps = {
   application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'settings' | 'lang' | 'log' | 'now' | 'notifyUser'>;
-  navigationState: NavigationState;
+  navState: NavState;
   zoom: Pick<PageZoom, 'apply'>;
   waiters: Pick<ViewWaiters, 'resolve' | 'reject'>;
   switchHold: Pick<SwitchHold, 'armGrace' | 'release'>;
   stage: Pick<Stage, 'heldId'>;
   recovery: Pick<PageRecovery, 'succeeded' | 'scheduleNetworkRetry'>;
-  hookRecovery: Pick<HookRecovery, 'clear'>;
-  watchdog: Pick<HangWatchdog, 'arm'>;
+  hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
+  watchdog: Pick<HangWatchdog, 'armWatchdog'>;
 };
 
 export function createPageLoading(deps: PageLoadingDeps) {
@@ -38,32 +38,32 @@ export function createPageLoading(deps: PageLoadingDeps) {
 
   const viaProxy = (id: string) => effectiveNetworkProfileId(registry.get(id), settings.get()) !== null;
 
-  function ready(view: ServiceView) {
+  function ready(view: ViewEntry) {
     waiters.resolve(view);
     switchHold.armGrace(view.id);
   }
 
-  function finished(view: ServiceView) {
+  function finished(view: ViewEntry) {
     if (view.load.step === 'failed') return; // its end is reported too
     const { id } = view;
     deps.zoom.apply(view);
     recovery.succeeded(view);
-    deps.hookRecovery.clear(id);
-    deps.navigationState(view);
+    deps.hookRecovery.clearHookRetry(id);
+    deps.navState(view);
     view.load.note('finished');
     ready(view);
-    if (view.isHangNoticePending) {
-      view.isHangNoticePending = false;
+    if (view.hangToastPending) {
+      view.hangToastPending = false;
       const name = serviceNameOf(id, application);
       application.notifyUser({ kind: 'info', message: t(lang(), 'toast.hangRecovered', { name }) });
     }
-    deps.watchdog.arm(view);
+    deps.watchdog.armWatchdog(view);
   }
 
-  function failed(view: ServiceView, code: number, description: string) {
+  function failed(view: ViewEntry, code: number, description: string) {
     const { id } = view;
-    const attempt = view.networkRetries + 1;
-    const error = resolveLoadError({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
+    const attempt = view.netRetries + 1;
+    const error = loadErrorState({ code, description, attempt, viaProxy: viaProxy(id), now: now(), lang: lang() });
     view.load.note({ type: 'failed', error });
     log.warn('halaman layanan gagal dimuat', { id, errorCode: code });
     waiters.reject(view, 'load_failed');
@@ -72,12 +72,12 @@ export function createPageLoading(deps: PageLoadingDeps) {
       view.retries.cancel('net');
       return;
     }
-    view.networkRetries = attempt;
+    view.netRetries = attempt;
     recovery.scheduleNetworkRetry(view);
   }
 
   return Object.freeze({
-    follow(view: ServiceView) {
+    follow(view: ViewEntry) {
       const { page } = view;
       page.onLoadFinished(whileOpen(view, () => finished(view)));
       page.onLoadFailed(
@@ -93,7 +93,7 @@ export function createPageLoading(deps: PageLoadingDeps) {
         }),
       );
     },
-    committed(view: ServiceView) {
+    committed(view: ViewEntry) {
       if (!isPainted(view.load)) view.delays.after(REVEAL_FALLBACK_MS, () => view.load.note('painted'));
     },
   });

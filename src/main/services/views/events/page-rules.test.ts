@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NavigationVerdict } from '../../../base/addresses/address-policy';
-import { classifyLoadError, type LoadFailure, resolveLoadError } from './load-errors';
+import { classifyLoadError, type LoadFailure, loadErrorState } from './load-errors';
 import { decideViewNavigation, type NavigationAction, type NavigationFacts } from './navigation-decision';
 
 const OWN = 'https://chat.example/room';
@@ -67,7 +67,7 @@ test('sorts network errors by what the person can do about them', () => {
 
 test('gives up on a suspended network after three attempts, and never promises a retry for a bad certificate', () => {
   const failure: LoadFailure = { code: -331, description: '', attempt: 3, viaProxy: false, now: 0, lang: 'en' };
-  expect(resolveLoadError(failure)).toMatchObject({ code: 'ERR_-331', retryAt: '1970-01-01T00:00:20.000Z' });
-  expect(resolveLoadError({ ...failure, attempt: 4 }).retryAt).toBeNull();
-  expect(resolveLoadError({ ...failure, code: -202, attempt: 1 }).retryAt).toBeNull();
+  expect(loadErrorState(failure)).toMatchObject({ code: 'ERR_-331', retryAt: '1970-01-01T00:00:20.000Z' });
+  expect(loadErrorState({ ...failure, attempt: 4 }).retryAt).toBeNull();
+  expect(loadErrorState({ ...failure, code: -202, attempt: 1 }).retryAt).toBeNull();
 });

@@ -1,12 +1,12 @@
 // What happens when a page's process ends, or when the page is gone without anybody having closed it.
 import { RESTORE_CRASH_WINDOW_MS } from '../../sessions/page-session';
 import { captureText } from '../capture/capture-texts';
-import type { CloseView } from '../life/view-closing';
+import type { DestroyEntry } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { PageRecovery } from '../recovery/page-recovery';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { SleepAttempts } from '../sleep/sleep-attempts';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -14,17 +14,17 @@ import type { HangWatchdog } from '../watchdog/hang-watchdog';
 import { isRecent } from './activation';
 
 /** A page that was stopped for capturing the screen in secret is not brought back. */
-const VIOLATION_WINDOW_MS = 10_000;
+const VIOLATION_NO_RELOAD_MS = 10_000;
 
 export type ProcessEndDeps = {
   application: Pick<ViewsDeps, 'runtime' | 'registry' | 'lang' | 'log' | 'now'>;
   stage: Stage;
-  addresses: Pick<ServiceAddresses, 'homeOf'>;
+  addresses: Pick<ServiceAddresses, 'effectiveUrl'>;
   fullscreen: Pick<HtmlFullscreen, 'pageGone'>;
   waiters: Pick<ViewWaiters, 'reject'>;
   recovery: Pick<PageRecovery, 'giveUp'>;
   watchdog: Pick<HangWatchdog, 'reset'>;
-  closeView: CloseView;
+  destroyEntry: DestroyEntry;
   sleepAttempts: Pick<SleepAttempts, 'processGone' | 'pageDestroyed'>;
 };
 
@@ -32,62 +32,62 @@ export function createProcessEnd(deps: ProcessEndDeps) {
   const { application, stage } = deps;
   const { runtime, registry, log, now } = application;
 
-  function reload(view: ServiceView) {
+  function reload(view: ViewEntry) {
     const { id, page, load, document } = view;
     if (load.step === 'given_up' || page.isDestroyed || !page.isCrashed || page.isLoadingMainFrame) return; // the person was faster
     load.note('restarted');
     const service = registry.get(id);
     // A page can also end while it is being set up: then no address is to blame, and only a reload revives it.
-    const hasBegun = document.navigationUrl !== null;
+    const hasBegun = document.navUrl !== null;
     if (service && hasBegun && isRecent(view.restoredAt, now(), RESTORE_CRASH_WINDOW_MS - 1)) {
       view.restoredAt = null;
       log.warn('layanan kembali ke beranda: URL terakhir membuat halaman berhenti', { id });
-      page.load(deps.addresses.homeOf(service)).catch(() => {});
+      page.load(deps.addresses.effectiveUrl(service)).catch(() => {});
       return;
     }
     page.reload();
   }
 
-  function stopViolator(view: ServiceView) {
+  function stopViolator(view: ViewEntry) {
     const message = captureText(application.lang(), 'violation');
     const error = { code: 'screen_share_violation', message, kind: 'crashed', retryAt: null } as const;
     view.load.note({ type: 'given_up', error });
     deps.waiters.reject(view, 'crashed');
   }
 
-  function processGone(view: ServiceView) {
+  function processGone(view: ViewEntry) {
     if (view.isClosing) return;
-    const { id, page, forcedCrashBy } = view;
+    const { id, page, forcedCrash } = view;
     deps.sleepAttempts.processGone(view);
     deps.watchdog.reset(id);
-    view.forcedCrashBy = null;
+    view.forcedCrash = null;
     view.load.note('crashed');
     view.snapshot = null;
     deps.fullscreen.pageGone(page, 'crashed');
-    if (isRecent(view.violationAt, now(), VIOLATION_WINDOW_MS)) {
+    if (isRecent(view.violationAt, now(), VIOLATION_NO_RELOAD_MS)) {
       stopViolator(view);
       return;
     }
     const verdict = view.crashes.record(now());
     if (verdict.action === 'give_up') {
-      view.isHangNoticePending = false;
+      view.hangToastPending = false;
       deps.recovery.giveUp(view);
       return;
     }
-    if (forcedCrashBy === 'watchdog') view.isHangNoticePending = true;
+    if (forcedCrash === 'watchdog') view.hangToastPending = true;
     view.delays.after(verdict.delayMs, () => reload(view));
   }
 
-  function pageDestroyed(view: ServiceView) {
+  function pageDestroyed(view: ViewEntry) {
     if (view.isClosing || stage.isDisposed || deps.sleepAttempts.pageDestroyed(view)) return;
     const { id } = view;
     log.warn('halaman layanan hilang tanpa diminta', { id });
-    deps.closeView(view, 'gone');
+    deps.destroyEntry(view, 'gone');
     runtime.patch(id, { status: 'idle', error: null, sleepReason: null });
   }
 
   return Object.freeze({
-    follow(view: ServiceView) {
+    follow(view: ViewEntry) {
       view.page.onProcessGone(({ reason, exitCode }) => {
         log.warn('proses halaman layanan berhenti', { id: view.id, reason, exitCode });
         processGone(view);

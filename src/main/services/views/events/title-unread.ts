@@ -5,10 +5,10 @@ import type { UnreadStrategy } from '../../../../shared/services/catalog';
 import { effectiveUnreadStrategy, unreadFromTitle } from '../../../../shared/services/title-unread';
 import { nextUnreadUnit, titleUnreadUnit } from '../../registry/unread-unit';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 
-const TITLE_MAX = 256; // code points
+const UNREAD_TITLE_MAX = 256; // code points
 
 export type TitleUnread = ReturnType<typeof createTitleUnread>;
 export type TitleUnreadDeps = {
@@ -25,18 +25,18 @@ export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
     return definition ? effectiveUnreadStrategy(service, definition.unread) : null;
   }
 
-  function noteCount(view: ServiceView, count: number) {
+  function noteCount(view: ViewEntry, count: number) {
     if (runtime.get(view.id)?.unread !== count) view.lastActivityAt = now();
   }
 
   /** Shows a drop to zero once it has lasted. */
-  function settleLater(view: ServiceView) {
+  function scheduleTitleSettle(view: ViewEntry) {
     const dueAt = view.titleUnread.dueAt();
     if (dueAt === null) return;
     view.delays.after(Math.max(0, dueAt - now()), () => {
       const unread = view.titleUnread.settle(now());
       if (unread === null) {
-        settleLater(view); // timers may fire a moment before their time
+        scheduleTitleSettle(view); // timers may fire a moment before their time
         return;
       }
       noteCount(view, unread);
@@ -48,7 +48,7 @@ export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
     strategyOf,
 
     /** After the service's pattern has changed: the new count shows at once. */
-    recount({ id, page, titleUnread }: ServiceView) {
+    recount({ id, page, titleUnread }: ViewEntry) {
       titleUnread.reset();
       const strategy = strategyOf(id);
       if (strategy?.kind !== 'title' || !addresses.isOwnPage(id, page.url)) return;
@@ -57,9 +57,9 @@ export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
       runtime.patch(id, { unread });
     },
 
-    titleChanged(view: ServiceView, fullTitle: string) {
+    titleChanged(view: ViewEntry, fullTitle: string) {
       const { id, page } = view;
-      const title = shortenToCharacters(fullTitle, TITLE_MAX);
+      const title = shortenToCharacters(fullTitle, UNREAD_TITLE_MAX);
       const strategy = strategyOf(id);
       if (strategy?.kind !== 'title' || !addresses.isOwnPage(id, page.url)) {
         runtime.patch(id, { title });
@@ -68,7 +68,7 @@ export function createTitleUnread({ application, addresses }: TitleUnreadDeps) {
       const wasPending = view.titleUnread.dueAt() !== null;
       const unread = view.titleUnread.next(unreadFromTitle(fullTitle, strategy), now());
       if (unread !== null) noteCount(view, unread);
-      else if (!wasPending) settleLater(view);
+      else if (!wasPending) scheduleTitleSettle(view);
       const unreadUnit = nextUnreadUnit(runtime.get(id)?.unreadUnit, titleUnreadUnit(strategy));
       runtime.patch(id, { title, unreadUnit, ...(unread !== null && { unread }) });
     },

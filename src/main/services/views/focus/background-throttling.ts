@@ -6,8 +6,8 @@ import {
   type ServiceSleepPolicy,
 } from '../../../../shared/services/service-options';
 import type { LeaseUse, RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
-import { isDrawn, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { PageVisibilitySync } from './page-visibility';
 
@@ -47,7 +47,7 @@ export type BackgroundThrottlingDeps = {
 export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
   const { application, stage, remote, leases, pageVisibility } = deps;
   const { registry, getDefinition, screenShare, log } = application;
-  const holds = new WeakMap<ServiceView, { painting: Painting; end?: () => void }>();
+  const holds = new WeakMap<ViewEntry, { painting: Painting; end?: () => void }>();
 
   function isShared(id: string): boolean {
     try {
@@ -61,10 +61,10 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
     }
   }
 
-  const isWorkedIn = ({ id, automation }: ServiceView) =>
+  const isWorkedIn = ({ id, automation }: ViewEntry) =>
     automation !== null || leases.isLeased(id) || remote.isWatched(id) || remote.isControlled(id);
 
-  function applyPainting(view: ServiceView) {
+  function applyPainting(view: ViewEntry) {
     const { id } = view;
     const painting = decidePainting({
       isWorkedIn: isWorkedIn(view) || isShared(id),
@@ -80,13 +80,13 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
     before?.end?.(); // only now, so that the page does not rest in between
   }
 
-  function wantsThrottling(view: ServiceView): boolean {
+  function wantsThrottling(view: ViewEntry): boolean {
     const { id } = view;
     const service = registry.get(id);
     return decideThrottling({
       lifecycle: resolveLifecycle(service && getDefinition(service.type)),
       sleep: resolveSleepPolicy(service),
-      isInForeground: stage.activeId === id && isDrawn(stage.window) && !stage.isAppLocked,
+      isInForeground: stage.activeId === id && windowDrawn(stage.window) && !stage.isAppLocked,
       isHeld: isWorkedIn(view) || leases.isHeldAwake(id),
       isHeardOrShared: () => view.page.isAudible || isShared(id),
     });

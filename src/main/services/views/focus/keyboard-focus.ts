@@ -1,7 +1,7 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { Page, View } from '../../../../host/api';
-import type { ServiceView } from '../service-view';
-import { comesOnScreen, isContentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
@@ -34,13 +34,13 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
 
-  const isHung = ({ id }: ServiceView) => runtime.get(id)?.error?.kind === 'unresponsive';
+  const isHung = ({ id }: ViewEntry) => runtime.get(id)?.error?.kind === 'unresponsive';
 
   /** The pages on screen beside the window's own, the top one first. */
   function pagesOnScreen(): KeyboardFacts<Page>['pages'] {
     const { teamPanel } = stage;
     if (teamPanel) {
-      const isComing = stage.serviceArea !== null && !teamPanel.page.isDestroyed && !stage.gates.privacyActive();
+      const isComing = stage.rendererBounds !== null && !teamPanel.page.isDestroyed && !stage.gates.privacyActive();
       return isComing ? [{ page: teamPanel.page, isHung: false }] : [];
     }
     const view = livingView(stage, stage.comingId ?? stage.activeId);
@@ -52,14 +52,14 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
 
   /** A popup takes the keyboard once it is shown: with the service that comes, or when a dialog has faded away. */
   function isPopupComing(): boolean {
-    const view = livingView(stage, stage.comingId ?? (stage.isOverlayOpen ? stage.activeId : null));
-    if (!view || stage.teamPanel || isContentBlocked(stage, view.id)) return false;
+    const view = livingView(stage, stage.comingId ?? (stage.overlayOpen ? stage.activeId : null));
+    if (!view || stage.teamPanel || contentBlocked(stage, view.id)) return false;
     return [...view.popups].some(({ isHiddenByGate }) => isHiddenByGate);
   }
 
   /** Null: nobody yet. */
   function findOwner(): Page | null {
-    const isCovered = stage.isAppLocked || stage.hasUiFailed || cursor.hasLayer;
+    const isCovered = stage.isAppLocked || stage.uiSuspended || cursor.hasLayer;
     if (!isCovered && isPopupComing()) return null;
     const facts = { isCovered, pages: pagesOnScreen(), chosen, hasWindowCursor: cursor.hasCursor };
     const owner = decideKeyboardOwner(facts);
@@ -126,7 +126,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     const wasInWindow = chosen === 'window';
     chosen = page;
     if (wasInWindow) ask({ isLeft: true });
-    const lacksRoom = stage.serviceArea === null && livingView(stage, stage.activeId) !== null;
+    const lacksRoom = stage.rendererBounds === null && livingView(stage, stage.activeId) !== null;
     if (page === null && lacksRoom && isAppInFront()) waitForWindow();
     update();
   }

@@ -3,8 +3,8 @@ import type { Page } from '../../../../host/api';
 import type { PageVisibility, ToldVisibility } from '../../../../shared/services/page-messages';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
-import { isDrawn, isInFront, isShown, livingView, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { isInFront, isShown, livingView, type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type PageVisibilityFacts = {
@@ -31,7 +31,7 @@ export type PageVisibilitySyncDeps = {
   stage: Stage;
   remote: Pick<RemoteUse, 'isWatched' | 'isControlled'>;
   /** Whether the service's page sees itself as a tab. Any other is only told that it is visible, unless throttled. */
-  isSynced: (serviceId: string) => boolean;
+  pageVisibilitySync: (serviceId: string) => boolean;
 };
 
 export function createPageVisibilitySync({ application, stage, remote, ...deps }: PageVisibilitySyncDeps) {
@@ -40,26 +40,26 @@ export function createPageVisibilitySync({ application, stage, remote, ...deps }
 
   function isSynced(id: string): boolean {
     try {
-      return deps.isSynced(id) === true;
+      return deps.pageVisibilitySync(id) === true;
     } catch (error) {
       quietLog.debug(`sync:${id}`, 'keputusan sinkron visibilitas gagal; dimatikan', { id, err: error });
       return false;
     }
   }
 
-  const visibilityOf = (view: ServiceView) =>
+  const pageVisibilityOf = (view: ViewEntry) =>
     decidePageVisibility({
       isShown: isShown(stage, view),
-      isWindowDrawn: isDrawn(stage.window),
+      isWindowDrawn: windowDrawn(stage.window),
       isWindowFocused: isInFront(stage.window),
       isDriven: view.automation !== null || remote.isControlled(view.id),
       isWatched: remote.isWatched(view.id),
     });
 
   /** Answers what the page is to see. */
-  function record(view: ServiceView, isPushed: boolean): ToldVisibility {
+  function record(view: ViewEntry, isPushed: boolean): ToldVisibility {
     const { id, page } = view;
-    const visibility = visibilityOf(view);
+    const visibility = pageVisibilityOf(view);
     const forPage = isSynced(id) ? visibility : { visible: visibility.visible || !view.isThrottled };
     if (isPushed && !isSame(told.get(id), forPage)) page.send('svc:page-visibility', forPage);
     told.set(id, forPage);
@@ -75,7 +75,7 @@ export function createPageVisibilitySync({ application, stage, remote, ...deps }
     },
     of(id: string): PageVisibility | null {
       const view = livingView(stage, id);
-      return view && visibilityOf(view);
+      return view && pageVisibilityOf(view);
     },
     /** The answer to the page's own question, which is not sent to it a second time. */
     answer(page: Page): ToldVisibility | null {

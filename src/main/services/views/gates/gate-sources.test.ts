@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { composeGateSources, createBlockOf, gateSourcesFrom, mayAttach, NO_GATES } from './gate-sources';
+import { composeGateSources, createBlock, gateSourcesFrom, mayAttach, NO_GATES } from './gate-sources';
 
 test('a failing source closes its gate, except for a transfer, and is reported', () => {
   const fail = () => {
@@ -28,7 +28,7 @@ test('blocks creation for another owner before a transfer, and hides a locked se
   const runtime = { get: () => ({ transfer: { direction: 'outgoing' } }) as never };
   const lock = { isServiceLocked: (id: string) => id === 'locked' };
   const gates = gateSourcesFrom({ privacyScreen: { isActive: () => false }, lock, runtime });
-  expect(createBlockOf(gates, 'a')).toBe('transfer');
-  expect(createBlockOf({ ...gates, ownerBlocked: () => true }, 'a')).toBe('owner');
+  expect(createBlock(gates, 'a')).toBe('transfer');
+  expect(createBlock({ ...gates, ownerBlocked: () => true }, 'a')).toBe('owner');
   expect([mayAttach(gates, 'locked'), mayAttach(gates, 'open')]).toEqual([false, true]);
 });

@@ -76,7 +76,7 @@ export function composeGateSources(
 export type CreateBlock = 'owner' | 'transfer';
 
 /** Why a service may have no view at all. */
-export function createBlockOf(gates: ViewGateSources, id: string): CreateBlock | null {
+export function createBlock(gates: ViewGateSources, id: string): CreateBlock | null {
   if (gates.ownerBlocked(id)) return 'owner';
   return gates.transferOutgoing(id) ? 'transfer' : null;
 }

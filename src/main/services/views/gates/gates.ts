@@ -5,31 +5,31 @@ import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/service
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { WITHOUT_PAGE } from '../../registry/runtime';
 import type { LeaseTable } from '../leases/lease-table';
-import type { CloseView } from '../life/view-closing';
+import type { DestroyEntry } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { FindInPage } from '../screen/find-in-page';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { Layout } from '../screen/layout';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { BackgroundWakes } from '../sleep/background-wakes';
 import type { Sleep } from '../sleep/sleep';
 import { warmsAtStart } from '../sleep/warmup-plan';
-import { isAttachAllowed, liveWindow, livingView, type Stage } from '../stage';
-import { composeGateSources, createBlockOf, type GateOverrides, type ViewGateSources } from './gate-sources';
+import { attachAllowed, liveWindow, livingView, type Stage } from '../stage';
+import { composeGateSources, createBlock, type GateOverrides, type ViewGateSources } from './gate-sources';
 import type { PageGates } from './page-gates';
 
 export type Gates = ReturnType<typeof createGates>;
 export type GatesDeps = {
   application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'>;
   stage: Stage;
-  closeView: CloseView;
+  destroyEntry: DestroyEntry;
   layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
-  hookRecovery: Pick<HookRecovery, 'clear'>;
+  hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   leases: Pick<LeaseTable, 'clear'>;
-  sleep: Pick<Sleep, 'put'>;
+  sleep: Pick<Sleep, 'hibernateNow'>;
   openView: OpenView;
   find: Pick<FindInPage, 'endIn'>;
   pageGates: Pick<PageGates, 'applyAllSounds'>;
@@ -52,10 +52,10 @@ export function createGates(deps: GatesDeps) {
   }
 
   function closeToOwner(id: string) {
-    deps.hookRecovery.clear(id);
+    deps.hookRecovery.clearHookRetry(id);
     deps.leases.clear(id);
     const view = livingView(stage, id);
-    if (view) deps.closeView(view, 'owner');
+    if (view) deps.destroyEntry(view, 'owner');
     runtime.patch(id, { ...WITHOUT_PAGE, aiBusy: null, ownerBlocked: true });
     log.info('layanan ditutup: data lokal milik akun lain', { id });
   }
@@ -74,20 +74,20 @@ export function createGates(deps: GatesDeps) {
 
   function applyOwner() {
     for (const { id } of registry.list()) {
-      const isBlocked = createBlockOf(stage.gates, id) === 'owner';
+      const isBlocked = createBlock(stage.gates, id) === 'owner';
       if (isBlocked === (runtime.get(id)?.ownerBlocked === true)) continue;
       if (isBlocked) closeToOwner(id);
       else openToOwner(id);
     }
   }
 
-  function attach(view: ServiceView) {
+  function attach(view: ViewEntry) {
     view.isAttached = true;
     liveWindow(stage)?.addView(view.view);
     layout.applyBounds(view);
   }
 
-  function detach(view: ServiceView) {
+  function detach(view: ViewEntry) {
     view.isAttached = false;
     view.snapshot = null;
     view.view.setVisible(false);
@@ -98,9 +98,9 @@ export function createGates(deps: GatesDeps) {
   /** The active view comes last, so that it lies on top. */
   function applyAttachment() {
     if (!liveWindow(stage)) return;
-    const isActive = ({ id }: ServiceView) => id === stage.activeId;
+    const isActive = ({ id }: ViewEntry) => id === stage.activeId;
     for (const view of [...all().filter((other) => !isActive(other)), ...all().filter(isActive)]) {
-      const isAllowed = isAttachAllowed(stage, view.id);
+      const isAllowed = attachAllowed(stage, view.id);
       if (isAllowed === view.isAttached) continue;
       if (isAllowed) attach(view);
       else detach(view);
@@ -110,7 +110,8 @@ export function createGates(deps: GatesDeps) {
   function apply() {
     endFullscreens();
     applyOwner();
-    for (const { id } of all()) if (createBlockOf(stage.gates, id) === 'transfer') deps.sleep.put(id, 'transfer');
+    for (const { id } of all())
+      if (createBlock(stage.gates, id) === 'transfer') deps.sleep.hibernateNow(id, 'transfer');
     applyAttachment();
     pageGates.applyAllSounds();
     stage.changed.emit();

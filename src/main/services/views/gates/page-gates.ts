@@ -2,8 +2,8 @@
 // inside the main window, so they also hide while another service is chosen, or the window itself shows something.
 import type { Page, Window } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import type { Popup, ServiceView } from '../service-view';
-import { isContentBlocked, type Stage } from '../stage';
+import type { Popup, ViewEntry } from '../service-view';
+import { contentBlocked, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type PageGates = ReturnType<typeof createPageGates>;
@@ -37,8 +37,8 @@ export function createPageGates({ application, stage }: PageGatesDeps) {
   function applyPopup(id: string, popup: Popup) {
     const { window } = popup;
     if (window.isDestroyed) return;
-    const isInFront = stage.activeId === id && stage.teamPanel === null && !stage.isOverlayOpen;
-    if (isInFront && !isContentBlocked(stage, id)) {
+    const isInFront = stage.activeId === id && stage.teamPanel === null && !stage.overlayOpen;
+    if (isInFront && !contentBlocked(stage, id)) {
       const wasHidden = popup.isHiddenByGate;
       popup.isHiddenByGate = false;
       if (wasHidden) window.showWithoutFocus();
@@ -57,12 +57,12 @@ export function createPageGates({ application, stage }: PageGatesDeps) {
     window.onShown(() => applyPopup(id, popup));
   }
 
-  function applySounds({ id, page, popups }: ServiceView) {
+  function applySounds({ id, page, popups }: ViewEntry) {
     applySound(id, page);
     for (const popup of popups) applySound(id, popup.page);
   }
 
-  function applyPopups({ id, popups }: ServiceView) {
+  function applyPopups({ id, popups }: ViewEntry) {
     for (const popup of popups) {
       followPopup(id, popup);
       applyPopup(id, popup);
@@ -70,7 +70,7 @@ export function createPageGates({ application, stage }: PageGatesDeps) {
   }
 
   return Object.freeze({
-    apply(view: ServiceView) {
+    apply(view: ViewEntry) {
       applySounds(view);
       applyPopups(view);
     },

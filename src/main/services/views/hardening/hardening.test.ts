@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import type { PermissionQuestion } from '../../../../host/api';
 import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../../base/logging/logger';
-import { hardenAllPages } from './page-hardening';
-import { hardenUiSession } from './ui-session';
+import { installGlobalHardening } from './page-hardening';
+import { hardenDefaultSession } from './ui-session';
 
 test('no page of the application ever leaves the web', async () => {
   const host = createMemoryHost();
-  hardenAllPages(host.app, nullLogger);
+  installGlobalHardening(host.app, nullLogger);
   const site = host.drive.page(host.createView({ partition: 'x' }).page);
   expect(await site.navigate('https://a.example/')).toBe(true);
   expect([await site.navigate('mailto:a@b.example'), site.redirect('file:///etc/passwd')]).toEqual([false, false]);
@@ -18,7 +18,7 @@ test('the UI page may copy, and nothing else', async () => {
   const session = host.session('');
   const ui = host.createView({ partition: '' }).page;
   const other = host.createView({ partition: '' }).page;
-  hardenUiSession({ session, isUiPage: (page) => page === ui });
+  hardenDefaultSession({ session, isUiPage: (page) => page === ui });
 
   const copy: PermissionQuestion = {
     page: ui,

@@ -6,7 +6,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { Logger } from '../../../base/logging/log';
 
 /** Call it before the first page is made. */
-export function hardenAllPages(app: Pick<Host['app'], 'onPageCreated'>, log: Logger) {
+export function installGlobalHardening(app: Pick<Host['app'], 'onPageCreated'>, log: Logger) {
   const quietLog = createQuietLog(log, Date.now);
   return app.onPageCreated((page) => {
     const stayOnWeb = ({ address, prevent }: { address: string; prevent(): void }) => {

@@ -6,7 +6,7 @@ export type UiSessionDeps = {
   isUiPage: (page: Page) => boolean;
 };
 
-export function hardenUiSession({ session, isUiPage }: UiSessionDeps) {
+export function hardenDefaultSession({ session, isUiPage }: UiSessionDeps) {
   const mayCopy = ({ permission, page }: PermissionQuestion) =>
     permission === 'clipboard-sanitized-write' && page !== null && isUiPage(page);
   session.permissionAsked(mayCopy);

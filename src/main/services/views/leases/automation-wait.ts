@@ -2,11 +2,11 @@
 import type { AbortSignalLike } from '../../../../host/api';
 import type { Timers } from '../../../base/timing/timers';
 
-const PAUSE_BEFORE_AUTOMATION_MS = 3_000;
-const MAX_WAIT_MS = 15_000;
+const IDLE_BEFORE_LOCK_MS = 3_000;
+const MAX_WAIT_FOR_IDLE_MS = 15_000;
 /** Left for the command itself. */
 const RESERVE_FOR_COMMAND_MS = 10_000;
-const POLL_MS = 250;
+const IDLE_POLL_MS = 250;
 
 export type AutomationWaitFacts = {
   now: number;
@@ -24,15 +24,12 @@ export type AutomationWait = { action: 'take' } | { action: 'wait'; pollMs: numb
 export function decideAutomationWait(facts: AutomationWaitFacts): AutomationWait {
   const { now, startedAt, deadline, lastGestureAt, lastRemoteInputAt } = facts;
   const isLocalBusy =
-    facts.isShown &&
-    facts.isWindowFocused &&
-    lastGestureAt !== null &&
-    now - lastGestureAt < PAUSE_BEFORE_AUTOMATION_MS;
+    facts.isShown && facts.isWindowFocused && lastGestureAt !== null && now - lastGestureAt < IDLE_BEFORE_LOCK_MS;
   const remotePauseMs = lastRemoteInputAt === null ? Number.POSITIVE_INFINITY : now - lastRemoteInputAt;
-  const isRemoteBusy = remotePauseMs >= 0 && remotePauseMs < PAUSE_BEFORE_AUTOMATION_MS;
-  const maxWaitMs = Math.min(MAX_WAIT_MS, deadline - RESERVE_FOR_COMMAND_MS - startedAt);
+  const isRemoteBusy = remotePauseMs >= 0 && remotePauseMs < IDLE_BEFORE_LOCK_MS;
+  const maxWaitMs = Math.min(MAX_WAIT_FOR_IDLE_MS, deadline - RESERVE_FOR_COMMAND_MS - startedAt);
   if (!(isLocalBusy || isRemoteBusy) || now - startedAt >= maxWaitMs) return { action: 'take' };
-  return { action: 'wait', pollMs: POLL_MS };
+  return { action: 'wait', pollMs: IDLE_POLL_MS };
 }
 
 /** Over when the time has passed or the signal aborts; never fails. */

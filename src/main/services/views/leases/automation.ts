@@ -5,7 +5,7 @@ import type { CommandGiver } from '../../../../shared/assistant/activity-entry';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import { createBlockOf } from '../gates/gate-sources';
+import { createBlock } from '../gates/gate-sources';
 import { viewError } from '../life/view-errors';
 import type { OpenView } from '../life/view-opening';
 import type { ViewWaiters } from '../life/view-waiters';
@@ -14,7 +14,7 @@ import type { PageRecovery } from '../recovery/page-recovery';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { Layout } from '../screen/layout';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView, ViewWaiter } from '../service-view';
+import type { ViewEntry, ViewWaiter } from '../service-view';
 import type { Sleep } from '../sleep/sleep';
 import type { SleepAttempts } from '../sleep/sleep-attempts';
 import { isInFront, isShown, liveWindow, livingView, type Stage } from '../stage';
@@ -39,7 +39,7 @@ export type AutomationDeps = {
   layout: Pick<Layout, 'applyBounds'>;
   fullscreen: Pick<HtmlFullscreen, 'exit'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
-  recovery: Pick<PageRecovery, 'reloadFailed' | 'reloadCrashed'>;
+  recovery: Pick<PageRecovery, 'autoReload' | 'retryCrashed'>;
   waiters: ViewWaiters;
   leases: LeaseTable;
   remote: Pick<RemoteUse, 'isControlled'>;
@@ -56,7 +56,7 @@ export function createAutomation(deps: AutomationDeps) {
   const { application, stage, leases, waiters } = deps;
   const { registry, runtime, lang, log, now, timers } = application;
   /** The commands that hold the page. */
-  const holders = new WeakMap<ServiceView, number>();
+  const holders = new WeakMap<ViewEntry, number>();
 
   function checkUsable(id: string) {
     const service = registry.get(id);
@@ -64,12 +64,12 @@ export function createAutomation(deps: AutomationDeps) {
     if (!service.enabled) throw viewError('service_disabled', lang());
     if (!liveWindow(stage)) throw viewError('not_ready', lang());
     if (!application.getDefinition(service.type)) throw viewError('unknown_type', lang());
-    const block = createBlockOf(stage.gates, id);
+    const block = createBlock(stage.gates, id);
     if (block === 'transfer') throw transferBusy('service_disabled', lang);
     if (block === 'owner') throw viewError('service_disabled', lang());
   }
 
-  function waitUntilReady(view: ServiceView, limitMs: number): Promise<Page> {
+  function waitUntilReady(view: ViewEntry, limitMs: number): Promise<Page> {
     return new Promise((resolve, reject) => {
       const cancel = timers.after(Math.max(0, limitMs), () => {
         view.waiters.delete(waiter);
@@ -90,21 +90,21 @@ export function createAutomation(deps: AutomationDeps) {
     });
   }
 
-  function repair(view: ServiceView) {
+  function repair(view: ViewEntry) {
     if (view.load.step === 'failed') {
-      deps.recovery.reloadFailed(view);
+      deps.recovery.autoReload(view);
     } else if (view.load.step === 'given_up') {
       log.info('view yang berhenti dimuat ulang untuk otomasi', { id: view.id });
-      deps.recovery.reloadCrashed(view);
+      deps.recovery.retryCrashed(view);
     }
   }
 
-  async function prepare(view: ServiceView, deadline: number): Promise<Page> {
+  async function prepare(view: ViewEntry, deadline: number): Promise<Page> {
     view.lastActivityAt = now();
     deps.throttling.update();
     deps.layout.applyBounds(view); // so that the page lays itself out also while it is hidden
     if (view.document.offHost) throw viewError('off_host', lang());
-    if (!waiters.isReady(view)) repair(view);
+    if (!waiters.isReadyNow(view)) repair(view);
     const page = await waitUntilReady(view, deadline - timers.monotonicMs());
     view.lastActivityAt = now();
     return page;
@@ -143,7 +143,7 @@ export function createAutomation(deps: AutomationDeps) {
     deps.throttling.update();
   }
 
-  async function waitForPause(view: ServiceView, { signal, deadline }: AutomationWish) {
+  async function waitForPause(view: ViewEntry, { signal, deadline }: AutomationWish) {
     const startedAt = now();
     for (;;) {
       if (signal.aborted) throw signal.reason instanceof Error ? signal.reason : new Error('dibatalkan');
@@ -164,13 +164,13 @@ export function createAutomation(deps: AutomationDeps) {
     if (waitedMs > 250) log.info('otomasi menunggu pengguna selesai memakai layanan', { id: view.id, waitedMs });
   }
 
-  function setAutomation(view: ServiceView, automation: ServiceView['automation']) {
+  function setAutomation(view: ViewEntry, automation: ViewEntry['automation']) {
     view.automation = automation;
     runtime.patch(view.id, { aiBusy: automation });
     stage.changed.emit();
   }
 
-  function take(view: ServiceView, { type, givenBy }: AutomationWish) {
+  function take(view: ViewEntry, { type, givenBy }: AutomationWish) {
     const count = (holders.get(view) ?? 0) + 1;
     holders.set(view, count);
     if (count > 1) return;
@@ -179,7 +179,7 @@ export function createAutomation(deps: AutomationDeps) {
     setAutomation(view, { type, since: new Date(now()).toISOString(), ...fromWeb });
   }
 
-  function giveBack(view: ServiceView) {
+  function giveBack(view: ViewEntry) {
     const count = Math.max(0, (holders.get(view) ?? 0) - 1);
     holders.set(view, count);
     if (count > 0 || view.isClosing) return;

@@ -3,9 +3,9 @@ import type { ServiceInstance } from '../../../../shared/services/service';
 import { resolvePageVisibilityMode } from '../../../../shared/services/service-options';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
-import { applyUserAgent, userAgentOf } from '../sessions/user-agent';
+import { applyUserAgent, effectiveUserAgent } from '../sessions/user-agent';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
@@ -13,12 +13,12 @@ export type InstanceChanges = ReturnType<typeof createInstanceChanges>;
 export type InstanceChangesDeps = {
   application: Pick<
     ViewsDeps,
-    'registry' | 'getDefinition' | 'resolveUserAgent' | 'runtime' | 'hooks' | 'onSessionEvent' | 'log' | 'now'
+    'registry' | 'getDefinition' | 'resolveUserAgent' | 'runtime' | 'hooks' | 'sessionEvent' | 'log' | 'now'
   >;
   stage: Stage;
   addresses: ServiceAddresses;
-  sessions: Pick<ServiceSessions, 'of' | 'hookContext'>;
-  hookRecovery: Pick<HookRecovery, 'fail' | 'retryNow'>;
+  sessions: Pick<ServiceSessions, 'of' | 'sessionCtx'>;
+  hookRecovery: Pick<HookRecovery, 'failWithHook' | 'retryNow'>;
 };
 
 export function createInstanceChanges(deps: InstanceChangesDeps) {
@@ -30,15 +30,16 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
     const modeOf = (service: ServiceInstance) => resolvePageVisibilityMode(definition, service);
     return {
       isAddressNew: next.url !== previous.url,
-      isUserAgentNew: definition !== undefined && userAgentOf(next, application) !== userAgentOf(previous, application),
+      isUserAgentNew:
+        definition !== undefined && effectiveUserAgent(next, application) !== effectiveUserAgent(previous, application),
       isNetworkNew: next.networkProfileId !== previous.networkProfileId,
       isVisibilityNew: modeOf(next) !== modeOf(previous),
     };
   }
 
-  function reload(view: ServiceView) {
+  function reload(view: ViewEntry) {
     view.crashes.reset();
-    view.networkRetries = 0;
+    view.netRetries = 0;
     view.lastActivityAt = now();
     if (view.load.step !== 'new') view.page.reload();
   }
@@ -46,22 +47,22 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
   async function apply(next: ServiceInstance, previous: ServiceInstance) {
     const { id } = next;
     const changes = differences(next, previous);
-    if (changes.isUserAgentNew) application.onSessionEvent({ kind: 'ua_changed', svc: id });
-    if (changes.isAddressNew) application.onSessionEvent({ kind: 'url_changed', svc: id });
-    if (changes.isNetworkNew) application.onSessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
-    if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.homeOf(next));
+    if (changes.isUserAgentNew) application.sessionEvent({ kind: 'ua_changed', svc: id });
+    if (changes.isAddressNew) application.sessionEvent({ kind: 'url_changed', svc: id });
+    if (changes.isNetworkNew) application.sessionEvent({ kind: 'network_changed', svc: id, reason: 'profile' });
+    if (changes.isAddressNew) deps.sessions.of(id)?.setHome(addresses.effectiveUrl(next));
     if (changes.isNetworkNew) livingView(stage, id)?.load.note('route_left');
 
     const outcome = await hooks.instanceChanged(previous, next, () => {
       const session = deps.sessions.of(id);
       const current = registry.get(id);
-      return session && current ? deps.sessions.hookContext(current, session) : undefined;
+      return session && current ? deps.sessions.sessionCtx(current, session) : undefined;
     });
     const service = registry.get(id);
     const view = livingView(stage, id);
     if (stage.isDisposed || !service) return;
     if (outcome.failure) {
-      if (view) hookRecovery.fail(id, outcome.failure);
+      if (view) hookRecovery.failWithHook(id, outcome.failure);
       return;
     }
     if (!view) {
@@ -71,10 +72,10 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
       return;
     }
     if (view.page.isDestroyed || !getDefinition(service.type)) return;
-    if (changes.isUserAgentNew) applyUserAgent(view.page, userAgentOf(service, application), log);
+    if (changes.isUserAgentNew) applyUserAgent(view.page, effectiveUserAgent(service, application), log);
     if (changes.isAddressNew) {
-      view.allowedHosts = addresses.hostsOf(service);
-      if (view.load.step !== 'new') view.page.load(addresses.homeOf(service)).catch(() => {});
+      view.allowedHosts = addresses.effectiveAllowedHosts(service);
+      if (view.load.step !== 'new') view.page.load(addresses.effectiveUrl(service)).catch(() => {});
     } else if (outcome.reload || changes.isUserAgentNew || changes.isVisibilityNew) {
       reload(view);
     }
@@ -82,7 +83,7 @@ export function createInstanceChanges(deps: InstanceChangesDeps) {
 
   return Object.freeze({
     /** For every change of a record, also of a service without a view. */
-    async apply(next: ServiceInstance, previous: ServiceInstance): Promise<void> {
+    async applyInstanceChange(next: ServiceInstance, previous: ServiceInstance): Promise<void> {
       try {
         await apply(next, previous);
       } catch (error) {

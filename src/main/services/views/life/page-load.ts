@@ -20,7 +20,7 @@ export type LoadStep =
 export type LoadState = Readonly<{
   step: LoadStep;
   /** It was ready once. */
-  hasLoaded: boolean;
+  everLoaded: boolean;
   /** One that is marked `retrying` stays on screen until the load after it is through. */
   error: ServiceLoadError | null;
 }>;
@@ -47,13 +47,13 @@ export type LoadEvent =
 /** There is something to see. */
 export const isPainted = ({ step }: LoadState) => step === 'painted' || step === 'ready';
 /** The service's own document is there and works, also while the next one is on its way. */
-export const isUsable = ({ step, hasLoaded }: LoadState) => step === 'ready' || (step === 'painted' && hasLoaded);
+export const isUsable = ({ step, everLoaded }: LoadState) => step === 'ready' || (step === 'painted' && everLoaded);
 export const isHung = ({ error }: LoadState) => error?.kind === 'unresponsive';
 
 const keptError = ({ error }: LoadState) => (error?.retrying ? error : null);
 
 export function resolveNextLoad(load: LoadState, event: LoadEvent): LoadState {
-  const { step, hasLoaded, error } = load;
+  const { step, everLoaded, error } = load;
   // Whatever happens to the empty page: nothing may be asked for before the features are ready.
   if (step === 'new' && event !== 'route_left') return event === 'asked' ? { ...load, step: 'loading' } : load;
   if (typeof event === 'object') {
@@ -68,9 +68,9 @@ export function resolveNextLoad(load: LoadState, event: LoadEvent): LoadState {
     case 'painted':
       return step === 'loading' ? { ...load, step: 'painted' } : load;
     case 'finished': // a failed load may report its end too
-      return step === 'failed' ? load : { step: 'ready', hasLoaded: true, error: null };
+      return step === 'failed' ? load : { step: 'ready', everLoaded: true, error: null };
     case 'stopped':
-      if (step !== 'painted' || !hasLoaded) return load;
+      if (step !== 'painted' || !everLoaded) return load;
       return { ...load, step: 'ready', error: isHung(load) ? error : null };
     case 'crashed':
       return { ...load, step: 'crashed', error: null };
@@ -96,13 +96,13 @@ export type PageLoad = LoadState & { readonly note: (event: LoadEvent) => void }
 
 /** `error`: of the view before this one, which is shown until the page is there. */
 export function createPageLoad(error: ServiceLoadError | null, onChange: (last: LoadState) => void): PageLoad {
-  let state: LoadState = { step: 'new', hasLoaded: false, error: error && { ...error, retrying: true } };
+  let state: LoadState = { step: 'new', everLoaded: false, error: error && { ...error, retrying: true } };
   return Object.freeze({
     get step() {
       return state.step;
     },
-    get hasLoaded() {
-      return state.hasLoaded;
+    get everLoaded() {
+      return state.everLoaded;
     },
     get error() {
       return state.error;

@@ -1,6 +1,6 @@
 // Closes the view of a service. Its pieces end with it; `stage.closing` tells everybody else.
 
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import { liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -15,7 +15,7 @@ export type CloseReason = 'hibernate' | 'transfer' | 'hook' | 'disable' | 'remov
 const KEEPS_ADDRESS: ReadonlySet<CloseReason> = new Set(['hook', 'transfer', 'owner']);
 const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', 'disable']);
 
-export type CloseView = (view: ServiceView, reason: CloseReason) => void;
+export type DestroyEntry = (view: ViewEntry, reason: CloseReason) => void;
 export type ViewClosingDeps = {
   application: Pick<ViewsDeps, 'runtime' | 'hooks' | 'log'>;
   stage: Stage;
@@ -23,7 +23,7 @@ export type ViewClosingDeps = {
   waiters: Pick<ViewWaiters, 'reject'>;
 };
 
-export function createViewClosing({ application, stage, pages, waiters }: ViewClosingDeps): CloseView {
+export function createViewClosing({ application, stage, pages, waiters }: ViewClosingDeps): DestroyEntry {
   const { runtime, hooks, log } = application;
   return (view, reason) => {
     if (view.isClosing) return;

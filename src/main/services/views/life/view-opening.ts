@@ -7,25 +7,25 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { t } from '../../../base/texts/texts';
 import { createTitleUnreadStabilizer } from '../../registry/title-unread-stabilizer';
 import type { PageEvents } from '../events/page-events';
-import { createBlockOf } from '../gates/gate-sources';
+import { createBlock } from '../gates/gate-sources';
 import type { PageGates } from '../gates/page-gates';
 import { HookFailure } from '../hooks/feature-hook';
 import { partitionOf } from '../hooks/hook-runner';
-import { createCrashHistory } from '../recovery/crash-history';
+import { createCrashTracker } from '../recovery/crash-tracker';
 import type { HookRecovery } from '../recovery/hook-recovery';
-import { createRetrySlots } from '../recovery/retry-slots';
+import { createSlotTimers } from '../recovery/slot-timers';
 import type { Layout } from '../screen/layout';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import type { ServiceSessions } from '../sessions/service-sessions';
-import { applyUserAgent, userAgentOf } from '../sessions/user-agent';
-import { isAttachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
+import { applyUserAgent, effectiveUserAgent } from '../sessions/user-agent';
+import { attachAllowed, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { createPageLoad, isHung, isPainted, type LoadState, statusOf } from './page-load';
 import { createViewDelays } from './view-delays';
 
-export type OpenView = (serviceId: string, options?: { isHookRetry?: boolean }) => ServiceView | null;
+export type OpenView = (serviceId: string, options?: { isHookRetry?: boolean }) => ViewEntry | null;
 export type ViewOpeningDeps = {
   application: Pick<
     ViewsDeps,
@@ -42,13 +42,13 @@ export type ViewOpeningDeps = {
     | 'viewBackground'
   >;
   stage: Stage;
-  addresses: Pick<ServiceAddresses, 'homeOf' | 'hostsOf'>;
-  sessions: Pick<ServiceSessions, 'open' | 'hookContext'>;
-  events: Pick<PageEvents, 'follow'>;
+  addresses: Pick<ServiceAddresses, 'effectiveUrl' | 'effectiveAllowedHosts'>;
+  sessions: Pick<ServiceSessions, 'open' | 'sessionCtx'>;
+  events: Pick<PageEvents, 'wireEntry'>;
   layout: Pick<Layout, 'applyBounds'>;
   pages: Pick<RememberedPages, 'takeAddress'>;
   pageGates: Pick<PageGates, 'apply'>;
-  hookRecovery: Pick<HookRecovery, 'fail'>;
+  hookRecovery: Pick<HookRecovery, 'failWithHook'>;
 };
 
 /** The answer opens the view, unless there is one. Null: the service may have none now; its runtime state says why. */
@@ -62,7 +62,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     return null;
   }
 
-  function makeRecord(service: ServiceInstance, errorToRetry: ServiceLoadError | null): ServiceView {
+  function makeRecord(service: ServiceInstance, errorToRetry: ServiceLoadError | null): ViewEntry {
     const { id } = service;
     const view = host.createView({
       partition: partitionOf(id),
@@ -79,49 +79,49 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     const load = createPageLoad(errorToRetry, (last) => {
       if (!record.isClosing) showLoad(id, load, last);
     });
-    const record: ServiceView = {
+    const record: ViewEntry = {
       id,
       view,
       page: view.page,
       load,
       delays,
-      retries: createRetrySlots(delays.after),
-      crashes: createCrashHistory(),
+      retries: createSlotTimers(delays.after),
+      crashes: createCrashTracker(),
       // A service that wakes up must not show its count drop to zero and come back.
       titleUnread: createTitleUnreadStabilizer({ initial: runtime.get(id)?.unread }),
       popups: new Set(),
       waiters: new Set(),
-      input: { gestureAt: null, localAt: null, remoteAt: null, gestureFloor: null },
+      input: { gestureAt: null, localAt: null, remoteAt: null, activationFloor: null },
       document: {
-        number: 0,
-        address: '',
-        isTrusted: true,
+        docGen: 0,
+        docPathQuery: '',
+        lastNavTrusted: true,
         offHost: null,
-        warnedHosts: new Set(),
-        navigationUrl: null,
-        initiator: null,
+        offHostWarned: new Set(),
+        navUrl: null,
+        navInitiator: null,
         isLeavingHosts: false,
       },
       isClosing: false,
       isAttached: false,
-      allowedHosts: addresses.hostsOf(service),
+      allowedHosts: addresses.effectiveAllowedHosts(service),
       lastActivityAt: now(),
       automation: null,
       snapshot: null,
       sleepAttempt: null,
-      prewarmedUntil: null,
-      boundsChanges: 0,
+      prewarmUntil: null,
+      boundsCalls: 0,
       isThrottled: false,
-      networkRetries: 0,
-      slowRetries: 0,
-      activationRetriedAt: null,
+      netRetries: 0,
+      giveUpRetries: 0,
+      activateRetryAt: null,
       restoredAt: null,
       violationAt: null,
-      forcedCrashBy: null,
-      isHangNoticePending: false,
-      isHangCheckPending: false,
-      dialogPages: new Set(),
-      dialogGraceUntil: 0,
+      forcedCrash: null,
+      hangToastPending: false,
+      watchdogBusy: false,
+      pageDialogSenders: new Set(),
+      dialogPendingUntil: 0,
     };
     return record;
   }
@@ -131,7 +131,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     if (isPainted(load) !== isPainted(last) || isHung(load) !== isHung(last)) stage.changed.emit();
   }
 
-  function announce({ id, load }: ServiceView) {
+  function announce({ id, load }: ViewEntry) {
     runtime.patch(id, {
       ...statusOf(load),
       title: null,
@@ -144,7 +144,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     });
   }
 
-  function create(service: ServiceInstance, isHookRetry: boolean): ServiceView | null {
+  function create(service: ServiceInstance, isHookRetry: boolean): ViewEntry | null {
     const { id, type } = service;
     const window = liveWindow(stage);
     if (stage.isDisposed || !window) return null;
@@ -152,24 +152,24 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
       const message = t(application.lang(), 'load.unknownType');
       return refuse(id, { code: 'unknown_type', kind: 'unknown_type', message });
     }
-    if (!isHttpUrl(addresses.homeOf(service))) {
+    if (!isHttpUrl(addresses.effectiveUrl(service))) {
       log.warn('URL layanan bukan http(s); view tidak dibuat', { id });
       const code = 'ERR_INVALID_URL';
       return refuse(id, { code, kind: 'generic', message: t(application.lang(), 'load.generic', { code }) });
     }
 
     const wasAsleep = runtime.get(id)?.status === 'hibernated';
-    deps.sessions.open(id).setHome(addresses.homeOf(service));
+    deps.sessions.open(id).setHome(addresses.effectiveUrl(service));
 
     const lastError = runtime.get(id)?.error ?? null;
     // The error of a lost network route stays on screen until its retry is through.
     const view = makeRecord(service, isHookRetry && lastError?.kind === 'proxy' ? lastError : null);
     stage.views.set(id, view);
     view.view.setBackground(application.viewBackground());
-    applyUserAgent(view.page, userAgentOf(service, application), log);
-    deps.events.follow(view);
+    applyUserAgent(view.page, effectiveUserAgent(service, application), log);
+    deps.events.wireEntry(view);
     view.view.setVisible(false);
-    if (isAttachAllowed(stage, id)) {
+    if (attachAllowed(stage, id)) {
       window.addView(view.view);
       view.isAttached = true;
     }
@@ -183,38 +183,38 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
   }
 
   /** Nothing of the page is asked for before every feature is ready. */
-  async function setUpFeatures(view: ServiceView): Promise<void> {
+  async function setUpFeatures(view: ViewEntry): Promise<void> {
     const service = registry.get(view.id);
     const { session } = view.page;
     if (!service) return;
-    await hooks.ensureSession(deps.sessions.hookContext(service, session));
+    await hooks.ensureSession(deps.sessions.sessionCtx(service, session));
     if (!isCurrent(stage, view)) return;
     const current = registry.get(view.id);
     if (!current) return;
-    await hooks.view({ ...deps.sessions.hookContext(current, session), page: view.page });
+    await hooks.view({ ...deps.sessions.sessionCtx(current, session), page: view.page });
   }
 
-  async function startLoading(view: ServiceView, wasAsleep: boolean) {
+  async function startLoading(view: ViewEntry, wasAsleep: boolean) {
     const { id, page } = view;
     try {
       await setUpFeatures(view);
     } catch (error) {
       if (!isCurrent(stage, view)) return;
       const failure = error instanceof HookFailure ? error : new HookFailure('core', 'generic', 'session');
-      deps.hookRecovery.fail(id, failure);
+      deps.hookRecovery.failWithHook(id, failure);
       return;
     }
     const service = registry.get(id);
     if (!isCurrent(stage, view) || page.isDestroyed || !service) return;
 
-    view.allowedHosts = addresses.hostsOf(service);
+    view.allowedHosts = addresses.effectiveAllowedHosts(service);
     view.load.note('asked');
     if (page.isCrashed) page.reload(); // it ended meanwhile, and would take nothing
-    const home = addresses.homeOf(service);
+    const home = addresses.effectiveUrl(service);
     const remembered = deps.pages.takeAddress(view, service, home, wasAsleep);
     if (remembered !== null) view.restoredAt = now();
     // A failure comes as an event of the page.
-    await page.load(remembered ?? home, { userAgent: userAgentOf(service, application) }).catch(() => {});
+    await page.load(remembered ?? home, { userAgent: effectiveUserAgent(service, application) }).catch(() => {});
   }
 
   return (id, { isHookRetry = false } = {}) => {
@@ -222,7 +222,7 @@ export function createViewOpening(deps: ViewOpeningDeps): OpenView {
     if (known) return known;
     const service = registry.get(id);
     if (!service?.enabled) return null;
-    const gate = createBlockOf(stage.gates, id);
+    const gate = createBlock(stage.gates, id);
     if (gate) {
       quietLog.debug(`${id}:${gate}`, 'view layanan tidak dibuat: gerbang', { id, gate });
       return null;

@@ -25,7 +25,7 @@ test('switching ends the search, the fullscreen and the panel of the service tha
   manager.find('x');
   drive('a').findResult({ requestId: 1, matches: 2, isFinal: true });
   drive('a').setFullscreen(true);
-  expect(manager.debugInfo('a')?.isFullscreen).toBe(true);
+  expect(manager.debugInfo('a')?.htmlFullscreen).toBe(true);
   expect(host.drive.notice).not.toBeNull(); // it says whose page that is
 
   manager.activate('b');
@@ -33,7 +33,7 @@ test('switching ends the search, the fullscreen and the panel of the service tha
   expect(findResults).toHaveLength(1);
   expect([isShown('a'), isShown('b')]).toEqual([false, true]);
   timers.advance(1_000); // the page does not leave by itself
-  expect([manager.debugInfo('a')?.isFullscreen, host.drive.notice]).toEqual([false, null]);
+  expect([manager.debugInfo('a')?.htmlFullscreen, host.drive.notice]).toEqual([false, null]);
 
   const panel = host.createView({ partition: 'panel' });
   expect(manager.showPanel(panel)).toBe(true);

@@ -14,12 +14,12 @@ import type { Layout } from '../screen/layout';
 import type { SwitchHold } from '../screen/switch-hold';
 import type { TeamPanel } from '../screen/team-panel';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
-import { isInFront, isOnScreen, isShown, liveWindow, livingView, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { isInFront, isShown, liveWindow, livingView, type Stage, viewOnScreen } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 /** So long after the last input a person still counts as working in the service. */
-const IN_USE_MS = 8_000;
+const IN_USE_INPUT_MS = 8_000;
 
 export type ActivationDeps = {
   application: Pick<ViewsDeps, 'registry' | 'runtime' | 'settings' | 'log' | 'now'>;
@@ -28,13 +28,13 @@ export type ActivationDeps = {
   layout: Pick<Layout, 'applyBounds' | 'layOut' | 'setUiRectangle'>;
   focus: Omit<KeyboardFocus, 'follow'>;
   teamPanel: Pick<TeamPanel, 'detach'>;
-  switchHold: Pick<SwitchHold, 'set'>;
-  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
-  recovery: Pick<PageRecovery, 'retryOnActivation'>;
+  switchHold: Pick<SwitchHold, 'setSwitchHold'>;
+  fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen' | 'exit'>;
+  recovery: Pick<PageRecovery, 'retryOnActivate'>;
   remote: Pick<RemoteUse, 'isControlled'>;
   find: Pick<FindInPage, 'endOutside'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
-  dialogs: Pick<PageDialogs, 'recheck'>;
+  dialogs: Pick<PageDialogs, 'kickPageDialogs'>;
 };
 
 export function createActivation(deps: ActivationDeps) {
@@ -42,7 +42,7 @@ export function createActivation(deps: ActivationDeps) {
   const { registry, log, now } = application;
   const changed = createEvent<string | null>((error) => log.error('listener layanan aktif gagal', { err: error }));
 
-  function viewOfActive(): ServiceView | null {
+  function viewOfActive(): ViewEntry | null {
     const { activeId } = stage;
     if (activeId === null) return null;
     const known = livingView(stage, activeId);
@@ -51,12 +51,12 @@ export function createActivation(deps: ActivationDeps) {
     return known ?? (wakes ? deps.openView(activeId) : null);
   }
 
-  function bringUp(view: ServiceView) {
+  function bringUp(view: ViewEntry) {
     view.lastActivityAt = now();
-    view.prewarmedUntil = null;
+    view.prewarmUntil = null;
     layout.applyBounds(view);
     if (view.isAttached) liveWindow(stage)?.addView(view.view); // above the others
-    deps.recovery.retryOnActivation(view);
+    deps.recovery.retryOnActivate(view);
   }
 
   function followWindow(window: Window) {
@@ -69,7 +69,7 @@ export function createActivation(deps: ActivationDeps) {
     for (const listen of [window.onBlurred, window.onShown, window.onHidden, window.onMinimized, window.onRestored]) {
       listen(() => {
         deps.throttling.update();
-        deps.dialogs.recheck();
+        deps.dialogs.kickPageDialogs();
       });
     }
   }
@@ -92,10 +92,10 @@ export function createActivation(deps: ActivationDeps) {
       const previousId = stage.activeId;
       const previous = previousId === id ? null : livingView(stage, previousId);
       if (previous) previous.lastActivityAt = now(); // it is unused from now on, not since its last message
-      deps.switchHold.set(transition && id !== previousId ? id : null);
+      deps.switchHold.setSwitchHold(transition && id !== previousId ? id : null);
       stage.comingId = null;
       deps.find.endOutside(id);
-      const inFullscreen = deps.fullscreen.current();
+      const inFullscreen = deps.fullscreen.htmlFullscreen();
       if (inFullscreen !== null && inFullscreen !== id) deps.fullscreen.exit(inFullscreen, 'switch');
       deps.teamPanel.detach('activate', false);
 
@@ -120,18 +120,18 @@ export function createActivation(deps: ActivationDeps) {
     noteCursor: focus.noteCursor,
     forgetCursor: focus.forgetCursor,
     waitForWindow: focus.waitForWindow,
-    isOverlayOpen: () => stage.isOverlayOpen,
+    isOverlayOpen: () => stage.overlayOpen,
 
     /** The person at the computer looks at the service. */
-    isFocusedOn: (id: string) => isOnScreen(stage, id) && isInFront(stage.window),
+    isFocusedOn: (id: string) => viewOnScreen(stage, id) && isInFront(stage.window),
 
     /** Somebody works in the service, here or from elsewhere. */
     isInUse(id: string): boolean {
       const view = livingView(stage, id);
       if (!view) return false;
       const { gestureAt, remoteAt } = view.input;
-      if (deps.remote.isControlled(id) && isWithin(remoteAt, IN_USE_MS, now())) return true;
-      return isShown(stage, view) && isInFront(stage.window) && isWithin(gestureAt, IN_USE_MS, now());
+      if (deps.remote.isControlled(id) && isWithin(remoteAt, IN_USE_INPUT_MS, now())) return true;
+      return isShown(stage, view) && isInFront(stage.window) && isWithin(gestureAt, IN_USE_INPUT_MS, now());
     },
   });
 }

@@ -17,10 +17,10 @@ export type ViewManagerDeps = ViewsDeps & {
 /** The rest of the application's part in deleting a service's data. */
 export type ServiceStorage = {
   /** Nothing may be written to the service's storage until `cleared`. */
-  clearing(serviceId: string): void;
-  cleared(serviceId: string): void;
+  onStorageClearing(serviceId: string): void;
+  onStorageCleared(serviceId: string): void;
   /** Deletes the folder of a service that was not opened in this run. */
-  removeFolder(serviceId: string): Promise<void>;
+  purgePartitionDir(serviceId: string): Promise<void>;
 };
 
 /** The debugging protocol of a page, which several features share. */

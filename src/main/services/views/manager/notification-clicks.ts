@@ -2,12 +2,12 @@
 // clicks wait until it is done.
 import { isWithin } from '../../../base/limits/rate-gate';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-const MAX_WAITING = 5;
-const MAX_WAIT_MS = 60_000;
+const CLICK_QUEUE_MAX = 5;
+const CLICK_QUEUE_TTL_MS = 60_000;
 
 export type NotificationClicks = ReturnType<typeof createNotificationClicks>;
 export type NotificationClicksDeps = {
@@ -18,9 +18,9 @@ export type NotificationClicksDeps = {
 
 export function createNotificationClicks({ application, stage, addresses }: NotificationClicksDeps) {
   const { log, now } = application;
-  const waiting = new WeakMap<ServiceView, ReadonlyArray<{ notificationId: string; at: number }>>();
+  const waiting = new WeakMap<ViewEntry, ReadonlyArray<{ notificationId: string; at: number }>>();
 
-  function deliver(view: ServiceView, notificationId: string) {
+  function deliver(view: ViewEntry, notificationId: string) {
     const { id, page, input } = view;
     if (view.isClosing || page.isDestroyed) return;
     if (!addresses.isOwnPage(id, page.url)) {
@@ -39,14 +39,15 @@ export function createNotificationClicks({ application, stage, addresses }: Noti
         deliver(view, notificationId);
         return;
       }
-      waiting.set(view, [...(waiting.get(view) ?? []), { notificationId, at: now() }].slice(-MAX_WAITING));
+      waiting.set(view, [...(waiting.get(view) ?? []), { notificationId, at: now() }].slice(-CLICK_QUEUE_MAX));
       log.debug('klik notifikasi ditahan selama otomasi', { id });
     },
     /** Automation gave the page back. */
-    deliverWaiting(view: ServiceView) {
+    deliverWaiting(view: ViewEntry) {
       const clicks = waiting.get(view) ?? [];
       waiting.delete(view);
-      for (const { notificationId, at } of clicks) if (isWithin(at, MAX_WAIT_MS, now())) deliver(view, notificationId);
+      for (const { notificationId, at } of clicks)
+        if (isWithin(at, CLICK_QUEUE_TTL_MS, now())) deliver(view, notificationId);
     },
   });
 }

@@ -13,8 +13,17 @@ import type { PermissionHandlers } from '../permissions/permission-handlers';
 import type { Overlay } from '../screen/overlay';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
-import type { Popup, ServiceView } from '../service-view';
-import { isContentBlocked, isDrawn, isInFront, isOnScreen, isShown, ownerOf, type Stage, wantsToShow } from '../stage';
+import type { Popup, ViewEntry } from '../service-view';
+import {
+  contentBlocked,
+  isInFront,
+  isShown,
+  ownerOf,
+  type Stage,
+  viewOnScreen,
+  wantsVisibleUnderOverlay,
+  windowDrawn,
+} from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 const NO_DEVICES: ServiceHello['media']['devices'] = { audioInput: null, videoInput: null, audioOutput: null };
@@ -50,8 +59,8 @@ export function createPageChecks(deps: PageChecksDeps) {
     };
   }
 
-  const isPopupOnScreen = (view: ServiceView, { window }: Popup) =>
-    !isContentBlocked(stage, view.id) && isDrawn(window);
+  const isPopupOnScreen = (view: ViewEntry, { window }: Popup) =>
+    !contentBlocked(stage, view.id) && windowDrawn(window);
 
   /** A link to a file may open a window of its own, which then stays empty. */
   function closeUnlessUsed({ page, window, gestureAt }: Popup) {
@@ -60,8 +69,9 @@ export function createPageChecks(deps: PageChecksDeps) {
   }
 
   /** A menu or tooltip hides only a part of the page. */
-  const isViewSeen = (view: ServiceView) =>
-    isDrawn(stage.window) && (isShown(stage, view) || (deps.overlay.isSmall() && wantsToShow(stage, view)));
+  const isViewSeen = (view: ViewEntry) =>
+    windowDrawn(stage.window) &&
+    (isShown(stage, view) || (deps.overlay.isSmall() && wantsVisibleUnderOverlay(stage, view)));
 
   return Object.freeze({
     serviceHello(id: string): ServiceHello | null {
@@ -83,7 +93,7 @@ export function createPageChecks(deps: PageChecksDeps) {
     senderOnScreen(page: Page): boolean {
       const owner = ownerOf(stage, page);
       if (!owner) return false;
-      return owner.kind === 'view' ? isOnScreen(stage, owner.view.id) : isPopupOnScreen(owner.view, owner.popup);
+      return owner.kind === 'view' ? viewOnScreen(stage, owner.view.id) : isPopupOnScreen(owner.view, owner.popup);
     },
 
     /** Asked once for each download that begins. */

@@ -5,7 +5,7 @@ import { partitionOf } from '../hooks/hook-runner';
 import type { HoldTable } from '../leases/hold-table';
 import type { LeaseTable } from '../leases/lease-table';
 import type { RemoteControl } from '../remote/remote-control';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import type { SleepAttempts } from '../sleep/sleep-attempts';
 import { liveWindow, livingView, type Stage } from '../stage';
@@ -14,7 +14,7 @@ import type { ViewsDeps } from '../views-deps';
 export type ProcessFactsDeps = {
   application: Pick<ViewsDeps, 'hooks' | 'now'>;
   stage: Stage;
-  sessions: Pick<ServiceSessions, 'muxOf'>;
+  sessions: Pick<ServiceSessions, 'muxFor'>;
   pageVisibility: Pick<PageVisibilitySync, 'of'>;
   leases: Pick<LeaseTable, 'count'>;
   awakeHolds: Pick<HoldTable, 'reasons'>;
@@ -24,7 +24,7 @@ export type ProcessFactsDeps = {
 };
 
 /** The page's own process comes first. */
-function processesOf({ page, popups }: ServiceView): number[] {
+function processesOf({ page, popups }: ViewEntry): number[] {
   const ids = [page.processId];
   try {
     for (const frame of page.mainFrame?.framesBelow ?? []) ids.push(frame.processId);
@@ -50,7 +50,7 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
       const view = livingView(stage, id);
       if (!view || view.page.isDestroyed) return null;
       const { page, input, document } = view;
-      const { step, hasLoaded, error } = view.load;
+      const { step, everLoaded, error } = view.load;
       return {
         id,
         pageId: page.id,
@@ -60,13 +60,13 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         settings: page.settings,
         storagePath: page.session.storagePath,
         bounds: view.view.bounds,
-        boundsChanges: view.boundsChanges,
+        boundsCalls: view.boundsCalls,
         isVisible: view.view.isVisible,
         isAttached: view.isAttached,
         isInWindow: liveWindow(stage)?.views.includes(view.view) === true,
         isThrottled: view.isThrottled,
-        isFullscreen: stage.fullscreenPage === page,
-        load: { step, hasLoaded, error },
+        htmlFullscreen: stage.fullscreenPage === page,
+        load: { step, everLoaded, error },
         offHost: document.offHost,
         automation: view.automation,
         input: { ...input },
@@ -74,8 +74,8 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         violationAt: view.violationAt,
         retries: view.retries.pending(),
         popups: view.popups.size,
-        dialogs: view.dialogPages.size,
-        dialogGraceUntil: view.dialogGraceUntil,
+        dialogs: view.pageDialogSenders.size,
+        dialogPendingUntil: view.dialogPendingUntil,
         sleepAttempt: view.sleepAttempt?.phase ?? null,
         sleepBlockedUntil: sleepAttempts.blockedUntil(view),
         pageVisibility: deps.pageVisibility.of(id),
@@ -84,7 +84,7 @@ export function createProcessFacts(deps: ProcessFactsDeps) {
         liveHolds: watchers.count(id),
         isRemoteControlled: remote.isControlled(id),
         features: hooks.sessionState(partitionOf(id)),
-        requestHandlers: sessions.muxOf(id)?.handlerNames() ?? null,
+        requestHandlers: sessions.muxFor(id)?.handlerNames() ?? null,
       };
     },
   });

@@ -7,7 +7,7 @@ import type { BackgroundThrottling } from '../focus/background-throttling';
 import type { LeaseTable } from '../leases/lease-table';
 import type { InstanceChanges } from '../life/instance-changes';
 import type { PageZoom } from '../life/page-zoom';
-import type { CloseView } from '../life/view-closing';
+import type { DestroyEntry } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { HookRecovery } from '../recovery/hook-recovery';
 import type { RememberedPages } from '../sessions/remembered-pages';
@@ -17,8 +17,8 @@ import type { ViewManagerDeps } from './manager-deps';
 export type ServiceChangesDeps = {
   application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'overrides' | 'hooks'>;
   stage: Stage;
-  closeView: CloseView;
-  hookRecovery: Pick<HookRecovery, 'clear'>;
+  destroyEntry: DestroyEntry;
+  hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   instanceChanges: InstanceChanges;
   zoom: Pick<PageZoom, 'apply'>;
   titles: Pick<TitleUnread, 'recount'>;
@@ -40,7 +40,7 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
     const isRemoved = !registry.get(id);
     deps.leases.clear(id);
     const view = livingView(stage, id);
-    if (view) deps.closeView(view, isRemoved ? 'remove' : 'disable');
+    if (view) deps.destroyEntry(view, isRemoved ? 'remove' : 'disable');
     deps.pages.drop(id);
     if (isRemoved) deps.forget(id);
     if (stage.activeId === id && isRemoved) deps.clearActive();
@@ -48,7 +48,7 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
   }
 
   function switchOff(id: string) {
-    hookRecovery.clear(id);
+    hookRecovery.clearHookRetry(id);
     destroy(id);
     runtime.patch(id, WITHOUT_PAGE);
   }
@@ -68,14 +68,14 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
       const { id } = next;
       if (!resolveKeepSignedIn(next)) deps.pages.drop(id);
       if (previous.enabled && !next.enabled) switchOff(id);
-      void instanceChanges.apply(next, previous);
+      void instanceChanges.applyInstanceChange(next, previous);
       const isSwitchedOn = next.enabled && !previous.enabled;
       if (isSwitchedOn && (stage.activeId === id || !application.overrides.noWarmup)) deps.openView(id);
       else applyToView(next, previous);
     },
     /** The features have let go of the service when it answers; its data can then be deleted. */
     async instanceRemoved(id: string): Promise<void> {
-      hookRecovery.clear(id);
+      hookRecovery.clearHookRetry(id);
       await application.hooks.instanceRemoved(id);
     },
   });

@@ -6,7 +6,7 @@ import type { HangVerdict, HangWatchdog } from '../watchdog/hang-watchdog';
 
 export type TestHooksDeps = {
   stage: Stage;
-  watchdog: Pick<HangWatchdog, 'check'>;
+  watchdog: Pick<HangWatchdog, 'watchdogRound'>;
   sleepAttempts: Pick<SleepAttempts, 'ageBlock'>;
   sweep: () => void;
   setMemory: (sample: MemorySample | null) => void;
@@ -27,9 +27,9 @@ export function createTestHooks({ stage, watchdog, sleepAttempts, sweep, setMemo
       view.input.localAt = older(view.input.localAt, ms);
       sleepAttempts.ageBlock(view, ms);
     },
-    async checkForHang(id: string, timeoutMs?: number): Promise<HangVerdict> {
+    async watchdogCheck(id: string, timeoutMs?: number): Promise<HangVerdict> {
       const view = livingView(stage, id);
-      return view ? watchdog.check(view, timeoutMs) : 'skip';
+      return view ? watchdog.watchdogRound(view, timeoutMs) : 'skip';
     },
   });
 }

@@ -7,7 +7,7 @@ import type { HookRecovery } from '../recovery/hook-recovery';
 import type { PageReload } from '../recovery/page-reload';
 import type { SwitchHold } from '../screen/switch-hold';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -16,12 +16,12 @@ import type { HangWatchdog } from '../watchdog/hang-watchdog';
 export type UpkeepDeps = {
   application: Pick<ViewsDeps, 'host' | 'registry' | 'keys' | 'viewBackground' | 'log' | 'now'>;
   stage: Stage;
-  addresses: Pick<ServiceAddresses, 'homeOf'>;
-  switchHold: Pick<SwitchHold, 'set'>;
+  addresses: Pick<ServiceAddresses, 'effectiveUrl'>;
+  switchHold: Pick<SwitchHold, 'setSwitchHold'>;
   reloadPage: PageReload;
-  hookRecovery: Pick<HookRecovery, 'clear'>;
-  watchdog: Pick<HangWatchdog, 'isSuspect' | 'endHungPage'>;
-  zoom: Pick<PageZoom, 'step'>;
+  hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
+  watchdog: Pick<HangWatchdog, 'isSuspect' | 'forceCrashHung'>;
+  zoom: Pick<PageZoom, 'zoomBy'>;
   pages: Pick<RememberedPages, 'forgetAddress'>;
   openView: OpenView;
 };
@@ -31,29 +31,29 @@ export function createUpkeep(deps: UpkeepDeps) {
   const { registry, log, now } = application;
   const all = () => [...stage.views.values()].filter(({ page }) => !page.isDestroyed);
 
-  function reload(view: ServiceView) {
+  function reload(view: ViewEntry) {
     const { id } = view;
     view.crashes.reset();
-    view.networkRetries = 0;
+    view.netRetries = 0;
     view.lastActivityAt = now();
     view.retries.cancelAll();
     if (view.load.step === 'new') return; // the first load is on its way
     const seemsHung = isHung(view.load) || watchdog.isSuspect(id);
     // A page that hangs would not even notice; the end of its process brings it back.
-    if (seemsHung && watchdog.endHungPage(view, 'user')) return;
+    if (seemsHung && watchdog.forceCrashHung(view, 'user')) return;
     if (view.load.error?.kind === 'proxy') view.load.note('retried'); // a tunnel takes a while to start
     void deps.reloadPage(view);
   }
 
   return Object.freeze({
     reload(id: string) {
-      if (stage.heldId === id) deps.switchHold.set(id); // the time for the animated switch starts anew
+      if (stage.heldId === id) deps.switchHold.setSwitchHold(id); // the time for the animated switch starts anew
       const view = livingView(stage, id);
       if (view) {
         reload(view);
         return;
       }
-      deps.hookRecovery.clear(id);
+      deps.hookRecovery.clearHookRetry(id);
       deps.openView(id);
     },
     goBack(id: string) {
@@ -75,12 +75,12 @@ export function createUpkeep(deps: UpkeepDeps) {
       }
       view.lastActivityAt = now();
       if (view.load.step === 'new') return;
-      view.page.load(deps.addresses.homeOf(service)).catch((error: unknown) => {
+      view.page.load(deps.addresses.effectiveUrl(service)).catch((error: unknown) => {
         log.debug('beranda layanan gagal dimuat', { id, errName: errName(error) }); // the page's events tell the user
       });
     },
     /** The new factor; null: there is no such service. */
-    zoom: deps.zoom.step,
+    zoom: deps.zoom.zoomBy,
 
     /** The service is in use: it must not fall asleep soon. */
     touch(id: string) {

@@ -59,7 +59,7 @@ export function createViewManager(application: ViewManagerDeps) {
 
   const views = createServiceViews({ application, stage, remote, leases });
   const { addresses, focus, pageVisibility, throttling, layout, teamPanel, switchHold, fullscreen, pageGates } = views;
-  const { dialogs, find, waiters, pages, openView, closeView, hookRecovery, sleepAttempts, sessions, zoom } = views;
+  const { dialogs, find, waiters, pages, openView, destroyEntry, hookRecovery, sleepAttempts, sessions, zoom } = views;
   const { watchdog, recovery, titles, instanceChanges, permissions, reloadPage } = views;
   remoteControl.onChange((id) => {
     if (isControlled(id)) fullscreen.exit(id, 'remote_control');
@@ -67,7 +67,7 @@ export function createViewManager(application: ViewManagerDeps) {
   });
 
   // Asleep and awake.
-  const sleep = createSleep({ application, stage, openView, closeView, sleepAttempts, pages, leases, remote });
+  const sleep = createSleep({ application, stage, openView, destroyEntry, sleepAttempts, pages, leases, remote });
   const measureMemory = createMemorySampler({ application });
   let testMemory: MemorySample | null | undefined;
   const sampleMemory = () => (testMemory === undefined ? measureMemory() : testMemory);
@@ -87,7 +87,7 @@ export function createViewManager(application: ViewManagerDeps) {
     application,
     stage,
     openView,
-    closeView,
+    destroyEntry,
     layout,
     fullscreen,
     hookRecovery,
@@ -137,7 +137,7 @@ export function createViewManager(application: ViewManagerDeps) {
     application,
     stage,
     openView,
-    closeView,
+    destroyEntry,
     hookRecovery,
     instanceChanges,
     zoom,
@@ -151,7 +151,7 @@ export function createViewManager(application: ViewManagerDeps) {
       awakeHolds.clear(id);
       remoteControl.end(id);
       wakes.forget(id);
-      hookRecovery.clear(id);
+      hookRecovery.clearHookRetry(id);
       sessions.forget(id);
     },
   });
@@ -159,7 +159,7 @@ export function createViewManager(application: ViewManagerDeps) {
   const stopFollowingSettings = settings.onChange((next, previous) => {
     const hasChanged = (part: keyof Settings) => JSON.stringify(next[part]) !== JSON.stringify(previous[part]);
     if (hasChanged('lock')) pageGates.applyAllSounds();
-    if (hasChanged('hibernation') || hasChanged('services')) sweep.restart();
+    if (hasChanged('hibernation') || hasChanged('services')) sweep.rescheduleHibernation();
   });
 
   return Object.freeze({
@@ -217,7 +217,7 @@ export function createViewManager(application: ViewManagerDeps) {
     /** As they are now, for features that show a service elsewhere. */
     gateSources: () => stage.gates,
 
-    clearData: createDataClearing({ application, stage, openView, closeView, sessions, hookRecovery, pages }),
+    clearData: createDataClearing({ application, stage, openView, destroyEntry, sessions, hookRecovery, pages }),
 
     /** Leases of pages, for whoever works in them in the user's place. */
     automation: Object.freeze(automation),
@@ -275,9 +275,9 @@ export function createViewManager(application: ViewManagerDeps) {
 
     /** The views go with their window; nothing else happens to them any more. */
     dispose() {
-      switchHold.set(null);
+      switchHold.setSwitchHold(null);
       stage.isDisposed = true;
-      dialogs.recheck();
+      dialogs.kickPageDialogs();
       stopFollowingSettings();
       sweep.stop();
       wakes.stop();

@@ -43,7 +43,7 @@ async function setup(changes: Partial<MessageViews> = {}) {
       observeNotification: () => {},
       observeNotificationClose: () => {},
     }),
-    onSessionEvent: ({ kind }) => void told.push([kind]),
+    sessionEvent: ({ kind }) => void told.push([kind]),
   });
   messages.start();
   const { page } = host.createView({ partition: 'persist:svc-a', firstScript: 'service-page' });

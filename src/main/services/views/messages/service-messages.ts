@@ -74,7 +74,7 @@ export type ServiceMessagesDeps = {
   /** A page under remote control wanted to open a dialog. */
   onRemoteDialog?: (id: string, text: string) => void;
   mediaUsage?: { report(id: string, page: Page, use: { mic: number; cam: number }): void };
-  onSessionEvent?: (event: { kind: 'logged_in' | 'logged_out'; svc: string }) => void;
+  sessionEvent?: (event: { kind: 'logged_in' | 'logged_out'; svc: string }) => void;
 };
 
 /** Messages that count only while the service's own page is in its view. */
@@ -116,8 +116,8 @@ export function createServiceMessages(deps: ServiceMessagesDeps) {
       if (!state) return;
       const before = runtime.get(id)?.loggedIn;
       runtime.patch(id, { loggedIn: state.value });
-      if (before === true && state.value === false) deps.onSessionEvent?.({ kind: 'logged_out', svc: id });
-      if (before === false && state.value === true) deps.onSessionEvent?.({ kind: 'logged_in', svc: id });
+      if (before === true && state.value === false) deps.sessionEvent?.({ kind: 'logged_out', svc: id });
+      if (before === false && state.value === true) deps.sessionEvent?.({ kind: 'logged_in', svc: id });
     },
     'svc:notification'(id, [raw]) {
       const notification = checked(ServiceNotificationSchema, raw, id, 'svc:notification');

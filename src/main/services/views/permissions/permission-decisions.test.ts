@@ -5,14 +5,14 @@ import {
   decidePermissionRequest,
   type PermissionFacts,
   type PermissionVerdict,
+  permissionRequesterOf,
   type RequesterFacts,
-  resolveRequester,
 } from './permission-decisions';
 
 const NONE = { audio: false, video: false };
 const asked: PermissionFacts = {
   permission: 'media',
-  catalogPermissions: ['media', 'fullscreen'],
+  definitionPermissions: ['media', 'fullscreen'],
   granted: NONE,
   denied: NONE,
   requestingUrl: 'https://chat.example/call',
@@ -32,9 +32,9 @@ const fullscreen: FullscreenFacts = {
   isVisible: true,
   isWindowFocused: true,
   localInputAgeMs: 5_000,
-  isLastInputRemote: false,
-  isInCatalog: true,
-  isEnabled: true,
+  lastInputRemote: false,
+  catalogAllows: true,
+  settingEnabled: true,
 };
 
 const requests: Array<[string, Partial<PermissionFacts>, PermissionVerdict]> = [
@@ -45,7 +45,7 @@ const requests: Array<[string, Partial<PermissionFacts>, PermissionVerdict]> = [
   ['an unknown kind of media', { mediaKinds: ['audio', 'smell'] }, 'deny'],
   ['media for a foreign page', { requestingUrl: 'https://news.example/' }, 'deny'],
   ['media without an address', { requestingUrl: '', granted: audio }, 'deny'],
-  ['media that the catalog does not give', { catalogPermissions: [] }, 'deny'],
+  ['media that the catalog does not give', { definitionPermissions: [] }, 'deny'],
   ['media under remote control', { granted: audio, isRemoteControlled: true }, 'deny'],
   ['anything while locked', { granted: audio, isContentBlocked: true }, 'deny'],
   ['notifications of the service', { permission: 'notifications' }, 'allow'],
@@ -83,5 +83,7 @@ const requesters: Array<[RequesterFacts, string]> = [
   [{ ownerKind: null, hasPage: false, isMainFrame: false }, 'worker'],
 ];
 test('knows who asks', () => {
-  expect(requesters.map(([facts]) => resolveRequester(facts))).toEqual(requesters.map(([, requester]) => requester));
+  expect(requesters.map(([facts]) => permissionRequesterOf(facts))).toEqual(
+    requesters.map(([, requester]) => requester),
+  );
 });

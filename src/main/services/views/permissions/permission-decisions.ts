@@ -17,7 +17,7 @@ export type RequesterFacts = {
   embeddingOrigin?: string;
 };
 
-export function resolveRequester({ ownerKind, hasPage, ...facts }: RequesterFacts): PermissionRequester {
+export function permissionRequesterOf({ ownerKind, hasPage, ...facts }: RequesterFacts): PermissionRequester {
   if (ownerKind === 'popup') return 'popup';
   if (ownerKind === 'view') return facts.isMainFrame ? 'main-frame' : 'subframe';
   if (hasPage) return 'worker';
@@ -28,7 +28,7 @@ export function resolveRequester({ ownerKind, hasPage, ...facts }: RequesterFact
 export type PermissionFacts = {
   permission: string;
   /** Of the service's catalog entry. */
-  catalogPermissions: readonly CatalogPermission[];
+  definitionPermissions: readonly CatalogPermission[];
   granted: MediaKinds;
   denied: MediaKinds;
   requestingUrl: string;
@@ -49,7 +49,7 @@ function isOnAllowedHost({ requestingUrl, allowedHosts }: PermissionFacts): bool
 }
 
 const mayUseMedia = (facts: PermissionFacts) =>
-  !facts.isRemoteControlled && facts.catalogPermissions.includes('media') && isOnAllowedHost(facts);
+  !facts.isRemoteControlled && facts.definitionPermissions.includes('media') && isOnAllowedHost(facts);
 
 export function decidePermissionRequest(facts: PermissionFacts): PermissionVerdict {
   const allowIf = (isAllowed: boolean) => (isAllowed ? 'allow' : 'deny');

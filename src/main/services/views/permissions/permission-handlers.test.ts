@@ -105,23 +105,23 @@ test('a page that may fill the window does, and is sent back when something cove
   site.input('mouseDown');
   expect(await ask({ permission: 'fullscreen' })).toBe(true);
   site.setFullscreen(true);
-  expect([fullscreen.current(), view.view.bounds]).toEqual(['a', { x: 0, y: 0, width: 1_000, height: 700 }]);
+  expect([fullscreen.htmlFullscreen(), view.view.bounds]).toEqual(['a', { x: 0, y: 0, width: 1_000, height: 700 }]);
 
   window.setFullscreen(true);
-  stage.isOverlayOpen = true;
+  stage.overlayOpen = true;
   fullscreen.exit('a', 'overlay');
   expect(site.ranCode.at(-1)?.world).toBe(1990);
   timers.advance(999);
-  expect(fullscreen.current()).toBe('a');
+  expect(fullscreen.htmlFullscreen()).toBe('a');
   timers.advance(1); // the page did not listen
-  stage.isOverlayOpen = false;
+  stage.overlayOpen = false;
   stage.changed.emit();
-  expect([fullscreen.current(), window.isFullscreen, view.view.bounds.x]).toEqual([null, false, 200]);
+  expect([fullscreen.htmlFullscreen(), window.isFullscreen, view.view.bounds.x]).toEqual([null, false, 200]);
 
-  stage.isOverlayOpen = true;
+  stage.overlayOpen = true;
   site.setFullscreen(true);
   site.setFullscreen(false);
-  expect(fullscreen.current()).toBeNull();
+  expect(fullscreen.htmlFullscreen()).toBeNull();
 });
 
 test('while somebody watches any service from elsewhere, no page fills the window', async () => {

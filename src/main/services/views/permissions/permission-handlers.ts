@@ -6,13 +6,13 @@ import type { CaptureRequests } from '../capture/capture-requests';
 import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
-import { isContentBlocked, ownerOf, type Stage } from '../stage';
+import { contentBlocked, ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import {
   decidePermissionCheck,
   decidePermissionRequest,
   type PermissionFacts,
-  resolveRequester,
+  permissionRequesterOf,
 } from './permission-decisions';
 
 export type PermissionHandlers = ReturnType<typeof createPermissionHandlers>;
@@ -43,13 +43,13 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
       permission,
       requestingUrl,
       mediaKinds,
-      catalogPermissions: definition.permissions,
+      definitionPermissions: definition.permissions,
       granted: permissions.granted(id),
       denied: permissions.denied(id),
       allowedHosts: addresses.hostsById(id),
-      isContentBlocked: isContentBlocked(stage, id),
+      isContentBlocked: contentBlocked(stage, id),
       isRemoteControlled: remote.isControlled(id),
-      requester: resolveRequester({
+      requester: permissionRequesterOf({
         ownerKind: ownerOf(stage, page)?.kind ?? null,
         hasPage: page !== null,
         isMainFrame,
@@ -71,7 +71,7 @@ export function createPermissionHandlers(deps: PermissionHandlersDeps) {
     }
     if (verdict === 'ask') {
       const service = registry.get(id);
-      const isStillWanted = () => !!registry.get(id) && !isContentBlocked(stage, id) && !remote.isControlled(id);
+      const isStillWanted = () => !!registry.get(id) && !contentBlocked(stage, id) && !remote.isControlled(id);
       return !!service && (await askMedia(service, mediaKinds, isStillWanted));
     }
     if (permission === 'fullscreen' && page) deps.fullscreen.granted(page);

@@ -5,11 +5,11 @@ import { type TextKey, t } from '../../../base/texts/texts';
 import { contextDownloadAllowed } from '../../catalog/context-download';
 import { isRemoteNewest } from '../events/activation';
 import type { RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { ContextMenuActions, ViewsDeps } from '../views-deps';
 
 /** A menu that opens so soon after a remote viewer's click is the viewer's; nobody here could use it. */
-const REMOTE_MENU_MS = 500;
+const REMOTE_CONTEXT_MENU_MS = 500;
 
 export type ContextMenu = ReturnType<typeof createContextMenu>;
 export type ContextMenuDeps = {
@@ -76,11 +76,11 @@ export function createContextMenu(deps: ContextMenuDeps) {
     if (entries.length > 0) host.createMenu(entries).popup(window, facts);
   }
 
-  const isRemoteMenu = ({ id, input }: ServiceView) =>
-    remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.localAt, now(), REMOTE_MENU_MS);
+  const isRemoteMenu = ({ id, input }: ViewEntry) =>
+    remote.isControlled(id) && isRemoteNewest(input.remoteAt, input.localAt, now(), REMOTE_CONTEXT_MENU_MS);
 
   return Object.freeze({
-    followView(view: ServiceView, mainWindow: () => Window | null) {
+    followView(view: ViewEntry, mainWindow: () => Window | null) {
       view.page.onContextMenu((facts) => {
         const window = mainWindow();
         if (isRemoteMenu(view)) remote.notice(view.id, 'context_menu_blocked');

@@ -43,7 +43,7 @@ export function resolveWindowTarget(
 export type PopupNavigation = { action: 'allow' | 'deny' } | { action: 'load' | 'external'; url: string };
 
 /** A popup stays on the service's hosts; `isInitiatorOnHost` speaks for the page that asks and for the target. */
-export function decidePopupNavigation(
+export function decideChildNavigation(
   address: string,
   allowedHosts: readonly string[],
   isInitiatorOnHost: boolean,

@@ -93,7 +93,7 @@ test('popups close with the service’s view', async () => {
   const { site, click, view, views } = await setup();
   click();
   const popup = site.openWindow('https://chat.example/')!;
-  views.closeView(view, 'hibernate');
+  views.destroyEntry(view, 'hibernate');
   expect(popup.isDestroyed).toBe(true);
 });
 

@@ -23,14 +23,14 @@ import type { HtmlFullscreen } from '../screen/html-fullscreen';
 import type { ServiceAddresses } from '../service-addresses';
 import { serviceNameOf } from '../service-name';
 import type { RemoteUse } from '../service-use';
-import type { Popup, ServiceView } from '../service-view';
+import type { Popup, ViewEntry } from '../service-view';
 import type { ServiceSessions } from '../sessions/service-sessions';
 import { isInFront, isShown, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { ContextMenu } from './context-menu';
 import {
+  decideChildNavigation,
   decidePopup,
-  decidePopupNavigation,
   isBlankAddress,
   resolvePopupTitle,
   resolveWindowTarget,
@@ -60,7 +60,7 @@ export type PopupsDeps = {
   >;
   stage: Stage;
   addresses: ServiceAddresses;
-  sessions: Pick<ServiceSessions, 'hookContext'>;
+  sessions: Pick<ServiceSessions, 'sessionCtx'>;
   fullscreen: Pick<HtmlFullscreen, 'popupEntered' | 'popupLeft'>;
   contextMenu: ContextMenu;
   navigations: Pick<Navigations, 'isRemotelyActivated'>;
@@ -68,11 +68,11 @@ export type PopupsDeps = {
   pageGates: Pick<PageGates, 'apply'>;
   focus: Pick<KeyboardFocus, 'follow' | 'choose' | 'update'>;
   quietLog: QuietLog;
-  notices: RateGate;
+  noticeGate: RateGate;
 };
 
 /** A service's page (without `popup`) or one of its popups. */
-type Opener = { view: ServiceView; page: Page; popup: Popup | null };
+type Opener = { view: ViewEntry; page: Page; popup: Popup | null };
 
 export function createPopups(deps: PopupsDeps) {
   const { application, stage, addresses, remote, quietLog } = deps;
@@ -101,7 +101,8 @@ export function createPopups(deps: PopupsDeps) {
 
   function tellBlocked({ view, popup }: Opener) {
     const { id } = view;
-    if (popup || !isShown(stage, view) || !isInFront(stage.window) || !deps.notices.allow(`popup:${id}`, now())) return;
+    if (popup || !isShown(stage, view) || !isInFront(stage.window) || !deps.noticeGate.allow(`popup:${id}`, now()))
+      return;
     const name = serviceNameOf(id, application);
     application.notifyUser({ kind: 'info', message: t(application.lang(), 'toast.popupBlocked', { name }) });
   }
@@ -140,11 +141,11 @@ export function createPopups(deps: PopupsDeps) {
     const { id } = opener.view;
     const isActivated = isSeen(opener) && isRecent(gestureAtOf(opener), now());
     const toast = isActivated ? blockedLinkToast(address, application.lang()) : null;
-    if (toast && deps.notices.allow(`scheme:${id}`, now())) application.notifyUser(toast);
+    if (toast && deps.noticeGate.allow(`scheme:${id}`, now())) application.notifyUser(toast);
     quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
   }
 
-  function answerOpen(opener: Opener, question: OpenWindowQuestion): OpenWindowAnswer {
+  function windowOpenHandler(opener: Opener, question: OpenWindowQuestion): OpenWindowAnswer {
     const { address, isDialog } = question;
     const { view, page, popup } = opener;
     const isPageOnHost = addresses.isOwnPage(view.id, page.url);
@@ -165,11 +166,11 @@ export function createPopups(deps: PopupsDeps) {
 
   function followOpener(opener: Opener) {
     const { page, view } = opener;
-    page.mayOpenWindow((question) => (view.isClosing ? { isAllowed: false } : answerOpen(opener, question)));
-    page.onWindowOpened(({ window }) => guard(opener, window));
+    page.mayOpenWindow((question) => (view.isClosing ? { isAllowed: false } : windowOpenHandler(opener, question)));
+    page.onWindowOpened(({ window }) => guardChild(opener, window));
   }
 
-  function isInitiatorOnHost({ id }: ServiceView, page: Page, initiator: Frame | null, address: string): boolean {
+  function isInitiatorOnHost({ id }: ViewEntry, page: Page, initiator: Frame | null, address: string): boolean {
     try {
       return (
         addresses.foreignHost(id, page.url) === null &&
@@ -184,7 +185,7 @@ export function createPopups(deps: PopupsDeps) {
   }
 
   /** Whether the popup opened the link with the click that opened the popup itself. */
-  function leave(view: ServiceView, popup: Popup, address: string): boolean {
+  function leave(view: ViewEntry, popup: Popup, address: string): boolean {
     const { id } = view;
     const { borrowedGesture } = popup;
     if (isRecent(popup.gestureAt, now())) {
@@ -201,7 +202,7 @@ export function createPopups(deps: PopupsDeps) {
   }
 
   /** A sign-in goes on in its window. In one that nobody waits for a script may only lead to the browser. */
-  function isSignIn({ id }: ServiceView, popup: Popup, { address, initiator, by }: NavigationQuestion) {
+  function isSignIn({ id }: ViewEntry, popup: Popup, { address, initiator, by }: NavigationQuestion) {
     const { page, gestureAt, isDialog } = popup;
     if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
     const foreignHost = addresses.foreignHost(id, page.url);
@@ -210,13 +211,13 @@ export function createPopups(deps: PopupsDeps) {
     return !isBlankAddress(page.url) && (by === 'form' || gestureAt !== null);
   }
 
-  function followNavigation(view: ServiceView, popup: Popup) {
+  function followNavigation(view: ViewEntry, popup: Popup) {
     const { page, window } = popup;
     page.mayNavigate(({ prevent, ...question }) => {
       const { address, isMainFrame, initiator } = question;
       if (!isMainFrame) return;
       const isOnHost = isInitiatorOnHost(view, page, initiator, address);
-      const verdict = decidePopupNavigation(address, view.allowedHosts, isOnHost);
+      const verdict = decideChildNavigation(address, view.allowedHosts, isOnHost);
       if (verdict.action === 'allow') return;
       if (verdict.action === 'external' && isSignIn(view, popup, question)) return;
       prevent();
@@ -248,18 +249,18 @@ export function createPopups(deps: PopupsDeps) {
     update();
   }
 
-  function runHooks({ id }: ServiceView, page: Page) {
+  function runHooks({ id }: ViewEntry, page: Page) {
     const service = application.registry.get(id);
     if (!service) return;
     try {
-      application.hooks.popup({ ...deps.sessions.hookContext(service, page.session), page });
+      application.hooks.popup({ ...deps.sessions.sessionCtx(service, page.session), page });
     } catch (error) {
       log.warn('kait popup gagal', { id, err: error });
     }
   }
 
   /** Looks after a new popup for as long as it is open. */
-  function guard({ view, page: openerPage }: Opener, window: Window) {
+  function guardChild({ view, page: openerPage }: Opener, window: Window) {
     const { page } = window;
     if (!page) return;
     const grant = grants.get(openerPage);
@@ -306,7 +307,7 @@ export function createPopups(deps: PopupsDeps) {
   }
 
   return Object.freeze({
-    followView(view: ServiceView) {
+    followView(view: ViewEntry) {
       followOpener({ view, page: view.page, popup: null });
       deps.contextMenu.followView(view, () => liveWindow(stage));
     },

@@ -4,20 +4,20 @@
 import { isWithin } from '../../../base/limits/rate-gate';
 import { t } from '../../../base/texts/texts';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { ServiceView } from '../service-view';
-import { isDrawn, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { PageReload } from './page-reload';
 import {
+  giveUpRetryDelay,
   isoTime,
-  networkRetryDelayMs,
+  networkRetryDelay,
   retriesCrashOnWake,
   retriesLoadOnWake,
-  slowRetryDelayMs,
-  staggeredRetryDelayMs,
+  retryNowDelay,
 } from './retry-schedule';
 
-const ACTIVATION_RETRY_INTERVAL_MS = 5_000;
+const ACTIVATE_RETRY_MIN_MS = 5_000;
 
 export type PageRecovery = ReturnType<typeof createPageRecovery>;
 export type PageRecoveryDeps = {
@@ -31,21 +31,21 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
   const { application, stage, waiters, reloadPage } = deps;
   const { lang, log, now, random } = application;
 
-  const isAlive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
+  const isAlive = (view: ViewEntry) => !view.isClosing && !view.page.isDestroyed;
   /** Whether waking the failed page, or the crashed one, makes sense now. */
-  const mayRetry = (view: ServiceView) =>
+  const mayRetry = (view: ViewEntry) =>
     isAlive(view) && view.load.step === 'failed' && retriesLoadOnWake(view.load.error);
-  const mayRestart = (view: ServiceView) =>
+  const mayRestart = (view: ViewEntry) =>
     isAlive(view) && view.load.step === 'given_up' && retriesCrashOnWake(view.load.error);
 
-  function reloadFailed(view: ServiceView) {
+  function autoReload(view: ViewEntry) {
     const { page } = view;
     if (view.load.step !== 'failed' || view.isClosing || page.isDestroyed || page.isLoadingMainFrame) return;
     view.load.note('retried');
     void reloadPage(view);
   }
 
-  function reloadCrashed(view: ServiceView, isFresh: boolean) {
+  function retryCrashed(view: ViewEntry, isFresh: boolean) {
     if (view.load.step !== 'given_up' || view.isClosing || view.page.isDestroyed) return;
     view.retries.cancel('giveUp');
     if (isFresh) view.crashes.reset();
@@ -54,59 +54,60 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
   }
 
   /** The person looks at the crashed service and decides alone when to reload it. */
-  const isLookedAt = ({ id }: ServiceView) => stage.activeId === id && isDrawn(stage.window) && !stage.isAppLocked;
+  const giveUpDeferred = ({ id }: ViewEntry) =>
+    stage.activeId === id && windowDrawn(stage.window) && !stage.isAppLocked;
 
-  function scheduleSlowRetry(view: ServiceView) {
-    view.slowRetries++;
-    view.retries.set('giveUp', slowRetryDelayMs(view.slowRetries), () => {
+  function scheduleGiveUpRetry(view: ViewEntry) {
+    view.giveUpRetries++;
+    view.retries.set('giveUp', giveUpRetryDelay(view.giveUpRetries), () => {
       const { error } = view.load;
       if (!error || !mayRestart(view)) return;
-      if (isLookedAt(view)) {
+      if (giveUpDeferred(view)) {
         view.load.note({ type: 'given_up', error: { ...error, retryAt: null } });
-        scheduleSlowRetry(view);
+        scheduleGiveUpRetry(view);
         return;
       }
-      log.info('layanan yang berhenti dicoba lagi (jeda lambat)', { id: view.id, attempt: view.slowRetries });
-      reloadCrashed(view, true);
+      log.info('layanan yang berhenti dicoba lagi (jeda lambat)', { id: view.id, attempt: view.giveUpRetries });
+      retryCrashed(view, true);
     });
   }
 
-  function retryNow(view: ServiceView): boolean {
+  function retryFailedNow(view: ViewEntry): boolean {
     if (mayRestart(view)) {
-      reloadCrashed(view, false);
+      retryCrashed(view, false);
       return true;
     }
     if (!mayRetry(view) || view.page.isLoadingMainFrame) return false;
-    view.networkRetries = 0;
+    view.netRetries = 0;
     view.retries.cancel('net');
-    reloadFailed(view);
+    autoReload(view);
     return true;
   }
 
   return Object.freeze({
-    reloadFailed,
+    autoReload,
     /** Its crashes still count. */
-    reloadCrashed: (view: ServiceView) => reloadCrashed(view, false),
-    retryNow,
+    retryCrashed: (view: ViewEntry) => retryCrashed(view, false),
+    retryFailedNow,
 
     /** After a failed load that may be retried; `view.networkRetries` counts it already. */
-    scheduleNetworkRetry(view: ServiceView) {
-      view.retries.set('net', networkRetryDelayMs(view.networkRetries), () => reloadFailed(view));
+    scheduleNetworkRetry(view: ViewEntry) {
+      view.retries.set('net', networkRetryDelay(view.netRetries), () => autoReload(view));
     },
 
     /** The page crashed too often. */
-    giveUp(view: ServiceView) {
-      const retryAt = isLookedAt(view) ? null : isoTime(now() + slowRetryDelayMs(view.slowRetries + 1));
+    giveUp(view: ViewEntry) {
+      const retryAt = giveUpDeferred(view) ? null : isoTime(now() + giveUpRetryDelay(view.giveUpRetries + 1));
       const error = { code: 'crashed', message: t(lang(), 'load.crashed'), kind: 'crashed', retryAt } as const;
       view.load.note({ type: 'given_up', error });
       waiters.reject(view, 'crashed');
-      scheduleSlowRetry(view);
+      scheduleGiveUpRetry(view);
     },
 
     /** The person opened a service that shows an error. */
-    retryOnActivation(view: ServiceView) {
-      if (isWithin(view.activationRetriedAt, ACTIVATION_RETRY_INTERVAL_MS, now()) || !retryNow(view)) return;
-      view.activationRetriedAt = now();
+    retryOnActivate(view: ViewEntry) {
+      if (isWithin(view.activateRetryAt, ACTIVATE_RETRY_MIN_MS, now()) || !retryFailedNow(view)) return;
+      view.activateRetryAt = now();
       log.info('layanan bergalat dicoba lagi saat dibuka', { id: view.id });
     },
 
@@ -114,14 +115,14 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
     retryAllSoon() {
       const failed = [...stage.views.values()].filter((view) => mayRetry(view) || mayRestart(view));
       for (const [index, view] of failed.entries()) {
-        view.retries.set('now', staggeredRetryDelayMs(index, random()), () => void retryNow(view));
+        view.retries.set('now', retryNowDelay(index, random()), () => void retryFailedNow(view));
       }
     },
 
     /** The page loaded: all is forgotten except its crashes. */
-    succeeded(view: ServiceView) {
-      view.networkRetries = 0;
-      view.slowRetries = 0;
+    succeeded(view: ViewEntry) {
+      view.netRetries = 0;
+      view.giveUpRetries = 0;
       view.retries.cancelAll();
     },
   });

@@ -8,7 +8,7 @@ import type { PageRecovery } from './page-recovery';
 export type ProxyRetryDeps = {
   application: Pick<ViewsDeps, 'runtime'>;
   stage: Stage;
-  recovery: Pick<PageRecovery, 'reloadFailed'>;
+  recovery: Pick<PageRecovery, 'autoReload'>;
   hookRecovery: Pick<HookRecovery, 'waiting' | 'retryNow'>;
 };
 
@@ -17,8 +17,8 @@ export function createProxyRetry({ application, stage, recovery, hookRecovery }:
   return () => {
     for (const view of stage.views.values()) {
       if (view.load.step !== 'failed' || view.load.error?.kind !== 'proxy') continue;
-      view.networkRetries = 0;
-      recovery.reloadFailed(view);
+      view.netRetries = 0;
+      recovery.autoReload(view);
     }
     for (const id of hookRecovery.waiting()) if (runtime.get(id)?.error?.kind === 'proxy') hookRecovery.retryNow(id);
   };

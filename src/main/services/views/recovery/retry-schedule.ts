@@ -6,15 +6,15 @@ const MINUTE = 60 * SECOND;
 const SLOW_RETRIES_MS = [2 * MINUTE, 5 * MINUTE, 15 * MINUTE] as const;
 
 /** 5, 10, 20, 40 and then always 60 seconds. */
-export const networkRetryDelayMs = (attempt: number) =>
+export const networkRetryDelay = (attempt: number) =>
   Math.min(60 * SECOND, 5 * SECOND * 2 ** (Math.max(1, attempt) - 1));
 
 /** After a crashed page was given up: 2, 5 and then always 15 minutes. */
-export const slowRetryDelayMs = (attempt: number) =>
+export const giveUpRetryDelay = (attempt: number) =>
   SLOW_RETRIES_MS[Math.min(Math.max(1, Math.trunc(attempt)), SLOW_RETRIES_MS.length) - 1]!;
 
 /** When the network is back, so that not all services load in the same moment. */
-export function staggeredRetryDelayMs(index: number, random: number): number {
+export function retryNowDelay(index: number, random: number): number {
   const fraction = Number.isFinite(random) ? Math.min(1, Math.max(0, random)) : 0;
   return Math.floor(Math.min(3 * SECOND, index * 250) + fraction * 1.5 * SECOND);
 }

@@ -1,7 +1,7 @@
 // Keeps the services awake, and at their real size, that somebody watches from elsewhere.
 
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import { createBlockOf } from '../gates/gate-sources';
+import { createBlock } from '../gates/gate-sources';
 import { transferBusy } from '../leases/automation';
 import type { HoldTable } from '../leases/hold-table';
 import { viewError } from '../life/view-errors';
@@ -29,7 +29,7 @@ export function createLiveHolds(deps: LiveHoldsDeps) {
   function checkWatchable(id: string) {
     const service = registry.get(id);
     if (!service) throw viewError('service_not_found', lang());
-    const block = createBlockOf(stage.gates, id);
+    const block = createBlock(stage.gates, id);
     if (!service.enabled || block === 'owner') throw viewError('service_disabled', lang());
     if (block === 'transfer') throw transferBusy('transfer_in_progress', lang);
   }

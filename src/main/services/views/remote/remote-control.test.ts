@@ -25,7 +25,7 @@ test('a watched service is awake, sees itself as visible and ends every fullscre
   const second = manager.remote.holdLive('b');
   await settle();
   timers.advance(1_000);
-  expect([status('b'), manager.debugInfo('a')?.isFullscreen]).toEqual(['ready', false]);
+  expect([status('b'), manager.debugInfo('a')?.htmlFullscreen]).toEqual(['ready', false]);
   expect(manager.pageVisibility('b')).toEqual({ visible: true, focused: false });
   first();
   first();

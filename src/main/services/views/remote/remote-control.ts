@@ -7,13 +7,13 @@ import { createEvent } from '../../../../shared/base/event';
 import type { LiveViewNoticeKind } from '../../../../shared/sharing/live-view-vocabulary';
 import { isHttpUrl } from '../../../base/addresses/address-policy';
 import type { DebuggerConsumer, ViewManagerDeps } from '../manager/manager-deps';
-import type { ServiceView } from '../service-view';
-import { isAttachAllowed, isCurrent, livingView, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { attachAllowed, isCurrent, livingView, type Stage } from '../stage';
 import { liveViewDialogGuardScript, liveViewDialogRestoreScript } from './live-view-dialog-guard';
 
 /** Choices that the page draws itself, so that the viewer sees them too. */
-const SELECT_STYLE = 'select{appearance:base-select}select::picker(select){appearance:base-select}';
-const GUARD_NAME = 'liveview:filechooser';
+const REMOTE_SELECT_CSS = 'select{appearance:base-select}select::picker(select){appearance:base-select}';
+const LIVE_VIEW_GUARD_CONSUMER = 'liveview:filechooser';
 
 export type RemoteControlHooks = {
   notice(kind: LiveViewNoticeKind, detail?: string): void;
@@ -39,7 +39,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
   const { application, stage } = deps;
   const { settings, log, now } = application;
   const controls = new Map<string, Control>();
-  const styles = new WeakMap<ServiceView, Style>();
+  const styles = new WeakMap<ViewEntry, Style>();
   const changed = createEvent<string>((error) => log.error('pendengar kendali jarak jauh gagal', { err: error }));
 
   function tell(id: string, what: string, run: (hooks: RemoteControlHooks) => void) {
@@ -84,18 +84,18 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     };
   }
 
-  async function addStyle(view: ServiceView) {
+  async function addStyle(view: ViewEntry) {
     const { page, document } = view;
-    const style: Style = { documentNumber: document.number, key: null };
-    if (styles.get(view)?.documentNumber === document.number) return;
+    const style: Style = { documentNumber: document.docGen, key: null };
+    if (styles.get(view)?.documentNumber === document.docGen) return;
     styles.set(view, style);
-    const key = await page.insertStyle(SELECT_STYLE);
+    const key = await page.insertStyle(REMOTE_SELECT_CSS);
     style.key = key;
     const isStillWanted = isCurrent(stage, view) && controls.has(view.id);
-    if (!isStillWanted && document.number === style.documentNumber) await removeStyle(view);
+    if (!isStillWanted && document.docGen === style.documentNumber) await removeStyle(view);
   }
 
-  async function removeStyle(view: ServiceView) {
+  async function removeStyle(view: ViewEntry) {
     const style = styles.get(view);
     if (!style?.key) return; // none, or still on its way: `addStyle` takes care of it
     styles.delete(view);
@@ -103,20 +103,25 @@ export function createRemoteControl(deps: RemoteControlDeps) {
   }
 
   /** Every new document needs it; the guard's own script may come too late for the first. */
-  function prepareDocument(view: ServiceView, control: Control) {
+  function prepareDocument(view: ViewEntry, control: Control) {
     if (view.isClosing || view.page.isDestroyed) return;
     view.page.mainFrame?.run(liveViewDialogGuardScript(control.key)).catch(() => {});
     addStyle(view).catch(() => styles.delete(view));
   }
 
-  function guard(view: ServiceView, control: Control) {
+  function guard(view: ViewEntry, control: Control) {
     const { id, page } = view;
     if (view.isClosing || page.isDestroyed) return;
     if (control.guarded?.page !== page) {
       void control.guarded?.release();
       control.guarded = { page, release: async () => {} };
       try {
-        const lease = application.pageDebugger.use(page, GUARD_NAME, guardOf(id, control), log.child('liveview-guard'));
+        const lease = application.pageDebugger.use(
+          page,
+          LIVE_VIEW_GUARD_CONSUMER,
+          guardOf(id, control),
+          log.child('liveview-guard'),
+        );
         control.guarded = { page, release: () => lease.release() };
       } catch (error) {
         log.warn('penjaga CDP Tampilan Langsung tidak terpasang', { id, err: error });
@@ -125,7 +130,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     if (page.mainFrame) prepareDocument(view, control);
   }
 
-  function unguard(view: ServiceView | null, control: Control) {
+  function unguard(view: ViewEntry | null, control: Control) {
     control.guarded?.release().catch(() => {});
     control.guarded = null;
     const page = view?.page;
@@ -160,7 +165,7 @@ export function createRemoteControl(deps: RemoteControlDeps) {
     changed.emit(id);
   }
 
-  function mayInject(view: ServiceView): boolean {
+  function mayInject(view: ViewEntry): boolean {
     const isLocked = stage.isAppLocked && !resolveLiveViewSettings(settings.get()).allowWhileLocked;
     const { page } = view;
     return (
@@ -168,13 +173,13 @@ export function createRemoteControl(deps: RemoteControlDeps) {
       !page.isCrashed &&
       controls.has(view.id) &&
       view.automation === null &&
-      isAttachAllowed(stage, view.id) &&
+      attachAllowed(stage, view.id) &&
       !isLocked
     );
   }
 
   /** Calls for the control that the view is under, if any. */
-  const underControl = (view: ServiceView, run: (view: ServiceView, control: Control) => void) => {
+  const underControl = (view: ViewEntry, run: (view: ViewEntry, control: Control) => void) => {
     const control = controls.get(view.id);
     if (control) run(view, control);
   };

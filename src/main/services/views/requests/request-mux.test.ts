@@ -65,7 +65,7 @@ test('the first feature that cancels or redirects decides; failures and odd answ
   });
   mux.onBeforeRequest('odd', () => ({ cancel: 1, redirectUrl: '' }) as never);
   expect(ask()).toEqual({});
-  mux.onBeforeRequest('redirects', () => ({ redirectUrl: 'https://b.example/' }));
+  mux.onBeforeRequest('redirects', () => ({ redirectURL: 'https://b.example/' }));
   mux.onBeforeRequest('cancels', () => ({ cancel: true }));
   expect(ask()).toEqual({ redirectUrl: 'https://b.example/' });
 });

@@ -7,7 +7,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import { describeError } from '../../../base/logging/describe-error';
 import type { Logger } from '../../../base/logging/log';
 
-export type BeforeRequestHandler = (request: RequestFacts) => { cancel?: boolean; redirectUrl?: string } | void;
+export type BeforeRequestHandler = (request: RequestFacts) => { cancel?: boolean; redirectURL?: string } | void;
 /** An answer with `headers` replaces them all; the next handler sees them so. */
 export type HeadersHandler<Facts = RequestFacts> = (
   request: Facts,
@@ -83,8 +83,8 @@ export function createRequestMux(session: RequestStages, log: Logger, now: () =>
     for (const { name, run } of beforeRequest.slots()) {
       const answer = tryHandler(name, () => run(request));
       if (answer?.cancel === true) return { cancel: true };
-      if (typeof answer?.redirectUrl === 'string' && answer.redirectUrl !== '') {
-        return { redirectUrl: answer.redirectUrl };
+      if (typeof answer?.redirectURL === 'string' && answer.redirectURL !== '') {
+        return { redirectUrl: answer.redirectURL };
       }
     }
     return {};

@@ -12,7 +12,7 @@ export type AppLockDeps = {
   application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   fullscreen: Pick<HtmlFullscreen, 'exitAll'>;
-  switchHold: Pick<SwitchHold, 'set'>;
+  switchHold: Pick<SwitchHold, 'setSwitchHold'>;
   find: Pick<FindInPage, 'end'>;
   gates: Pick<Gates, 'announceSoon'>;
   pictures: Pick<Pictures, 'forgetAll'>;
@@ -29,7 +29,7 @@ export function createAppLock(deps: AppLockDeps) {
       deps.gates.announceSoon();
       if (isLocked) {
         deps.pictures.forgetAll();
-        switchHold.set(null);
+        switchHold.setSwitchHold(null);
         stage.comingId = null;
         fullscreen.exitAll('locked');
         deps.find.end();
@@ -40,12 +40,12 @@ export function createAppLock(deps: AppLockDeps) {
 
     /** The UI page shows its recovery screen, which nothing may cover. */
     suspendForUiFailure(hasFailed: boolean) {
-      if (stage.hasUiFailed === hasFailed || stage.isDisposed) return;
-      stage.hasUiFailed = hasFailed;
+      if (stage.uiSuspended === hasFailed || stage.isDisposed) return;
+      stage.uiSuspended = hasFailed;
       if (hasFailed) {
         log.warn('antarmuka gagal: view layanan disembunyikan');
         fullscreen.exitAll('ui_failure');
-        switchHold.set(null);
+        switchHold.setSwitchHold(null);
       } else {
         log.warn('antarmuka pulih: view layanan boleh tampil lagi');
       }

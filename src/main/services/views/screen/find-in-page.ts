@@ -3,12 +3,12 @@ import type { FindResult } from '../../../../host/api';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import type { KeyboardFocus } from '../focus/keyboard-focus';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { isShown, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 export type FindAction = 'clearSelection' | 'keepSelection' | 'activateSelection';
-type Search = { view: ServiceView; text: string; matchCase: boolean };
+type Search = { view: ViewEntry; text: string; matchCase: boolean };
 
 export type FindInPage = ReturnType<typeof createFindInPage>;
 export type FindInPageDeps = {
@@ -27,7 +27,7 @@ export function createFindInPage({ application, stage, focus }: FindInPageDeps) 
     if (view && !view.page.isDestroyed) view.page.stopFind(action);
   }
 
-  function endIn(view: ServiceView) {
+  function endIn(view: ViewEntry) {
     if (search?.view === view) stop('clearSelection');
   }
   stage.closing.on(endIn);
@@ -55,7 +55,7 @@ export function createFindInPage({ application, stage, focus }: FindInPageDeps) 
       if (search && search.view.id !== serviceId) stop('clearSelection');
     },
     endIn,
-    received(view: ServiceView, result: FindResult) {
+    received(view: ViewEntry, result: FindResult) {
       if (search?.view === view) onFindResult(result);
     },
   });

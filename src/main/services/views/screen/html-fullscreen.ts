@@ -5,13 +5,13 @@ import { t } from '../../../base/texts/texts';
 import type { CancelTimer } from '../../../base/timing/timers';
 import { serviceNameOf } from '../service-name';
 import type { RemoteUse } from '../service-use';
-import type { Popup, ServiceView } from '../service-view';
-import { isContentBlocked, isCurrent, liveWindow, type Stage } from '../stage';
+import type { Popup, ViewEntry } from '../service-view';
+import { contentBlocked, isCurrent, liveWindow, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-const EXIT_TIMEOUT_MS = 1_000;
+const FULLSCREEN_EXIT_FALLBACK_MS = 1_000;
 /** The isolated world in which the core speaks to the page's fullscreen element. */
-export const CORE_FULLSCREEN_WORLD = 1990;
+export const CORE_FULLSCREEN_WORLD_ID = 1990;
 const LEAVE_SCRIPT = 'void (document.fullscreenElement && document.exitFullscreen().catch(() => {}))';
 
 export type FullscreenEnd =
@@ -47,7 +47,7 @@ export type HtmlFullscreenDeps = {
 
 function askToLeave(page: Page) {
   if (page.isDestroyed) return;
-  page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
+  page.mainFrame?.runIsolated(CORE_FULLSCREEN_WORLD_ID, LEAVE_SCRIPT).catch(() => {}); // the timer sees to it
 }
 
 export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscreenDeps) {
@@ -86,7 +86,7 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
   function exitPopup(popup: Popup) {
     if (popupExits.get(popup) !== null || popup.window.isDestroyed) return; // not in fullscreen, or already leaving
     askToLeave(popup.page);
-    const cancel = timers.after(EXIT_TIMEOUT_MS, () => {
+    const cancel = timers.after(FULLSCREEN_EXIT_FALLBACK_MS, () => {
       popupLeft(popup);
       if (!popup.window.isDestroyed && popup.window.isFullscreen) popup.window.setFullscreen(false);
     });
@@ -97,19 +97,19 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
     const state = current;
     if (state?.id === id && !state.cancelExit) {
       log.info('layar penuh HTML layanan diakhiri', { id, reason });
-      state.cancelExit = timers.after(EXIT_TIMEOUT_MS, () => force(state, reason));
+      state.cancelExit = timers.after(FULLSCREEN_EXIT_FALLBACK_MS, () => force(state, reason));
       askToLeave(state.page);
     }
     for (const popup of stage.views.get(id)?.popups ?? []) exitPopup(popup);
   }
 
-  const mayStay = (view: ServiceView) =>
+  const mayStay = (view: ViewEntry) =>
     isCurrent(stage, view) &&
-    !isContentBlocked(stage, view.id) &&
+    !contentBlocked(stage, view.id) &&
     !remote.isControlled(view.id) &&
     view.automation === null &&
     stage.activeId === view.id &&
-    !stage.isOverlayOpen;
+    !stage.overlayOpen;
 
   /** The page cannot be asked any more. */
   function pageGone(page: Page, reason: 'crashed' | 'destroyed') {
@@ -119,14 +119,14 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
 
   return Object.freeze({
     /** The service whose view fills the window. */
-    current: () => current?.id ?? null,
+    htmlFullscreen: () => current?.id ?? null,
 
     /** The page may enter fullscreen now. */
     granted(page: Page) {
       windowBefore.set(page, liveWindow(stage)?.isFullscreen === true);
     },
 
-    entered(view: ServiceView) {
+    entered(view: ViewEntry) {
       const { id, page } = view;
       if (view.isClosing || page.isDestroyed) return;
       const wasWindowFullscreen = windowBefore.get(page) ?? false;
@@ -146,7 +146,7 @@ export function createHtmlFullscreen({ application, stage, remote }: HtmlFullscr
     },
 
     /** The page left by itself, or because it was asked to. */
-    left(view: ServiceView) {
+    left(view: ViewEntry) {
       if (current?.page !== view.page) return;
       clear();
       log.info('layanan keluar layar penuh HTML', { id: view.id });

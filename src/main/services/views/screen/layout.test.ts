@@ -12,22 +12,22 @@ test('the shown view follows every new size, hidden ones only when it has settle
   const hidden = await open('b');
   const shown = await open('a');
   await timers.advanceAsync(250);
-  const before = hidden.boundsChanges;
+  const before = hidden.boundsCalls;
   for (const width of [700, 690, 680, 670, 660]) {
     views.layout.setUiRectangle({ x: 200, y: 40, width, height: 600 });
     timers.advance(40);
     expect(shown.view.bounds.width).toBe(width);
   }
   timers.advance(209);
-  expect(hidden.boundsChanges).toBe(before);
+  expect(hidden.boundsCalls).toBe(before);
   timers.advance(1);
-  expect([hidden.boundsChanges, hidden.view.bounds.width]).toEqual([before + 1, 660]);
+  expect([hidden.boundsCalls, hidden.view.bounds.width]).toEqual([before + 1, 660]);
 });
 
 test('a switch that the UI page forgets ends soon after the service is ready', async () => {
   const { views, open, timers } = setup();
   const view = await open('a');
-  views.switchHold.set('a');
+  views.switchHold.setSwitchHold('a');
   views.stage.changed.emit();
   expect(view.view.isVisible).toBe(false);
   timers.advance(3_999);
@@ -40,7 +40,7 @@ test('a switch to a service that never becomes ready ends too', async () => {
   const { views, open, timers } = setup();
   const view = await open('a');
   view.load.note({ type: 'failed', error: { code: 'x', message: '', kind: 'dns', retryAt: null } });
-  views.switchHold.set('a');
+  views.switchHold.setSwitchHold('a');
   timers.advance(31_999);
   expect(views.stage.heldId).toBe('a');
   timers.advance(1);

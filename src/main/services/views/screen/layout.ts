@@ -1,14 +1,14 @@
 // Gives the views their places in the main window and shows the one that belongs on screen.
 import type { Page, Rectangle } from '../../../../host/api';
 import type { CancelTimer } from '../../../base/timing/timers';
-import type { ServiceView } from '../service-view';
-import { liveWindow, type Stage, wantsToShow } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { liveWindow, type Stage, wantsVisibleUnderOverlay } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { sameRectangle } from './same-rectangle';
 import { toViewBounds } from './view-bounds';
 
 /** Hidden views follow a new size only when it has settled: each of them has to lay out its whole page. */
-const HIDDEN_BOUNDS_DELAY_MS = 250;
+const HIDDEN_BOUNDS_DEBOUNCE_MS = 250;
 
 export type Layout = ReturnType<typeof createLayout>;
 export type LayoutDeps = {
@@ -26,23 +26,24 @@ export function createLayout({ application, stage }: LayoutDeps) {
 
   function measure() {
     const window = liveWindow(stage);
-    stage.serviceArea = window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
-    lastArea = stage.serviceArea ?? lastArea;
-    window?.setPopupArea(stage.serviceArea);
+    stage.rendererBounds =
+      window && uiRectangle && toViewBounds(uiRectangle, window.page?.zoom ?? 1, window.contentSize);
+    lastArea = stage.rendererBounds ?? lastArea;
+    window?.setPopupArea(stage.rendererBounds);
   }
 
-  function boundsOf(view: ServiceView): Rectangle {
+  function boundsOf(view: ViewEntry): Rectangle {
     const { width = 0, height = 0 } = liveWindow(stage)?.contentSize ?? {};
     const content = { x: 0, y: 0, width: Math.max(1, width), height: Math.max(1, height) };
     const isFullscreen = stage.fullscreenPage === view.page && width > 0 && height > 0;
     return isFullscreen ? content : (lastArea ?? content);
   }
 
-  function applyBounds(view: ServiceView) {
+  function applyBounds(view: ViewEntry) {
     const bounds = boundsOf(view);
     if (view.isClosing || sameRectangle(view.view.bounds, bounds)) return;
     view.snapshot = null;
-    view.boundsChanges++;
+    view.boundsCalls++;
     view.view.setBounds(bounds);
   }
 
@@ -52,7 +53,7 @@ export function createLayout({ application, stage }: LayoutDeps) {
     const active = stage.activeId === null ? undefined : stage.views.get(stage.activeId);
     if (active) applyBounds(active);
     cancelHiddenBounds();
-    cancelHiddenBounds = timers.after(HIDDEN_BOUNDS_DELAY_MS, () => {
+    cancelHiddenBounds = timers.after(HIDDEN_BOUNDS_DEBOUNCE_MS, () => {
       for (const view of stage.views.values()) applyBounds(view);
     });
     stage.changed.emit();
@@ -72,7 +73,7 @@ export function createLayout({ application, stage }: LayoutDeps) {
       const outOfFullscreen = lastFullscreenPage === stage.fullscreenPage ? null : lastFullscreenPage;
       lastFullscreenPage = stage.fullscreenPage;
       for (const view of stage.views.values()) {
-        const isWanted = !stage.isOverlayOpen && wantsToShow(stage, view);
+        const isWanted = !stage.overlayOpen && wantsVisibleUnderOverlay(stage, view);
         if (isWanted || view.page === outOfFullscreen) applyBounds(view);
         if (view.view.isVisible !== isWanted) view.view.setVisible(isWanted);
       }

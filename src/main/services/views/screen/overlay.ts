@@ -6,12 +6,12 @@ import type { Pictures } from './pictures';
 import type { SnapshotMode } from './snapshot-encoding';
 
 /** A picture taken ahead must be newer than others, because the overlay may open a little later. */
-const PREFETCH_FRESH_MS = 500;
+const SNAPSHOT_PREFETCH_FRESH_MS = 500;
 
 export type Overlay = ReturnType<typeof createOverlay>;
 export type OverlayDeps = {
   stage: Stage;
-  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen' | 'exit'>;
   pictures: Pick<Pictures, 'ofView' | 'ofPanel'>;
 };
 
@@ -34,17 +34,17 @@ export function createOverlay(deps: OverlayDeps) {
 
   async function open(wanted: SnapshotMode | null): Promise<string | null> {
     mode = wanted;
-    const inFullscreen = fullscreen.current();
+    const inFullscreen = fullscreen.htmlFullscreen();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'overlay');
     const taking = picture(wanted);
-    stage.isOverlayOpen = true;
+    stage.overlayOpen = true;
     const taken = await taking; // until then the page stays on screen, so that nothing flickers
     stage.changed.emit();
     return taken;
   }
 
   function close() {
-    stage.isOverlayOpen = false;
+    stage.overlayOpen = false;
     mode = null;
     stage.changed.emit();
   }
@@ -58,13 +58,13 @@ export function createOverlay(deps: OverlayDeps) {
     },
     /** An overlay is about to open: its picture should be there at once. */
     prefetchSnapshot() {
-      if (stage.isDisposed || stage.isAppLocked || stage.isOverlayOpen || stage.hasUiFailed) return;
+      if (stage.isDisposed || stage.isAppLocked || stage.overlayOpen || stage.uiSuspended) return;
       if (stage.gates.privacyActive()) return;
       const view = shownView();
       if (stage.teamPanel?.isVisible) void pictures.ofPanel('plain');
-      else if (view) void pictures.ofView(view, 'plain', PREFETCH_FRESH_MS);
+      else if (view) void pictures.ofView(view, 'plain', SNAPSHOT_PREFETCH_FRESH_MS);
     },
     /** What covers the services hides only a part of them. */
-    isSmall: () => stage.isOverlayOpen && mode === 'plain',
+    isSmall: () => stage.overlayOpen && mode === 'plain',
   });
 }

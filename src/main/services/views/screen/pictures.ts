@@ -3,13 +3,18 @@ import type { Page } from '../../../../host/api';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import { isWithin } from '../../../base/limits/rate-gate';
 import { withTimeLimit } from '../../../base/timing/time-limit';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
-import { EMPTY_TEST_WIDTH, looksEmpty, resolveSnapshotEncoding, type SnapshotMode } from './snapshot-encoding';
+import {
+  bitmapLooksEmpty,
+  SNAPSHOT_EMPTY_SAMPLE_WIDTH,
+  type SnapshotMode,
+  snapshotEncoding,
+} from './snapshot-encoding';
 
-const CAPTURE_TIMEOUT_MS = 2_000;
-const REUSE_MS = 1_500;
+const SNAPSHOT_TIMEOUT_MS = 2_000;
+const SNAPSHOT_CACHE_MS = 1_500;
 
 type Picture = { readonly key: string; readonly at: number; readonly data: string };
 export type TargetPicture = { data: string; isEmpty: boolean };
@@ -30,18 +35,18 @@ export function createPictures({ application, stage }: PicturesDeps) {
     [owner, mode, `${size.width}x${size.height}`, page.url].join('|');
 
   /** Null when the page paints nothing in time. */
-  const inTime = <T>(picture: Promise<T>) => withTimeLimit<T | null>(timers, CAPTURE_TIMEOUT_MS, picture, () => null);
+  const inTime = <T>(picture: Promise<T>) => withTimeLimit<T | null>(timers, SNAPSHOT_TIMEOUT_MS, picture, () => null);
 
   async function capture(page: Page, mode: SnapshotMode | null): Promise<string | null> {
-    const jpeg = await inTime(page.captureJpeg(resolveSnapshotEncoding(mode)));
+    const jpeg = await inTime(page.captureJpeg(snapshotEncoding(mode)));
     return jpeg?.length ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null;
   }
 
   /** Whether the picture may still be handed out: much can close while it is being taken. */
-  const mayShow = (view: ServiceView) =>
-    isCurrent(stage, view) && view.isAttached && !stage.isAppLocked && !stage.hasUiFailed;
+  const mayShow = (view: ViewEntry) =>
+    isCurrent(stage, view) && view.isAttached && !stage.isAppLocked && !stage.uiSuspended;
 
-  async function take(view: ServiceView, mode: SnapshotMode | null, key: string): Promise<string | null> {
+  async function take(view: ViewEntry, mode: SnapshotMode | null, key: string): Promise<string | null> {
     const { id, page } = view;
     try {
       const taken = await capture(page, mode);
@@ -82,7 +87,7 @@ export function createPictures({ application, stage }: PicturesDeps) {
 
   return Object.freeze({
     /** Of a view that is on screen. */
-    async ofView(view: ServiceView, mode: SnapshotMode | null, maxAgeMs = REUSE_MS): Promise<string | null> {
+    async ofView(view: ViewEntry, mode: SnapshotMode | null, maxAgeMs = SNAPSHOT_CACHE_MS): Promise<string | null> {
       const key = keyOf(view.id, mode, view.view.bounds, view.page);
       if (isFresh(view.snapshot, key, maxAgeMs)) return view.snapshot.data;
       return share(key, () => take(view, mode, key));
@@ -92,19 +97,19 @@ export function createPictures({ application, stage }: PicturesDeps) {
       const panel = stage.teamPanel;
       if (!panel || panel.page.isDestroyed) return null;
       const key = keyOf(`panel ${panel.page.id}`, mode, panel.bounds, panel.page);
-      if (isFresh(panelPicture, key, REUSE_MS)) return panelPicture.data;
+      if (isFresh(panelPicture, key, SNAPSHOT_CACHE_MS)) return panelPicture.data;
       return share(key, () => takePanel(panel.page, mode, key));
     },
 
     /** Of a view that stays hidden. Empty: the page has painted nothing yet. */
-    async ofHidden(view: ServiceView): Promise<TargetPicture | null> {
+    async ofHidden(view: ViewEntry): Promise<TargetPicture | null> {
       const { id, page } = view;
       try {
         // The small one comes first: what it shows is in the other one too.
-        const small = inTime(page.capture({ maxWidth: EMPTY_TEST_WIDTH }));
+        const small = inTime(page.capture({ maxWidth: SNAPSHOT_EMPTY_SAMPLE_WIDTH }));
         const [tested, data] = await Promise.all([small, capture(page, 'plain')]);
         if (!tested || !data || !mayShow(view)) return null;
-        const isEmpty = looksEmpty(tested.pixels());
+        const isEmpty = bitmapLooksEmpty(tested.pixels());
         if (!isEmpty) view.snapshot = { key: keyOf(id, 'plain', view.view.bounds, page), at: now(), data };
         return { data, isEmpty };
       } catch (error) {

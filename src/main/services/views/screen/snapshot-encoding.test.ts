@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { looksEmpty } from './snapshot-encoding';
+import { bitmapLooksEmpty } from './snapshot-encoding';
 
 const pixels = (...colours: number[][]) => new Uint8Array(colours.flatMap((colour) => [...colour, 255]));
 const WHITE = [255, 255, 255];
@@ -12,5 +12,5 @@ const pictures: Array<[string, Uint8Array, boolean]> = [
   ['half a pixel at the end', new Uint8Array([...pixels(WHITE), 0, 0]), true],
 ];
 for (const [name, picture, isEmpty] of pictures) {
-  test(`empty picture: ${name}`, () => expect(looksEmpty(picture)).toBe(isEmpty));
+  test(`empty picture: ${name}`, () => expect(bitmapLooksEmpty(picture)).toBe(isEmpty));
 }

@@ -10,15 +10,15 @@ const ENCODINGS: Readonly<Record<SnapshotMode | 'other', SnapshotEncoding>> = {
   other: { maxWidth: 1_280, quality: 80 },
 };
 
-export const resolveSnapshotEncoding = (mode: SnapshotMode | null): SnapshotEncoding => ENCODINGS[mode ?? 'other'];
+export const snapshotEncoding = (mode: SnapshotMode | null): SnapshotEncoding => ENCODINGS[mode ?? 'other'];
 
 /** `looksEmpty` reads pictures of this width. */
-export const EMPTY_TEST_WIDTH = 48;
+export const SNAPSHOT_EMPTY_SAMPLE_WIDTH = 48;
 /** How far the values of one colour may lie apart in a picture of nothing. */
-const EMPTY_RANGE_MAX = 6;
+const SNAPSHOT_EMPTY_RANGE_MAX = 6;
 
 /** Whether the page has painted nothing yet. `pixels` holds four bytes for each pixel; the fourth does not count. */
-export function looksEmpty(pixels: Uint8Array, tolerance = EMPTY_RANGE_MAX): boolean {
+export function bitmapLooksEmpty(pixels: Uint8Array, tolerance = SNAPSHOT_EMPTY_RANGE_MAX): boolean {
   const lowest = [255, 255, 255];
   const highest = [0, 0, 0];
   for (let start = 0; start + 4 <= pixels.length; start += 4) {

@@ -2,12 +2,12 @@
 // the UI page, soon after the service is ready, or at the latest when the UI page seems to have forgotten it.
 import type { CancelTimer } from '../../../base/timing/timers';
 import { isUsable } from '../life/page-load';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-const MAX_HOLD_MS = 32_000;
-const READY_GRACE_MS = 4_000;
+const SWITCH_HOLD_MAX_MS = 32_000;
+const SWITCH_READY_GRACE_MS = 4_000;
 
 export type SwitchHold = ReturnType<typeof createSwitchHold>;
 export type SwitchHoldDeps = {
@@ -37,7 +37,7 @@ export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
   function armGrace(id: string) {
     const view = livingView(stage, id);
     if (stage.heldId !== id || cancelGrace || !view || !isUsable(view.load)) return;
-    cancelGrace = timers.after(READY_GRACE_MS, () => {
+    cancelGrace = timers.after(SWITCH_READY_GRACE_MS, () => {
       const waitedMs = timers.monotonicMs() - startedAt;
       log.warn('tujuan transisi siap tetapi tahanan tidak dilepas renderer: view dipasang (swa-pulih)', {
         id,
@@ -53,12 +53,12 @@ export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
 
   return Object.freeze({
     /** Null ends a hold without showing anything. */
-    set(id: string | null) {
+    setSwitchHold(id: string | null) {
       clear();
       if (id === null || stage.isDisposed) return;
       stage.heldId = id;
       startedAt = timers.monotonicMs();
-      cancelMaximum = timers.after(MAX_HOLD_MS, () => {
+      cancelMaximum = timers.after(SWITCH_HOLD_MAX_MS, () => {
         const waitedMs = timers.monotonicMs() - startedAt;
         log.warn('tahanan transisi pindah layanan mencapai batas keras: view dipasang apa adanya', { id, waitedMs });
         release();
@@ -68,6 +68,6 @@ export function createSwitchHold({ application, stage }: SwitchHoldDeps) {
     armGrace,
     release,
     /** Whether the target can be pictured. */
-    isTargetReady: (view: ServiceView) => !view.isClosing && isUsable(view.load),
+    switchTargetReady: (view: ViewEntry) => !view.isClosing && isUsable(view.load),
   });
 }

@@ -3,22 +3,22 @@
 import type { KeyboardFocus } from '../focus/keyboard-focus';
 import { pollPause } from '../leases/automation-wait';
 import { isPainted } from '../life/page-load';
-import type { ServiceView } from '../service-view';
-import { isCurrent, isDrawn, isShown, livingView, type Stage } from '../stage';
+import type { ViewEntry } from '../service-view';
+import { isCurrent, isShown, livingView, type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HtmlFullscreen } from './html-fullscreen';
 import type { Pictures, TargetPicture } from './pictures';
 import type { SwitchHold } from './switch-hold';
 
 const MAX_CAPTURES = 5;
-const CAPTURE_PAUSE_MS = 200;
+const SWITCH_TARGET_EMPTY_RETRY_MS = 200;
 
 export type SwitchPicturesDeps = {
   application: Pick<ViewsDeps, 'registry' | 'timers' | 'log'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'update'>;
-  fullscreen: Pick<HtmlFullscreen, 'current'>;
-  switchHold: Pick<SwitchHold, 'release' | 'isTargetReady'>;
+  fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen'>;
+  switchHold: Pick<SwitchHold, 'release' | 'switchTargetReady'>;
   pictures: Pick<Pictures, 'ofView' | 'ofHidden'>;
 };
 
@@ -29,30 +29,30 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
   const mayPicture = () =>
     !stage.isDisposed &&
     !stage.isAppLocked &&
-    !stage.hasUiFailed &&
+    !stage.uiSuspended &&
     !stage.gates.privacyActive() &&
     stage.teamPanel === null &&
-    deps.fullscreen.current() === null &&
-    isDrawn(stage.window);
+    deps.fullscreen.htmlFullscreen() === null &&
+    windowDrawn(stage.window);
 
   /** The view is about to be shown, and nothing but the animation or an overlay hides it. */
-  const isComing = (view: ServiceView) =>
+  const isComing = (view: ViewEntry) =>
     mayPicture() &&
     isCurrent(stage, view) &&
     stage.activeId === view.id &&
     !view.view.isVisible &&
-    (stage.heldId === view.id || stage.isOverlayOpen) &&
+    (stage.heldId === view.id || stage.overlayOpen) &&
     !view.page.isDestroyed &&
     view.isAttached &&
     isPainted(view.load) &&
     view.automation === null &&
-    stage.serviceArea !== null;
+    stage.rendererBounds !== null;
 
   /** A page that has never been shown needs a moment until it has painted something. */
-  async function pictureTarget(view: ServiceView): Promise<string | null> {
+  async function pictureTarget(view: ViewEntry): Promise<string | null> {
     const heldId = stage.heldId;
     const isWanted = () => stage.heldId === heldId && isComing(view);
-    const isReady = switchHold.isTargetReady(view);
+    const isReady = switchHold.switchTargetReady(view);
     let last: TargetPicture | null = null;
     for (let attempt = 1; isWanted(); attempt++) {
       const taken = await pictures.ofHidden(view);
@@ -61,7 +61,7 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
       if (taken && !taken.isEmpty) return taken.data;
       if (!isReady) return null;
       if (attempt === MAX_CAPTURES) return last?.data ?? null;
-      await pollPause(timers, CAPTURE_PAUSE_MS);
+      await pollPause(timers, SWITCH_TARGET_EMPTY_RETRY_MS);
     }
     return null;
   }
@@ -77,7 +77,7 @@ export function createSwitchPictures(deps: SwitchPicturesDeps) {
     /** Of the service that is left. */
     async switchSnapshot(): Promise<string | null> {
       const view = livingView(stage, stage.activeId);
-      if (!view || !mayPicture() || stage.isOverlayOpen || !isShown(stage, view)) return null;
+      if (!view || !mayPicture() || stage.overlayOpen || !isShown(stage, view)) return null;
       return pictures.ofView(view, 'plain');
     },
 

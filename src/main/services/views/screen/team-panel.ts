@@ -14,7 +14,7 @@ export type TeamPanelDeps = {
   application: Pick<ViewsDeps, 'log'>;
   stage: Stage;
   focus: Pick<KeyboardFocus, 'choose' | 'follow'>;
-  fullscreen: Pick<HtmlFullscreen, 'current' | 'exit'>;
+  fullscreen: Pick<HtmlFullscreen, 'htmlFullscreen' | 'exit'>;
   find: Pick<FindInPage, 'end'>;
 };
 
@@ -41,7 +41,7 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
 
   function install(panel: View) {
     detach('owner', false);
-    const inFullscreen = fullscreen.current();
+    const inFullscreen = fullscreen.htmlFullscreen();
     if (inFullscreen !== null) fullscreen.exit(inFullscreen, 'switch');
     find.end();
     stage.teamPanel = panel;
@@ -67,7 +67,7 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
     detach,
     /** Something else took its place, or it is gone; not told when its owner took it away itself. */
     onDetached: detached.on,
-    sync() {
+    syncTeamPanel() {
       const panel = stage.teamPanel;
       if (!panel) return;
       const window = liveWindow(stage);
@@ -80,9 +80,9 @@ export function createTeamPanel({ application, stage, focus, fullscreen, find }:
         return;
       }
       if (!window.views.includes(panel)) window.addView(panel);
-      const { serviceArea } = stage;
-      const isWanted = !stage.isAppLocked && !stage.isOverlayOpen && !stage.hasUiFailed && serviceArea !== null;
-      if (isWanted && !sameRectangle(panel.bounds, serviceArea)) panel.setBounds(serviceArea);
+      const { rendererBounds } = stage;
+      const isWanted = !stage.isAppLocked && !stage.overlayOpen && !stage.uiSuspended && rendererBounds !== null;
+      if (isWanted && !sameRectangle(panel.bounds, rendererBounds)) panel.setBounds(rendererBounds);
       if (panel.isVisible !== isWanted) panel.setVisible(isWanted);
     },
   });

@@ -3,7 +3,7 @@ import type { Session } from '../../../../host/api';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import { WITHOUT_PAGE } from '../../registry/runtime';
-import type { CloseView } from '../life/view-closing';
+import type { DestroyEntry } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { HookRecovery } from '../recovery/hook-recovery';
@@ -14,9 +14,9 @@ import type { ServiceSessions } from './service-sessions';
 export type DataClearingDeps = {
   application: Pick<ViewManagerDeps, 'registry' | 'runtime' | 'storage' | 'lang' | 'log'>;
   stage: Stage;
-  closeView: CloseView;
+  destroyEntry: DestroyEntry;
   sessions: Pick<ServiceSessions, 'of'>;
-  hookRecovery: Pick<HookRecovery, 'clear'>;
+  hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   pages: Pick<RememberedPages, 'drop'>;
   openView: OpenView;
 };
@@ -34,12 +34,12 @@ export function createDataClearing(deps: DataClearingDeps) {
 
   async function clearStored(id: string) {
     const session = deps.sessions.of(id);
-    storage.clearing(id);
+    storage.onStorageClearing(id);
     try {
       // A session that does not exist yet need not be made for this.
-      await (session ? clearSession(session) : storage.removeFolder(id));
+      await (session ? clearSession(session) : storage.purgePartitionDir(id));
     } finally {
-      storage.cleared(id);
+      storage.onStorageCleared(id);
     }
   }
 
@@ -49,8 +49,8 @@ export function createDataClearing(deps: DataClearingDeps) {
     const view = livingView(stage, id);
     const wasAlive = view !== null || stage.activeId === id;
     deps.pages.drop(id);
-    if (view) deps.closeView(view, 'clear');
-    deps.hookRecovery.clear(id);
+    if (view) deps.destroyEntry(view, 'clear');
+    deps.hookRecovery.clearHookRetry(id);
     try {
       await clearStored(id);
       log.info('data layanan dihapus (keluar dari akun)', { id });

@@ -13,12 +13,12 @@ import {
 } from '../../sessions/page-session-rules';
 import { SESSION_PROBE_SCRIPT, SESSION_SNAPSHOT_SCRIPT } from '../../sessions/page-session-scripts';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
 /** The isolated world in which the core reads a page's storage. */
-const CORE_SESSION_WORLD = 1991;
+const CORE_SESSION_WORLD_ID = 1991;
 
 export type PageCapture = {
   readonly origin: Omit<OriginCapture, 'at'> | null;
@@ -32,7 +32,7 @@ export type PageCapture = {
 export type PageCapturesDeps = {
   application: Pick<ViewsDeps, 'registry' | 'getDefinition' | 'timers'>;
   stage: Stage;
-  addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;
+  addresses: Pick<ServiceAddresses, 'effectiveUrl' | 'isOwnPage'>;
   /** Whether there is room for a capture of that size. */
   wouldFit: (serviceId: string, origin: string, chars: number) => boolean;
 };
@@ -42,33 +42,33 @@ export function createPageCaptures(deps: PageCapturesDeps) {
   const { registry, getDefinition, timers } = application;
 
   const ask = (frame: Frame, script: string, limitMs: number): Promise<unknown> =>
-    withTimeLimit(timers, limitMs, frame.runIsolated(CORE_SESSION_WORLD, script), () => null).catch(() => null);
+    withTimeLimit(timers, limitMs, frame.runIsolated(CORE_SESSION_WORLD_ID, script), () => null).catch(() => null);
 
   /** The address to come back to; null stands for the service's start address. */
-  function restorable({ id }: ServiceView, url: string): string | null {
+  function restorable({ id }: ViewEntry, url: string): string | null {
     const service = registry.get(id);
     if (!service) return null;
     const openLinksInside = resolveOpenLinks(getDefinition(service.type), service) === 'inside';
     return restoreUrlFor({ url, onServiceHost: addresses.isOwnPage(id, url), openLinksInside });
   }
 
-  const addressOf = (view: ServiceView) =>
-    view.page.isDestroyed || !view.document.isTrusted ? null : restorable(view, view.page.url);
+  const addressOf = (view: ViewEntry) =>
+    view.page.isDestroyed || !view.document.lastNavTrusted ? null : restorable(view, view.page.url);
 
-  function homeOf({ id }: ServiceView): string {
+  function effectiveUrl({ id }: ViewEntry): string {
     const service = registry.get(id);
-    return service ? addresses.homeOf(service) : '';
+    return service ? addresses.effectiveUrl(service) : '';
   }
 
   /** Null when the answer is late, or belongs to a document that is gone. */
-  async function readStorage(view: ServiceView, limitMs: number): Promise<ParsedSnapshot | null> {
+  async function readStorage(view: ViewEntry, limitMs: number): Promise<ParsedSnapshot | null> {
     const { page, document } = view;
-    const { number } = document;
+    const { docGen } = document;
     const frame = page.mainFrame;
     const origin = frame?.origin;
     if (!frame || !snapshotOriginOk(origin)) return null;
     const answer = await ask(frame, SESSION_SNAPSHOT_SCRIPT, limitMs);
-    const isSameDocument = document.number === number && page.mainFrame?.origin === origin;
+    const isSameDocument = document.docGen === docGen && page.mainFrame?.origin === origin;
     if (answer === null || !isSameDocument) return null;
     const read = parseSnapshot(answer);
     return read.kind === 'ok' && read.origin !== origin ? null : read;
@@ -83,7 +83,7 @@ export function createPageCaptures(deps: PageCapturesDeps) {
     return found.filter((count) => typeof count === 'number' && count > 0).length;
   }
 
-  const isCapturable = (view: ServiceView) =>
+  const isCapturable = (view: ViewEntry) =>
     isCurrent(stage, view) &&
     resolveKeepSignedIn(registry.get(view.id)) &&
     !view.page.isDestroyed &&
@@ -93,12 +93,12 @@ export function createPageCaptures(deps: PageCapturesDeps) {
 
   return Object.freeze({
     isCapturable,
-    homeOf,
+    effectiveUrl,
     addressOf,
     restorable,
 
-    async capture(view: ServiceView): Promise<PageCapture> {
-      const home = homeOf(view);
+    async capture(view: ViewEntry): Promise<PageCapture> {
+      const home = effectiveUrl(view);
       const top = view.page.mainFrame;
       const mainOriginOk = snapshotOriginOk(top?.origin);
       const [main, crossOriginStorageFrames] = await Promise.all([
@@ -115,14 +115,14 @@ export function createPageCaptures(deps: PageCapturesDeps) {
     },
 
     /** For the file that brings sessions across a restart; null: nothing certain can be said now. */
-    async readLive(view: ServiceView, limitMs: number): Promise<LiveSession | null> {
+    async readLive(view: ViewEntry, limitMs: number): Promise<LiveSession | null> {
       const { id, page } = view;
       const origin = page.mainFrame?.origin;
       const read = await readStorage(view, limitMs);
       if (!read || read.kind === 'invalid' || !origin || !isCapturable(view) || !registry.get(id)) return null;
       // Storage that is too large counts as empty, so that no older copy of it comes back.
       const { entries, chars } = read.kind === 'ok' ? read : { entries: [], chars: 0 };
-      return { id, pageId: page.id, origin, entries, chars, url: addressOf(view), home: homeOf(view) };
+      return { id, pageId: page.id, origin, entries, chars, url: addressOf(view), home: effectiveUrl(view) };
     },
   });
 }

@@ -14,7 +14,7 @@ import {
 import { snapshotOriginOk } from '../../sessions/page-session-rules';
 import { SessionSnapshotStore } from '../../sessions/session-snapshot-store';
 import type { ServiceAddresses } from '../service-addresses';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { ownerOf, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { createPageCaptures, type PageCapture } from './page-capture';
@@ -23,15 +23,15 @@ export type RememberedPages = ReturnType<typeof createRememberedPages>;
 export type RememberedPagesDeps = {
   application: Pick<
     ViewsDeps,
-    'registry' | 'getDefinition' | 'timers' | 'log' | 'now' | 'onSessionEvent' | 'onSessionTaken'
+    'registry' | 'getDefinition' | 'timers' | 'log' | 'now' | 'sessionEvent' | 'onSessionTaken'
   >;
   stage: Stage;
-  addresses: Pick<ServiceAddresses, 'homeOf' | 'isOwnPage'>;
+  addresses: Pick<ServiceAddresses, 'effectiveUrl' | 'isOwnPage'>;
 };
 
 export function createRememberedPages(deps: RememberedPagesDeps) {
   const { application, stage, addresses } = deps;
-  const { registry, log, now, onSessionEvent, onSessionTaken } = application;
+  const { registry, log, now, sessionEvent, onSessionTaken } = application;
   const quietLog = createQuietLog(log, now);
   const store = new SessionSnapshotStore();
   /** What they have waiting comes from the application's previous run. */
@@ -52,7 +52,7 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
     restarted.delete(id);
   }
 
-  async function readLive(view: ServiceView, limitMs: number): Promise<LiveSession | null> {
+  async function readLive(view: ViewEntry, limitMs: number): Promise<LiveSession | null> {
     try {
       return await captures.readLive(view, limitMs);
     } catch (error) {
@@ -68,16 +68,16 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
     drop,
 
     /** Also what a capture with a problem holds: half is better than nothing for somebody who sleeps it by hand. */
-    commit({ id }: ServiceView, { origin, url, home }: PageCapture) {
+    commit({ id }: ViewEntry, { origin, url, home }: PageCapture) {
       if (!isKept(id)) return;
       if (origin) store.putOrigin(id, origin.origin, origin.entries, origin.chars, now());
       store.setUrl(id, url, home, now());
     },
 
-    rememberAddress(view: ServiceView) {
+    rememberAddress(view: ViewEntry) {
       const { id, page } = view;
       if (!isKept(id) || page.isDestroyed || page.url === '') return;
-      store.setUrl(id, captures.addressOf(view), captures.homeOf(view), now());
+      store.setUrl(id, captures.addressOf(view), captures.effectiveUrl(view), now());
     },
     /** The service opens at its start address next time. */
     forgetAddress(id: string) {
@@ -85,7 +85,7 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
     },
 
     /** For the first load of a new view. */
-    takeAddress(view: ServiceView, service: ServiceInstance, home: string, wasAsleep: boolean): string | null {
+    takeAddress(view: ViewEntry, service: ServiceInstance, home: string, wasAsleep: boolean): string | null {
       const { id } = view;
       const last = resolveKeepSignedIn(service) ? store.takeUrlEntry(id, home) : null;
       const url = last && captures.restorable(view, last.url);
@@ -93,7 +93,7 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
       const isRestart = restarted.delete(id);
       if (wasAsleep || url || isRestart) {
         const reason = isRestart ? { reason: 'restart' } : {};
-        onSessionEvent({ kind: 'wake', svc: id, n: store.pendingOrigins(id), url: url ? 'last' : 'home', ...reason });
+        sessionEvent({ kind: 'wake', svc: id, n: store.pendingOrigins(id), url: url ? 'last' : 'home', ...reason });
       }
       return url;
     },
@@ -106,7 +106,7 @@ export function createRememberedPages(deps: RememberedPagesDeps) {
       const taken = store.takeOriginEntry(id, origin);
       if (!taken) return null;
       const { entries, at } = taken;
-      onSessionEvent({ kind: 'session_restored', svc: id, n: entries.length });
+      sessionEvent({ kind: 'session_restored', svc: id, n: entries.length });
       onSessionTaken(id, page.id, { origin, entries, chars: countChars(entries), at });
       return entries;
     },

@@ -15,7 +15,7 @@ export type ServiceSessionsDeps = {
   application: Pick<ViewsDeps, 'host' | 'getDefinition' | 'sessionKeeper' | 'downloads' | 'log' | 'now'>;
   permissions: Pick<PermissionHandlers, 'request' | 'check'>;
   captures: Pick<CaptureRequests, 'capture'>;
-  hookRecovery: Pick<HookRecovery, 'failClosed'>;
+  hookRecovery: Pick<HookRecovery, 'failClosedByNetwork'>;
 };
 
 export function createServiceSessions(deps: ServiceSessionsDeps) {
@@ -49,7 +49,7 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
     /** Null while the service was not opened in this run. */
     of: (id: string): Session | null => sessions.get(id) ?? null,
     all: (): Session[] => [...new Set(sessions.values())],
-    muxOf(id: string): RequestMux | null {
+    muxFor(id: string): RequestMux | null {
       const session = sessions.get(id);
       return session ? muxOf(session) : null;
     },
@@ -57,13 +57,13 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
     forget: (id: string) => void sessions.delete(id),
 
     /** What a feature hook gets to work with. */
-    hookContext: (instance: ServiceInstance, session: Session): HookContext => ({
+    sessionCtx: (instance: ServiceInstance, session: Session): HookContext => ({
       instance,
       definition: getDefinition(instance.type),
       partition: partitionOf(instance.id),
       session,
       webRequest: muxOf(session),
-      failClosed: (networkCode) => deps.hookRecovery.failClosed(instance.id, networkCode),
+      failClosed: (networkCode) => deps.hookRecovery.failClosedByNetwork(instance.id, networkCode),
     }),
   });
 }

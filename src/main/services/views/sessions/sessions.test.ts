@@ -6,7 +6,7 @@ test('a service that poses as another browser holds back no requests for that, a
   const appearance = { ...testService('a').appearance, userAgent: 'Firefox/140.0' };
   const { views, open, change } = createTestViews(createMemoryHost(), { services: [testService('a', { appearance })] });
   const view = await open();
-  const handlers = () => views.sessions.muxOf('a')?.handlerNames().beforeSendHeaders;
+  const handlers = () => views.sessions.muxFor('a')?.handlerNames().beforeSendHeaders;
   expect([view.page.userAgent, handlers()]).toEqual(['Firefox/140.0', []]);
   await change('a', { appearance: { ...appearance, userAgent: null } });
   expect([view.page.userAgent, handlers()]).toEqual(['Chrome/156', []]);

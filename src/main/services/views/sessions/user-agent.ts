@@ -6,7 +6,7 @@ import type { ViewsDeps } from '../views-deps';
 
 type UserAgentFacts = Pick<ViewsDeps, 'getDefinition' | 'resolveUserAgent'>;
 
-export const userAgentOf = (
+export const effectiveUserAgent = (
   { type, appearance }: ServiceInstance,
   { getDefinition, resolveUserAgent }: UserAgentFacts,
 ) => resolveUserAgent(appearance.userAgent ?? getDefinition(type)?.userAgent ?? 'chrome');

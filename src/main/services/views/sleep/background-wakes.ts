@@ -3,7 +3,7 @@
 
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CancelTimer } from '../../../base/timing/timers';
-import { createBlockOf } from '../gates/gate-sources';
+import { createBlock } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
 import type { OpenView } from '../life/view-opening';
 import type { ViewManagerDeps } from '../manager/manager-deps';
@@ -60,11 +60,11 @@ export function createBackgroundWakes(deps: BackgroundWakesDeps) {
         isDisposed: stage.isDisposed,
         isAppLocked: stage.isAppLocked,
         isPrivacyActive: gates.privacyActive(),
-        hasUiFailed: stage.hasUiFailed,
+        hasUiFailed: stage.uiSuspended,
         hasTeamPanel: stage.teamPanel !== null,
         hasView: stage.views.has(id),
         runtime: state,
-        isCreationBlocked: createBlockOf(gates, id) !== null,
+        isCreationBlocked: createBlock(gates, id) !== null,
         isServiceLocked: gates.serviceLocked(id),
         isAutomated: !!state?.aiBusy || deps.leases.isHeld(id, at),
         isMemoryShort: () => memoryPressure(deps.sampleMemory()),
@@ -78,7 +78,7 @@ export function createBackgroundWakes(deps: BackgroundWakesDeps) {
       prewarmedAt.set(id, at);
       const view = deps.openView(id);
       if (!view) return;
-      view.prewarmedUntil = at + (application.overrides.hibernateMs ?? PREWARM_MIN_AWAKE_MS);
+      view.prewarmUntil = at + (application.overrides.hibernateMs ?? PREWARM_MIN_AWAKE_MS);
       log.info('pramuat hover: layanan tidur otomatis dibangunkan di latar', { id });
     },
     forget(id: string) {

@@ -1,8 +1,8 @@
 // Whether the computer is short of memory.
 import type { App, SystemMemory } from '../../../../host/api';
 
-const APP_SHARE_MAX = 0.35;
-const FREE_SHARE_MIN = 0.15;
+const MEMORY_APP_SHARE_MAX = 0.35;
+const MEMORY_FREE_MIN = 0.15;
 
 export type MemorySample = {
   /** Of all processes of the application; null where the system does not tell. */
@@ -21,13 +21,13 @@ export function memoryPressure(sample: MemorySample | null): boolean {
   const { appBytes, totalBytes, freeBytes } = sample;
   const isFreeKnown = Number.isFinite(freeBytes) && freeBytes >= 0;
   return (
-    (isPositive(appBytes) && appBytes / totalBytes > APP_SHARE_MAX) ||
-    (isFreeKnown && freeBytes / totalBytes < FREE_SHARE_MIN)
+    (isPositive(appBytes) && appBytes / totalBytes > MEMORY_APP_SHARE_MAX) ||
+    (isFreeKnown && freeBytes / totalBytes < MEMORY_FREE_MIN)
   );
 }
 
 /** What programs can still get; systems count their file cache differently. */
-export function availableMemoryKiB(platform: App['platform'], memory: SystemMemory): number {
+export function availableMemoryKb(platform: App['platform'], memory: SystemMemory): number {
   const total = positive(memory.totalKiB);
   let free = positive(memory.freeKiB);
   if (platform === 'linux') free = positive(memory.availableKiB) || free;

@@ -2,9 +2,9 @@
 import { readProportionalKiB } from '../../../base/limits/proportional-size';
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { ViewsDeps } from '../views-deps';
-import { availableMemoryKiB, type MemorySample } from './memory-pressure';
+import { availableMemoryKb, type MemorySample } from './memory-pressure';
 
-const SHARED_SIZE_MAX_AGE_MS = 120_000;
+const PSS_MAX_AGE_MS = 120_000;
 const KIB = 1_024;
 
 export type MemorySamplerDeps = {
@@ -36,7 +36,7 @@ export function createMemorySampler({ application }: MemorySamplerDeps) {
     const processes = app.processMetrics();
     if (app.platform === 'win32')
       return sum(processes.map(({ privateKiB, workingSetKiB }) => privateKiB ?? workingSetKiB));
-    const last = shared && now() - shared.at <= SHARED_SIZE_MAX_AGE_MS ? shared.kib : null;
+    const last = shared && now() - shared.at <= PSS_MAX_AGE_MS ? shared.kib : null;
     void measureShared(processes.map(({ processId }) => processId)); // for the next sample
     return last;
   }
@@ -49,7 +49,7 @@ export function createMemorySampler({ application }: MemorySamplerDeps) {
       return {
         appBytes: kib === null ? null : kib * KIB,
         totalBytes: memory.totalKiB * KIB,
-        freeBytes: availableMemoryKiB(app.platform, memory) * KIB,
+        freeBytes: availableMemoryKb(app.platform, memory) * KIB,
       };
     } catch (error) {
       quietLog.debug('memory', 'contoh memori gagal dibaca', { err: error });

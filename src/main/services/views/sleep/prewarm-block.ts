@@ -2,7 +2,7 @@
 import type { ServiceRuntimeState } from '../../../../shared/services/runtime-state';
 import { isWithin } from '../../../base/limits/rate-gate';
 
-const REPEAT_MS = 15_000;
+const PREWARM_REPEAT_MS = 15_000;
 /** A prewarmed service stays awake at least so long. */
 export const PREWARM_MIN_AWAKE_MS = 60_000;
 
@@ -52,5 +52,5 @@ export function prewarmBlock(facts: PrewarmFacts): PrewarmBlock | null {
   if (facts.isServiceLocked) return 'service_locked';
   if (facts.isAutomated) return 'ai_busy';
   if (facts.isMemoryShort()) return 'memory';
-  return isWithin(facts.prewarmedAt, REPEAT_MS, facts.now) ? 'recent' : null;
+  return isWithin(facts.prewarmedAt, PREWARM_REPEAT_MS, facts.now) ? 'recent' : null;
 }

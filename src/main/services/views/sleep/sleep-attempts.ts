@@ -4,19 +4,19 @@ import { errName } from '../../../../shared/base/error-name';
 import { createEvent } from '../../../../shared/base/event';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { SnapshotProblem } from '../../sessions/page-session-rules';
-import type { CloseView } from '../life/view-closing';
+import type { DestroyEntry } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
 import type { LeaseUse, RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { PageCapture } from '../sessions/page-capture';
 import type { RememberedPages } from '../sessions/remembered-pages';
-import { isContentBlocked, isCurrent, type Stage } from '../stage';
+import { contentBlocked, isCurrent, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { objectsToClose } from './unload-check';
 
-const ATTEMPT_TIMEOUT_MS = 10_000;
+const SLEEP_ATTEMPT_TIMEOUT_MS = 10_000;
 /** After a page objected or did not answer. */
-const BLOCK_MS = 10 * 60_000;
+const SLEEP_BLOCK_MS = 10 * 60_000;
 
 export type AutoSleepReason = 'idle' | 'memory';
 export type FallenAsleep = { readonly id: string; readonly why: AutoSleepReason };
@@ -32,9 +32,9 @@ export type SleepAttempt = {
 
 export type SleepAttempts = ReturnType<typeof createSleepAttempts>;
 export type SleepAttemptsDeps = {
-  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'>;
+  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'sessionEvent'>;
   stage: Stage;
-  closeView: CloseView;
+  destroyEntry: DestroyEntry;
   waiters: Pick<ViewWaiters, 'resolve'>;
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
   leases: LeaseUse;
@@ -42,32 +42,32 @@ export type SleepAttemptsDeps = {
 };
 
 /** The last sign of the person at the computer. */
-export const localInputAt = ({ input }: ServiceView): number | null => {
+export const localInputAt = ({ input }: ViewEntry): number | null => {
   const times = [input.gestureAt, input.localAt].filter((at) => at !== null);
   return times.length > 0 ? Math.max(...times) : null;
 };
 
 export function createSleepAttempts(deps: SleepAttemptsDeps) {
-  const { application, stage, closeView, pages, leases, remote } = deps;
+  const { application, stage, destroyEntry, pages, leases, remote } = deps;
   const { runtime, log, now } = application;
   const asleep = createEvent<FallenAsleep>((error) => log.error('tidur layanan gagal dicatat', { err: error }));
   /** Not before then; infinite when the page asked its user whether to leave. */
-  const blockedUntil = new WeakMap<ServiceView, number>();
-  const closedForSleep = new WeakSet<ServiceView>();
+  const blockedUntil = new WeakMap<ViewEntry, number>();
+  const closedForSleep = new WeakSet<ViewEntry>();
 
   /** Automation, a remote viewer or a feature needs the page. */
-  const isHeld = ({ id, automation }: ServiceView) =>
+  const isHeld = ({ id, automation }: ViewEntry) =>
     automation !== null ||
     leases.isLeased(id) ||
     leases.isHeldAwake(id) ||
     remote.isWatched(id) ||
     remote.isControlled(id);
 
-  const isBlocked = (view: ServiceView) => (blockedUntil.get(view) ?? 0) > now();
-  const isRunning = (view: ServiceView, attempt: SleepAttempt) =>
+  const isBlocked = (view: ViewEntry) => (blockedUntil.get(view) ?? 0) > now();
+  const isRunning = (view: ViewEntry, attempt: SleepAttempt) =>
     view.sleepAttempt === attempt && isCurrent(stage, view) && !view.page.isDestroyed;
 
-  function isUsedSince(view: ServiceView, since: number): boolean {
+  function isUsedSince(view: ViewEntry, since: number): boolean {
     const { page, popups } = view;
     return (
       stage.activeId === view.id ||
@@ -80,7 +80,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     );
   }
 
-  function end(view: ServiceView) {
+  function end(view: ViewEntry) {
     const attempt = view.sleepAttempt;
     if (!attempt) return;
     view.sleepAttempt = null;
@@ -88,29 +88,29 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     deps.waiters.resolve(view);
   }
 
-  function hold(view: ServiceView, cause: HoldCause) {
+  function hold(view: ViewEntry, cause: HoldCause) {
     const { id } = view;
-    blockedUntil.set(view, cause === 'prompt' ? Number.POSITIVE_INFINITY : now() + BLOCK_MS);
+    blockedUntil.set(view, cause === 'prompt' ? Number.POSITIVE_INFINITY : now() + SLEEP_BLOCK_MS);
     log.info('tidur otomatis ditahan halaman', { id, why: view.sleepAttempt?.why, cause });
     end(view);
   }
 
-  function holdForSession(view: ServiceView, problem: SnapshotProblem) {
-    application.onSessionEvent({ kind: 'sleep_held', svc: view.id, reason: problem });
+  function holdForSession(view: ViewEntry, problem: SnapshotProblem) {
+    application.sessionEvent({ kind: 'sleep_held', svc: view.id, reason: problem });
     hold(view, 'session');
   }
 
   /** Whether somebody began to use the service; the attempt is over then. */
-  function givesWay(view: ServiceView, { why, startedAt }: SleepAttempt): boolean {
+  function givesWay(view: ViewEntry, { why, startedAt }: SleepAttempt): boolean {
     if (!isUsedSince(view, startedAt)) return false;
     log.debug('percobaan tidur dibatalkan: layanan dipakai lagi', { id: view.id, why });
     end(view);
     return true;
   }
 
-  function timedOut(view: ServiceView, attempt: SleepAttempt) {
+  function timedOut(view: ViewEntry, attempt: SleepAttempt) {
     const { why, phase } = attempt;
-    blockedUntil.set(view, now() + BLOCK_MS);
+    blockedUntil.set(view, now() + SLEEP_BLOCK_MS);
     log.info('percobaan tidur otomatis dibatalkan: halaman tidak menjawab', { id: view.id, why, phase });
     if (phase === 'probe') {
       end(view);
@@ -120,19 +120,19 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     deps.waiters.resolve(view);
   }
 
-  function complete(view: ServiceView, { why, capture, cancelTimeout }: SleepAttempt) {
+  function complete(view: ViewEntry, { why, capture, cancelTimeout }: SleepAttempt) {
     cancelTimeout();
     if (capture) pages.commit(view, capture);
     closedForSleep.add(view);
-    closeView(view, 'hibernate');
+    destroyEntry(view, 'hibernate');
     asleep.emit({ id: view.id, why });
   }
 
-  function closePage(view: ServiceView, attempt: SleepAttempt) {
+  function closePage(view: ViewEntry, attempt: SleepAttempt) {
     const { id } = view;
     const { why } = attempt;
     if (!attempt.capture) pages.rememberAddress(view);
-    if (isContentBlocked(stage, id)) {
+    if (contentBlocked(stage, id)) {
       // Nobody could see the question that the page may ask, and the page has just been asked without one.
       log.debug('percobaan tidur: isi layanan tertutup gerbang, ditutup tanpa beforeunload asli', { id });
       complete(view, attempt);
@@ -148,7 +148,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
   }
 
   /** Null: the attempt is over. */
-  async function captureFor(view: ServiceView, attempt: SleepAttempt): Promise<PageCapture | null> {
+  async function captureFor(view: ViewEntry, attempt: SleepAttempt): Promise<PageCapture | null> {
     const { id } = view;
     let capture: PageCapture | null = null;
     try {
@@ -166,7 +166,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
     return givesWay(view, attempt) ? null : capture;
   }
 
-  async function run(view: ServiceView, attempt: SleepAttempt) {
+  async function run(view: ViewEntry, attempt: SleepAttempt) {
     const { id, page } = view;
     if (page.isCrashed || view.load.step === 'failed') {
       closePage(view, attempt);
@@ -196,17 +196,17 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
 
     documentCommitted: end,
     /** True lets the page stay. Only a page that is put to sleep may. */
-    pageObjects(view: ServiceView): boolean {
+    pageObjects(view: ViewEntry): boolean {
       const phase = view.sleepAttempt?.phase;
       if (phase !== 'close' && phase !== 'late') return false;
       hold(view, 'prompt');
       return true;
     },
-    processGone(view: ServiceView) {
+    processGone(view: ViewEntry) {
       if (view.sleepAttempt?.phase === 'probe') end(view);
     },
     /** True: the page was closed for sleep, which is complete now. */
-    pageDestroyed(view: ServiceView): boolean {
+    pageDestroyed(view: ViewEntry): boolean {
       const attempt = view.sleepAttempt;
       if (!attempt) return false;
       if (attempt.phase === 'probe') {
@@ -217,12 +217,12 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
       return true;
     },
     /** False when the service is in use, or its page objected a short while ago. */
-    start(view: ServiceView, why: AutoSleepReason): boolean {
+    start(view: ViewEntry, why: AutoSleepReason): boolean {
       const { id } = view;
       const startedAt = now();
       if (view.isClosing || view.page.isDestroyed || view.sleepAttempt || isBlocked(view)) return false;
       if (isUsedSince(view, startedAt)) return false;
-      const cancelTimeout = view.delays.after(ATTEMPT_TIMEOUT_MS, () => timedOut(view, attempt));
+      const cancelTimeout = view.delays.after(SLEEP_ATTEMPT_TIMEOUT_MS, () => timedOut(view, attempt));
       const attempt: SleepAttempt = { why, startedAt, phase: 'probe', cancelTimeout, capture: null };
       view.sleepAttempt = attempt;
       log.debug('mencoba menidurkan layanan', { id, why });
@@ -233,12 +233,12 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
       return true;
     },
     /** An attempt is under way, or was refused a short while ago. */
-    isPending: (view: ServiceView) => view.sleepAttempt !== null || isBlocked(view),
+    isPending: (view: ViewEntry) => view.sleepAttempt !== null || isBlocked(view),
     /** The view was closed by an attempt, so whoever waits for the service may open it again. */
-    wasClosedForSleep: (view: ServiceView) => closedForSleep.has(view),
-    blockedUntil: (view: ServiceView) => blockedUntil.get(view) ?? 0,
+    wasClosedForSleep: (view: ViewEntry) => closedForSleep.has(view),
+    blockedUntil: (view: ViewEntry) => blockedUntil.get(view) ?? 0,
     /** Development builds: as if the block were older. */
-    ageBlock(view: ServiceView, ms: number) {
+    ageBlock(view: ViewEntry, ms: number) {
       blockedUntil.set(view, Math.max(0, (blockedUntil.get(view) ?? 0) - ms));
     },
   });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { autoSleepAfterMs, type SleepConfig } from '../../../../shared/services/auto-sleep';
 import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from './auto-sleep';
-import { availableMemoryKiB, memoryPressure } from './memory-pressure';
+import { availableMemoryKb, memoryPressure } from './memory-pressure';
 import { type PrewarmFacts, prewarmBlock } from './prewarm-block';
 import { planWarmup } from './warmup-plan';
 
@@ -96,7 +96,7 @@ test('recognises short memory by the application or by what is free', () => {
 test('counts as available what each system can still give', () => {
   const memory = { totalKiB: 100, freeKiB: 10, availableKiB: 40, fileBackedKiB: 20, purgeableKiB: 90 };
   const platforms = ['win32', 'linux', 'darwin'] as const;
-  expect(platforms.map((platform) => availableMemoryKiB(platform, memory))).toEqual([10, 40, 100]);
+  expect(platforms.map((platform) => availableMemoryKb(platform, memory))).toEqual([10, 40, 100]);
 });
 
 const asleep: PrewarmFacts = {

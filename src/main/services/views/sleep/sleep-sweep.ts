@@ -3,10 +3,10 @@ import { resolveSleepConfig } from '../../../../shared/services/auto-sleep';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import { createBlockOf } from '../gates/gate-sources';
+import { createBlock } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
 import type { ViewManagerDeps } from '../manager/manager-deps';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { Stage } from '../stage';
 import { pickAutoSleep, pickMemorySleep, type SleepCandidate, sweepIntervalMs } from './auto-sleep';
 import { type MemorySample, memoryPressure } from './memory-pressure';
@@ -19,7 +19,7 @@ export type SleepSweepDeps = {
     'settings' | 'registry' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
   >;
   stage: Stage;
-  sleep: Pick<Sleep, 'put' | 'isPending'>;
+  sleep: Pick<Sleep, 'hibernateNow' | 'isPending'>;
   sleepAttempts: Pick<SleepAttempts, 'isHeld'>;
   leases: Pick<LeaseTable, 'prune'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
@@ -34,7 +34,7 @@ export function createSleepSweep(deps: SleepSweepDeps) {
 
   const config = () => resolveSleepConfig(application.settings.get(), overrides.hibernateMs);
 
-  function candidateOf(view: ServiceView): SleepCandidate {
+  function candidateOf(view: ViewEntry): SleepCandidate {
     const { id, page } = view;
     const service = registry.get(id);
     return {
@@ -47,7 +47,7 @@ export function createSleepSweep(deps: SleepSweepDeps) {
       isAudible: page.isAudible,
       isBusy: view.popups.size > 0 || sleep.isPending(view),
       lastInputAt: localInputAt(view),
-      notBefore: view.prewarmedUntil,
+      notBefore: view.prewarmUntil,
     };
   }
 
@@ -67,16 +67,16 @@ export function createSleepSweep(deps: SleepSweepDeps) {
     const at = now();
     deps.leases.prune(at);
     for (const { id } of stage.views.values())
-      if (createBlockOf(stage.gates, id) === 'transfer') sleep.put(id, 'transfer');
+      if (createBlock(stage.gates, id) === 'transfer') sleep.hibernateNow(id, 'transfer');
 
     const candidates = [...stage.views.values()].map(candidateOf);
-    const asleep = new Set(pickAutoSleep(candidates, at, config()).filter((id) => sleep.put(id, 'idle')));
+    const asleep = new Set(pickAutoSleep(candidates, at, config()).filter((id) => sleep.hibernateNow(id, 'idle')));
     const next = pickMemorySleep(
       candidates.filter(({ id }) => !asleep.has(id)),
       at,
       config(),
     );
-    if (next !== null && memoryPressure(deps.sampleMemory()) && sleep.put(next, 'memory')) {
+    if (next !== null && memoryPressure(deps.sampleMemory()) && sleep.hibernateNow(next, 'memory')) {
       log.info('penjaga memori mencoba menidurkan layanan', { id: next });
     }
     deps.throttling.update();
@@ -89,7 +89,7 @@ export function createSleepSweep(deps: SleepSweepDeps) {
   return Object.freeze({
     sweep,
     /** After the delays have changed. */
-    restart: start,
+    rescheduleHibernation: start,
     stop,
   });
 }

@@ -1,11 +1,11 @@
 // Puts services to sleep, which closes their pages and frees the memory, and wakes them.
 import { errName } from '../../../../shared/base/error-name';
 import { createQuietLog } from '../../../base/limits/quiet-log';
-import { createBlockOf } from '../gates/gate-sources';
-import type { CloseView } from '../life/view-closing';
+import { createBlock } from '../gates/gate-sources';
+import type { DestroyEntry } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { LeaseUse, RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { RememberedPages } from '../sessions/remembered-pages';
 import { isCurrent, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -16,10 +16,10 @@ export type SleepReason = AutoSleepReason | 'manual' | 'transfer';
 
 export type Sleep = ReturnType<typeof createSleep>;
 export type SleepDeps = {
-  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'onSessionEvent'>;
+  application: Pick<ViewsDeps, 'runtime' | 'log' | 'now' | 'sessionEvent'>;
   stage: Stage;
   openView: OpenView;
-  closeView: CloseView;
+  destroyEntry: DestroyEntry;
   sleepAttempts: SleepAttempts;
   pages: Pick<RememberedPages, 'isCapturable' | 'capture' | 'commit' | 'rememberAddress'>;
   leases: Pick<LeaseUse, 'isLeased'>;
@@ -27,32 +27,32 @@ export type SleepDeps = {
 };
 
 export function createSleep(deps: SleepDeps) {
-  const { application, stage, openView, closeView, sleepAttempts, pages, leases, remote } = deps;
+  const { application, stage, openView, destroyEntry, sleepAttempts, pages, leases, remote } = deps;
   const { runtime, log, now } = application;
   const quietLog = createQuietLog(log, now);
   /** Views that the user puts to sleep, while their state is being captured. */
-  const byHand = new Map<ServiceView, Promise<void>>();
+  const byHand = new Map<ViewEntry, Promise<void>>();
 
-  function markAsleep(id: string, why: SleepReason) {
+  function markHibernated(id: string, why: SleepReason) {
     runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
     log.info('layanan dihibernasi', { id, why });
-    application.onSessionEvent({ kind: 'sleep', svc: id, reason: why });
+    application.sessionEvent({ kind: 'sleep', svc: id, reason: why });
   }
 
   sleepAttempts.onAsleep(({ id, why }) => {
-    markAsleep(id, why);
+    markHibernated(id, why);
     // Somebody came to the service while its page was closing.
     if (stage.activeId === id || remote.isWatched(id)) openView(id);
   });
 
-  function closeForSleep(view: ServiceView, why: 'manual' | 'transfer') {
-    closeView(view, why === 'transfer' ? 'transfer' : 'hibernate');
-    markAsleep(view.id, why);
+  function closeForSleep(view: ViewEntry, why: 'manual' | 'transfer') {
+    destroyEntry(view, why === 'transfer' ? 'transfer' : 'hibernate');
+    markHibernated(view.id, why);
   }
 
-  const isBlocked = ({ id }: ServiceView) => leases.isLeased(id) || remote.isWatched(id);
+  const isBlocked = ({ id }: ViewEntry) => leases.isLeased(id) || remote.isWatched(id);
 
-  async function sleepByHand(view: ServiceView) {
+  async function sleepByHand(view: ViewEntry) {
     const { id } = view;
     const capture = await pages.capture(view).catch((error: unknown) => {
       quietLog.debug(`manual:${id}`, 'keadaan sesi gagal ditangkap sebelum tidur manual', {
@@ -73,7 +73,7 @@ export function createSleep(deps: SleepDeps) {
   }
 
   /** Whether the service sleeps, or is about to. */
-  function put(id: string, why: SleepReason): boolean {
+  function hibernateNow(id: string, why: SleepReason): boolean {
     const view = livingView(stage, id);
     if (!view) return false;
     if (leases.isLeased(id)) {
@@ -85,7 +85,7 @@ export function createSleep(deps: SleepDeps) {
       return false;
     }
     if (why === 'idle' || why === 'memory') return !byHand.has(view) && sleepAttempts.start(view, why);
-    if (why === 'manual' && pages.isCapturable(view) && createBlockOf(stage.gates, id) !== 'transfer') {
+    if (why === 'manual' && pages.isCapturable(view) && createBlock(stage.gates, id) !== 'transfer') {
       if (byHand.has(view)) return true;
       const work = sleepByHand(view).catch((error) => log.warn('tidur manual gagal', { id, errName: errName(error) }));
       byHand.set(view, work);
@@ -97,22 +97,22 @@ export function createSleep(deps: SleepDeps) {
   }
 
   return Object.freeze({
-    put,
+    hibernateNow,
     /** Nothing may put the view to sleep by itself now. */
-    isPending: (view: ServiceView) =>
+    isPending: (view: ViewEntry) =>
       sleepAttempts.isPending(view) || byHand.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
 
     /** What the user asks for. It does not ask the page; settles when the service sleeps, or cannot. */
     async hibernate(id: string): Promise<void> {
       const view = livingView(stage, id);
-      put(id, 'manual');
+      hibernateNow(id, 'manual');
       if (view) await byHand.get(view);
     },
     /** Why the service may not be woken now. */
-    wakeBlock: (id: string) => createBlockOf(stage.gates, id),
+    wakeBlock: (id: string) => createBlock(stage.gates, id),
     /** After automation or a viewer let go of the service. */
     yieldToTransfer(id: string) {
-      if (livingView(stage, id) && createBlockOf(stage.gates, id) === 'transfer') put(id, 'transfer');
+      if (livingView(stage, id) && createBlock(stage.gates, id) === 'transfer') hibernateNow(id, 'transfer');
     },
   });
 }

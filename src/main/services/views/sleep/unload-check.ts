@@ -1,14 +1,14 @@
 // Finds out whether a page would object to being closed, such as one with an unsent message, without closing it.
 import type { Page } from '../../../../host/api';
 import { withTimeLimit } from '../../../base/timing/time-limit';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-const ALL_PAGES_BUDGET_MS = 12_000;
+const UNLOAD_HOLD_BUDGET_MS = 12_000;
 
 /** Asks the handlers of one frame. Only the browser's own kind of event takes an answer by `return`. */
-const ASK_SCRIPT = `(() => {
+const BEFOREUNLOAD_PROBE_SCRIPT = `(() => {
   try {
     const event = document.createEvent('BeforeUnloadEvent');
     event.initEvent('beforeunload', false, true);
@@ -23,8 +23,8 @@ const ASK_SCRIPT = `(() => {
 export async function objectsToClose({ mainFrame }: Page): Promise<boolean> {
   if (!mainFrame) throw new Error('halaman tidak punya dokumen');
   const answers = await Promise.all([
-    mainFrame.run(ASK_SCRIPT),
-    ...mainFrame.framesBelow.map((frame) => frame.run(ASK_SCRIPT).catch(() => false)),
+    mainFrame.run(BEFOREUNLOAD_PROBE_SCRIPT),
+    ...mainFrame.framesBelow.map((frame) => frame.run(BEFOREUNLOAD_PROBE_SCRIPT).catch(() => false)),
   ]);
   return answers.includes(true);
 }
@@ -36,10 +36,10 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
   /** Most likely to object again, so it is asked first. */
   let lastObjector: string | null = null;
 
-  const isLive = (view: ServiceView) => !view.isClosing && !view.page.isDestroyed;
-  const isBusy = ({ popups, dialogPages }: ServiceView) => popups.size > 0 || dialogPages.size > 0;
+  const isLive = (view: ViewEntry) => !view.isClosing && !view.page.isDestroyed;
+  const isBusy = ({ popups, pageDialogSenders }: ViewEntry) => popups.size > 0 || pageDialogSenders.size > 0;
 
-  async function objects({ page, load }: ServiceView, leftMs: number): Promise<boolean> {
+  async function objects({ page, load }: ViewEntry, leftMs: number): Promise<boolean> {
     if (page.isCrashed || load.step === 'failed') return false;
     if (leftMs <= 0) return true;
     return withTimeLimit(timers, leftMs, objectsToClose(page), () => true).catch(() => true);
@@ -50,7 +50,7 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
     async anyPageHoldsUnload(): Promise<boolean> {
       const live = [...stage.views.values()].filter(isLive);
       if (live.some(isBusy)) return true;
-      const deadline = timers.monotonicMs() + ALL_PAGES_BUDGET_MS;
+      const deadline = timers.monotonicMs() + UNLOAD_HOLD_BUDGET_MS;
       live.sort((a, b) => Number(b.id === lastObjector) - Number(a.id === lastObjector));
       for (const view of live) {
         if (!isLive(view)) continue;

@@ -32,7 +32,7 @@ test('a hidden page that misses two pings is loaded again, and the user hears of
 test('an answer between two misses starts the count again', async () => {
   const { views, view, state, timers } = await setup();
   const check = async () => {
-    const verdict = views.watchdog.check(view, 1_000);
+    const verdict = views.watchdog.watchdogRound(view, 1_000);
     await timers.advanceAsync(1_000);
     return verdict;
   };
@@ -46,14 +46,14 @@ test('an answer between two misses starts the count again', async () => {
 test('a page that somebody looks at, or that waits for an answer, is never ended', async () => {
   const { views, view, timers } = await setup();
   const check = async () => {
-    const verdict = views.watchdog.check(view, 1_000);
+    const verdict = views.watchdog.watchdogRound(view, 1_000);
     await timers.advanceAsync(1_000);
     return verdict;
   };
   await check();
-  view.dialogGraceUntil = timers.monotonicMs() + 60_000;
+  view.dialogPendingUntil = timers.monotonicMs() + 60_000;
   expect([await check(), views.watchdog.isSuspect('a')]).toEqual(['skip', false]);
-  view.dialogGraceUntil = 0;
+  view.dialogPendingUntil = 0;
   views.stage.activeId = 'a';
   views.stage.changed.emit();
   expect(await check()).toBe('skip');
@@ -99,7 +99,7 @@ test('a hung page on screen is marked since its first silence, and the person’
   timers.advance(5_000);
   site.unresponsive();
   expect(runtime.get('a')).toMatchObject({ status: 'ready', error: { kind: 'unresponsive', since } });
-  expect(views.watchdog.endHungPage(view, 'user')).toBe(true);
+  expect(views.watchdog.forceCrashHung(view, 'user')).toBe(true);
   await pass(1_000);
   expect(runtime.get('a')).toMatchObject({ status: 'ready', error: null });
 });

@@ -4,16 +4,16 @@ import { t } from '../../../base/texts/texts';
 import { isHung, isUsable } from '../life/page-load';
 import { isoTime } from '../recovery/retry-schedule';
 import type { LeaseUse, RemoteUse } from '../service-use';
-import type { ServiceView } from '../service-view';
+import type { ViewEntry } from '../service-view';
 import { isCurrent, isShown, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 
-const CHECK_MIN_MS = 30_000;
+const WATCHDOG_INTERVAL_MIN_MS = 30_000;
 /** Spreads the checks of many services. */
 const CHECK_SPREAD_MS = 30_000;
-const RECHECK_MS = 10_000;
-export const PING_TIMEOUT_MS = 20_000;
-const MISSES_TO_HANG = 2;
+const WATCHDOG_SUSPECT_RECHECK_MS = 10_000;
+export const WATCHDOG_TIMEOUT_MS = 20_000;
+const WATCHDOG_FAILS_TO_HANG = 2;
 
 export type PingOutcome = 'ok' | 'timeout' | 'skip';
 export type HangVerdict = 'skip' | 'ok' | 'suspect' | 'hung';
@@ -33,16 +33,16 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
   const misses = new Map<string, number>();
 
   /** Somebody or something waits in the page, so its silence may be well founded. */
-  const isExcused = ({ id, automation, popups, dialogPages, dialogGraceUntil }: ServiceView) =>
+  const isExcused = ({ id, automation, popups, pageDialogSenders, dialogPendingUntil }: ViewEntry) =>
     leases.isLeased(id) ||
     automation !== null ||
     remote.isWatched(id) ||
     remote.isControlled(id) ||
     popups.size > 0 ||
-    dialogPages.size > 0 ||
-    dialogGraceUntil > now();
+    pageDialogSenders.size > 0 ||
+    dialogPendingUntil > now();
 
-  const isPingable = (view: ServiceView) => {
+  const isPingable = (view: ViewEntry) => {
     const { page } = view;
     return (
       !view.isClosing &&
@@ -56,7 +56,7 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     );
   };
 
-  function ping(view: ServiceView, timeoutMs: number): Promise<PingOutcome> {
+  function pingView(view: ViewEntry, timeoutMs: number): Promise<PingOutcome> {
     const frame = isPingable(view) ? view.page.mainFrame : null;
     if (!frame) return Promise.resolve('skip');
     return new Promise((resolve) => {
@@ -78,40 +78,40 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
   function count(id: string, outcome: PingOutcome): HangVerdict {
     if (outcome === 'skip') return 'skip';
     const missed = outcome === 'ok' ? 0 : (misses.get(id) ?? 0) + 1;
-    if (missed === 0 || missed >= MISSES_TO_HANG) misses.delete(id);
+    if (missed === 0 || missed >= WATCHDOG_FAILS_TO_HANG) misses.delete(id);
     else misses.set(id, missed);
     if (missed === 0) return 'ok';
-    return missed >= MISSES_TO_HANG ? 'hung' : 'suspect';
+    return missed >= WATCHDOG_FAILS_TO_HANG ? 'hung' : 'suspect';
   }
 
-  function markUnresponsive(view: ServiceView) {
+  function markUnresponsive(view: ViewEntry) {
     const { load } = view;
     const since = (isHung(load) && load.error?.since) || isoTime(now());
     const error = { code: 'unresponsive', message: t(lang(), 'load.unresponsive'), retryAt: null, since } as const;
     load.note({ type: 'unresponsive', error: { ...error, kind: 'unresponsive' } });
   }
-  const markResponsive = ({ load }: ServiceView) => load.note('responsive');
+  const markResponsive = ({ load }: ViewEntry) => load.note('responsive');
 
   /** False when there was nothing to end. The page's end then brings it back. */
-  function endHungPage(view: ServiceView, by: 'watchdog' | 'user'): boolean {
+  function forceCrashHung(view: ViewEntry, by: 'watchdog' | 'user'): boolean {
     const { id, page } = view;
     if (view.isClosing || page.isDestroyed || page.isCrashed) return false;
     if (by === 'user') view.crashes.reset();
     else markUnresponsive(view);
-    view.forcedCrashBy = by;
+    view.forcedCrash = by;
     log.warn('halaman layanan macet: renderer dimatikan untuk dipulihkan', { id, by });
     try {
       page.endProcess();
       return true;
     } catch (error) {
-      view.forcedCrashBy = null;
+      view.forcedCrash = null;
       log.error('renderer macet tidak bisa dimatikan', { id, err: error });
       return false;
     }
   }
 
-  async function check(view: ServiceView, timeoutMs = PING_TIMEOUT_MS): Promise<HangVerdict> {
-    const outcome = await ping(view, timeoutMs);
+  async function watchdogRound(view: ViewEntry, timeoutMs = WATCHDOG_TIMEOUT_MS): Promise<HangVerdict> {
+    const outcome = await pingView(view, timeoutMs);
     if (!isCurrent(stage, view)) return 'skip';
     if (isExcused(view)) {
       misses.delete(view.id);
@@ -121,21 +121,24 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
     if (verdict === 'suspect') log.warn('halaman layanan tidak menjawab penjaga macet', { id: view.id });
     if (verdict === 'hung') {
       if (isShown(stage, view)) markUnresponsive(view);
-      else endHungPage(view, 'watchdog');
+      else forceCrashHung(view, 'watchdog');
     }
     return verdict;
   }
 
-  function arm(view: ServiceView, lastVerdict: HangVerdict | null = null) {
-    if (view.isHangCheckPending || !isCurrent(stage, view)) return;
-    view.isHangCheckPending = true;
+  function armWatchdog(view: ViewEntry, lastVerdict: HangVerdict | null = null) {
+    if (view.watchdogBusy || !isCurrent(stage, view)) return;
+    view.watchdogBusy = true;
     const fraction = random();
     const spread = Number.isFinite(fraction) ? Math.min(1, Math.max(0, fraction)) : 0.5;
-    const delayMs = lastVerdict === 'suspect' ? RECHECK_MS : Math.round(CHECK_MIN_MS + spread * CHECK_SPREAD_MS);
+    const delayMs =
+      lastVerdict === 'suspect'
+        ? WATCHDOG_SUSPECT_RECHECK_MS
+        : Math.round(WATCHDOG_INTERVAL_MIN_MS + spread * CHECK_SPREAD_MS);
     view.delays.after(delayMs, async () => {
-      const verdict = await check(view).catch(() => 'skip' as const);
-      view.isHangCheckPending = false;
-      arm(view, verdict);
+      const verdict = await watchdogRound(view).catch(() => 'skip' as const);
+      view.watchdogBusy = false;
+      armWatchdog(view, verdict);
     });
   }
 
@@ -144,11 +147,11 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
 
   return Object.freeze({
     /** Checks the view now and then, for as long as it lives. */
-    arm,
-    check,
+    armWatchdog: armWatchdog,
+    watchdogRound,
     markUnresponsive,
     markResponsive,
-    endHungPage,
+    forceCrashHung,
     /** Whether the last ping was not answered. */
     isSuspect: (id: string) => misses.has(id),
     reset,

@@ -3,9 +3,9 @@ const WINDOW_MS = 5 * 60_000;
 const RELOAD_DELAYS_MS = [1_000, 4_000, 10_000] as const;
 
 export type CrashVerdict = { action: 'reload'; delayMs: number } | { action: 'give_up' };
-export type CrashHistory = ReturnType<typeof createCrashHistory>;
+export type CrashTracker = ReturnType<typeof createCrashTracker>;
 
-export function createCrashHistory() {
+export function createCrashTracker() {
   let crashes: readonly number[] = [];
   return Object.freeze({
     record(now: number): CrashVerdict {

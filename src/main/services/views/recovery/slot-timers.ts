@@ -4,9 +4,9 @@ import type { CancelTimer, Timers } from '../../../base/timing/timers';
 /** After a failed load, after a crash that was given up, and because the network came back. */
 export const RETRY_SLOTS = ['net', 'giveUp', 'now'] as const;
 export type RetrySlot = (typeof RETRY_SLOTS)[number];
-export type RetrySlots = ReturnType<typeof createRetrySlots>;
+export type SlotTimers = ReturnType<typeof createSlotTimers>;
 
-export function createRetrySlots(after: Timers['after']) {
+export function createSlotTimers(after: Timers['after']) {
   const pending = new Map<RetrySlot, CancelTimer>();
 
   function cancel(slot: RetrySlot): boolean {

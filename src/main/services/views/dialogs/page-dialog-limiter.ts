@@ -1,9 +1,9 @@
 // Lets the person stop a page that opens one dialog after the other. One for each page, for as long as it lives.
 const MAX_SOURCES = 64;
 
-export type DialogLimiter = ReturnType<typeof createDialogLimiter>;
+export type PageDialogLimiter = ReturnType<typeof createPageDialogLimiter>;
 
-export function createDialogLimiter() {
+export function createPageDialogLimiter() {
   const shown = new Map<string, number>();
   const blocked = new Set<string>();
   return Object.freeze({
