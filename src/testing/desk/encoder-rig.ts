@@ -7,7 +7,7 @@ import { createHost } from '../../host/host';
 import { openRelay } from '../../local-server/live-view/relay';
 import { nullLogger } from '../../main/base/logging/logger';
 import { systemTimers } from '../../main/base/timing/timers';
-import { registerAppScheme } from '../../main/desktop/app-pages/page-server';
+import { registerAppSchemePrivileges } from '../../main/desktop/app-pages/page-server';
 import { createCaptureTickets } from '../../main/sharing/live-view/encoder/capture-tickets';
 import { createEncoderHost } from '../../main/sharing/live-view/encoder/encoder-host';
 import { hubCandidates } from '../../shared/sharing/live-view-address-filters';
@@ -60,7 +60,7 @@ export async function startEncoderRig() {
     environment: desktop.environment,
     endProcess() {},
   });
-  registerAppScheme(host.app);
+  registerAppSchemePrivileges(host.app);
   host.app.setBrowserSwitch(LOOPBACK);
   const executablePath = findBrowser({ platform: process.platform, environment: process.env }).file;
   const [relay, browser] = await Promise.all([

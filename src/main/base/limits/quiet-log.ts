@@ -4,7 +4,7 @@ import { isWithin } from './rate-gate';
 
 type Level = 'debug' | 'info' | 'warn' | 'error';
 
-const WINDOW_MS = 60_000;
+const WARN_EVERY_MS = 60_000;
 const MAX_KEYS = 500;
 
 /** The next line of a key tells how many were left out. */
@@ -21,7 +21,7 @@ export function createQuietLog(log: Pick<Logger, Level>, now: () => number): Qui
   const writer = (level: Level) => (key: string, message: string, details: LogDetails) => {
     const slot = `${level}:${key}`;
     const last = written.get(slot);
-    if (last && isWithin(last.at, WINDOW_MS, now())) {
+    if (last && isWithin(last.at, WARN_EVERY_MS, now())) {
       last.dropped++;
       return;
     }

@@ -3,13 +3,13 @@
 
 const substitutes = new WeakSet<object>();
 
-export function markSubstitute<Service extends object>(service: Service): Readonly<Service> {
+export function markContractStub<Service extends object>(service: Service): Readonly<Service> {
   substitutes.add(service);
   return Object.freeze(service);
 }
 
 /** False for a real service, and for none at all. */
-export const isSubstitute = (service: unknown): boolean =>
+export const isContractStub = (service: unknown): boolean =>
   typeof service === 'object' && service !== null && substitutes.has(service);
 
 /** For what would tell of changes: there never are any. */

@@ -7,8 +7,8 @@ import { privacyScreenTexts } from './privacy-screen-texts';
 import { serviceTexts } from './service-texts';
 import { createLookup } from './text-lookup';
 
-const MAIN_TEXTS = { ...errorTexts, ...menuTexts, ...serviceTexts, ...appTexts, ...privacyScreenTexts };
+const MAIN_DICT = { ...errorTexts, ...menuTexts, ...serviceTexts, ...appTexts, ...privacyScreenTexts };
 
-export type TextKey = keyof typeof MAIN_TEXTS;
+export type TextKey = keyof typeof MAIN_DICT;
 
-export const t = createLookup(MAIN_TEXTS);
+export const t = createLookup(MAIN_DICT);

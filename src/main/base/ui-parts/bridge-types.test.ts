@@ -4,7 +4,7 @@ import type { UiBridge } from '../../../shared/bridge/ui-bridge';
 import type { ServiceInstance } from '../../../shared/services/service';
 import type { Push } from './event-pusher';
 import type { EventSources } from './event-sources';
-import type { AllRequests } from './request-handlers';
+import type { InvokeMap } from './request-handlers';
 
 function usePage(bridge: UiBridge) {
   expectTypeOf(bridge.invoke('services:list')).resolves.toEqualTypeOf<readonly ServiceInstance[]>();
@@ -19,7 +19,7 @@ function usePage(bridge: UiBridge) {
   bridge.on('services:activeChanged', (id: string) => id);
 }
 
-function useCore(push: Push): [Partial<AllRequests>, EventSources] {
+function useCore(push: Push): [Partial<InvokeMap>, EventSources] {
   // @ts-expect-error: a toast is a record
   push('toast', 'Halo');
   return [

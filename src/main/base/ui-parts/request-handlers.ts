@@ -17,7 +17,7 @@ type Result<Value> = [Value] extends [void] ? unknown : Value | Promise<Value>;
 export type RequestsOf<Feature extends RequestFeature> = {
   readonly [Channel in RequestOf<Feature>]: RequestHandler<Channel>;
 };
-export type AllRequests = RequestsOf<RequestFeature>;
+export type InvokeMap = RequestsOf<RequestFeature>;
 
 /** By the notice's name. Nobody waits, and nobody hears of an error. */
 export type NoticeHandlers = {

@@ -7,7 +7,7 @@ import type { ChatEvents } from '../../../shared/bridge/requests/chat';
 import { type RequestOf, requestsOf } from '../../../shared/bridge/ui-messages';
 import { HVCHAT_NOTIFY_TAG_PREFIX } from '../../../shared/chat/chat-notify-tags';
 import { type HvChatUnsent, hvChatStateOff } from '../../../shared/chat/hvchat-state';
-import type { NotificationActivations } from '../../desktop/notifications/notification-activations';
+import type { OsActivationRouter } from '../../desktop/notifications/os-activation-router';
 import type { Keyboard } from '../../desktop/shortcuts/keyboard';
 import type { AccountService } from '../../online/account/contract';
 import type { LockService } from '../../privacy/lock/contract';
@@ -28,7 +28,7 @@ export type ChatManagerDeps = Omit<AccountSlotsDeps, 'labelOf' | 'follow' | 'cha
   account: Pick<AccountService, 'signedInAs' | 'openPortal'>;
   logins: ChatLogins;
   lock: Pick<LockService, 'isLocked' | 'onChange' | 'status' | 'unlock'>;
-  activations: Pick<NotificationActivations, 'register'>;
+  activations: Pick<OsActivationRouter, 'register'>;
   keyboard: Pick<Keyboard, 'bind'>;
   isMac: boolean;
   /** The portal then does not know yet who the user is. */

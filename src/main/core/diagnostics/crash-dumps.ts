@@ -7,7 +7,7 @@ const MAX_DEPTH = 2; // the browser sorts its dumps into folders
 type CrashDump = { readonly path: string; readonly changedAt: number };
 
 /** The newest first. Null: this system has no place for them. */
-export async function listCrashDumps(folder: string | null): Promise<readonly CrashDump[]> {
+export async function listMinidumps(folder: string | null): Promise<readonly CrashDump[]> {
   const dumps = folder === null ? [] : await readDumps(folder, 0);
   return dumps.sort((a, b) => b.changedAt - a.changedAt);
 }
@@ -27,8 +27,8 @@ async function readDumps(folder: string, depth: number): Promise<CrashDump[]> {
 }
 
 /** Answers how many it deleted. Tries all of them before it fails. */
-export async function pruneCrashDumps(folder: string | null, keptCount: number): Promise<number> {
-  const old = (await listCrashDumps(folder)).slice(keptCount);
+export async function pruneMinidumps(folder: string | null, keptCount: number): Promise<number> {
+  const old = (await listMinidumps(folder)).slice(keptCount);
   const results = await Promise.allSettled(
     old.flatMap(({ path }) => [path, path.replace(/\.dmp$/i, '.meta')].map((file) => rm(file, { force: true }))),
   );

@@ -13,7 +13,7 @@ export const diagnosticsText = createLookup({
   },
   restartNow: { id: 'Mulai ulang sekarang', en: 'Restart now' },
   restartLater: { id: 'Nanti', en: 'Later' },
-  reportFolder: { id: 'Halvana laporan', en: 'Halvana report' },
+  folderPrefix: { id: 'Halvana laporan', en: 'Halvana report' },
   exportFailed: {
     id: 'Laporan masalah tidak bisa dibuat di folder Dokumen. Periksa ruang disk dan izin folder, lalu coba lagi.',
     en: 'The problem report could not be created in your Documents folder. Check disk space and folder permissions, then try again.',

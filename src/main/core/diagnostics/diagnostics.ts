@@ -15,11 +15,10 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
 import type { DialogGate } from '../../services/permissions/gated-dialog';
 import { followCleanExits } from './clean-exit';
-import { pruneCrashDumps } from './crash-dumps';
+import { pruneMinidumps } from './crash-dumps';
 import { errorClassOf } from './error-class';
 import { type FaultSource, followFaults } from './faults';
-import { createLoopWatchdog } from './loop-watchdog';
-import { osVersionNumber } from './os-version';
+import { telemetryOsVersion } from './os-version';
 import { createProblemReports } from './problem-reports';
 import { type KnownService, watchProcesses } from './process-watch';
 import { buildReportInfo, type ReportFacts } from './report-info';
@@ -30,6 +29,7 @@ import { TelemetryQueue } from './telemetry-queue';
 import { type TelemetryAccount, uploadTelemetry } from './telemetry-upload';
 import { createDiagnosticsTestHook } from './test-hook';
 import { resolveUploadInterval } from './upload-pace';
+import { createWatchdog } from './watchdog';
 
 /** Processes and pages end and stall while the application quits. */
 const QUIT_NOISE: ReadonlyArray<TelemetryInput['kind']> = [
@@ -106,13 +106,13 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     queue,
     isOn,
     mayUpload: isUserTold,
-    header: () => ({
+    telemetryCommon: () => ({
       at: new Date(now()).toISOString(),
       session_id: run.sessionId,
       app_version: app.version,
       platform: app.platform,
       arch: app.arch as TelemetryHeader['arch'], // any other makes the event invalid
-      os_version: osVersionNumber(app.osVersion),
+      os_version: telemetryOsVersion(app.osVersion),
       channel: effectiveUpdateChannel(settings.get()),
     }),
     upload: (events, signal) => uploadTelemetry({ fetch, account, now }, events, signal),
@@ -124,7 +124,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     log,
   });
   const restartOffer = createRestartOffer({ dialogGate, restart, timers, log, dialogs: host.dialogs, lang });
-  const watchdog = createLoopWatchdog({
+  const watchdog = createWatchdog({
     timers,
     power: host.power,
     onHang(durationMs) {
@@ -136,8 +136,8 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     logsFolder,
     log,
     shell: testHook?.shell ?? host.shell,
-    documentsFolder: () => app.folder('documents'),
-    crashDumpsFolder,
+    documentsDir: () => app.folder('documents'),
+    crashDumpsDir,
     mayDumpsHoldChat,
     describe: (at) => buildReportInfo({ app, settings: settings.get(), status: status(), at, ...readFacts() }),
     lang,
@@ -178,7 +178,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     }
   }
 
-  function crashDumpsFolder(): string | null {
+  function crashDumpsDir(): string | null {
     try {
       return app.folder('crashDumps');
     } catch {
@@ -262,7 +262,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
           tellChange();
         }),
       );
-      void pruneCrashDumps(crashDumpsFolder(), TELEMETRY_LIMITS.minidumpsKept).then(
+      void pruneMinidumps(crashDumpsDir(), TELEMETRY_LIMITS.minidumpsKept).then(
         (count) => count > 0 && log.info('minidump lama dibersihkan', { count }),
         (err) => log.warn('minidump gagal dihapus', { name: errName(err) }),
       );
@@ -301,7 +301,7 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
         telemetry.wipe();
       } finally {
         tellChange();
-        await pruneCrashDumps(crashDumpsFolder(), 0);
+        await pruneMinidumps(crashDumpsDir(), 0);
       }
       log.info('data diagnostik lokal dihapus');
     },

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { osVersionNumber } from './os-version';
+import { telemetryOsVersion } from './os-version';
 
 const cases: Array<[text: string | null, version: string | undefined]> = [
   ['10.0.22631.3007', '10.0.22631'],
@@ -11,5 +11,5 @@ const cases: Array<[text: string | null, version: string | undefined]> = [
   [null, undefined],
 ];
 test('takes the numbers out of what systems call their version', () => {
-  for (const [text, version] of cases) assert.equal(osVersionNumber(text), version, String(text));
+  for (const [text, version] of cases) assert.equal(telemetryOsVersion(text), version, String(text));
 });

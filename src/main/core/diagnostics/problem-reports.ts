@@ -12,8 +12,8 @@ export type ProblemReportsDeps = {
   shell: Pick<Shell, 'openPath'>;
   logsFolder: string;
   /** Throws where the system names none. */
-  documentsFolder: () => string;
-  crashDumpsFolder: () => string | null;
+  documentsDir: () => string;
+  crashDumpsDir: () => string | null;
   mayDumpsHoldChat: () => boolean;
   /** The content of `info.json`. */
   describe: (at: Date) => object;
@@ -29,7 +29,7 @@ export type ExportOptions = {
 };
 
 export function createProblemReports(deps: ProblemReportsDeps) {
-  const { shell, logsFolder, documentsFolder, crashDumpsFolder, mayDumpsHoldChat, describe, lang, now, log } = deps;
+  const { shell, logsFolder, documentsDir, crashDumpsDir, mayDumpsHoldChat, describe, lang, now, log } = deps;
   let isExporting = false;
 
   const failure = (code: string, text: Parameters<typeof diagnosticsText>[1]) =>
@@ -55,10 +55,10 @@ export function createProblemReports(deps: ProblemReportsDeps) {
       try {
         const at = new Date(now());
         const { folder, logCount, dumpCount } = await writeReport({
-          documentsFolder: documentsFolder(),
+          documentsDir: documentsDir(),
           logsFolder,
-          crashDumpsFolder: includesDumps(options) ? crashDumpsFolder() : null,
-          name: diagnosticsText(lang(), 'reportFolder'),
+          crashDumpsDir: includesDumps(options) ? crashDumpsDir() : null,
+          name: diagnosticsText(lang(), 'folderPrefix'),
           at,
           info: describe(at),
         });

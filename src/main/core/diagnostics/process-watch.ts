@@ -19,7 +19,7 @@ export type ProcessWatchDeps = {
 };
 
 /** What the page serves. Null: nothing of ours, so nobody hears of it. Popups share their service's partition. */
-export function surfaceOf(page: Pick<Page, 'session' | 'url'>, services: readonly KnownService[]): string | null {
+export function classifySurface(page: Pick<Page, 'session' | 'url'>, services: readonly KnownService[]): string | null {
   const service = services.find(({ id }) => partitionOf(id) === page.session.partition);
   if (service) return service.type;
   if (page.url.startsWith(`${LIVE_VIEW_ORIGIN}/`)) return 'liveview';
@@ -36,7 +36,7 @@ export function watchProcesses({ app, services, record, timers }: ProcessWatchDe
       if (since === null) return;
       const durationMs = Math.min(Math.round(timers.monotonicMs() - since), MAX_DURATION_MS);
       since = null;
-      const surface = surfaceOf(page, services());
+      const surface = classifySurface(page, services());
       if (surface) record({ kind: 'unresponsive', service_type: surface, duration_ms: durationMs });
     });
   }
@@ -44,7 +44,7 @@ export function watchProcesses({ app, services, record, timers }: ProcessWatchDe
   const ends = createEndings([
     app.onPageCreated(followHangs),
     app.onPageProcessGone(({ page, reason, exitCode }) => {
-      const surface = surfaceOf(page, services());
+      const surface = classifySurface(page, services());
       if (!surface || NOT_A_FAILURE.includes(reason)) return;
       record({ kind: 'renderer_gone', reason, exit_code: exitCode, service_type: surface });
     }),

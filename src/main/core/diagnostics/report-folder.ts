@@ -2,16 +2,16 @@
 import { copyFile, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { TELEMETRY_LIMITS } from '../../../shared/app/telemetry-contract';
-import { listCrashDumps } from './crash-dumps';
+import { listMinidumps } from './crash-dumps';
 
 const MAX_A_DAY = 99;
 const LOG_FILE = /^main(?:\.old)?(?:\.\d{1,3})?\.log$/i;
 
 export type Report = {
-  documentsFolder: string;
+  documentsDir: string;
   logsFolder: string;
   /** Null: the report holds no crash dumps. */
-  crashDumpsFolder: string | null;
+  crashDumpsDir: string | null;
   /** The day is added to it. */
   name: string;
   at: Date;
@@ -20,14 +20,14 @@ export type Report = {
 export type WrittenReport = { folder: string; logCount: number; dumpCount: number };
 
 export async function writeReport(report: Report): Promise<WrittenReport> {
-  await mkdir(report.documentsFolder, { recursive: true });
-  const folder = await createFolder(join(report.documentsFolder, `${report.name} ${localDay(report.at)}`));
+  await mkdir(report.documentsDir, { recursive: true });
+  const folder = await createFolder(join(report.documentsDir, `${report.name} ${localDay(report.at)}`));
   const names = await readdir(report.logsFolder).catch(() => []);
   const logs = names.filter((name) => LOG_FILE.test(name)).map((name) => join(report.logsFolder, name));
   const logCount = await copyInto(folder, logs);
   await writeFile(join(folder, 'info.json'), `${JSON.stringify(report.info, null, 2)}\n`, { mode: 0o600 });
 
-  const dumps = (await listCrashDumps(report.crashDumpsFolder)).slice(0, TELEMETRY_LIMITS.minidumpsKept);
+  const dumps = (await listMinidumps(report.crashDumpsDir)).slice(0, TELEMETRY_LIMITS.minidumpsKept);
   if (dumps.length === 0) return { folder, logCount, dumpCount: 0 };
   const crashFolder = join(folder, 'crash');
   await mkdir(crashFolder, { mode: 0o700 });

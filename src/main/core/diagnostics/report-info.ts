@@ -8,7 +8,7 @@ import {
   resolveLiveViewSettings,
 } from '../../../shared/app/settings';
 import type { SessionSummary } from '../../services/sessions/session-forensics';
-import { osVersionNumber } from './os-version';
+import { telemetryOsVersion } from './os-version';
 
 export type ReportFacts = {
   app: Pick<
@@ -41,7 +41,7 @@ const SHOWN_SETTINGS = {
   webControl: ['enabled'],
 } as const satisfies { [Group in keyof Settings]?: ReadonlyArray<keyof Settings[Group]> };
 
-export function summariseSettings(settings: Settings) {
+export function safeSettingsSummary(settings: Settings) {
   const groups = Object.entries(SHOWN_SETTINGS).map(([group, names]) => {
     const values = settings[group as keyof typeof SHOWN_SETTINGS] as Readonly<Record<string, unknown>>;
     return [group, Object.fromEntries(names.map((name) => [name, values[name]]))] as const;
@@ -75,10 +75,10 @@ export function buildReportInfo({ app, settings, serviceTypes, status, ownerStat
     os: {
       platform,
       arch,
-      version: osVersionNumber(osVersion) ?? null,
+      version: telemetryOsVersion(osVersion) ?? null,
       locale: /^[a-z]{2,3}(?:[-_][a-z0-9]{2,8})*$/i.test(locale) ? locale : null,
     },
-    settings: summariseSettings(settings),
+    settings: safeSettingsSummary(settings),
     services: {
       count: serviceTypes.length,
       byType: Object.fromEntries(types.map((type) => [type, serviceTypes.filter((one) => one === type).length])),

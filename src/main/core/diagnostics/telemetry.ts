@@ -23,7 +23,7 @@ export type TelemetryDeps = {
   isOn: () => boolean;
   /** Until then all is kept. */
   mayUpload: () => boolean;
-  header: () => TelemetryHeader;
+  telemetryCommon: () => TelemetryHeader;
   upload: (events: readonly DesktopTelemetryEvent[], signal: AbortSignal) => Promise<UploadOutcome>;
   intervalMs: number;
   onChanged: () => void;
@@ -35,7 +35,7 @@ export type TelemetryDeps = {
 };
 
 export function createTelemetry(deps: TelemetryDeps) {
-  const { queue, isOn, mayUpload, header, upload, intervalMs, onChanged, timers, now, random, log } = deps;
+  const { queue, isOn, mayUpload, telemetryCommon, upload, intervalMs, onChanged, timers, now, random, log } = deps;
   let isSending = false; // from `start` to `stop`
   let next: { at: number; cancel: CancelTimer } | null = null;
   let current: AbortController | null = null;
@@ -106,7 +106,7 @@ export function createTelemetry(deps: TelemetryDeps) {
     record(input: TelemetryInput): void {
       try {
         if (!isOn()) return;
-        const event = toTelemetryEvent(input, header());
+        const event = toTelemetryEvent(input, telemetryCommon());
         if (!event) {
           log.debug('event telemetri tidak sah dibuang', { kind: input.kind });
           return;

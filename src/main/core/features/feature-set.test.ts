@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { markSubstitute } from '../../base/substitutes/substitute';
+import { markContractStub } from '../../base/substitutes/substitute';
 import type { Feature, FeatureDeps } from './feature';
 import { FEATURES } from './feature-list';
 import { checkForRelease, createFeatureSet } from './feature-set';
@@ -45,7 +45,7 @@ test('a release does not start without the features that guard who may do what',
     Object.fromEntries(
       Object.keys(FEATURES).map((name) => [
         name,
-        () => ({ service: ['sendGuard', 'team', 'sync'].includes(name) ? markSubstitute({}) : {} }),
+        () => ({ service: ['sendGuard', 'team', 'sync'].includes(name) ? markContractStub({}) : {} }),
       ]),
     ),
   );

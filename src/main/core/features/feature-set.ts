@@ -1,5 +1,5 @@
 // Makes the features of the list, each when it is first asked for, so nobody keeps an order of making.
-import { isSubstitute } from '../../base/substitutes/substitute';
+import { isContractStub } from '../../base/substitutes/substitute';
 import type { UiPartsOf } from '../../base/ui-parts/ui-parts';
 import type { FeatureDeps, FeatureLife } from './feature';
 import { type FEATURES, type FeatureName, type Features, NEVER_MISSING, VIEW_HOOK_ORDER } from './feature-list';
@@ -43,6 +43,6 @@ export function createFeatureSet(list: FeatureList, ground: Omit<FeatureDeps, 'f
 }
 
 export function checkForRelease(features: Features): void {
-  const missing = NEVER_MISSING.filter((name) => isSubstitute(features[name]));
+  const missing = NEVER_MISSING.filter((name) => isContractStub(features[name]));
   if (missing.length > 0) throw new Error(`build rilis memakai stub kontrak: ${missing.join(', ')}`);
 }

@@ -44,10 +44,10 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
     platform,
     settings: core.settings,
     steps: {
-      confirm: updateInstall.confirm,
-      begin: updateInstall.begin,
-      prepare: updateInstall.prepare,
-      abort: updateInstall.abort,
+      confirm: updateInstall.confirmInstall,
+      begin: updateInstall.beforeQuitForUpdate,
+      prepare: updateInstall.prepareForInstall,
+      abort: updateInstall.onInstallAborted,
       mustKeepImage: () => gate.isSystemEnding() || restart.isScheduled(),
       onImageMoved(program) {
         const { launchAtStartup } = core.settings.get();
@@ -70,7 +70,7 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
       if (window.isMinimized) return 'minimized';
       return window.isFocused ? 'focused' : 'background';
     },
-    restart: updateInstall.restartAfterFailure,
+    restart: updateInstall.restartAfterFailedInstall,
     refreshAccount: (maxDelayMs) => features.account.refreshMeSoon(maxDelayMs),
     onRejected: ({ reason, version }) =>
       diagnostics.record({ kind: 'update_rejected', reason, target_version: version }),

@@ -38,7 +38,7 @@ test('keeps the newest notices until the page can show them, and names a file th
   const notices = createNotices({ show: (notice) => shown.push(notice), lang: () => 'en', log: nullLogger, timers });
   for (let count = 0; count < 25; count++) notices.notify({ kind: 'info', message: String(count) });
   notices.storeFailed({ path: '/data/settings.json', reason: 'write' });
-  notices.pageBoots();
+  notices.markUiBooted();
   timers.advance(1_499);
   assert.equal(shown.length, 0);
   timers.advance(1);

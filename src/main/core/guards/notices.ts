@@ -9,8 +9,8 @@ import { t } from '../../base/texts/texts';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 
 const MAX_WAITING = 20;
-const PAGE_BOOT_MS = 1_500;
-const SAME_FILE_EVERY_MS = 10 * 60_000;
+const UI_TOAST_DELAY_MS = 1_500;
+const STORE_TOAST_INTERVAL_MS = 10 * 60_000;
 
 export type NoticesDeps = {
   show: (notice: ToastMessage) => void;
@@ -27,9 +27,9 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
   const unsavedFiles = new Set<string>();
   const toldAt = new Map<string, number>();
 
-  function tellOfUnsavedFiles() {
+  function toastFailures() {
     for (const file of unsavedFiles) {
-      const isRecent = timers.monotonicMs() - (toldAt.get(file) ?? Number.NEGATIVE_INFINITY) < SAME_FILE_EVERY_MS;
+      const isRecent = timers.monotonicMs() - (toldAt.get(file) ?? Number.NEGATIVE_INFINITY) < STORE_TOAST_INTERVAL_MS;
       if (isRecent) continue;
       toldAt.set(file, timers.monotonicMs());
       show({ kind: 'error', message: t(lang(), 'err.saveFailed', { file }) });
@@ -37,18 +37,18 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
     unsavedFiles.clear();
   }
 
-  function notify(notice: ToastMessage): void {
+  function toastWhenReady(notice: ToastMessage): void {
     if (isPageReady) show(notice);
     else waiting = [...waiting, notice].slice(-MAX_WAITING);
   }
 
   return Object.freeze({
-    notify,
+    notify: toastWhenReady,
 
     /** Without a word, a damaged list would look like a new installation. */
     listLoaded(list: 'services' | 'profiles', problem: LoadProblem | null): void {
       const isSetAside = problem === 'corrupt' || problem === 'repaired';
-      if (isSetAside) notify({ kind: 'error', message: t(lang(), `err.${list}SetAside`), stays: true });
+      if (isSetAside) toastWhenReady({ kind: 'error', message: t(lang(), `err.${list}SetAside`), stays: true });
     },
 
     /** A state file cannot be read, or not be written again and again. */
@@ -56,15 +56,15 @@ export function createNotices({ show, lang, log, timers }: NoticesDeps) {
       const file = basename(path);
       log.error('state tidak bisa dibaca/ditulis berulang kali', { file, reason });
       unsavedFiles.add(file);
-      if (isPageReady) tellOfUnsavedFiles();
+      if (isPageReady) toastFailures();
     },
 
     /** The page asks for its first data and can soon show notices. */
-    pageBoots(): void {
+    markUiBooted(): void {
       if (isPageReady || cancelBoot) return;
-      cancelBoot = timers.after(PAGE_BOOT_MS, () => {
+      cancelBoot = timers.after(UI_TOAST_DELAY_MS, () => {
         isPageReady = true;
-        tellOfUnsavedFiles();
+        toastFailures();
         for (const notice of waiting) show(notice);
         waiting = [];
       });

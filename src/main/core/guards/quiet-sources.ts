@@ -10,7 +10,7 @@ export type QuietSourcesDeps = {
   host: Pick<Host, 'power'>;
   core: Pick<Core, 'registry' | 'runtime' | 'views' | 'downloads'>;
   features: Pick<Features, 'calls' | 'screenShare' | 'liveView' | 'transfer' | 'privacyScreen' | 'chat' | 'chatDrafts'>;
-  gate: Pick<QuitGate, 'isDecided'>;
+  gate: Pick<QuitGate, 'isQuitting'>;
 };
 
 export function createQuietSources({ host, core, features, gate }: QuietSourcesDeps): QuietSources {
@@ -18,7 +18,7 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
   const someService = (holds: (id: string) => boolean) => registry.list().some(({ id }) => holds(id));
 
   return Object.freeze({
-    isQuitting: gate.isDecided,
+    isQuitting: gate.isQuitting,
     /** A desktop that does not tell counts as in use. */
     idleSeconds: () => attempt(host.power.idleSeconds, () => 0),
     isInCall: () =>

@@ -7,15 +7,15 @@ import type { Logger } from '../../base/logging/log';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
-const SET_BY_IMAGE = ['APPDIR', 'APPIMAGE', 'ARGV0', 'OWD'];
-const LISTS_WITH_IMAGE = ['PATH', 'LD_LIBRARY_PATH', 'XDG_DATA_DIRS', 'GSETTINGS_SCHEMA_DIR'];
+const APPIMAGE_VARS = ['APPDIR', 'APPIMAGE', 'ARGV0', 'OWD'];
+const PATH_LISTS = ['PATH', 'LD_LIBRARY_PATH', 'XDG_DATA_DIRS', 'GSETTINGS_SCHEMA_DIR'];
 
 /** The environment as it was before the image added its own folders. */
-export function withoutImage(environment: Environment): Environment {
-  const clean = Object.fromEntries(Object.entries(environment).filter(([name]) => !SET_BY_IMAGE.includes(name)));
+export function relaunchEnv(environment: Environment): Environment {
+  const clean = Object.fromEntries(Object.entries(environment).filter(([name]) => !APPIMAGE_VARS.includes(name)));
   const mount = environment['APPDIR'];
   if (!mount) return clean;
-  for (const name of LISTS_WITH_IMAGE) {
+  for (const name of PATH_LISTS) {
     const places = clean[name]
       ?.split(':')
       .filter((place) => place && place !== mount && !place.startsWith(`${mount}/`));
@@ -47,7 +47,7 @@ exec "$@"`;
 
 /** False when nothing will start. */
 export function restartImageAfterExit(command: readonly string[], environment: Environment, log: Logger): boolean {
-  const clean = withoutImage(environment);
+  const clean = relaunchEnv(environment);
   const bash = findBash(clean);
   if (!bash) {
     log.warn('bash tidak ditemukan; penunggu relaunch tidak dibuat');

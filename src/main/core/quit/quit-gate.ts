@@ -74,19 +74,19 @@ export function createQuitGate({ app }: { app: Pick<App, 'quit'> }) {
     },
 
     /** The application is going to end; for an update that can still be taken back. */
-    decide() {
+    markQuitting() {
       isDecided = true;
     },
-    withdraw() {
+    unmarkQuitting() {
       isDecided = isEnding;
     },
-    isDecided: () => isDecided,
+    isQuitting: () => isDecided,
     /** The end has begun, and nothing takes it back. */
     noteEnding() {
       isDecided = true;
       isEnding = true;
     },
-    isEnding: () => isEnding,
+    isShuttingDown: () => isEnding,
     /** The user's session ends, or the system wants this process to: nobody is asked, and nothing starts again. */
     noteSystemEnding() {
       isSystemEnding = true;

@@ -10,7 +10,7 @@ import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../base/logging/logger';
 import type { FeatureLife } from '../features/feature';
-import { withoutImage } from './image-restart';
+import { relaunchEnv } from './image-restart';
 import { createQuitGate } from './quit-gate';
 import { createSaving } from './saving';
 import { createShutdown } from './shutdown';
@@ -69,7 +69,7 @@ test('asks once about unfinished work, whoever wants to quit and how often', asy
   assert.equal(questions.length, 1);
   questions[0]!(false);
   await timers.advanceAsync(10_000);
-  assert.deepEqual([done, host.drive.exitStatus, gate.isDecided()], [[], null, false]);
+  assert.deepEqual([done, host.drive.exitStatus, gate.isQuitting()], [[], null, false]);
 
   host.app.quit();
   await timers.advanceAsync(0);
@@ -143,7 +143,7 @@ test('a page that cannot be read costs no cookies', async () => {
     log: nullLogger,
   });
   saving.begin();
-  await saving.all();
+  await saving.prepareForExit();
   assert.deepEqual(saved, ['settings', 'settings', 'cookies']);
 });
 
@@ -171,7 +171,7 @@ test('a restarted image finds the environment of the system', () => {
     LD_LIBRARY_PATH: '/tmp/.mount/lib',
     HOME: '/home/me',
   };
-  assert.deepEqual(withoutImage(environment), { PATH: '/usr/bin:/tmp/.mounted', HOME: '/home/me' });
+  assert.deepEqual(relaunchEnv(environment), { PATH: '/usr/bin:/tmp/.mounted', HOME: '/home/me' });
 });
 
 test('an image starts again when the old process has ended, and not before', async () => {

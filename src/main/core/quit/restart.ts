@@ -25,7 +25,7 @@ export function createRestart({ app, environment, isSystemEnding, log }: Restart
     /** The file that will then start must stay where it is. */
     isScheduled: () => wanted !== null,
     /** For the last moment of the process. */
-    startNext() {
+    relaunchSelf() {
       if (!wanted || isSystemEnding()) return;
       const { image: ownImage, program, script, words } = resolveStartCommand(app, environment);
       const image = wanted.newImage ?? ownImage;

@@ -78,7 +78,7 @@ export function createSaving({ stores, storageSessions, keeper, snapshots, foren
     /** The person may still call it off: the pages of the services are followed as before. */
     beginForLogOff: () => beginForSystem(snapshots.persistNow),
     /** Everything is on disk when it answers; the services' pages must still be there. */
-    async all(reason?: ExitReason) {
+    async prepareForExit(reason?: ExitReason) {
       flushStores();
       await saveSignIns();
       markExit(reason);

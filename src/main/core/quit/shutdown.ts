@@ -7,8 +7,8 @@ import type { Timers } from '../../base/timing/timers';
 import type { FeatureLife } from '../features/feature';
 import type { QuitGate } from './quit-gate';
 
-const SHUTDOWN_LIMIT_MS = 5_000; // an ending system gives no more
-const FEATURES_LIMIT_MS = 3_000;
+const SHUTDOWN_TIMEOUT_MS = 5_000; // an ending system gives no more
+const HUB_STOP_BUDGET_MS = 3_000;
 
 export type ShutdownDeps = {
   app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
@@ -43,7 +43,7 @@ export function createShutdown(deps: ShutdownDeps) {
 
   async function stopEverything() {
     const others = stopAll(({ carriesViews }) => !carriesViews);
-    await withTimeLimit<unknown>(timers, FEATURES_LIMIT_MS, others, () => {});
+    await withTimeLimit<unknown>(timers, HUB_STOP_BUDGET_MS, others, () => {});
     try {
       await core.shutdown();
     } finally {
@@ -54,7 +54,7 @@ export function createShutdown(deps: ShutdownDeps) {
 
   async function end() {
     // Never cancelled: the browser may hang too.
-    timers.after(SHUTDOWN_LIMIT_MS, () => {
+    timers.after(SHUTDOWN_TIMEOUT_MS, () => {
       state = 'late';
       log.warn('batas waktu keluar habis');
       app.exit(0);

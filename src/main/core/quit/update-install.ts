@@ -14,11 +14,11 @@ import type { Saving } from './saving';
 const EACH_LIMIT_MS = 1_500;
 
 export type UpdateInstallDeps = {
-  gate: Pick<QuitGate, 'decide' | 'withdraw' | 'isEnding' | 'mayQuit' | 'quitThrough'>;
+  gate: Pick<QuitGate, 'markQuitting' | 'unmarkQuitting' | 'isShuttingDown' | 'mayQuit' | 'quitThrough'>;
   features: () => Readonly<
     Record<string, Pick<FeatureLife, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
   >;
-  saving: Pick<Saving, 'all' | 'resume'>;
+  saving: Pick<Saving, 'prepareForExit' | 'resume'>;
   secondStart: Pick<SecondStart, 'quitWithdrawn'>;
   restart: Pick<Restart, 'schedule'>;
   timers: Timers;
@@ -40,27 +40,27 @@ export function createUpdateInstall({ gate, features, saving, secondStart, resta
 
   return Object.freeze({
     /** A user who starts the installation is asked about unfinished work, as with any other quit. */
-    confirm: () => gate.mayQuit('quit'),
+    confirmInstall: () => gate.mayQuit('quit'),
     /** From now on a closed window really closes. */
-    begin: gate.decide,
+    beforeQuitForUpdate: gate.markQuitting,
     /** Everything is on disk, and no helper program keeps a file open that the installer replaces. */
-    async prepare(): Promise<void> {
+    async prepareForInstall(): Promise<void> {
       const pausing = attemptEach('modul gagal berhenti sebelum pemasangan', (feature) => feature.pauseForUpdate?.());
-      await saving.all('update');
+      await saving.prepareForExit('update');
       await attemptEach('modul gagal berhenti sebelum pemasangan', (feature) =>
         feature.carriesViews ? feature.stop?.() : undefined,
       );
       await pausing;
     },
     /** It failed, and the application runs on. Services with a network profile stay closed until the next start. */
-    abort(): void {
-      if (gate.isEnding()) return; // the user has quit meanwhile
-      gate.withdraw();
+    onInstallAborted(): void {
+      if (gate.isShuttingDown()) return; // the user has quit meanwhile
+      gate.unmarkQuitting();
       saving.resume();
       log.info('keluar untuk pemasangan pembaruan dibatalkan; aplikasi tetap berjalan');
       secondStart.quitWithdrawn();
       void attemptEach('modul gagal hidup lagi sesudah pemasangan batal', (feature) => feature.resumeAfterUpdate?.());
     },
-    restartAfterFailure: () => gate.quitThrough({ prepare: restart.schedule }),
+    restartAfterFailedInstall: () => gate.quitThrough({ prepare: restart.schedule }),
   });
 }

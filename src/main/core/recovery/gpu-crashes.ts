@@ -10,7 +10,7 @@ export const countsAsGpuCrash = ({ type, reason }: { type: string; reason: strin
   type === 'GPU' && (reason === 'crashed' || reason === 'launch-failed');
 
 /** The first crash of each episode; `times` ascend. An episode does not grow with its later crashes. */
-export function episodeStarts(times: readonly number[]): number[] {
+export function gpuCrashEpisodes(times: readonly number[]): number[] {
   const starts: number[] = [];
   for (const time of times) {
     const last = starts.at(-1);
@@ -20,22 +20,22 @@ export function episodeStarts(times: readonly number[]): number[] {
 }
 
 /** Keeps the starts of episodes before any other crash. */
-export function trimCrashes(times: readonly number[]): number[] {
+export function trimHistory(times: readonly number[]): number[] {
   if (times.length <= MAX_KEPT) return [...times];
-  const starts = episodeStarts(times).slice(-MAX_KEPT);
+  const starts = gpuCrashEpisodes(times).slice(-MAX_KEPT);
   const places = MAX_KEPT - starts.length;
   const others = times.filter((time) => !starts.includes(time));
   return [...starts, ...others.slice(others.length - places)].sort((a, b) => a - b);
 }
 
 /** `history`: ISO times of earlier crashes, perhaps of earlier runs. */
-export function decideAfterGpuCrash(history: readonly string[], nowMs: number) {
+export function recordGpuCrash(history: readonly string[], nowMs: number) {
   const known = history
     .map((time) => Date.parse(time))
     .filter((time) => time <= nowMs + FUTURE_SKEW_MS && nowMs - time < COUNTS_FOR_MS);
   const times = [...known, nowMs].sort((a, b) => a - b);
   return {
-    history: trimCrashes(times).map((time) => new Date(time).toISOString()),
-    isTooMuch: episodeStarts(times).length >= TOO_MANY_EPISODES,
+    history: trimHistory(times).map((time) => new Date(time).toISOString()),
+    isTooMuch: gpuCrashEpisodes(times).length >= TOO_MANY_EPISODES,
   };
 }

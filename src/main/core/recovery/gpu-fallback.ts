@@ -6,7 +6,7 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import { type TextKey, t } from '../../base/texts/texts';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { type DialogGate, showGatedDialog } from '../../services/permissions/gated-dialog';
-import { decideAfterGpuCrash } from './gpu-crashes';
+import { recordGpuCrash } from './gpu-crashes';
 
 export type GpuFallbackDeps = {
   mainWindow: Pick<MainWindowController, 'window' | 'gpuCrashHistory' | 'setGpuCrashHistory' | 'flush'>;
@@ -44,7 +44,7 @@ export function createGpuFallback(deps: GpuFallbackDeps) {
     }
   }
 
-  async function offerRestart() {
+  async function offerGpuRestart() {
     if (isAsking || isQuitting()) return;
     isAsking = true;
     try {
@@ -83,7 +83,7 @@ export function createGpuFallback(deps: GpuFallbackDeps) {
 
     noteCrash(): void {
       if (isQuitting() || !mainWindow.window() || !settings.get().hardwareAcceleration) return;
-      const { history, isTooMuch } = decideAfterGpuCrash(mainWindow.gpuCrashHistory(), now());
+      const { history, isTooMuch } = recordGpuCrash(mainWindow.gpuCrashHistory(), now());
       log.warn('proses GPU berhenti (dihitung untuk cadangan otomatis)', { count: history.length });
       const isOff = isTooMuch && switchOff();
       mainWindow.setGpuCrashHistory(isOff ? [] : history);
@@ -91,7 +91,7 @@ export function createGpuFallback(deps: GpuFallbackDeps) {
       mainWindow.flush();
       if (!isOff) return;
       log.error('proses GPU crash berulang: akselerasi grafis dimatikan (berlaku setelah mulai ulang)');
-      void offerRestart();
+      void offerGpuRestart();
     },
   });
 }

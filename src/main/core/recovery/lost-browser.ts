@@ -9,7 +9,7 @@ const WORKED_FOR_MS = 60_000;
 
 export type LostBrowserDeps = {
   host: { readonly app: Pick<App, 'uptimeMs'> };
-  gate: Pick<QuitGate, 'isDecided' | 'isSystemEnding'>;
+  gate: Pick<QuitGate, 'isQuitting' | 'isSystemEnding'>;
   restart: Pick<Restart, 'schedule'>;
   saving: Pick<Saving, 'flushStores'>;
   /** The run before this one ended suddenly, too. */
@@ -23,7 +23,7 @@ export const createLostBrowserRestart =
   (reason: GoneReason): void => {
     saving.flushStores();
     // Only a signal is a crash: when the user logs out, the browser loses its screen and ends by itself.
-    const isCrash = reason === 'killed' && !gate.isDecided() && !gate.isSystemEnding();
+    const isCrash = reason === 'killed' && !gate.isQuitting() && !gate.isSystemEnding();
     if (!isCrash) return;
     if (host.app.uptimeMs >= WORKED_FOR_MS || !hasCrashedBefore()) restart.schedule();
     else tellPerson();

@@ -7,7 +7,7 @@ import type { Restart } from '../quit/restart';
 const ASK_AGAIN_MS = 2_000;
 
 export type LostWindowDeps = {
-  gate: Pick<QuitGate, 'quitThrough' | 'quitNow' | 'isDecided' | 'isWorking'>;
+  gate: Pick<QuitGate, 'quitThrough' | 'quitNow' | 'isQuitting' | 'isWorking'>;
   restart: Pick<Restart, 'schedule'>;
   timers: Timers;
   log: Pick<Logger, 'info'>;
@@ -17,16 +17,16 @@ export function createLostWindowRestart({ gate, restart, timers, log }: LostWind
   let cancelWait: CancelTimer | null = null;
 
   function waitForWork() {
-    if (cancelWait || gate.isDecided()) return;
+    if (cancelWait || gate.isQuitting()) return;
     log.info('mulai ulang karena jendela hilang menunggu pekerjaan selesai');
     cancelWait = timers.every(ASK_AGAIN_MS, () => {
       if (gate.isWorking()) return;
       cancelWait?.();
-      if (!gate.isDecided()) gate.quitNow(restart.schedule);
+      if (!gate.isQuitting()) gate.quitNow(restart.schedule);
     });
   }
 
   return () => {
-    if (!gate.isDecided()) gate.quitThrough({ kind: 'restart', prepare: restart.schedule, onWait: waitForWork });
+    if (!gate.isQuitting()) gate.quitThrough({ kind: 'restart', prepare: restart.schedule, onWait: waitForWork });
   };
 }

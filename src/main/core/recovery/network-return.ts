@@ -7,7 +7,7 @@ import type { Core } from '../wiring/create-core';
 import { createTriggerCoalescer } from './trigger-coalescer';
 import { onWakeUp } from './wake-ups';
 
-const BETWEEN_RETRIES_MS = 2_000;
+const NETWORK_RETRY_GAP_MS = 2_000;
 
 export type NetworkReturnDeps = {
   host: Pick<Host, 'app' | 'power'>;
@@ -21,7 +21,7 @@ export type NetworkReturnDeps = {
 
 export function retryWhenNetworkReturns({ host, core, hub, timers }: NetworkReturnDeps): Unsubscribe {
   const { views, signIns } = core;
-  const retry = createTriggerCoalescer(timers, BETWEEN_RETRIES_MS, () => {
+  const retry = createTriggerCoalescer(timers, NETWORK_RETRY_GAP_MS, () => {
     views.retryNetworkErrorsNow();
     views.retryProxyErrorsNow();
     signIns.info.noteNetworkBack();

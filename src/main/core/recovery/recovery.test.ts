@@ -4,7 +4,7 @@ import type { GoneReason } from '../../../host/api';
 import { DEFAULT_SETTINGS, type Settings } from '../../../shared/app/settings';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { nullLogger } from '../../base/logging/logger';
-import { decideAfterGpuCrash, trimCrashes } from './gpu-crashes';
+import { recordGpuCrash, trimHistory } from './gpu-crashes';
 import { createGpuFallback } from './gpu-fallback';
 import { createLostBrowserRestart } from './lost-browser';
 import { createLostWindowRestart } from './lost-window';
@@ -23,14 +23,14 @@ test('two episodes of graphics crashes within two days are too many', () => {
     ['from a clock that was wrong', [before(-10 * MINUTE_MS), 'yesterday'], false],
   ];
   for (const [name, history, isTooMuch] of cases) {
-    assert.equal(decideAfterGpuCrash(history, NOW).isTooMuch, isTooMuch, name);
+    assert.equal(recordGpuCrash(history, NOW).isTooMuch, isTooMuch, name);
   }
 });
 
 test('a full history keeps where the episodes began', () => {
   const starts = [0, 100, 200].map((minutes) => minutes * MINUTE_MS);
   const others = [1, 2, 3, 101, 102, 103, 201].map((minutes) => minutes * MINUTE_MS);
-  const kept = trimCrashes([...starts, ...others].sort((a, b) => a - b));
+  const kept = trimHistory([...starts, ...others].sort((a, b) => a - b));
   assert.deepEqual(
     kept,
     [0, 3, 100, 101, 102, 103, 200, 201].map((minutes) => minutes * MINUTE_MS),
@@ -124,7 +124,7 @@ test('a lost window brings the application back once unsent messages are gone', 
         prepare?.();
         done.push('quit');
       },
-      isDecided: () => facts.isDecided,
+      isQuitting: () => facts.isDecided,
       isWorking: () => facts.isWorking,
     },
     restart: { schedule: () => void done.push('restart') },
@@ -160,7 +160,7 @@ test('starts again after a crash of the browser, but never in a circle or agains
     const done: string[] = [];
     createLostBrowserRestart({
       host: { app: { uptimeMs } },
-      gate: { isDecided: () => isDecided, isSystemEnding: () => isSystemEnding },
+      gate: { isQuitting: () => isDecided, isSystemEnding: () => isSystemEnding },
       restart: { schedule: () => void done.push('restart') },
       saving: { flushStores: () => void done.push('saved') },
       hasCrashedBefore: () => hasCrashedBefore,

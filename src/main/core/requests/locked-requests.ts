@@ -2,12 +2,13 @@
 import { type InvokeChannel, NOTICES, REQUESTS_BY_FEATURE, type SendChannel } from '../../../shared/bridge/ui-messages';
 
 const ALWAYS: ReadonlySet<InvokeChannel> = new Set(Object.values(REQUESTS_BY_FEATURE).flatMap(({ always }) => always));
-const UNLOCKED_NOTICES: ReadonlySet<SendChannel> = new Set(NOTICES.unlocked);
+const SEND_CHANNELS_DENIED_WHILE_LOCKED: ReadonlySet<SendChannel> = new Set(NOTICES.unlocked);
 
-export function isAllowedWhileLocked(channel: InvokeChannel, args: readonly unknown[]): boolean {
+export function allowedWhileLocked(channel: InvokeChannel, args: readonly unknown[]): boolean {
   if (channel === 'view:setOverlay') return args[0] === false; // closing it
   if (channel === 'liveView:pauseRemote') return args[1] === true; // pausing, not going on
   return ALWAYS.has(channel);
 }
 
-export const isNoticeAllowedWhileLocked = (channel: SendChannel): boolean => !UNLOCKED_NOTICES.has(channel);
+export const allowedSendWhileLocked = (channel: SendChannel): boolean =>
+  !SEND_CHANNELS_DENIED_WHILE_LOCKED.has(channel);

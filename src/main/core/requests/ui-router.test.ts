@@ -7,8 +7,8 @@ import { encodeTransferError } from '../../../shared/online/transfer-contract';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import type { Logger } from '../../base/logging/log';
 import { nullLogger } from '../../base/logging/logger';
-import type { AllRequests, NoticeHandlers } from '../../base/ui-parts/request-handlers';
-import { isAllowedWhileLocked } from './locked-requests';
+import type { InvokeMap, NoticeHandlers } from '../../base/ui-parts/request-handlers';
+import { allowedWhileLocked } from './locked-requests';
 import { createUiRouter } from './ui-router';
 
 const UI_URL = 'app://ui/index.html';
@@ -17,10 +17,10 @@ type Sender = Partial<Pick<PageMessage, 'frame' | 'isTopFrame' | 'url'>>;
 
 const nobodyAsks = Object.fromEntries(
   INVOKE_CHANNELS.map((channel) => [channel, () => assert.fail(channel)]),
-) as unknown as AllRequests;
+) as unknown as InvokeMap;
 
 /** The router hands on any answer. */
-type AnyRequests = Partial<Record<keyof AllRequests, (...args: never[]) => unknown>>;
+type AnyRequests = Partial<Record<keyof InvokeMap, (...args: never[]) => unknown>>;
 
 function setup({ requests = {}, notices = {} }: { requests?: AnyRequests; notices?: NoticeHandlers } = {}) {
   const wire = new Map<string, (message: PageMessage) => unknown>();
@@ -34,7 +34,7 @@ function setup({ requests = {}, notices = {} }: { requests?: AnyRequests; notice
   const lock = { isLocked: false };
   const timers = createManualTimers();
   const router = createUiRouter({
-    requests: { ...nobodyAsks, ...requests } as AllRequests,
+    requests: { ...nobodyAsks, ...requests } as InvokeMap,
     notices,
     isLocked: () => lock.isLocked,
     isTrustedUiUrl: (address) => address === UI_URL,
@@ -42,7 +42,7 @@ function setup({ requests = {}, notices = {} }: { requests?: AnyRequests; notice
     log,
     timers,
   });
-  router.serve({ handleRequest: listen, onMessage: listen });
+  router.registerUiIpc({ handleRequest: listen, onMessage: listen });
 
   const message = (args: readonly unknown[], sender: Sender) =>
     ({ arguments: args, frame: {}, isTopFrame: true, url: UI_URL, ...sender }) as PageMessage;
@@ -65,7 +65,7 @@ test('no request reaches its handler before its arguments are checked', async ()
   const reached: string[] = [];
   const requests = Object.fromEntries(
     INVOKE_CHANNELS.map((channel) => [channel, () => reached.push(channel)]),
-  ) as unknown as AllRequests;
+  ) as unknown as InvokeMap;
   const { ask } = setup({ requests });
   const tooMany = Array.from({ length: 9 }, () => ({ unexpected: true }));
   for (const channel of INVOKE_CHANNELS) await assert.rejects(ask(channel, tooMany), refusedAs('invalid_argument'));
@@ -105,7 +105,7 @@ for (const [name, sender] of strangers) {
 
 describe('while the application is locked', () => {
   test('only what shows and opens the lock, and what stops others, is answered', () => {
-    const allowed = INVOKE_CHANNELS.filter((channel) => isAllowedWhileLocked(channel, []));
+    const allowed = INVOKE_CHANNELS.filter((channel) => allowedWhileLocked(channel, []));
     const expected = `
       app:info app:quit
       window:minimize window:toggleMaximize window:close window:isMaximized window:isShown window:isSeen
@@ -127,7 +127,7 @@ describe('while the application is locked', () => {
     ['liveView:pauseRemote', ['sid', false], false],
   ];
   for (const [channel, args, isAllowed] of byArguments) {
-    test(`${channel} ${JSON.stringify(args)}`, () => assert.equal(isAllowedWhileLocked(channel, args), isAllowed));
+    test(`${channel} ${JSON.stringify(args)}`, () => assert.equal(allowedWhileLocked(channel, args), isAllowed));
   }
 
   test('the others are refused, and no picture of a service is taken', async () => {

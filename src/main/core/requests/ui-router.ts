@@ -13,11 +13,11 @@ import { createQuietLog } from '../../base/limits/quiet-log';
 import type { Logger } from '../../base/logging/log';
 import { type TextKey, t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
-import type { AllRequests, NoticeHandlers } from '../../base/ui-parts/request-handlers';
-import { isAllowedWhileLocked, isNoticeAllowedWhileLocked } from './locked-requests';
+import type { InvokeMap, NoticeHandlers } from '../../base/ui-parts/request-handlers';
+import { allowedSendWhileLocked, allowedWhileLocked } from './locked-requests';
 
 export type UiRouterDeps = {
-  requests: AllRequests;
+  requests: InvokeMap;
   notices: NoticeHandlers;
   /** Also true while the privacy screen may only be left by somebody who proves who they are. */
   isLocked: () => boolean;
@@ -51,7 +51,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
       quietLog.warn(`invalid:${channel}`, `argumen ${channel} tidak valid ditolak`);
       throw refusal('invalid_argument', 'err.invalidArgument', describeSchemaIssues(checked));
     }
-    if (isLocked() && !isAllowedWhileLocked(channel, checked.output)) {
+    if (isLocked() && !allowedWhileLocked(channel, checked.output)) {
       quietLog.warn(`locked:${channel}`, `invoke ${channel} ditolak: aplikasi terkunci`);
       throw refusal('locked', 'err.locked');
     }
@@ -82,7 +82,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
       quietLog.warn(`invalid:${channel}`, `argumen ${channel} tidak valid diabaikan`);
       return;
     }
-    if (isLocked() && !isNoticeAllowedWhileLocked(channel)) {
+    if (isLocked() && !allowedSendWhileLocked(channel)) {
       quietLog.warn(`locked:${channel}`, `send ${channel} diabaikan: aplikasi terkunci`);
       return;
     }
@@ -95,7 +95,7 @@ export function createUiRouter({ requests, notices, isLocked, isTrustedUiUrl, la
 
   return Object.freeze({
     /** Before the page loads, so that no message comes too early. */
-    serve(page: Pick<Page, 'handleRequest' | 'onMessage'>) {
+    registerUiIpc(page: Pick<Page, 'handleRequest' | 'onMessage'>) {
       for (const channel of INVOKE_CHANNELS) {
         ends.add(page.handleRequest(ipcChannel(channel), (message) => answer(channel, message)));
       }

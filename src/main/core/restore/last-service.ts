@@ -4,7 +4,7 @@ import type { SettingsService } from '../../base/settings/settings-service';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
 import type { ServiceRegistry } from '../../services/registry/registry';
 
-const SAVE_AFTER_MS = 1_500;
+const LAST_SERVICE_SAVE_MS = 1_500;
 
 export type LastServiceDeps = {
   settings: Pick<SettingsService, 'get' | 'update'>;
@@ -17,7 +17,7 @@ export function createLastService({ settings, registry, timers, log }: LastServi
   let pending: { id: string | null } | null = null;
   let cancelTimer: CancelTimer | null = null;
 
-  function flush() {
+  function writeLastService() {
     cancelTimer?.();
     cancelTimer = null;
     const taken = pending;
@@ -32,11 +32,11 @@ export function createLastService({ settings, registry, timers, log }: LastServi
   }
 
   return Object.freeze({
-    remember(id: string | null): void {
+    rememberLastService(id: string | null): void {
       pending = { id };
       cancelTimer?.();
-      cancelTimer = timers.after(SAVE_AFTER_MS, flush);
+      cancelTimer = timers.after(LAST_SERVICE_SAVE_MS, writeLastService);
     },
-    flush,
+    flush: writeLastService,
   });
 }

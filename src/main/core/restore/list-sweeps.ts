@@ -26,7 +26,7 @@ export function createListSweeps({ registry, workspaces, lostLists, log, now = D
   }
 
   return Object.freeze({
-    async clearLostWorkspaces(): Promise<void> {
+    async sweepDanglingWorkspaces(): Promise<void> {
       const find = () => danglingRefs(registry.list(), { workspaces: new Set(workspaces.list().map(({ id }) => id)) });
       if (find().length === 0 || !registry.loadedCleanly()) return;
       if (!(await lostLists.isTrusted('workspaces.json', workspaces.loadedCleanly()))) return;
@@ -36,7 +36,7 @@ export function createListSweeps({ registry, workspaces, lostLists, log, now = D
       }
     },
 
-    clearExpiredSnoozes(): void {
+    sweepSnoozes(): void {
       for (const id of expiredSnoozes(registry.list(), now())) update(id, { snoozeUntil: null });
     },
   });

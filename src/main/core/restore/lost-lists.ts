@@ -6,14 +6,14 @@ import type { Logger } from '../../base/logging/log';
 
 export type ListFile = 'services.json' | 'workspaces.json';
 
-const COUNTS_FOR_MS = 30 * 24 * 60 * 60 * 1_000;
+const SWEEP_INCIDENT_WINDOW_MS = 30 * 24 * 60 * 60 * 1_000;
 
 /** The newest incident with that file that is still fresh; `names` are those of the user-data folder. */
 export function findRecentIncident(file: ListFile, names: readonly string[], nowMs: number): string | null {
   const incidents = names.flatMap((name) => {
     const [, atMs] = /\.(?:corrupt|unreadable|missing)-(\d{10,16})$/.exec(name) ?? [];
     const isOfFile = atMs !== undefined && name.startsWith(`${file}.`) && name.split('.').length === 3;
-    return isOfFile && nowMs - Number(atMs) <= COUNTS_FOR_MS ? [{ name, atMs: Number(atMs) }] : [];
+    return isOfFile && nowMs - Number(atMs) <= SWEEP_INCIDENT_WINDOW_MS ? [{ name, atMs: Number(atMs) }] : [];
   });
   return incidents.sort((a, b) => b.atMs - a.atMs)[0]?.name ?? null;
 }

@@ -23,7 +23,7 @@ export const listPartitions = (userData: string): string[] =>
     .filter((id) => INSTANCE_ID_PATTERN.test(id));
 
 /** Deletes the storage of a service that no page uses. */
-export async function deletePartition(userData: string, serviceId: string): Promise<void> {
+export async function purgePartitionDir(userData: string, serviceId: string): Promise<void> {
   if (!INSTANCE_ID_PATTERN.test(serviceId)) return; // it becomes part of a path
   await rm(join(partitionsFolder(userData), `${PREFIX}${serviceId}`), { recursive: true, force: true });
 }
@@ -42,7 +42,7 @@ export function createPartitionSweep({ userData, registry, lostLists, log }: Par
     for (const id of ids) {
       if (registry.get(id)) continue; // it has come back meanwhile
       try {
-        await deletePartition(userData, id);
+        await purgePartitionDir(userData, id);
         deleted.push(id);
       } catch (err) {
         log.warn('partisi layanan gagal dihapus', { id, err });
@@ -51,14 +51,14 @@ export function createPartitionSweep({ userData, registry, lostLists, log }: Par
     return deleted;
   }
 
-  async function deleteRemoved() {
+  async function purgePartitions() {
     const deleted = await deleteAll(registry.pendingPurge());
     if (deleted.length === 0) return;
     registry.markPurged(deleted);
     log.info('partisi layanan yang dihapus dibersihkan', { count: deleted.length });
   }
 
-  async function deleteOrphans() {
+  async function sweepOrphanPartitions() {
     const orphans = listPartitions(userData).filter((id) => !registry.get(id));
     if (orphans.length === 0) return;
     if (!(await lostLists.isTrusted('services.json', registry.loadedCleanly()))) return;
@@ -68,8 +68,8 @@ export function createPartitionSweep({ userData, registry, lostLists, log }: Par
 
   return async (): Promise<void> => {
     try {
-      await deleteRemoved();
-      await deleteOrphans();
+      await purgePartitions();
+      await sweepOrphanPartitions();
     } catch (err) {
       log.warn('pembersihan partisi gagal', { err });
     }

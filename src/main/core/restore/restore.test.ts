@@ -64,7 +64,7 @@ test('wakes chats one by one, then what never sleeps, and leaves the rest asleep
     chat('f'),
   ];
   const { restore, timers, woken, active } = setup({ target: 'c', services });
-  restore.run();
+  restore.restoreAndWarmUp();
   timers.advance(60_000);
   assert.equal(active(), 'c');
   assert.deepEqual(woken, [
@@ -77,17 +77,17 @@ test('wakes chats one by one, then what never sleeps, and leaves the rest asleep
 test('whoever was quicker than the restore keeps the place, and the page hears of it', () => {
   const { restore, told, active, activate } = setup({ target: 'c', services: [chat('c'), chat('d')] });
   activate('d');
-  restore.run();
-  assert.deepEqual([active(), told, restore.pendingTarget()], ['d', ['d'], null]);
+  restore.restoreAndWarmUp();
+  assert.deepEqual([active(), told, restore.pendingRestore()], ['d', ['d'], null]);
 
   const removed = setup({ target: 'gone', services: [chat('d')] });
-  removed.restore.run();
+  removed.restore.restoreAndWarmUp();
   assert.deepEqual([removed.active(), removed.told], [null, [null]]);
 });
 
 test('wakes nothing more once the application quits', () => {
   const { restore, timers, woken, quit } = setup({ services: [chat('c'), chat('d')] });
-  restore.run();
+  restore.restoreAndWarmUp();
   timers.advance(2_000);
   quit();
   timers.advance(60_000);
@@ -174,11 +174,11 @@ test('deletes no sign-in while the list of services may be incomplete', async ()
 
 test('clears references and snoozes, but no reference because of a lost list of workspaces', async () => {
   const whole = setupSweeps(['workspaces.json']);
-  await whole.lists.clearLostWorkspaces();
-  whole.lists.clearExpiredSnoozes();
+  await whole.lists.sweepDanglingWorkspaces();
+  whole.lists.sweepSnoozes();
   assert.deepEqual(whole.patches, [{ workspaceId: null }, { snoozeUntil: null }]);
 
   const lost = setupSweeps([]);
-  await lost.lists.clearLostWorkspaces();
+  await lost.lists.sweepDanglingWorkspaces();
   assert.deepEqual(lost.patches, []);
 });

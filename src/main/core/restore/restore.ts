@@ -7,8 +7,8 @@ import type { ServiceRegistry } from '../../services/registry/registry';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 import { planWarmup } from '../../services/views/sleep/warmup-plan';
 
-const FIRST_WAKE_AFTER_MS = 2_000;
-const BETWEEN_WAKES_MS = 1_200;
+const WARMUP_DELAY_MS = 2_000;
+const WARMUP_STAGGER_MS = 1_200;
 
 export type RestoreDeps = {
   /** Null: no service is shown. */
@@ -38,7 +38,7 @@ export function createRestore(deps: RestoreDeps) {
   function wakeNext([id, ...rest]: readonly string[]) {
     if (id === undefined || isQuitting()) return;
     if (registry.get(id)?.enabled) views.sleep.wake(id);
-    cancelWake = timers.after(BETWEEN_WAKES_MS, () => wakeNext(rest));
+    cancelWake = timers.after(WARMUP_STAGGER_MS, () => wakeNext(rest));
   }
 
   function planWakes(): readonly string[] {
@@ -53,14 +53,14 @@ export function createRestore(deps: RestoreDeps) {
 
   return Object.freeze({
     /** What the page may already draw as active. */
-    pendingTarget: () => (isDone ? null : target),
-    run(): void {
+    pendingRestore: () => (isDone ? null : target),
+    restoreAndWarmUp(): void {
       isDone = true;
       if (isQuitting()) return;
       showTarget();
       if (!wakesOthers) return;
       const ids = planWakes();
-      cancelWake = timers.after(FIRST_WAKE_AFTER_MS, () => wakeNext(ids));
+      cancelWake = timers.after(WARMUP_DELAY_MS, () => wakeNext(ids));
     },
     stop: () => cancelWake(),
   });

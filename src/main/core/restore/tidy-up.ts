@@ -22,7 +22,7 @@ export type TidyUpDeps = {
 
 export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps): Unsubscribe {
   const lostLists = createLostLists({ userData, namesAtStart, log });
-  const { clearExpiredSnoozes, clearLostWorkspaces } = createListSweeps({
+  const { sweepSnoozes, sweepDanglingWorkspaces } = createListSweeps({
     registry: core.registry,
     workspaces: core.workspaces,
     lostLists,
@@ -32,11 +32,11 @@ export function tidyUp({ userData, namesAtStart, core, timers, log }: TidyUpDeps
     timers,
     periodMs: SNOOZE_SWEEP_MS,
     isNeeded: () => core.registry.list().some(({ snoozeUntil }) => snoozeUntil !== null),
-    run: clearExpiredSnoozes,
+    run: sweepSnoozes,
   });
   const ends = createEndings([core.registry.onChange(snoozeSweep.look), snoozeSweep.stop]);
   snoozeSweep.look();
-  void clearLostWorkspaces();
+  void sweepDanglingWorkspaces();
   void createPartitionSweep({ userData, registry: core.registry, lostLists, log })();
   return ends.endAll;
 }

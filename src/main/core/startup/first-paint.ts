@@ -4,7 +4,7 @@ import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Timers } from '../../base/timing/timers';
 
-const AT_THE_LATEST_MS = 2_500;
+const RESTORE_FALLBACK_MS = 2_500;
 
 /** Once. The answer calls it off. */
 export function afterFirstPaint(
@@ -20,7 +20,7 @@ export function afterFirstPaint(
   };
   ends.add(
     window.onReadyToShow(() => ends.add(after(0, runOnce))), // the frame comes in the same turn
-    after(AT_THE_LATEST_MS, runOnce),
+    after(RESTORE_FALLBACK_MS, runOnce),
   );
   return end;
 }

@@ -2,7 +2,7 @@
 import type { App } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import { type AutostartState, createAutostartEntry } from './autostart-entry';
-import { AUTOSTART_ARGUMENT, resolveStartCommand } from './start-command';
+import { AUTOSTART_ARG, resolveStartCommand } from './start-command';
 
 export type LoginItemOutcome = 'skipped' | 'kept' | 'removed_by_user' | 'written' | 'failed';
 export type LoginItemChange = {
@@ -28,14 +28,14 @@ export type LoginItem = ReturnType<typeof createLoginItem>;
 
 export function createLoginItem({ app, environment, log }: LoginItemDeps) {
   // Windows finds the entry by its arguments; macOS knows none.
-  const own = app.platform === 'win32' ? { arguments: [AUTOSTART_ARGUMENT] } : {};
+  const own = app.platform === 'win32' ? { arguments: [AUTOSTART_ARG] } : {};
 
   function applyEntry(isOn: boolean, { keepsUserChoice, program }: LoginItemChange): LoginItemOutcome {
     const entry = createAutostartEntry(environment);
     const outcome = isOn && keepsUserChoice ? OUTCOME_OF_ENTRY[entry.state()] : undefined;
     if (outcome) return outcome;
     const command = resolveStartCommand(app, environment);
-    if (isOn) entry.write([program ?? command.program, ...command.script, AUTOSTART_ARGUMENT]);
+    if (isOn) entry.write([program ?? command.program, ...command.script, AUTOSTART_ARG]);
     else entry.remove();
     return 'written';
   }
@@ -60,4 +60,4 @@ export function createLoginItem({ app, environment, log }: LoginItemDeps) {
 }
 
 export const wasLaunchedAtLogin = (app: Pick<App, 'platform' | 'arguments' | 'wasOpenedAtLogin'>): boolean =>
-  app.platform === 'darwin' ? app.wasOpenedAtLogin : app.arguments.includes(AUTOSTART_ARGUMENT);
+  app.platform === 'darwin' ? app.wasOpenedAtLogin : app.arguments.includes(AUTOSTART_ARG);

@@ -3,7 +3,7 @@ import type { Host } from '../../../host/api';
 import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
-import { registerAppScheme } from '../../desktop/app-pages/page-server';
+import { registerAppSchemePrivileges } from '../../desktop/app-pages/page-server';
 import { applyThemeSource } from '../../desktop/window/theme-colors';
 import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
 import { installGlobalHardening } from '../../services/views/hardening/page-hardening';
@@ -29,7 +29,7 @@ export function prepareBrowser({ host, environment, overrides, settings, log }: 
   allowLocalRelay(app, environment);
   disableDnsPrefetch(app);
   app.enablePageSandbox();
-  registerAppScheme(app);
+  registerAppSchemePrivileges(app);
   installGlobalHardening(app, log.child('pages'));
   try {
     app.startCrashReporter({ compress: true });

@@ -2,7 +2,7 @@
 import type { App } from '../../../host/api';
 
 /** Marks a start at login, which may stay in the tray. */
-export const AUTOSTART_ARGUMENT = '--autostart';
+export const AUTOSTART_ARG = '--autostart';
 
 export type StartCommand = {
   /** The image file, when the application runs from one. */
@@ -23,6 +23,6 @@ export function resolveStartCommand(
     image,
     program: image ?? executable,
     script: image || script === undefined ? [] : [script],
-    words: words.filter((word) => word !== AUTOSTART_ARGUMENT),
+    words: words.filter((word) => word !== AUTOSTART_ARG),
   };
 }

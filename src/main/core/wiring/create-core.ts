@@ -41,7 +41,7 @@ import { createDialogGate } from '../guards/dialog-gate';
 import { createExternalLinks } from '../guards/external-links';
 import type { Notices } from '../guards/notices';
 import { createLastService } from '../restore/last-service';
-import { deletePartition } from '../restore/partition-sweep';
+import { purgePartitionDir } from '../restore/partition-sweep';
 import type { DesktopParts } from './desktop-parts';
 
 export type CoreDeps = {
@@ -183,7 +183,7 @@ export function createCore(deps: CoreDeps) {
     screenShare: () => features().screenShare,
     onFindResult: ({ requestId, activeMatchOrdinal = 0, matches = 0, isFinal }) =>
       findResult.emit({ requestId, activeMatchOrdinal, matches, finalUpdate: isFinal }),
-    storage: { ...signIns.clearing, purgePartitionDir: (id) => deletePartition(userData, id) },
+    storage: { ...signIns.clearing, purgePartitionDir: (id) => purgePartitionDir(userData, id) },
     pageDebugger,
   });
 

@@ -9,12 +9,9 @@ import { createTaskbarOverlay, type TaskbarOverlay } from '../../desktop/icons/t
 import { buildAppMenu } from '../../desktop/menus/app-menu';
 import { followUiPageMenu } from '../../desktop/menus/ui-page-menu';
 import { type AiNotices, createAiNotices } from '../../desktop/notifications/ai-notices';
-import { type ButtonNotifications, createButtonNotifications } from '../../desktop/notifications/button-notifications';
-import {
-  createNotificationActivations,
-  type NotificationActivations,
-} from '../../desktop/notifications/notification-activations';
 import { createNotificationCenter, type NotificationCenter } from '../../desktop/notifications/notification-center';
+import { createOsActivationRouter, type OsActivationRouter } from '../../desktop/notifications/os-activation-router';
+import { createOsNotifier, type OsNotifier } from '../../desktop/notifications/os-notifier';
 import { createGlobalShortcut, type GlobalShortcut } from '../../desktop/shortcuts/global-shortcut';
 import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard';
 import { createTrayIcon, type TrayIcon } from '../../desktop/tray/tray-icon';
@@ -26,9 +23,9 @@ import type { Core } from './create-core';
 
 export type DesktopParts = {
   readonly notifications: NotificationCenter;
-  readonly buttonNotifications: ButtonNotifications;
+  readonly buttonNotifications: OsNotifier;
   /** Features answer here for clicks on their notifications of an earlier run. */
-  readonly activations: NotificationActivations;
+  readonly activations: OsActivationRouter;
   readonly aiNotices: AiNotices;
   readonly tray: TrayIcon;
   readonly badge: Badge;
@@ -36,7 +33,7 @@ export type DesktopParts = {
   readonly keyboard: Keyboard;
   readonly globalShortcut: GlobalShortcut;
   /** Installs the application's menu in the language of the moment. */
-  installMenu(): void;
+  rebuildMenu(): void;
   /** Keys and menu of the main window's own page. */
   equipUiPage(page: Page, window: Window): void;
 };
@@ -64,7 +61,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const window = () => mainWindow()?.window() ?? null;
   const uiPage = () => window()?.page ?? null;
   const showWindow = () => mainWindow()?.show();
-  const runCommand = createKeyboardCommands({
+  const handleShortcut = createKeyboardCommands({
     features,
     views,
     push,
@@ -94,12 +91,12 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     lang,
     serviceIcon: ({ type, iconDataUrl }) => icons.serviceIcon(type, iconDataUrl),
     isFocusedOn: views.isFocusedOn,
-    isWorkspaceMuted(id) {
+    workspaceMuted(id) {
       const workspaceId = registry.get(id)?.workspaceId;
       return workspaceId ? workspaces.get(workspaceId)?.muted === true : false;
     },
-    isContentHidden: () => lock().contentHidden(),
-    isScreenShared: () =>
+    contentHidden: () => lock().contentHidden(),
+    screenSharing: () =>
       features()
         .screenShare.status()
         .shares.some(({ sourceKind }) => sourceKind === 'screen'),
@@ -129,7 +126,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     showSystem: notifications.showSystem,
     openActivity,
   });
-  const activations = createNotificationActivations({ log: log.child('notify'), timers, showWindow });
+  const activations = createOsActivationRouter({ log: log.child('notify'), timers, showWindow });
   host.app.onNotificationActivated(activations.dispatch);
 
   const tray = createTrayIcon({
@@ -142,21 +139,21 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     isLocked: () => lock().isLocked(),
     canLock: () => lock().status().configured && !lock().isLocked(),
     isPaired: () => !['unpaired', 'revoked'].includes(hub().status().connection),
-    toggleWindow: () => mainWindow()?.toggle(),
-    showWindow,
-    lockNow: () => lock().lockNow('tray'),
-    openActivity: () => openActivity(null),
-    quit: host.app.quit,
+    onToggleWindow: () => mainWindow()?.toggle(),
+    onShowWindow: showWindow,
+    onLockNow: () => lock().lockNow('tray'),
+    onOpenActivity: () => openActivity(null),
+    onQuit: host.app.quit,
     onMissing: () => mainWindow()?.leaveTray(),
   });
   const taskbarOverlay = createTaskbarOverlay({ platform, images: host.images, lang, timers, log: log.child('badge') });
 
-  const keyboard = createKeyboard({ platform, run: runCommand, log });
+  const keyboard = createKeyboard({ platform, onShortcut: handleShortcut, log });
   keyboard.onRulesChanged(views.applyKeyRules);
 
   return Object.freeze({
     notifications,
-    buttonNotifications: createButtonNotifications({ host, log: log.child('notify') }),
+    buttonNotifications: createOsNotifier({ host, log: log.child('notify') }),
     activations,
     aiNotices,
     tray,
@@ -172,12 +169,12 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
       tellProblem: (message) => notices.notify({ kind: 'error', message }),
     }),
 
-    installMenu() {
+    rebuildMenu() {
       const entries = buildAppMenu({
         platform,
         isPackaged,
         lang: lang(),
-        run: (command) => runCommand(command, null),
+        run: (command) => handleShortcut(command, null),
         reloadPage: () => uiPage()?.reload(),
         toggleDeveloperTools: () => uiPage()?.toggleDeveloperTools(),
       });

@@ -16,7 +16,7 @@ import type { Features } from '../features/feature-list';
 import { onHiding } from '../guards/hiding';
 import { createUnreadTotal } from '../guards/unread-total';
 import type { GpuFallback } from '../recovery/gpu-fallback';
-import { deletePartition } from '../restore/partition-sweep';
+import { purgePartitionDir } from '../restore/partition-sweep';
 import type { LoginItem } from '../startup/login-item';
 import type { Core } from './create-core';
 import type { DesktopParts } from './desktop-parts';
@@ -42,7 +42,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
   const { lock, privacyScreen, owner, account, chat } = features;
   const { keeper, forensics, snapshots } = signIns;
-  const showUnread = createUnreadTotal({ registry, runtime, chat, desktop });
+  const updateBadges = createUnreadTotal({ registry, runtime, chat, desktop });
 
   function applyColors() {
     mainWindow.applyTheme(currentThemeColors(settings.get().theme, host.theme));
@@ -54,7 +54,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
       applyThemeSource(next.theme, host.theme);
       applyColors();
     }
-    if (next.language !== previous.language) desktop.installMenu();
+    if (next.language !== previous.language) desktop.rebuildMenu();
     const isTrayChanged =
       next.language !== previous.language ||
       next.doNotDisturb.enabled !== previous.doNotDisturb.enabled ||
@@ -90,7 +90,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     core.mediaUsage.forget(id);
     await views.instanceRemoved(id);
     if (!session) {
-      await deletePartition(deps.userData, id); // no page has opened it, and the sign-in must not stay behind
+      await purgePartitionDir(deps.userData, id); // no page has opened it, and the sign-in must not stay behind
       return;
     }
     await session.clearStorage();
@@ -116,7 +116,7 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
 
     registry.onChange((services) => {
       runtime.sync(services.map(({ id }) => id));
-      showUnread();
+      updateBadges();
       views.refreshGates();
     }),
     registry.onUpdated((next, previous) => {
@@ -127,9 +127,9 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
       if (wasKept && !(isKept && next.enabled)) snapshots.forget(next.id);
     }),
     registry.onRemoved(serviceRemoved),
-    runtime.onChange(showUnread),
+    runtime.onChange(updateBadges),
     runtime.onTransferMark(views.refreshGates),
-    views.onActiveChange(core.lastService.remember),
+    views.onActiveChange(core.lastService.rememberLastService),
 
     lock.onChange(lockChanged),
     lock.onChange(views.refreshGates),
@@ -145,8 +145,8 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     }),
     owner.onChange(views.refreshGates),
     account.onChange(views.refreshGates),
-    chat.onCount(showUnread),
+    chat.onCount(updateBadges),
   ];
-  showUnread();
+  updateBadges();
   return createEndings(ends).endAll;
 }

@@ -53,7 +53,7 @@ export function openWindow(deps: OpenWindowDeps) {
   const { timers, launchedAtLogin, startState, splash, onWindowLost } = deps;
   const { settings, lang, views } = core;
   const { lock, privacyScreen } = features;
-  const developmentOrigin = findDevelopmentOrigin(deps);
+  const devOrigin = findDevelopmentOrigin(deps);
   const ownAddress = overrides.blankUi ? BLANK_PAGE_URL : APP_INDEX_URL;
 
   const mainWindow = createMainWindow({
@@ -67,8 +67,8 @@ export function openWindow(deps: OpenWindowDeps) {
     log: log.child('window'),
     lang,
     statePath: join(deps.userData, 'window-state.json'),
-    address: developmentOrigin ?? ownAddress,
-    developmentOrigin,
+    rendererUrl: devOrigin ?? ownAddress,
+    devOrigin,
     themeColors: () => currentThemeColors(settings.get().theme, host.theme),
 
     equipPage(page, window) {
@@ -89,8 +89,8 @@ export function openWindow(deps: OpenWindowDeps) {
     neutralTitle: () => t(lang(), 'privacy.neutralTitle'),
     hasTray: desktop.tray.exists,
 
-    isQuitting: gate.isDecided,
-    isShuttingDown: gate.isEnding,
+    isQuitting: gate.isQuitting,
+    isShuttingDown: gate.isShuttingDown,
     requestQuit: gate.quitThrough,
     quitByClosing: createQuitByClosing({
       views,

@@ -64,7 +64,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
   const gate = createQuitGate(host);
   const { isSystemEnding } = gate;
   const restart = createRestart({ app, environment, isSystemEnding, log: log.child('relaunch') });
-  app.onProcessEnding(restart.startNext);
+  app.onProcessEnding(restart.relaunchSelf);
   if (isImageReplaced(app, environment)) {
     restart.schedule(); // from the new one
     app.exit(0);
@@ -206,7 +206,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       gate,
       features: lives,
       core: running,
-      onEndedInOrder: running.storageClosed,
+      onEndedInOrder: running.markStorageClosed,
       timers,
       log,
     });
@@ -214,8 +214,8 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     app.onQuitting(shutdown.handle);
     secondStart.attach({
       show: running.mainWindow.show,
-      isQuitting: gate.isEnding,
-      isQuitPending: gate.isDecided,
+      isQuitting: gate.isShuttingDown,
+      isQuitPending: gate.isQuitting,
     });
     log.info('aplikasi siap', { version: app.version, platform: app.platform, steps });
     earlyEvents.release();

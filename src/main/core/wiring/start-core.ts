@@ -102,11 +102,11 @@ export function startCore(deps: StartCoreDeps) {
   const restore = createRestore({
     views,
     registry: core.registry,
-    target: findRestoreTarget(core, mainWindow),
+    target: computeRestoreTarget(core, mainWindow),
     getDefinition,
     wakesOthers: !overrides.noWarmup,
     tellActive: (id) => push('services:activeChanged', id),
-    isQuitting: gate.isDecided,
+    isQuitting: gate.isQuitting,
     timers,
   });
   const uiAnswers = createUiAnswers({
@@ -120,7 +120,7 @@ export function startCore(deps: StartCoreDeps) {
     log,
     mainWindow,
     info: describeApplication(host, userData, environment),
-    restoreTarget: restore.pendingTarget,
+    restoreTarget: restore.pendingRestore,
     quit: gate.quitThrough,
     relaunch: restartNow,
   });
@@ -131,7 +131,7 @@ export function startCore(deps: StartCoreDeps) {
     dialogs: host.dialogs,
     isPrivacyActive: privacyScreen.isActive,
     onHidingChange: core.dialogGate.onChange,
-    isQuitting: gate.isDecided,
+    isQuitting: gate.isQuitting,
     restart: restartNow,
     log,
   });
@@ -191,9 +191,16 @@ export function startCore(deps: StartCoreDeps) {
   undo.push(afterFirstPaint(window, timers, finishStart));
 
   function finishStart() {
-    if (gate.isEnding()) return;
+    if (gate.isShuttingDown()) return;
     const { tray, aiNotices, globalShortcut } = desktop;
-    const steps = [restore.run, desktop.installMenu, tray.start, aiNotices.start, globalShortcut.apply, applyLoginItem];
+    const steps = [
+      restore.restoreAndWarmUp,
+      desktop.rebuildMenu,
+      tray.start,
+      aiNotices.start,
+      globalShortcut.apply,
+      applyLoginItem,
+    ];
     for (const step of steps) attemptStep(step);
     undo.push(tidyUp({ userData, namesAtStart, core, timers, log }));
   }
@@ -217,7 +224,7 @@ export function startCore(deps: StartCoreDeps) {
 
   return Object.freeze({
     mainWindow,
-    storageClosed: marker.end,
+    markStorageClosed: marker.end,
 
     /** For the user the application is gone when it returns. */
     beginShutdown() {
@@ -231,7 +238,7 @@ export function startCore(deps: StartCoreDeps) {
     async shutdown() {
       const ends = [restore.stop, core.notices.dispose, desktop.aiNotices.stop, desktop.globalShortcut.dispose];
       for (const end of [...undo.splice(0), ...ends]) attemptStep(end);
-      await saving.all(); // the pages must still be there
+      await saving.prepareForExit(); // the pages must still be there
       const { snapshots, keeper, forensics } = signIns;
       const parts = [views, desktop.notifications, uiAnswers, snapshots, keeper, forensics, core.runtime];
       for (const part of [...parts, core.workspaces, core.downloads, core.rasterizer]) attemptStep(part.dispose);
@@ -240,7 +247,10 @@ export function startCore(deps: StartCoreDeps) {
 }
 
 /** The service that the user saw last, if it belongs to the workspace that will be shown. */
-function findRestoreTarget({ settings, registry, workspaces }: Core, mainWindow: MainWindowController): string | null {
+function computeRestoreTarget(
+  { settings, registry, workspaces }: Core,
+  mainWindow: MainWindowController,
+): string | null {
   const { restoreLastService, lastServiceId } = settings.get().session;
   return pickRestoreTarget({
     restore: restoreLastService,

@@ -66,7 +66,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
         workspaceExists: (id) => workspaces.get(id) !== undefined,
         serviceExists: (id) => registry.get(id) !== undefined,
       },
-      onPageStarts: core.notices.pageBoots,
+      onPageStarts: core.notices.markUiBooted,
       lang,
     }),
     ...servicesUiPart({
@@ -110,7 +110,7 @@ export function createUiAnswers(deps: UiAnswersDeps) {
   return Object.freeze({
     /** Before the page loads, so that no message comes too early. */
     serve(page: Page) {
-      router.serve(page);
+      router.registerUiIpc(page);
       stopPushing = pushEvents(events, push);
     },
     dispose() {

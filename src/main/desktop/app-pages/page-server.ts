@@ -3,7 +3,7 @@ import { readFile, realpath } from 'node:fs/promises';
 import { isAbsolute, join, relative } from 'node:path';
 import type { App, Headers, SchemeRequest, SchemeResponse, Session } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
-import { contentTypeOf, isHtml } from './content-types';
+import { isHtml, mimeFor } from './content-types';
 import { APP_ORIGIN, APP_SCHEME, ENCODER_SITE, type PageSite, UI_SITE } from './page-sites';
 import { resolvePageRequest } from './resolve-page-request';
 
@@ -14,7 +14,7 @@ export type PageServerOptions = {
 };
 
 /** Once, before the browser runs. */
-export const registerAppScheme = (app: Pick<App, 'registerPageScheme'>) => app.registerPageScheme(APP_SCHEME);
+export const registerAppSchemePrivileges = (app: Pick<App, 'registerPageScheme'>) => app.registerPageScheme(APP_SCHEME);
 
 /** An empty page for end-to-end tests that need no user interface. */
 export const BLANK_PAGE_URL = `${APP_ORIGIN}/__e2e__/blank.html`;
@@ -29,7 +29,7 @@ export function handleAppProtocol(
   const serve = createPageServer(UI_SITE, options);
   const blankPage = () => ({
     status: 200,
-    headers: headersFor(UI_SITE, contentTypeOf(BLANK_PAGE_URL)),
+    headers: headersFor(UI_SITE, mimeFor(BLANK_PAGE_URL)),
     body: Buffer.from(BLANK_PAGE),
   });
   session.handleScheme(APP_SCHEME, (request) =>
@@ -78,7 +78,7 @@ export function createPageServer(site: PageSite, { rootFolder, log }: PageServer
       body = await readPageFile(path);
     }
     if (typeof body === 'string') return refuse(404);
-    const headers = headersFor(site, contentTypeOf(path));
+    const headers = headersFor(site, mimeFor(path));
     return { status: 200, headers, body: method === 'HEAD' ? new Uint8Array() : body };
   }
 

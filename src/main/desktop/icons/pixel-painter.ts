@@ -10,7 +10,7 @@ export const UNREAD_RED: Color = [239, 68, 68];
 export const SCREEN_SHARE_RED: Color = [220, 38, 38];
 const WHITE: Color = [255, 255, 255];
 const GRADIENT: { from: Color; to: Color } = { from: [139, 92, 246], to: [6, 182, 212] };
-const OVERLAY_SIDE = 16;
+const OVERLAY_SIZE = 16;
 
 /** How much of a pixel lies inside a shape, looked up at 16 points. */
 function coverage(x: number, y: number, isInside: (point: Point) => boolean): number {
@@ -66,8 +66,8 @@ export function withUnreadDot({ width, height, pixels }: Canvas): Canvas {
 
 /** For the corner of the taskbar button. */
 export function drawOverlayDot(color: Color): Bitmap {
-  const canvas = emptyCanvas(OVERLAY_SIDE);
-  fillCircle(canvas, { x: OVERLAY_SIDE / 2, y: OVERLAY_SIDE / 2 }, 0.4 * OVERLAY_SIDE, color);
+  const canvas = emptyCanvas(OVERLAY_SIZE);
+  fillCircle(canvas, { x: OVERLAY_SIZE / 2, y: OVERLAY_SIZE / 2 }, 0.4 * OVERLAY_SIZE, color);
   return toBitmap(canvas);
 }
 

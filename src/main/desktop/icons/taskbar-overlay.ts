@@ -9,8 +9,8 @@ import type { Timers } from '../../base/timing/timers';
 import { drawOverlayDot, SCREEN_SHARE_RED } from './pixel-painter';
 
 // The taskbar loses the picture when it draws the button anew, at moments that it tells nobody.
-const AGAIN_AFTER_SHOW_MS = [0, 400, 2_000];
-const AGAIN_EVERY_MS = 60_000;
+const OVERLAY_REASSERT_MS = [0, 400, 2_000];
+const OVERLAY_REASSERT_INTERVAL_MS = 60_000;
 
 export type TaskbarOverlayDeps = {
   platform: string;
@@ -53,10 +53,10 @@ export function createTaskbarOverlay({ platform, images, lang, timers, log }: Ta
       const ends = createEndings([
         next.onShown(() => {
           afterShow.endAll();
-          afterShow.add(...AGAIN_AFTER_SHOW_MS.map((delayMs) => timers.after(delayMs, applyAgain)));
+          afterShow.add(...OVERLAY_REASSERT_MS.map((delayMs) => timers.after(delayMs, applyAgain)));
         }),
         next.onFocused(applyAgain),
-        timers.every(AGAIN_EVERY_MS, applyAgain),
+        timers.every(OVERLAY_REASSERT_INTERVAL_MS, applyAgain),
       ]);
       next.onClosed(() => {
         afterShow.endAll();

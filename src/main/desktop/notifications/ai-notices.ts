@@ -89,7 +89,7 @@ export function createAiNotices(deps: AiNoticesDeps) {
     return false;
   }
 
-  function entryChanged(entry: ActivityEntry) {
+  function onActivity(entry: ActivityEntry) {
     if (!isWanted()) return;
     const { commandId, type, status, serviceId, serviceType } = entry;
     const target = deps.isContentHidden() ? null : entry.target;
@@ -108,7 +108,7 @@ export function createAiNotices(deps: AiNoticesDeps) {
     show(body, commandId, entry.origin === 'web' ? 'ai.notify.webTitle' : 'ai.notify.title');
   }
 
-  function hubChanged() {
+  function onHubStatus() {
     const { connection } = hub.status();
     const text = connection === lastConnection ? undefined : LOST_LINK[connection];
     lastConnection = connection;
@@ -118,7 +118,7 @@ export function createAiNotices(deps: AiNoticesDeps) {
   return Object.freeze({
     start() {
       lastConnection = hub.status().connection;
-      undo.add(hub.onChange(hubChanged), activity.onEntry(entryChanged));
+      undo.add(hub.onChange(onHubStatus), activity.onEntry(onActivity));
     },
     stop: undo.endAll,
   });

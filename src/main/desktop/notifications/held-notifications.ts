@@ -3,15 +3,15 @@
 import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
 import type { SystemNotice } from './system-notice';
 
-const MAX_MESSAGES = 200;
-const MAX_NOTICES = 10;
+const MAX_HELD = 200;
+const MAX_HELD_SYSTEM = 10;
 const MAX_RELEASED_SERVICES = 20;
 
 type HeldMessage = { serviceId: string; message: ServiceNotificationMessage };
 export type HeldNews = { serviceId: string; count: number; last: ServiceNotificationMessage };
 
 /** One entry for each service, the one with the latest message at the end. */
-export function foldMessages(messages: readonly HeldMessage[], max = MAX_RELEASED_SERVICES): readonly HeldNews[] {
+export function coalesceHeld(messages: readonly HeldMessage[], max = MAX_RELEASED_SERVICES): readonly HeldNews[] {
   const news = new Map<string, HeldNews>();
   for (const { serviceId, message } of messages) {
     const count = (news.get(serviceId)?.count ?? 0) + 1;
@@ -34,12 +34,12 @@ export function createHeldNotifications(onCountChanged: (count: number) => void)
   return Object.freeze({
     count: () => messages.length,
     addMessage(serviceId: string, message: ServiceNotificationMessage) {
-      setMessages([...messages, { serviceId, message }].slice(-MAX_MESSAGES));
+      setMessages([...messages, { serviceId, message }].slice(-MAX_HELD));
     },
     /** A newer notice takes the place of one with the same tag. */
     addNotice(notice: SystemNotice) {
       const others = notices.filter(({ tag }) => !tag || tag !== notice.tag);
-      notices = [...others, notice].slice(-MAX_NOTICES);
+      notices = [...others, notice].slice(-MAX_HELD_SYSTEM);
     },
     dropNotices(isMeant: (notice: SystemNotice) => boolean) {
       notices = notices.filter((notice) => !isMeant(notice));
@@ -50,7 +50,7 @@ export function createHeldNotifications(onCountChanged: (count: number) => void)
     },
     /** Nothing is held afterwards. */
     takeAll() {
-      const held = { news: foldMessages(messages), notices };
+      const held = { news: coalesceHeld(messages), notices };
       notices = [];
       setMessages([]);
       return held;

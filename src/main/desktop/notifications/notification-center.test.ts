@@ -35,9 +35,9 @@ function setup({ services = [testService('a')], settings = {}, platform, deps = 
     lang: () => 'en',
     serviceIcon: async () => null,
     isFocusedOn: (id) => facts.inView === id,
-    isWorkspaceMuted: () => false,
-    isContentHidden: () => false,
-    isScreenShared: () => false,
+    workspaceMuted: () => false,
+    contentHidden: () => false,
+    screenSharing: () => false,
     onClick: (...click) => void facts.clicked.push(click.join(' ')),
     onActivity() {},
     ...deps,
@@ -94,21 +94,21 @@ test('a flood of messages shows ten, and is heard sixty times', async () => {
 });
 
 const hiding: Array<[string, Partial<NotificationCenterDeps>, PrivacyMode, LockNotice, string[]]> = [
-  ['the application is locked', { isContentHidden: () => true }, null, null, ['Service a: New message']],
-  ['nobody knows whether it is locked', { isContentHidden: fail }, null, null, ['Service a: New message']],
+  ['the application is locked', { contentHidden: () => true }, null, null, ['Service a: New message']],
+  ['nobody knows whether it is locked', { contentHidden: fail }, null, null, ['Service a: New message']],
   ['the service is locked', {}, null, 'hidden', ['Service a: New message']],
   ['the lock mutes', {}, 'hold', 'muted', []],
   ['the privacy screen is on', {}, 'generic', 'hidden', ['New notification: You have a new notification.']],
   [
     'others see the screen',
-    { isScreenShared: () => true },
+    { screenSharing: () => true },
     null,
     null,
     ['New notification: You have a new notification.'],
   ],
   [
     'nobody knows whether others see it',
-    { isScreenShared: fail },
+    { screenSharing: fail },
     null,
     null,
     ['New notification: You have a new notification.'],

@@ -28,8 +28,8 @@ import { cleanText } from './plain-text';
 import { createShownNotifications, type NotificationOwner } from './shown-notifications';
 import { lockedNoticeContent, type SystemNotice, summarizeAiNotices } from './system-notice';
 
-const ACCEPTED = { count: 60, periodMs: 60_000 };
-const SHOWN = { count: 10, periodMs: 10_000 };
+const BUS_LIMIT = { count: 60, periodMs: 60_000 };
+const NATIVE_LIMIT = { count: 10, periodMs: 10_000 };
 const ICON_WAIT_MS = 1_500;
 
 /** What a page has told the user. The text is cleaned, but complete even when nobody may see it on the screen. */
@@ -60,11 +60,11 @@ export type NotificationCenterDeps = {
   serviceIcon: (service: ServiceInstance) => Promise<Image | null>;
   /** The user is looking at the service. */
   isFocusedOn: (serviceId: string) => boolean;
-  isWorkspaceMuted: (serviceId: string) => boolean;
+  workspaceMuted: (serviceId: string) => boolean;
   /** The application is locked and hides what notifications say. */
-  isContentHidden: () => boolean;
+  contentHidden: () => boolean;
   /** Others see the whole screen, notifications too. */
-  isScreenShared: () => boolean;
+  screenSharing: () => boolean;
   onClick: (serviceId: string, pageNotificationId: string) => void;
   /** The service's page is alive and has news. */
   onActivity: (serviceId: string) => void;
@@ -78,8 +78,8 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   const heard = createEvent<ServiceNotification>((err) => log.error('pelanggan NotificationBus gagal', { err }));
   const shown = createShownNotifications({ notifications: host.notifications, log });
   const held = createHeldNotifications(tellHeldCount);
-  const accepted = new SlidingWindowLimiter(ACCEPTED.count, ACCEPTED.periodMs);
-  const visible = new SlidingWindowLimiter(SHOWN.count, SHOWN.periodMs);
+  const accepted = new SlidingWindowLimiter(BUS_LIMIT.count, BUS_LIMIT.periodMs);
+  const visible = new SlidingWindowLimiter(NATIVE_LIMIT.count, NATIVE_LIMIT.periodMs);
   const quietLog = createQuietLog(log, timers.monotonicMs);
   let gates: NotificationGates | null = null;
   let isDisposed = false;
@@ -103,8 +103,8 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   }
   const privacyMode = () => readOr<PrivacyMode>('generic', () => gates?.privacyMode() ?? null);
   const lockNotice = (id: string) => readOr<LockNotice>('hidden', () => gates?.serviceLockNotice(id) ?? null);
-  const isContentHidden = () => readOr(true, deps.isContentHidden);
-  const isScreenShared = () => readOr(true, deps.isScreenShared);
+  const isContentHidden = () => readOr(true, deps.contentHidden);
+  const isScreenShared = () => readOr(true, deps.screenSharing);
 
   function hasRoom(limiter: SlidingWindowLimiter, name: 'bus' | 'native', id: string): boolean {
     if (limiter.tryTake(id, timers.monotonicMs())) return true;
@@ -131,7 +131,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
       settings: settings.get(),
       service,
       at: new Date(now()),
-      isWorkspaceMuted: deps.isWorkspaceMuted(service.id),
+      isWorkspaceMuted: deps.workspaceMuted(service.id),
       isInView,
     });
 

@@ -2,7 +2,7 @@
 import type { Notification, NotificationOptions, Notifications } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 
-const MAX_REMEMBERED = 200;
+const MAX_ACTIVE = 200;
 
 /** Whose notification it is; without a service it is the application's own. */
 export type NotificationOwner = { serviceId?: string; pageNotificationId?: string; tag?: string };
@@ -28,7 +28,7 @@ export function createShownNotifications({ notifications, log }: ShownNotificati
     announce(owner: NotificationOwner) {
       shown.set(owner, null);
       for (const oldest of shown.keys()) {
-        if (shown.size <= MAX_REMEMBERED) break;
+        if (shown.size <= MAX_ACTIVE) break;
         shown.delete(oldest);
       }
     },

@@ -22,7 +22,7 @@ function findRule(rules: readonly KeyRule[], [key, code, ...modifiers]: Key): Ke
 function setup(platform: 'linux' | 'darwin' = 'linux') {
   const commands: string[] = [];
   const run = (command: ShortcutCommand) => void commands.push(commandId(command));
-  const keyboard = createKeyboard({ platform, run, log: nullLogger });
+  const keyboard = createKeyboard({ platform, onShortcut: run, log: nullLogger });
   function press(place: 'ui' | 'service', pressed: Key, more: Partial<KeyPress> = {}): string | null {
     const rule = findRule(keyboard.rules(place), pressed);
     const [key, code, ...modifiers] = pressed;

@@ -11,12 +11,12 @@ const HIDES_SERVICES: ReadonlySet<ShortcutCommand['kind']> = new Set(['lock', 'p
 export type KeyboardDeps = {
   platform: App['platform'];
   /** `serviceId`: whose page had the focus; null for the main window's own. */
-  run: (command: ShortcutCommand, serviceId: string | null) => void;
+  onShortcut: (command: ShortcutCommand, serviceId: string | null) => void;
   log: Pick<Logger, 'error'>;
 };
 export type Keyboard = ReturnType<typeof createKeyboard>;
 
-export function createKeyboard({ platform, run, log }: KeyboardDeps) {
+export function createKeyboard({ platform, onShortcut, log }: KeyboardDeps) {
   const own = listBindings(platform);
   const ofFeatures = new Map<string, readonly KeyBinding[]>();
   const rulesChanged = createEvent<void>((err) => log.error('aturan pintasan gagal diterapkan', { err }));
@@ -49,7 +49,7 @@ export function createKeyboard({ platform, run, log }: KeyboardDeps) {
       if (type !== 'down' || !isKept || isInjected) return;
       const binding = allBindings().find(({ command }) => commandId(command) === ruleId);
       if (!binding || (isBesidePages && !HIDES_SERVICES.has(binding.command.kind))) return;
-      if (!isRepeat || binding.repeats) run(binding.command, serviceId);
+      if (!isRepeat || binding.repeats) onShortcut(binding.command, serviceId);
     },
   });
 }

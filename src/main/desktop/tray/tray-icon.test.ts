@@ -38,11 +38,11 @@ async function setup({ hasPanel = true } = {}) {
     isLocked: () => facts.isLocked,
     canLock: () => facts.canLock,
     isPaired: () => facts.isPaired,
-    toggleWindow: hear('toggle'),
-    showWindow: hear('show'),
-    lockNow: hear('lock'),
-    openActivity: hear('activity'),
-    quit: hear('quit'),
+    onToggleWindow: hear('toggle'),
+    onShowWindow: hear('show'),
+    onLockNow: hear('lock'),
+    onOpenActivity: hear('activity'),
+    onQuit: hear('quit'),
     onMissing: hear('missing'),
   });
   tray.start();

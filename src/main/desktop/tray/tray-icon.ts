@@ -25,11 +25,11 @@ export type TrayIconDeps = {
   isLocked: () => boolean;
   canLock: () => boolean;
   isPaired: () => boolean;
-  toggleWindow: () => void;
-  showWindow: () => void;
-  lockNow: () => void;
-  openActivity: () => void;
-  quit: () => void;
+  onToggleWindow: () => void;
+  onShowWindow: () => void;
+  onLockNow: () => void;
+  onOpenActivity: () => void;
+  onQuit: () => void;
   /** The desktop has no tray, and none is expected any more. */
   onMissing: () => void;
 };
@@ -67,10 +67,10 @@ export function createTrayIcon(deps: TrayIconDeps) {
   }
 
   const actions: TrayMenuActions = {
-    show: deps.showWindow,
-    quit: deps.quit,
-    lock: deps.lockNow,
-    openActivity: deps.openActivity,
+    show: deps.onShowWindow,
+    quit: deps.onQuit,
+    lock: deps.onLockNow,
+    openActivity: deps.onOpenActivity,
     togglePrivacy: () => runEntry('Layar Privasi dari tray gagal', () => privacy?.onToggle()),
     toggleDoNotDisturb: () =>
       toggleSetting(({ doNotDisturb }) => ({ doNotDisturb: { enabled: !doNotDisturb.enabled } })),
@@ -139,8 +139,8 @@ export function createTrayIcon(deps: TrayIconDeps) {
       return;
     }
     if (!isMac) {
-      tray.onClicked(deps.toggleWindow); // on macOS a click opens the menu
-      tray.onDoubleClicked(deps.showWindow);
+      tray.onClicked(deps.onToggleWindow); // on macOS a click opens the menu
+      tray.onDoubleClicked(deps.onShowWindow);
     }
     refresh();
   }

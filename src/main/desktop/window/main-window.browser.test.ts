@@ -10,7 +10,7 @@ import { startPrivateDesktop, until } from '../../../testing/desk/private-deskto
 import { NO_OVERRIDES } from '../../base/development/test-overrides';
 import { nullLogger } from '../../base/logging/logger';
 import { systemTimers } from '../../base/timing/timers';
-import { handleAppProtocol, registerAppScheme } from '../app-pages/page-server';
+import { handleAppProtocol, registerAppSchemePrivileges } from '../app-pages/page-server';
 import { APP_INDEX_URL } from '../app-pages/page-sites';
 import { createMainWindow, type MainWindowController } from './main-window';
 import { openStartupSplash } from './splash/startup-splash';
@@ -32,7 +32,7 @@ beforeAll(async () => {
   process.env['DISPLAY'] = desktop.environment['DISPLAY']; // for the browser, which inherits ours
   const { environment, folder } = desktop;
   host = createHost({ appFolder, userDataFolder: join(folder, 'data'), environment, report: ignore });
-  registerAppScheme(host.app);
+  registerAppSchemePrivileges(host.app);
   await host.app.ready();
 
   const common = {
@@ -59,8 +59,8 @@ beforeAll(async () => {
     ...common,
     settings: { get: () => DEFAULT_SETTINGS },
     lang: () => 'en',
-    address: APP_INDEX_URL,
-    developmentOrigin: null,
+    rendererUrl: APP_INDEX_URL,
+    devOrigin: null,
     themeColors: () => THEME_COLORS.dark,
     splash,
     // The page draws nothing before it knows this.

@@ -63,8 +63,8 @@ function setup({ stored = {}, settings = {}, deps = {}, ...hostOptions }: Option
     settings: { get: () => ({ ...DEFAULT_SETTINGS, ...settings }) },
     log: nullLogger,
     lang: () => 'en',
-    address: APP_INDEX_URL,
-    developmentOrigin: null,
+    rendererUrl: APP_INDEX_URL,
+    devOrigin: null,
     themeColors: () => THEME_COLORS.dark,
     launchedAtLogin: false,
     startState: null,
@@ -324,7 +324,7 @@ const addresses: Array<[address: string, isTrusted: boolean]> = [
   ['https://example.com/app://hv/', false],
 ];
 test('trusts only its own pages', () => {
-  const { controller } = setup({ deps: { developmentOrigin: 'http://127.0.0.1:5173' } });
+  const { controller } = setup({ deps: { devOrigin: 'http://127.0.0.1:5173' } });
   assert.deepEqual(
     addresses.map(([address]) => [address, controller.isTrustedUiUrl(address)]),
     addresses,

@@ -14,7 +14,7 @@ import type { Splash } from './splash/splash-window';
 import type { ThemeColors } from './theme-colors';
 import { guardUiPage, isTrustedUiUrl } from './ui-page-guard';
 import { createWindowAttention, isWindowShown } from './window-attention';
-import { MAX_GPU_CRASHES, openWindowState } from './window-state';
+import { GPU_CRASH_HISTORY_MAX, openWindowState } from './window-state';
 
 // A click on the tray icon takes the focus from the window before the core hears of the click.
 const FOCUS_LOST_TO_TRAY_MS = 300;
@@ -28,9 +28,9 @@ export type MainWindowDeps = {
   /** Of window-state.json. */
   statePath: string;
   /** Of the UI page. */
-  address: string;
+  rendererUrl: string;
   /** A development server that stands in for the built pages. */
-  developmentOrigin: string | null;
+  devOrigin: string | null;
   themeColors: () => ThemeColors;
 
   launchedAtLogin: boolean;
@@ -132,7 +132,7 @@ export function createMainWindow(deps: MainWindowDeps) {
       lang,
       isPrivacyActive,
       neutralTitle,
-      address: deps.address,
+      rendererUrl: deps.rendererUrl,
       timers,
       isShuttingDown,
       suspendViews,
@@ -198,7 +198,7 @@ export function createMainWindow(deps: MainWindowDeps) {
       attention.noteInput();
     });
     page.onFirstScriptFailed(({ error }) => log.error('skrip halaman UI gagal', { error }));
-    page.load(deps.address).catch((err) => log.error('renderer UI gagal dimuat', { err }));
+    page.load(deps.rendererUrl).catch((err) => log.error('renderer UI gagal dimuat', { err }));
 
     const wasJustFocused = () => window.isFocused || timers.monotonicMs() - blurredAt < FOCUS_LOST_TO_TRAY_MS;
     return { window, attention, placement, recovery, firstShow, taskbarMark, wasJustFocused };
@@ -336,13 +336,13 @@ export function createMainWindow(deps: MainWindowDeps) {
       isScreenShared = isActive;
       if (existingWindow()) parts?.taskbarMark.setScreenShare(isActive);
     },
-    isTrustedUiUrl: (address: string) => isTrustedUiUrl(address, deps.developmentOrigin),
+    isTrustedUiUrl: (address: string) => isTrustedUiUrl(address, deps.devOrigin),
 
     noteGpuProcessGone: () => parts?.recovery.noteGpuProcessGone(),
     gpuCrashHistory: (): readonly string[] => state.get().gpuCrashes,
     setGpuCrashHistory(times: readonly string[]) {
       try {
-        state.update({ gpuCrashes: times.slice(-MAX_GPU_CRASHES) });
+        state.update({ gpuCrashes: times.slice(-GPU_CRASH_HISTORY_MAX) });
       } catch (err) {
         log.warn('riwayat crash GPU tidak tersimpan', { err });
       }

@@ -3,7 +3,7 @@
 import type { Display, Displays, Rectangle, Size, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import type { CancelTimer, Timers } from '../../base/timing/timers';
-import { findLargestOverlap, fitBounds, isTitleBarInReach, resolveMinimumSize, resolveRefit } from './placement';
+import { effectiveMinSize, findLargestOverlap, fitBounds, refitBounds, titleBarVisible } from './placement';
 import type { WindowStateFile } from './window-state';
 
 const SAVE_DELAY_MS = 400;
@@ -20,7 +20,7 @@ export function resolveOpening(
 ): { bounds: Rectangle; minimumSize: Size } {
   const workAreas = readWorkAreas(displays);
   const bounds = fitBounds(stored, workAreas.all, workAreas.primary);
-  return { bounds, minimumSize: resolveMinimumSize(findLargestOverlap(bounds, workAreas.all) ?? workAreas.primary) };
+  return { bounds, minimumSize: effectiveMinSize(findLargestOverlap(bounds, workAreas.all) ?? workAreas.primary) };
 }
 
 export type PlacementKeeperDeps = {
@@ -67,7 +67,7 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
     const key = `${display.id} ${width} ${height}`;
     if (!isForced && key === displayOfMinimumSize) return;
     displayOfMinimumSize = key;
-    const size = resolveMinimumSize(display.workArea);
+    const size = effectiveMinSize(display.workArea);
     if (size.width === window.minimumSize.width && size.height === window.minimumSize.height) return;
     window.setMinimumSize(size);
     log.debug('ukuran minimum jendela disesuaikan', size);
@@ -75,7 +75,7 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
 
   function moveInReach(): boolean {
     const workAreas = readWorkAreas(displays);
-    const bounds = resolveRefit(window.normalBounds, workAreas.all, workAreas.primary);
+    const bounds = refitBounds(window.normalBounds, workAreas.all, workAreas.primary);
     if (bounds) window.setBounds(bounds);
     return bounds !== null;
   }
@@ -115,7 +115,7 @@ export function createPlacementKeeper({ window, displays, state, timers, log, ..
     prepareShow() {
       if (window.isMaximized || window.isFullscreen || window.isMinimized || window.isVisible) return;
       try {
-        if (haveDisplaysChanged || !isTitleBarInReach(window.normalBounds, readWorkAreas(displays).all)) {
+        if (haveDisplaysChanged || !titleBarVisible(window.normalBounds, readWorkAreas(displays).all)) {
           haveDisplaysChanged = false;
           if (moveInReach()) log.info('jendela dipindah ke layar yang ada sebelum ditampilkan');
         }

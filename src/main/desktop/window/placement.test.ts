@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Rectangle } from '../../../host/api';
 import { toViewBounds } from '../../services/views/screen/view-bounds';
-import { fitBounds, isTitleBarInReach, resolveMinimumSize, resolveRefit } from './placement';
+import { effectiveMinSize, fitBounds, refitBounds, titleBarVisible } from './placement';
 
 const rectangle = (x: number, y: number, width: number, height: number): Rectangle => ({ x, y, width, height });
 const left = rectangle(0, 0, 1920, 1040);
@@ -29,7 +29,7 @@ const minimumSizes: Array<[area: [number, number], size: [number, number]]> = [
 ];
 for (const [[width, height], size] of minimumSizes) {
   test(`a work area of ${width} × ${height} allows ${size.join(' × ')}`, () => {
-    assert.deepEqual(Object.values(resolveMinimumSize({ width, height })), size);
+    assert.deepEqual(Object.values(effectiveMinSize({ width, height })), size);
   });
 }
 
@@ -61,14 +61,14 @@ for (const [name, stored, areas, opens] of fits) {
   test(`opens in reach: ${name}`, () => {
     const opened = fitBounds(stored, areas, areas[0]!);
     assert.deepEqual(opened, opens);
-    assert.equal(resolveRefit(opened, areas, areas[0]!), null, 'the next show must not move it again');
+    assert.equal(refitBounds(opened, areas, areas[0]!), null, 'the next show must not move it again');
   });
 }
 
 test('a title bar is in reach when enough of it is on a display', () => {
-  assert.ok(isTitleBarInReach(rectangle(-600, 10, 300, 500), [left])); // a narrow window will be widened
-  assert.ok(!isTitleBarInReach(rectangle(-690, 10, 720, 500), [left]));
-  assert.ok(!isTitleBarInReach(rectangle(100, -39, 720, 500), [left]));
+  assert.ok(titleBarVisible(rectangle(-600, 10, 300, 500), [left])); // a narrow window will be widened
+  assert.ok(!titleBarVisible(rectangle(-690, 10, 720, 500), [left]));
+  assert.ok(!titleBarVisible(rectangle(100, -39, 720, 500), [left]));
 });
 
 test('places in the page become places in the window', () => {

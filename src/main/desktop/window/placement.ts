@@ -8,11 +8,11 @@ const MINIMUM_SIZE: Size = { width: 720, height: 540 };
 const SMALLEST_SIDE = 200; // a display may be smaller than the minimum size
 const DEFAULT_SIZE: Size = { width: 1280, height: 800 };
 export const TITLE_BAR_HEIGHT = 40;
-const TITLE_BAR_IN_REACH_AREA = 2_000;
-const PART_OF_SPAN_AREA = 10_000; // a window that only touches a display does not lie on it
-const SIDEBAR_CORNER_INSET = 24;
+const TITLE_VISIBLE_MIN_AREA = 2_000;
+const SPAN_MIN_AREA = 10_000; // a window that only touches a display does not lie on it
+const SIDEBAR_CORNER_PX = 24;
 
-export function overlapArea(a: Rectangle, b: Rectangle): number {
+export function intersectionArea(a: Rectangle, b: Rectangle): number {
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
   return width > 0 && height > 0 ? width * height : 0;
@@ -23,46 +23,41 @@ export function containsPoint({ x, y, width, height }: Rectangle, point: Point):
   return point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 }
 
-export const isSameRectangle = (a: Rectangle, b: Rectangle) =>
+export const sameRect = (a: Rectangle, b: Rectangle) =>
   a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
 
 const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high));
 
-export function resolveMinimumSize(workArea: Size): Size {
+export function effectiveMinSize(workArea: Size): Size {
   const fit = (wanted: number, available: number) =>
     Number.isFinite(available) ? Math.max(SMALLEST_SIDE, Math.min(wanted, Math.floor(available))) : wanted;
   return { width: fit(MINIMUM_SIZE.width, workArea.width), height: fit(MINIMUM_SIZE.height, workArea.height) };
 }
 
-export function isTitleBarInReach(window: Rectangle, workAreas: readonly Rectangle[]): boolean {
+export function titleBarVisible(window: Rectangle, workAreas: readonly Rectangle[]): boolean {
   const width = Math.max(Math.round(window.width), MINIMUM_SIZE.width);
   const titleBar = { x: window.x, y: window.y, width, height: TITLE_BAR_HEIGHT };
-  return workAreas.some((area) => overlapArea(titleBar, area) >= TITLE_BAR_IN_REACH_AREA);
+  return workAreas.some((area) => intersectionArea(titleBar, area) >= TITLE_VISIBLE_MIN_AREA);
 }
 
 /** Null when the window lies on one display, or would have a corner where there is no display. */
-export function resolveSpannedBounds(
-  window: Rectangle,
-  workAreas: readonly Rectangle[],
-  best: Rectangle,
-): Rectangle | null {
-  const parts = workAreas.filter((area) => overlapArea(window, area) >= PART_OF_SPAN_AREA);
+export function spannedBounds(window: Rectangle, workAreas: readonly Rectangle[], best: Rectangle): Rectangle | null {
+  const parts = workAreas.filter((area) => intersectionArea(window, area) >= SPAN_MIN_AREA);
   if (parts.length < 2) return null;
   const left = Math.min(...parts.map(({ x }) => x));
   const top = Math.min(...parts.map(({ y }) => y));
   const right = Math.max(...parts.map(({ x, width }) => x + width));
   const bottom = Math.max(...parts.map(({ y, height }) => y + height));
 
-  const minimum = resolveMinimumSize(best);
+  const minimum = effectiveMinSize(best);
   const width = Math.min(Math.max(minimum.width, window.width), right - left);
   const height = Math.min(Math.max(minimum.height, window.height), bottom - top);
   const x = Math.round(clamp(window.x, left, right - width));
   const y = Math.round(clamp(window.y, top, bottom - height));
 
   const spanned = { x, y, width, height };
-  const sidebarCorner = { x: x + SIDEBAR_CORNER_INSET, y: y + height - SIDEBAR_CORNER_INSET };
-  const isUsable =
-    isTitleBarInReach(spanned, workAreas) && workAreas.some((area) => containsPoint(area, sidebarCorner));
+  const sidebarCorner = { x: x + SIDEBAR_CORNER_PX, y: y + height - SIDEBAR_CORNER_PX };
+  const isUsable = titleBarVisible(spanned, workAreas) && workAreas.some((area) => containsPoint(area, sidebarCorner));
   return isUsable ? spanned : null;
 }
 
@@ -74,23 +69,23 @@ export function fitBounds(
 ): Rectangle {
   if (stored === null) return fitInto(centerIn(DEFAULT_SIZE, primaryWorkArea), primaryWorkArea);
   const best = findLargestOverlap(stored, workAreas) ?? primaryWorkArea;
-  return resolveSpannedBounds(stored, workAreas, best) ?? fitInto(stored, best);
+  return spannedBounds(stored, workAreas, best) ?? fitInto(stored, best);
 }
 
 /** Null when the window can stay where it is. */
-export function resolveRefit(
+export function refitBounds(
   current: Rectangle,
   workAreas: readonly Rectangle[],
   primaryWorkArea: Rectangle,
 ): Rectangle | null {
   const fitted = fitBounds(current, workAreas, primaryWorkArea);
-  return isSameRectangle(fitted, current) ? null : fitted;
+  return sameRect(fitted, current) ? null : fitted;
 }
 
 export function findLargestOverlap(window: Rectangle, workAreas: readonly Rectangle[]): Rectangle | null {
   let best: { area: Rectangle; overlap: number } | null = null;
   for (const area of workAreas) {
-    const overlap = overlapArea(window, area);
+    const overlap = intersectionArea(window, area);
     if (overlap > (best?.overlap ?? 0)) best = { area, overlap };
   }
   return best?.area ?? null;
@@ -103,7 +98,7 @@ export function centerIn(size: Size, area: Rectangle): Rectangle {
 }
 
 function fitInto(window: Rectangle, area: Rectangle): Rectangle {
-  const minimum = resolveMinimumSize(area);
+  const minimum = effectiveMinSize(area);
   const width = Math.max(minimum.width, Math.min(window.width, area.width));
   const height = Math.max(minimum.height, Math.min(window.height, area.height));
   return {

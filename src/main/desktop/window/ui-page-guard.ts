@@ -4,29 +4,29 @@ import type { Page } from '../../../host/api';
 import { APP_ORIGIN } from '../app-pages/page-sites';
 
 /** `developmentOrigin`: a development server that stands in for the built pages. */
-export function isTrustedUiUrl(address: string, developmentOrigin: string | null): boolean {
+export function isTrustedUiUrl(address: string, devOrigin: string | null): boolean {
   const isBelow = (origin: string) => address.startsWith(`${origin}/`);
   if (isBelow(APP_ORIGIN)) return true;
-  return developmentOrigin !== null && (address === developmentOrigin || isBelow(developmentOrigin));
+  return devOrigin !== null && (address === devOrigin || isBelow(devOrigin));
 }
 
 export type UiPageGuardDeps = {
-  developmentOrigin: string | null;
+  devOrigin: string | null;
   openExternal: (address: string) => void;
 };
 
-export function guardUiPage(page: Page, { developmentOrigin, openExternal }: UiPageGuardDeps): void {
+export function guardUiPage(page: Page, { devOrigin, openExternal }: UiPageGuardDeps): void {
   const openOutside = (address: string) => {
     if (/^https?:\/\//i.test(address)) openExternal(address);
   };
   page.mayNavigate(({ address, isMainFrame, prevent }) => {
     // The page reloads itself after an error that it cannot get over.
-    if (isMainFrame && address === page.url && isTrustedUiUrl(address, developmentOrigin)) return;
+    if (isMainFrame && address === page.url && isTrustedUiUrl(address, devOrigin)) return;
     prevent();
     openOutside(address);
   });
   page.mayRedirect(({ address, isMainFrame, prevent }) => {
-    if (isMainFrame && !isTrustedUiUrl(address, developmentOrigin)) prevent();
+    if (isMainFrame && !isTrustedUiUrl(address, devOrigin)) prevent();
   });
   page.mayOpenWindow(({ address }) => {
     openOutside(address);

@@ -18,11 +18,11 @@ export type WindowAttentionDeps = {
 };
 
 export function createWindowAttention({ window, power, timers, log, ...deps }: WindowAttentionDeps) {
-  let isScreenLocked = readScreenLock();
+  let isScreenLocked = systemLocked();
   let lockCheckedAt: number | null = null;
   const reported = { shown: false, seen: false };
 
-  function readScreenLock(): boolean {
+  function systemLocked(): boolean {
     try {
       return power.idleState(1) === 'locked';
     } catch {
@@ -53,7 +53,7 @@ export function createWindowAttention({ window, power, timers, log, ...deps }: W
     const now = timers.monotonicMs();
     if (lockCheckedAt !== null && now - lockCheckedAt < LOCK_RECHECK_MS) return;
     lockCheckedAt = now;
-    if (readScreenLock()) return;
+    if (systemLocked()) return;
     isScreenLocked = false;
     log.info('layar OS ternyata tidak terkunci (unlock-screen tidak datang); jendela dianggap dilihat lagi');
     update();

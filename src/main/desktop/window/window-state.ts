@@ -5,7 +5,7 @@ import type { Rectangle } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import { JsonStore, type JsonStoreOptions } from '../../base/storage/json-store';
 
-export const MAX_GPU_CRASHES = 16;
+export const GPU_CRASH_HISTORY_MAX = 16;
 const WRITE_DELAY_MS = 500;
 
 const coordinate = v.pipe(v.number(), v.integer(), v.minValue(-100_000), v.maxValue(100_000));
@@ -21,7 +21,7 @@ export const WindowStateSchema = v.object({
   closedHintShown: v.fallback(v.optional(v.boolean(), false), false),
   /** When the GPU process crashed, as ISO 8601 text. */
   gpuCrashes: v.fallback(
-    v.optional(v.pipe(v.array(v.pipe(v.string(), v.maxLength(40))), v.maxLength(MAX_GPU_CRASHES)), []),
+    v.optional(v.pipe(v.array(v.pipe(v.string(), v.maxLength(40))), v.maxLength(GPU_CRASH_HISTORY_MAX)), []),
     [],
   ),
 });

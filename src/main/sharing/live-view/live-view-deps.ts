@@ -7,7 +7,7 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { PersistentFailure } from '../../base/storage/json-store';
 import type { Timers } from '../../base/timing/timers';
-import type { NotificationActivations } from '../../desktop/notifications/notification-activations';
+import type { OsActivationRouter } from '../../desktop/notifications/os-activation-router';
 import type { AccountService } from '../../online/account/contract';
 import type { LockService } from '../../privacy/lock/contract';
 import type { ServiceRegistry } from '../../services/registry/registry';
@@ -51,7 +51,7 @@ export type LiveViewDeps = {
   /** Called when the first viewer comes, or when the hub is to learn what this computer can encode. */
   loadEngine: (ports: SessionPorts) => Promise<LiveViewEngine>;
   notifications: NotifierDeps['notifications'];
-  activations: Pick<NotificationActivations, 'register'>;
+  activations: Pick<OsActivationRouter, 'register'>;
   showWindow: () => void;
   onPersistentFailure?: (failure: PersistentFailure) => void;
   lang: () => Lang;

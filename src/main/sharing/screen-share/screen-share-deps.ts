@@ -5,7 +5,7 @@ import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { Timers } from '../../base/timing/timers';
-import type { NotificationActivations } from '../../desktop/notifications/notification-activations';
+import type { OsActivationRouter } from '../../desktop/notifications/os-activation-router';
 import type { ServiceRegistry } from '../../services/registry/registry';
 import type { ViewManager } from '../../services/views/manager/view-manager';
 
@@ -29,7 +29,7 @@ export type ScreenShareDeps = {
     readonly sleep: Pick<ViewManager['sleep'], 'holdAwake'>;
   };
   neighbours: ScreenShareNeighbours;
-  activations: Pick<NotificationActivations, 'register'>;
+  activations: Pick<OsActivationRouter, 'register'>;
   showWindow: () => void;
   lang: () => Lang;
   now: () => number;

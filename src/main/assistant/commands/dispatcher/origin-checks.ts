@@ -7,7 +7,7 @@ import { attempt } from '../../../../shared/base/attempt';
 import { isRecord } from '../../../../shared/base/identifiers';
 import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import { isSubstitute } from '../../../base/substitutes/substitute';
+import { isContractStub } from '../../../base/substitutes/substitute';
 import { isNamedBy, permissionsOf } from '../executor/exec-request';
 import { memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
@@ -134,7 +134,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     /** Counts a send against our own limits. A real send guard has its ledger instead. */
     takeSendPermit(command: HubCommand): Failure | null {
       const guard = sendGuard();
-      if (guard && !isSubstitute(guard)) return null;
+      if (guard && !isContractStub(guard)) return null;
       const { sendPerMinute, sendPerHour } = ports.settings.get().ai;
       const hit = limiters[originOf(command)].tryAcquire(sendPerMinute, sendPerHour);
       if (!hit) return null;

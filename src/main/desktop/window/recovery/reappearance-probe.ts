@@ -4,9 +4,9 @@ import type { Frame, Page, Window } from '../../../../host/api';
 import type { Logger } from '../../../base/logging/log';
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 
-const ANSWER_WITHIN_MS = 8_000;
-const SECOND_LOOK_MS = 2_000;
-const LONG_ABSENCE_MS = 5_000;
+const UI_SHOW_PROBE_MS = 8_000;
+const UI_VISIBILITY_RECHECK_MS = 2_000;
+const REOPEN_LOG_MIN_MS = 5_000;
 const PROBE_WORLD = 1_992; // apart from the page's own code
 
 /** "painted" after the next frame of the visible page; "hidden" when the page still thinks that nobody sees it. */
@@ -77,16 +77,16 @@ export function createReappearanceProbe(deps: ReappearanceProbeDeps) {
           repaintIfSeen();
           return;
         }
-        if (hasNewGpuProcess || hiddenMs >= LONG_ABSENCE_MS) {
+        if (hasNewGpuProcess || hiddenMs >= REOPEN_LOG_MIN_MS) {
           const paintMs = Math.round(timers.monotonicMs() - startedAt);
           log.info('jendela dibuka lagi', { via, hidden_s: Math.round(hiddenMs / 1_000), paint_ms: paintMs });
         }
-        cancelTimer = timers.after(SECOND_LOOK_MS, () => void lookAgain(probe, frame));
+        cancelTimer = timers.after(UI_VISIBILITY_RECHECK_MS, () => void lookAgain(probe, frame));
       },
       () => void settle(),
     );
 
-    cancelTimer = timers.after(ANSWER_WITHIN_MS, () => {
+    cancelTimer = timers.after(UI_SHOW_PROBE_MS, () => {
       if (!settle() || !canBeSeen()) return;
       if (hasAnswered) {
         log.warn('antarmuka tidak menggambar sesudah jendela dibuka; jendela dicat ulang', { via });
@@ -102,7 +102,7 @@ export function createReappearanceProbe(deps: ReappearanceProbeDeps) {
   async function lookAgain(probe: number, frame: Frame) {
     if (probe !== latestProbe || !canBeSeen() || !window.isFocused) return;
     const visibility = await frame.runIsolated(PROBE_WORLD, 'document.visibilityState').catch(() => null);
-    if (visibility === 'hidden' && probe === latestProbe) repaintIfSeen(SECOND_LOOK_MS);
+    if (visibility === 'hidden' && probe === latestProbe) repaintIfSeen(UI_VISIBILITY_RECHECK_MS);
   }
 
   function repaintIfSeen(recheckMs?: number) {

@@ -1,9 +1,9 @@
 // Decides what a crash of the UI page leads to, and when a page that does not answer counts as hung.
 import type { CancelTimer, Timers } from '../../../base/timing/timers';
 
-const RELOAD_DELAYS_MS = [1_000, 4_000, 10_000]; // after the first, second and third crash in a row
-const CRASH_MEMORY_MS = 5 * 60_000;
-const PATIENCE_MS = 10_000;
+const UI_CRASH_RELOAD_DELAYS_MS = [1_000, 4_000, 10_000]; // after the first, second and third crash in a row
+const UI_CRASH_WINDOW_MS = 5 * 60_000;
+const UI_HANG_DIALOG_MS = 10_000;
 
 export type UiFailurePolicyDeps = {
   timers: Timers;
@@ -26,7 +26,7 @@ export function createUiFailurePolicy({ timers, onHang, onRecovered }: UiFailure
 
   function noteSilence() {
     if (cancelWait || isHung) return;
-    cancelWait = timers.after(PATIENCE_MS, () => {
+    cancelWait = timers.after(UI_HANG_DIALOG_MS, () => {
       cancelWait = null;
       isHung = true;
       hangNumber++;
@@ -39,8 +39,8 @@ export function createUiFailurePolicy({ timers, onHang, onRecovered }: UiFailure
     noteCrash(): number | null {
       forgetHang();
       const now = timers.monotonicMs();
-      crashTimes = [...crashTimes.filter((time) => now - time < CRASH_MEMORY_MS), now];
-      return RELOAD_DELAYS_MS[crashTimes.length - 1] ?? null;
+      crashTimes = [...crashTimes.filter((time) => now - time < UI_CRASH_WINDOW_MS), now];
+      return UI_CRASH_RELOAD_DELAYS_MS[crashTimes.length - 1] ?? null;
     },
     noteSilence,
     noteAnswer() {

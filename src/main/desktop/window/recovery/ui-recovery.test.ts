@@ -24,7 +24,7 @@ async function setup(options: MemoryHostOptions & { isPrivate?: boolean } = {}) 
   const recovery = createUiRecovery({
     window,
     page,
-    address: ADDRESS,
+    rendererUrl: ADDRESS,
     dialogs: host.dialogs,
     timers,
     log: nullLogger,

@@ -7,15 +7,15 @@ import { createFailureQuestion, type FailureKind, type FailureQuestionDeps } fro
 import { createReappearanceProbe, type Reappearance } from './reappearance-probe';
 import { createUiFailurePolicy } from './ui-failure-policy';
 
-const RELOAD_GRACE_MS = 15_000;
-const EXPECTED_END_MS = 5_000;
+const UI_RECOVERY_GRACE_MS = 15_000;
+const EXPECTED_KILL_GRACE_MS = 5_000;
 const REPLACED_LOAD = -3; // a newer load took its place
 
 export type UiRecoveryDeps = FailureQuestionDeps & {
   window: Window;
   page: Page;
   /** What the page loads when its first load failed. */
-  address: string;
+  rendererUrl: string;
   timers: Timers;
   log: Logger;
   isShuttingDown: () => boolean;
@@ -53,7 +53,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
   let gpuGoneAt: number | null = null;
 
   const isOver = () => window.isDestroyed || isShuttingDown();
-  const isReloading = () => reloadedAt !== null && timers.monotonicMs() - reloadedAt < RELOAD_GRACE_MS;
+  const isReloading = () => reloadedAt !== null && timers.monotonicMs() - reloadedAt < UI_RECOVERY_GRACE_MS;
 
   function repaint() {
     try {
@@ -66,7 +66,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
   function loadAgain() {
     // Without a document there is nothing to reload; and only a reload revives a crashed page.
     if (hasLoadFailed && !page.isCrashed)
-      void page.load(deps.address).catch(() => {}); // reported by `onLoadFailed`
+      void page.load(deps.rendererUrl).catch(() => {}); // reported by `onLoadFailed`
     else page.reload();
   }
 
@@ -78,7 +78,7 @@ export function createUiRecovery(deps: UiRecoveryDeps) {
     question.dismiss();
     reloadedAt = timers.monotonicMs();
     if (isHung && !page.isCrashed) {
-      expectedEndUntil = timers.monotonicMs() + EXPECTED_END_MS;
+      expectedEndUntil = timers.monotonicMs() + EXPECTED_KILL_GRACE_MS;
       page.endProcess();
     }
     loadAgain();

@@ -13,7 +13,7 @@ const typeDelayMs = popDelayMs + (MARK_BANDS.l.dots.length - 1) * popStaggerMs +
 const [from, to] = SWEEP_COLORS;
 
 /** `effectsLite`: without hardware acceleration the breathing halo would cost too much. */
-const moving = (effectsLite: boolean) => `
+const motionCss = (effectsLite: boolean) => `
 @keyframes hv-draw{from{stroke-dashoffset:100}to{stroke-dashoffset:0}}
 @keyframes hv-pop{from{opacity:0;scale:0}to{opacity:1;scale:1}}
 @keyframes hv-type{0%,52%,100%{translate:0 0}26%{translate:0 -${MARK_MOTION.typeLift}px}}
@@ -32,14 +32,14 @@ ${effectsLite ? '' : '.halo i{animation:hv-breathe 3600ms ease-in-out 900ms infi
 .bar i{width:${HIGHLIGHT_PERCENT}%;opacity:1;background:linear-gradient(90deg,${toRgba(from, 0)},${from} 35%,${to} 75%,${toRgba(to, 0)});
 animation:hv-sweep 1400ms ${EASE} 450ms infinite both}`;
 
-const STILL = '.rib,.dot,.word,.halo,.halo i,.bar,.bar i,.status,.ver{animation:none!important}';
+const STILL_CSS = '.rib,.dot,.word,.halo,.halo i,.bar,.bar i,.status,.ver{animation:none!important}';
 
 /** "system" leaves the choice to the page, which knows what the desktop prefers. */
 export function motionStyles(motion: SplashMotion, effectsLite: boolean): string {
-  if (motion === 'reduce') return STILL;
-  if (motion === 'full') return moving(effectsLite);
+  if (motion === 'reduce') return STILL_CSS;
+  if (motion === 'full') return motionCss(effectsLite);
   return (
-    `@media (prefers-reduced-motion:no-preference){${moving(effectsLite)}}` +
-    `@media (prefers-reduced-motion:reduce){${STILL}}`
+    `@media (prefers-reduced-motion:no-preference){${motionCss(effectsLite)}}` +
+    `@media (prefers-reduced-motion:reduce){${STILL_CSS}}`
   );
 }

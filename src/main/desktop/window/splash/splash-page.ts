@@ -8,23 +8,23 @@ import { motionStyles, type SplashMotion } from './splash-motion';
 
 export const SPLASH_SIZE = { width: 480, height: 320 } as const;
 
-const MARK = 112;
-const WORD_HEIGHT = 24;
+const MARK_PX = 112;
+const WORD_H = 24;
 const BAR = { width: 160, height: 3 } as const;
-const HALO = 300;
+const HALO_PX = 300;
 const GAP = { markToWord: 8, wordToBar: 24, barToText: 12 } as const;
 const TEXT_LINE = 16;
 const OPTICAL_LIFT = 12; // the eye wants the block above the exact middle
 const MARK_CENTER = { x: 0.48, y: 0.46 } as const; // the tail of the mark weighs less than its bow
 
-const blockHeight = MARK + GAP.markToWord + WORD_HEIGHT + GAP.wordToBar + BAR.height + GAP.barToText + TEXT_LINE;
-const markLeft = (SPLASH_SIZE.width - MARK) / 2;
+const blockHeight = MARK_PX + GAP.markToWord + WORD_H + GAP.wordToBar + BAR.height + GAP.barToText + TEXT_LINE;
+const markLeft = (SPLASH_SIZE.width - MARK_PX) / 2;
 const markTop = Math.round((SPLASH_SIZE.height - blockHeight) / 2) - OPTICAL_LIFT;
-const wordTop = markTop + MARK + GAP.markToWord;
-const barTop = wordTop + WORD_HEIGHT + GAP.wordToBar;
+const wordTop = markTop + MARK_PX + GAP.markToWord;
+const barTop = wordTop + WORD_H + GAP.wordToBar;
 const statusTop = barTop + BAR.height + GAP.barToText;
-const haloLeft = markLeft + MARK * MARK_CENTER.x - HALO / 2;
-const haloTop = markTop + MARK * MARK_CENTER.y - HALO / 2;
+const haloLeft = markLeft + MARK_PX * MARK_CENTER.x - HALO_PX / 2;
+const haloTop = markTop + MARK_PX * MARK_CENTER.y - HALO_PX / 2;
 
 const FONTS =
   '"Segoe UI Variable Text","Segoe UI",system-ui,-apple-system,BlinkMacSystemFont,"Helvetica Neue",Ubuntu,"Noto Sans",Arial,sans-serif';
@@ -45,8 +45,8 @@ export type SplashPageOptions = {
 };
 
 export function splashHtml({ lang, theme, version, motion, effectsLite }: SplashPageOptions): string {
-  const mark = markSvg({ surface: theme, idPrefix: 'hvs', size: MARK, ribbonClass: 'rib', dotClass: 'dot' });
-  const word = wordmarkSvg({ surface: theme, idPrefix: 'hvsw', height: WORD_HEIGHT });
+  const mark = markSvg({ surface: theme, idPrefix: 'hvs', size: MARK_PX, ribbonClass: 'rib', dotClass: 'dot' });
+  const word = wordmarkSvg({ surface: theme, idPrefix: 'hvsw', height: WORD_H });
   const name = escapeXml(APP_NAME);
   const label = versionLabel(version);
   return `<!doctype html>
@@ -91,10 +91,10 @@ body{color:${muted};font:500 12.5px/${TEXT_LINE}px ${FONTS};letter-spacing:.01em
 svg{display:block;overflow:visible;-webkit-user-drag:none}
 .stage{position:relative;width:${width}px;height:${height}px;overflow:hidden}
 .stage>*{position:absolute;margin:0}
-.halo{left:${haloLeft.toFixed(2)}px;top:${haloTop.toFixed(2)}px;width:${HALO}px;height:${HALO}px;pointer-events:none}
+.halo{left:${haloLeft.toFixed(2)}px;top:${haloTop.toFixed(2)}px;width:${HALO_PX}px;height:${HALO_PX}px;pointer-events:none}
 .halo i{position:absolute;inset:0;border-radius:50%;background:${accentLight},${haloLight}}
-.mark{left:${markLeft}px;top:${markTop}px;width:${MARK}px;height:${MARK}px}
-.word{left:0;right:0;top:${wordTop}px;height:${WORD_HEIGHT}px;display:flex;justify-content:center}
+.mark{left:${markLeft}px;top:${markTop}px;width:${MARK_PX}px;height:${MARK_PX}px}
+.word{left:0;right:0;top:${wordTop}px;height:${WORD_H}px;display:flex;justify-content:center}
 .bar{left:${(width - BAR.width) / 2}px;top:${barTop}px;width:${BAR.width}px;height:${BAR.height}px;border-radius:3px;background:${track};overflow:hidden}
 .bar i{position:absolute;inset:0;opacity:.6;background:linear-gradient(90deg,${SWEEP_COLORS.join()})}
 .status{left:0;right:0;top:${statusTop}px;text-align:center}

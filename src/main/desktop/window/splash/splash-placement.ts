@@ -12,8 +12,8 @@ export type SplashPlacementFacts = {
   workAreas: { all: readonly Rectangle[]; primary: Rectangle };
 };
 
-export function resolveSplashBounds({ main, willBeMaximized, workAreas }: SplashPlacementFacts): Rectangle {
-  const area = findAreaOf(main, workAreas.all) ?? workAreas.primary;
+export function splashBounds({ main, willBeMaximized, workAreas }: SplashPlacementFacts): Rectangle {
+  const area = areaFor(main, workAreas.all) ?? workAreas.primary;
   const { x, y } = centerIn(SPLASH_SIZE, willBeMaximized ? area : main);
   return {
     x: Math.max(area.x, Math.min(x, area.x + area.width - SPLASH_SIZE.width)),
@@ -22,7 +22,7 @@ export function resolveSplashBounds({ main, willBeMaximized, workAreas }: Splash
   };
 }
 
-function findAreaOf(window: Rectangle, areas: readonly Rectangle[]): Rectangle | null {
+function areaFor(window: Rectangle, areas: readonly Rectangle[]): Rectangle | null {
   const center = { x: window.x + window.width / 2, y: window.y + window.height / 2 };
   return areas.find((area) => containsPoint(area, center)) ?? findLargestOverlap(window, areas);
 }
@@ -32,7 +32,7 @@ export function placeSplash(statePath: string, displays: Displays): Rectangle {
     const workAreas = readWorkAreas(displays);
     const { bounds, maximized } = readWindowPlacement(statePath);
     const main = fitBounds(bounds, workAreas.all, workAreas.primary);
-    return resolveSplashBounds({ main, willBeMaximized: maximized, workAreas });
+    return splashBounds({ main, willBeMaximized: maximized, workAreas });
   } catch {
     try {
       return centerIn(SPLASH_SIZE, displays.nearest(displays.pointerPosition()).workArea);

@@ -8,7 +8,7 @@ import type { CancelTimer, Timers } from '../../../base/timing/timers';
 
 const LONGEST_LIFE_MS = 15_000;
 const STAY_BEHIND_MAIN_WINDOW_MS = 120; // the main window is already painted on top
-const DESTROY_AFTER_MS = 2_000;
+const SPLASH_RETIRE_MS = 2_000;
 
 /** `now`: ends a splash at once that is already on its way out. `isFault`: something went wrong. */
 const DISMISSALS = {
@@ -111,7 +111,7 @@ export function createSplash({ host, timers, log, html, bounds, background, mini
       } catch (err) {
         log.debug('layar pembuka gagal disembunyikan', { err });
       }
-      cancelTimer = timers.after(DESTROY_AFTER_MS, destroy);
+      cancelTimer = timers.after(SPLASH_RETIRE_MS, destroy);
     });
   }
 

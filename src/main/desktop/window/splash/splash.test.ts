@@ -13,7 +13,7 @@ import { nullLogger } from '../../../base/logging/logger';
 import { createEarlyEvents } from './early-events';
 import { splashHtml } from './splash-page';
 import { placeSplash } from './splash-placement';
-import { isSplashWanted, openStartupSplash, type SplashFacts, type StartupSplashOptions } from './startup-splash';
+import { openStartupSplash, type SplashFacts, type StartupSplashOptions, shouldShowSplash } from './startup-splash';
 
 const folder = mkdtempSync(join(tmpdir(), 'splash-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -35,7 +35,7 @@ const wishes: Array<[name: string, facts: Partial<SplashFacts>, isWanted: boolea
   ['switched off', { isEnabled: false }, false],
 ];
 for (const [name, facts, isWanted] of wishes) {
-  test(`is there a splash? ${name}`, () => assert.equal(isSplashWanted({ ...wanted, ...facts }), isWanted));
+  test(`is there a splash? ${name}`, () => assert.equal(shouldShowSplash({ ...wanted, ...facts }), isWanted));
 }
 
 function setup({

@@ -27,7 +27,7 @@ export type SplashFacts = {
   isPrivacyHeld: boolean;
 };
 
-export function isSplashWanted(facts: SplashFacts): boolean {
+export function shouldShowSplash(facts: SplashFacts): boolean {
   const opensInTray = facts.launchedAtLogin && facts.startMinimized;
   return facts.isEnabled && !facts.isPrivacyHeld && !opensInTray && facts.startState === null;
 }
@@ -65,7 +65,7 @@ export function openStartupSplash(options: StartupSplashOptions): Splash | null 
     startState: options.startState,
     isPrivacyHeld: readPrivacyHold(options.isPrivacyHeld),
   };
-  if (!isSplashWanted(facts)) {
+  if (!shouldShowSplash(facts)) {
     log.info('layar pembuka dilewati', {
       enabled: facts.isEnabled,
       at_login: facts.launchedAtLogin,

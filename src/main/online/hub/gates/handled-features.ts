@@ -3,7 +3,7 @@ import type { InboxObserver } from '../../../../shared/assistant/inbox-observati
 import { attempt } from '../../../../shared/base/attempt';
 import { DESKTOP_APP_FEATURES_V055, type DesktopAppFeature } from '../../../../shared/online/hub-contract';
 import type { QuietLog } from '../../../base/limits/quiet-log';
-import { isSubstitute } from '../../../base/substitutes/substitute';
+import { isContractStub } from '../../../base/substitutes/substitute';
 import type { Forwarding } from '../forwarding/forwarding';
 import type { HubNeighbours } from '../hub-deps';
 import type { InventoryParts } from '../inventory/inventory-parts';
@@ -20,7 +20,7 @@ export type HandledFeatures = ReturnType<typeof createHandledFeatures>;
 
 export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserver, quiet }: HandledFeaturesDeps) {
   const { liveView, config, notices } = forwarding;
-  const isReal = (name: keyof typeof neighbours) => !isSubstitute(neighbours[name]);
+  const isReal = (name: keyof typeof neighbours) => !isContractStub(neighbours[name]);
 
   const liveViewHandled = () => isReal('liveView') && liveView.hasListeners();
   const callsHandled = () => hub.callsSupported() && isReal('calls');
@@ -32,7 +32,7 @@ export function createHandledFeatures({ hub, forwarding, neighbours, inboxObserv
       update_available: neighbours.updates.handleAnnouncement !== undefined,
       live_view: liveViewHandled(),
       automation_policy: isReal('sendGuard'),
-      inbox: hub.inboxSupported() && !isSubstitute(inboxObserver()),
+      inbox: hub.inboxSupported() && !isContractStub(inboxObserver()),
       sync_changed: notices.hasSyncListeners(),
       'live_view.v2': liveViewHandled() && neighbours.liveView.isEngineV2 === true,
       calls: callsHandled(),

@@ -9,8 +9,8 @@ import type { Logger } from '../../../base/logging/log';
 import type { SettingsService } from '../../../base/settings/settings-service';
 import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
-import type { ButtonNotifications } from '../../../desktop/notifications/button-notifications';
-import type { NotificationActivations } from '../../../desktop/notifications/notification-activations';
+import type { OsActivationRouter } from '../../../desktop/notifications/os-activation-router';
+import type { OsNotifier } from '../../../desktop/notifications/os-notifier';
 import type { PrivacyScreen } from '../../../privacy/privacy-screen/contract';
 import type { UpdateMemory } from '../memory/update-memory';
 import { installedNotice, readyNotice } from '../texts/update-texts';
@@ -26,8 +26,8 @@ const INSTALLED_DELAY_MS = 5_000;
 
 /** How it meets the person. */
 export type UpdateDesktop = {
-  notifications: Pick<ButtonNotifications, 'show' | 'close'>;
-  activations: Pick<NotificationActivations, 'register'>;
+  notifications: Pick<OsNotifier, 'show' | 'close'>;
+  activations: Pick<OsActivationRouter, 'register'>;
   /** Exists when the updater begins to act. */
   privacy: () => Pick<PrivacyScreen, 'isActive' | 'notificationMode' | 'onChange'>;
   showWindow: () => void;

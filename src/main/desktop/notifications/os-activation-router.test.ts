@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { nullLogger } from '../../base/logging/logger';
-import { createNotificationActivations, parseActivation } from './notification-activations';
+import { createOsActivationRouter, parseActivation } from './os-activation-router';
 
 const readings: Array<[details: unknown, read: [type: string, tag: string, index: number | null] | null]> = [
   [{ arguments: 'tag=hv-chat-1' }, ['click', 'hv-chat-1', null]],
@@ -26,7 +26,7 @@ for (const [details, read] of readings) {
 function setup() {
   const timers = createManualTimers();
   const done: string[] = [];
-  const activations = createNotificationActivations({
+  const activations = createOsActivationRouter({
     log: nullLogger,
     timers,
     showWindow: () => void done.push('window'),

@@ -12,7 +12,7 @@ export type ButtonNotification = {
   isSilent?: boolean;
   group?: string;
   buttons?: readonly string[];
-  closeText?: string; // macOS
+  closeButtonText?: string; // macOS
 };
 /** Only the first of `onClick`, `onButton` and `onClose` runs. */
 export type ButtonNotificationHandlers = {
@@ -22,13 +22,13 @@ export type ButtonNotificationHandlers = {
   onFailed?: () => void;
 };
 
-export type ButtonNotificationsDeps = {
+export type OsNotifierDeps = {
   host: Pick<Host, 'notifications'> & { app: Pick<Host['app'], 'platform'> };
   log: Logger;
 };
-export type ButtonNotifications = ReturnType<typeof createButtonNotifications>;
+export type OsNotifier = ReturnType<typeof createOsNotifier>;
 
-export function createButtonNotifications({ host, log }: ButtonNotificationsDeps) {
+export function createOsNotifier({ host, log }: OsNotifierDeps) {
   const { notifications, app } = host;
   const live = new Map<string, Notification>();
 
@@ -39,7 +39,7 @@ export function createButtonNotifications({ host, log }: ButtonNotificationsDeps
   }
 
   function present(wanted: ButtonNotification, handlers: ButtonNotificationHandlers, withButtons: boolean): boolean {
-    const { id, title, body, isSilent = false, group, buttons = [], closeText } = wanted;
+    const { id, title, body, isSilent = false, group, buttons = [], closeButtonText } = wanted;
     const hasButtons = withButtons && buttons.length > 0 && app.platform !== 'linux';
     let notification: Notification;
     try {
@@ -50,7 +50,7 @@ export function createButtonNotifications({ host, log }: ButtonNotificationsDeps
         isSilent,
         ...(group && { group }),
         ...(hasButtons && { actions: buttons }),
-        ...(hasButtons && closeText && app.platform === 'darwin' && { closeText }),
+        ...(hasButtons && closeButtonText && app.platform === 'darwin' && { closeText: closeButtonText }),
       });
     } catch (err) {
       log.warn('notifikasi OS tidak bisa dibuat', { id, err });

@@ -37,14 +37,14 @@ export function parseActivation(details: unknown): Activation | null {
   return Object.freeze({ type, tag, actionIndex: isButton ? index : null });
 }
 
-export type NotificationActivationsDeps = {
+export type OsActivationRouterDeps = {
   log: Logger;
   timers: Pick<Timers, 'monotonicMs'>;
   showWindow: () => void;
 };
-export type NotificationActivations = ReturnType<typeof createNotificationActivations>;
+export type OsActivationRouter = ReturnType<typeof createOsActivationRouter>;
 
-export function createNotificationActivations({ log, timers, showWindow }: NotificationActivationsDeps) {
+export function createOsActivationRouter({ log, timers, showWindow }: OsActivationRouterDeps) {
   const handlers = new Map<string, ActivationHandler>();
   let waiting: ReadonlyArray<{ activation: Activation; at: number }> = [];
   const stillWaiting = () => waiting.filter(({ at }) => timers.monotonicMs() - at <= MAX_WAIT_MS);

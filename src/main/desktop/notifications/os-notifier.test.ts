@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import type { Notification, NotificationOptions } from '../../../host/api';
 import { createEventSource } from '../../../host/events';
 import { nullLogger } from '../../base/logging/logger';
-import { createButtonNotifications } from './button-notifications';
+import { createOsNotifier } from './os-notifier';
 
 function setup(platform: 'win32' | 'linux' = 'win32') {
   const heard: string[] = [];
@@ -26,7 +26,7 @@ function setup(platform: 'win32' | 'linux' = 'win32') {
     };
   }
   const host = { notifications: { isSupported: true, create, removeGroup() {} }, app: { platform } };
-  const notifications = createButtonNotifications({ host, log: nullLogger });
+  const notifications = createOsNotifier({ host, log: nullLogger });
   const show = (id: string) =>
     notifications.show(
       { id, title: 'Update', body: 'ready', buttons: ['Install', 'Later'] },

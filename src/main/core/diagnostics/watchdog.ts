@@ -7,13 +7,13 @@ import type { Timers } from '../../base/timing/timers';
 const SLEEP_SUSPECT_MS = 30 * 60_000; // so long nothing hangs; the computer slept without telling
 const { watchdogIntervalMs, hangThresholdMs } = TELEMETRY_LIMITS;
 
-export type LoopWatchdogDeps = {
+export type WatchdogDeps = {
   timers: Timers;
   power: Pick<Power, 'onSuspended' | 'onResumed'>;
   onHang: (durationMs: number) => void;
 };
 
-export function createLoopWatchdog({ timers, power, onHang }: LoopWatchdogDeps) {
+export function createWatchdog({ timers, power, onHang }: WatchdogDeps) {
   const undo = createEndings();
   let lastTick = 0;
   let isAsleep = false;
