@@ -76,7 +76,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
       const early = v.is(ChatTokenResponseSchema, tokens) ? decide(tokens.account.id, run) : 'server';
       if (typeof early === 'string') return await reject(early);
 
-      let access = await api.chatBeta(current.access_token);
+      let access = await api.getChatBeta(current.access_token);
       if (hasStatus(access, 401)) {
         const rotated = await api.refreshChat(current.refresh_token, installId());
         if (rotated.ok) {
@@ -84,7 +84,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
           pending = revocations.rotate(pending, current);
           releases.push(revocations.hold(pending.refreshToken));
         }
-        access = rotated.ok ? await api.chatBeta(current.access_token) : rotated;
+        access = rotated.ok ? await api.getChatBeta(current.access_token) : rotated;
       }
       if (!isLive()) return cancelled();
       if (!access.ok) return await reject(access.kind === 'network' ? 'offline' : 'server');

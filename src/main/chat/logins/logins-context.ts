@@ -9,7 +9,7 @@ import type { LoginStore } from './login-store';
 import type { Revocations } from './revocations';
 
 export type LoginsContext = {
-  api: Pick<ApiClient, 'refreshChat' | 'chatAccountStart' | 'deviceAuthTokenChat' | 'chatBeta'>;
+  api: Pick<ApiClient, 'refreshChat' | 'chatAccountStart' | 'deviceAuthTokenChat' | 'getChatBeta'>;
   book: LoginBook;
   store: LoginStore;
   revocations: Revocations;

@@ -33,7 +33,7 @@ export function createValidation(
 
   async function check(slot: string) {
     book.checkedAt.set(slot, now());
-    const result = await tokens.withAuth(slot, api.chatBeta);
+    const result = await tokens.withAuth(slot, api.getChatBeta);
     if (!result || isStopped()) return;
     const account = book.nameOf(slot);
     if (!result.ok) return log.info('pemeriksaan login akun tambahan gagal', { account, ...describeFailure(result) });

@@ -44,12 +44,12 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
     platform,
     settings: core.settings,
     steps: {
-      confirm: updateInstall.confirmInstall,
-      begin: updateInstall.beforeQuitForUpdate,
-      prepare: updateInstall.prepareForInstall,
-      abort: updateInstall.onInstallAborted,
+      confirmInstall: updateInstall.confirmInstall,
+      beforeQuitForUpdate: updateInstall.beforeQuitForUpdate,
+      prepareForInstall: updateInstall.prepareForInstall,
+      onInstallAborted: updateInstall.onInstallAborted,
       mustKeepImage: () => gate.isSystemEnding() || restart.isScheduled(),
-      onImageMoved(program) {
+      onAppImageRenamed(program) {
         const { launchAtStartup } = core.settings.get();
         if (launchAtStartup) createLoginItem({ app, environment, log }).apply(true, { keepsUserChoice: true, program });
       },
@@ -70,7 +70,7 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
       if (window.isMinimized) return 'minimized';
       return window.isFocused ? 'focused' : 'background';
     },
-    restart: updateInstall.restartAfterFailedInstall,
+    restartAfterFailedInstall: updateInstall.restartAfterFailedInstall,
     refreshAccount: (maxDelayMs) => features.account.refreshMeSoon(maxDelayMs),
     onRejected: ({ reason, version }) =>
       diagnostics.record({ kind: 'update_rejected', reason, target_version: version }),

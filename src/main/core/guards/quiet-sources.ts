@@ -18,22 +18,22 @@ export function createQuietSources({ host, core, features, gate }: QuietSourcesD
   const someService = (holds: (id: string) => boolean) => registry.list().some(({ id }) => holds(id));
 
   return Object.freeze({
-    isQuitting: gate.isQuitting,
+    quitStarted: gate.isQuitting,
     /** A desktop that does not tell counts as in use. */
     idleSeconds: () => attempt(host.power.idleSeconds, () => 0),
-    isInCall: () =>
+    callActive: () =>
       features.calls.capturing() ||
       features.screenShare.status().shares.length > 0 ||
       someService((id) => features.calls.inCall(id)),
-    isAudible: () => someService((id) => views.pageOf(id)?.isAudible === true),
-    isWatched: () => features.liveView.isActive(),
-    isSending: () =>
+    anyAudible: () => someService((id) => views.pageOf(id)?.isAudible === true),
+    liveViewActive: () => features.liveView.isActive(),
+    transferActive: () =>
       features.transfer.status().outgoing.length > 0 ||
       someService((id) => Boolean(runtime.get(id)?.transfer)) ||
       features.chat.holdsInstall(),
-    isDownloading: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
-    isAutomated: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
-    isPrivacyActive: () => features.privacyScreen.isActive(),
+    downloadsActive: () => downloads.list().some(({ state }) => state === 'progressing' || state === 'paused'),
+    automationActive: () => someService((id) => Boolean(runtime.get(id)?.aiBusy)),
+    privacyActive: () => features.privacyScreen.isActive(),
     pagesHoldUnload: async () => features.chatDrafts.isWriting() || views.anyPageHoldsUnload(),
   });
 }

@@ -18,7 +18,7 @@ import { DEFAULT_TIMING, type OwnComputer, type TransferDeps } from './transfer-
 import type { Transfers } from './transfers';
 
 const CHANGE_DELAY_MS = 30;
-const INCOMING_WAIT_MS = 8_000;
+const INCOMING_FRESH_WAIT_MS = 8_000;
 
 export function createTransferService(deps: TransferDeps) {
   const { userData, secrets, account, hub, ownId, now, timers, log } = deps;
@@ -110,7 +110,7 @@ export function createTransferService(deps: TransferDeps) {
     async incoming() {
       if (ownId() === null) return [];
       const news = transfers ? transfers.updateIncoming() : refreshing.refreshNow();
-      await withTimeLimit(timers, INCOMING_WAIT_MS, news, () => {});
+      await withTimeLimit(timers, INCOMING_FRESH_WAIT_MS, news, () => {});
       return transfers?.incoming() ?? [];
     },
     async accept(id: string, input: TransferAcceptInput) {

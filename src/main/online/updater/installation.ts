@@ -8,14 +8,14 @@ import type { Installable, UpdateStateKeeper } from './update-state';
 /** What happens to the rest of the application around an installation. */
 export type InstallSteps = {
   /** False: the person has unfinished work and wants to wait. */
-  confirm: () => Promise<boolean>;
-  begin: () => void;
-  prepare: () => Promise<void>;
-  abort: () => void;
+  confirmInstall: () => Promise<boolean>;
+  beforeQuitForUpdate: () => void;
+  prepareForInstall: () => Promise<void>;
+  onInstallAborted: () => void;
   /** A computer that is going down gets no new program, and a restart that is planned starts the old one. */
   mustKeepImage: () => boolean;
   /** The image has another name now. */
-  onImageMoved: (image: string) => void;
+  onAppImageRenamed: (image: string) => void;
   /** Ends the application; `image` starts once it has gone. */
   quitAndStart: (image: string) => void;
   /** Whatever still hangs must not keep the new version from starting. */
@@ -45,7 +45,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
   function replaceImage(update: ReadyUpdate): string | null {
     try {
       const image = engine.install(update);
-      steps.onImageMoved(image);
+      steps.onAppImageRenamed(image);
       return image;
     } catch (error) {
       state.failed(error);
@@ -56,9 +56,9 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
   async function installNow(ready: Installable): Promise<InstallOutcome> {
     const { update } = ready;
     state.installing(ready);
-    steps.begin();
+    steps.beforeQuitForUpdate();
     const preparing = steps
-      .prepare()
+      .prepareForInstall()
       .catch((err) => log.warn('persiapan pemasangan gagal; pemasangan dilanjutkan', { err }));
     await withTimeLimit(timers, PREPARE_LIMIT_MS, preparing, () =>
       log.warn('persiapan pemasangan melewati batas waktu; pemasangan dilanjutkan'),
@@ -70,7 +70,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
     log.info('memasang pembaruan lalu memulai ulang', { version: update.version });
     const image = replaceImage(update);
     if (image === null) {
-      steps.abort();
+      steps.onInstallAborted();
       return 'failed';
     }
     timers.after(QUIT_LIMIT_MS, () => {
@@ -89,7 +89,7 @@ export function createInstallation({ engine, state, steps, timers, log }: Instal
         return 'refused';
       }
       if (isAsked) {
-        const isConfirmed = await steps.confirm().catch(() => true);
+        const isConfirmed = await steps.confirmInstall().catch(() => true);
         if (!isConfirmed) log.info('pemasangan pembaruan ditunda atas pilihan pengguna');
         if (!isConfirmed) return 'refused';
       }

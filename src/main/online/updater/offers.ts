@@ -6,7 +6,7 @@ import type { Logger } from '../../base/logging/log';
 import type { CheckOutcome, CheckReason } from './checks/check-scheduler';
 import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
 import type { FeedRecord } from './engine/update-feed';
-import { isNewRejection, mergeRevokedKids, type RememberedRejection, type UpdateMemory } from './memory/update-memory';
+import { mergeRevokedKids, type RememberedRejection, rejectionIsNew, type UpdateMemory } from './memory/update-memory';
 import { verifyDownloadedFile } from './release/downloaded-file';
 import type { ReleaseKey } from './release/release-keys';
 import { isWithinRollout } from './release/rollout';
@@ -54,7 +54,7 @@ export function createOffers(deps: OffersDeps) {
   function refuse(rejected: Rejected) {
     log.warn('pembaruan ditolak verifikasi rilis', rejected);
     let { lastRejected: known } = memory.get();
-    if (!known || isNewRejection(known, rejected, now())) {
+    if (!known || rejectionIsNew(known, rejected, now())) {
       known = { ...rejected, at: new Date(now()).toISOString() };
       memory.save({ lastRejected: known });
       deps.onRejected(rejected);

@@ -78,7 +78,7 @@ export function createUpdateService(deps: UpdateServiceDeps) {
     },
     check: () => ask(({ check }) => check()),
     install: () => ask(({ install }) => install()),
-    remoteRespond: (choice) => ask(({ respond }) => respond(choice)),
+    remoteRespond: (choice) => ask(({ respondRemote }) => respondRemote(choice)),
 
     appStatus() {
       const { state: shown, version, progress } = status();

@@ -46,7 +46,7 @@ export type UpdaterDeps = {
   quiet: QuietSources;
   windowState: () => WindowState;
   /** The services had stopped for an installation that then failed. */
-  restart: () => void;
+  restartAfterFailedInstall: () => void;
   refreshAccount: (maxDelayMs: number) => void;
   onRejected: (rejected: Rejected) => void;
   onWindowFocused: (listener: () => void) => Unsubscribe;
@@ -100,7 +100,7 @@ export function createUpdater(deps: UpdaterDeps) {
     now,
     timers,
     random: deps.random ?? Math.random,
-    maxSpreadMs,
+    announceMaxJitterMs: maxSpreadMs,
     check: offers.check,
     isAutomatic: () => settings.get().updates.auto,
     onSkipped: (reason, why) => why === 'in_flight' || log.debug('cek pembaruan dilewati', { reason, why }),
@@ -144,7 +144,7 @@ export function createUpdater(deps: UpdaterDeps) {
       state.dropped();
       void checkNow();
     },
-    restart: deps.restart,
+    restartAfterFailedInstall: deps.restartAfterFailedInstall,
     log,
   });
   const idleInstall = createIdleInstall({
@@ -183,7 +183,7 @@ export function createUpdater(deps: UpdaterDeps) {
     install: () => (status().state === 'available' ? offers.download('user') : installation.install({ isAsked: true })),
     remoteUpdate: dashboard.handle,
     pendingInstall: dashboard.pendingInstall,
-    respond: dashboard.respond,
+    respondRemote: dashboard.respondRemote,
     noteAnnouncement: createAnnouncements({
       currentVersion,
       memory,

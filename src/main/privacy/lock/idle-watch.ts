@@ -27,7 +27,7 @@ export function createIdleWatch({ sources, limitMinutes, onIdle, now, timers }: 
     if (limitMinutes() > 0 && idleMs >= limitMinutes() * 60_000) onIdle();
   }
 
-  function tick() {
+  function tickIdle() {
     // The system's idle time tells of this application only while its window has the focus.
     const systemIdleMs = attempt(
       () => (sources.windowFocused() ? sources.systemIdleMs() : null),
@@ -44,7 +44,7 @@ export function createIdleWatch({ sources, limitMinutes, onIdle, now, timers }: 
     setWatching(isWanted: boolean) {
       if (isWanted === (cancelTimer !== null)) return;
       cancelTimer?.();
-      cancelTimer = isWanted ? timers.every(IDLE_CHECK_MS, tick) : null;
+      cancelTimer = isWanted ? timers.every(IDLE_CHECK_MS, tickIdle) : null;
       if (isWanted) noteActivity();
     },
   });

@@ -24,7 +24,7 @@ export type LockChangesDeps = {
   throttle: Pick<Throttle, 'dropDeadline'>;
   missingSecret: Pick<MissingSecret, 'settle'>;
   serviceLocks: Pick<ServiceLocks, 'exists' | 'isProtected' | 'protect' | 'unprotect'>;
-  biometrics: Pick<BiometricPrompts, 'refresh' | 'forgetFailures'>;
+  biometrics: Pick<BiometricPrompts, 'refreshBiometric' | 'forgetFailures'>;
   notify: () => void;
   lang: () => Lang;
   log: Logger;
@@ -71,7 +71,7 @@ export function createLockChanges(deps: LockChangesDeps): LockChanges {
     missingSecret.settle();
     log.info('kunci aplikasi diatur', { method });
     notify();
-    void biometrics.refresh();
+    void biometrics.refreshBiometric();
     return OK;
   }
 
@@ -114,7 +114,7 @@ export function createLockChanges(deps: LockChangesDeps): LockChanges {
     if (isEnabled) {
       const verdict = file.hasSecret() ? await checkCurrent(currentSecret) : refusal('not_configured');
       if (!verdict.ok) return verdict;
-      const { available, kind } = await biometrics.refresh();
+      const { available, kind } = await biometrics.refreshBiometric();
       if (!available) return refusal('biometric_unavailable');
       needUnlocked();
       log.info('buka dengan biometrik dinyalakan', { kind });

@@ -206,7 +206,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
       return status();
     },
 
-    biometricStatus: biometrics.refresh,
+    biometricStatus: biometrics.refreshBiometric,
     unlockWithBiometric,
 
     ...changes,
@@ -221,7 +221,7 @@ export function createLockService(deps: LockServiceDeps): RunningLock {
       missingSecret.remember();
       ends.add(settings.onChange(settingsChanged), serviceLocks.follow());
       watchIdleTime();
-      if (isConfigured()) void biometrics.refresh();
+      if (isConfigured()) void biometrics.refreshBiometric();
     },
     stop() {
       isRunning = false;

@@ -143,7 +143,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     onSaved(profileId, change) {
       listChanged.emit(store.list());
       statuses.noteChange();
-      secureDns.setOn(store.list().length > 0);
+      secureDns.syncSecureDns(store.list().length > 0);
       return reapplication.followProfile(profileId, change);
     },
   });
@@ -203,7 +203,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
     /** Before the first view. */
     start() {
       mirror.settle();
-      secureDns.setOn(store.list().length > 0);
+      secureDns.syncSecureDns(store.list().length > 0);
       ends.add(
         platform.onProxyLogin(createProxyLogins({ bindings, endpoints, statuses })),
         endpoints.onChange(outages.followEndpoint),
@@ -213,7 +213,7 @@ export function createNetworkService(deps: NetworkServiceDeps) {
         bindings.onChange(statuses.noteChange),
         settings.onChange(followSettings),
         deps.onWake(reapplication.followWake),
-        deps.onWake(secureDns.check),
+        deps.onWake(secureDns.runDohCheck),
       );
     },
 

@@ -12,7 +12,7 @@ import { domSelectorsFor } from './evidence/dialog-selectors';
 import { createDialogSearch } from './pages/dialog-search';
 import { createWatchedPages, type WatchablePage } from './pages/watched-pages';
 import { createRingNotices } from './reports/ring-notices';
-import { newCallId } from './signals/call-id';
+import { defaultCallId } from './signals/call-id';
 import type { Call, CallChange } from './signals/call-machine';
 import { CallSignalAggregator } from './signals/call-signals';
 
@@ -36,7 +36,7 @@ type Followed = {
   /** Null for a service whose page is never searched. */
   readonly search: ReturnType<typeof createDialogSearch> | null;
   /** When the state of each call began: the time of day is read once, so that it never jumps. */
-  readonly since: Map<string, { stateSince: number; wall: number }>;
+  readonly sinceWall: Map<string, { stateSince: number; wall: number }>;
   hasRingingTitle: boolean;
   letSleep: (() => void) | null;
 };
@@ -66,7 +66,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
     const selectors = domSelectorsFor(type);
     const service: Followed = {
       id,
-      signals: new CallSignalAggregator(newCallId),
+      signals: new CallSignalAggregator(defaultCallId),
       notices: createRingNotices(),
       search:
         selectors &&
@@ -74,7 +74,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
           const page = pageOf(id);
           return page && runDomProbe(page, selectors, timers);
         }),
-      since: new Map(),
+      sinceWall: new Map(),
       hasRingingTitle: false,
       letSleep: null,
     };
@@ -94,7 +94,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
   }
 
   function settle(service: Followed, changes: readonly CallChange[], t: number) {
-    const { id, signals, notices, since } = service;
+    const { id, signals, notices, sinceWall } = service;
     updateHold(service);
     if (changes.length === 0) return;
     for (const { call, state, kind, direction, endedReason } of changes) {
@@ -102,10 +102,10 @@ export function createCallDetection(deps: CallDetectionDeps) {
     }
     notices.follow(changes, t, signals.isNotificationRinging);
     for (const { id: call, stateSince } of signals.calls) {
-      if (since.get(call)?.stateSince === stateSince) continue;
-      since.set(call, { stateSince, wall: Math.round(now() - Math.max(0, t - stateSince)) });
+      if (sinceWall.get(call)?.stateSince === stateSince) continue;
+      sinceWall.set(call, { stateSince, wall: Math.round(now() - Math.max(0, t - stateSince)) });
     }
-    for (const call of since.keys()) if (!signals.calls.some((kept) => kept.id === call)) since.delete(call);
+    for (const call of sinceWall.keys()) if (!signals.calls.some((kept) => kept.id === call)) sinceWall.delete(call);
     deps.onChange();
   }
 
@@ -154,7 +154,7 @@ export function createCallDetection(deps: CallDetectionDeps) {
     if (!owner || followed.get(service.id) !== service) return;
     if (!dialog) return planNext();
     const { ringing, kind, caller } = dialog;
-    feed(service, (signals, at) => signals.setDialog(at, ringing, { kind, caller: callerInDialog(caller, owner) }));
+    feed(service, (signals, at) => signals.setDom(at, ringing, { kind, caller: callerInDialog(caller, owner) }));
   }
 
   function hearPages(id: string) {
@@ -232,8 +232,8 @@ export function createCallDetection(deps: CallDetectionDeps) {
     },
 
     calls: () =>
-      [...followed.values()].flatMap(({ id, signals, since }) =>
-        signals.calls.map((call) => ({ serviceId: id, call, since: since.get(call.id)?.wall ?? now() })),
+      [...followed.values()].flatMap(({ id, signals, sinceWall }) =>
+        signals.calls.map((call) => ({ serviceId: id, call, since: sinceWall.get(call.id)?.wall ?? now() })),
       ),
     isCapturing: pages.isCapturing,
 

@@ -182,7 +182,7 @@ export function createLiveView(deps: LiveViewDeps): LiveViewService {
     const afterAbuse = pin.isAbused();
     const result = await pin.ensure(proof);
     if (!result.ok) return result;
-    if (!pinSet) permissions.seed();
+    if (!pinSet) permissions.seedPermissions();
     settings.update({ liveView: { enabled: true } });
     log.info('Tampilan Langsung dinyalakan lokal', { firstTime: !pinSet, afterAbuse });
     scheduleProbe(PROBE_AFTER_SWITCH_MS);

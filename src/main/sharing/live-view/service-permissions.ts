@@ -44,7 +44,7 @@ export function createServicePermissions(
     },
 
     /** When live view is switched on for the first time. */
-    seed() {
+    seedPermissions() {
       if (settings.get().liveView?.newServicePermission === undefined)
         settings.update({ liveView: { newServicePermission: 'control' } });
       for (const { id, liveView } of registry.list())

@@ -26,7 +26,7 @@ type Share = {
   releaseHolds: () => void;
 };
 
-const FRAME_CHECK_MS = 2_000;
+const SHARE_POLL_MS = 2_000;
 
 export function createRunningShares(deps: RunningSharesDeps) {
   const { newId, holdAwake, keepsAwake, onStarted, onChange, now, timers, log } = deps;
@@ -78,7 +78,7 @@ export function createRunningShares(deps: RunningSharesDeps) {
       if (source.kind !== 'service') endings.add(source.screen.onEnded(() => end(shareId, 'source_gone')));
       if (frameKind === 'subframe') {
         // A frame that its page takes away goes without a word.
-        endings.add(timers.every(FRAME_CHECK_MS, () => frame.isDetached && end(shareId, 'frame_gone')));
+        endings.add(timers.every(SHARE_POLL_MS, () => frame.isDetached && end(shareId, 'frame_gone')));
       }
       log.info('berbagi layar dimulai', { id: instanceId, frameKind, sourceKind: source.kind });
       onStarted(view);

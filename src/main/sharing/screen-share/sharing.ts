@@ -24,7 +24,7 @@ import { createShareGates } from './share-gates';
 import { createShareNotifier, SCREEN_SHARE_TAG_PREFIX } from './share-notifier';
 import { createSharePill } from './share-pill';
 
-const NOTICE_DELAY_MS = 700;
+const START_NOTIFY_DELAY_MS = 700;
 const newId = () => randomBytes(12).toString('base64url');
 const newToken = () => randomBytes(18).toString('base64url');
 
@@ -81,7 +81,7 @@ export function createSharing(deps: ScreenShareDeps, { shareFacts, onChange }: S
   }
 
   function tellLater({ shareId }: ScreenShareView) {
-    timers.after(NOTICE_DELAY_MS, () => {
+    timers.after(START_NOTIFY_DELAY_MS, () => {
       const share = shares.list().find((known) => known.shareId === shareId);
       if (share && !host.app.focusedWindow()) notifier.started(share);
     });

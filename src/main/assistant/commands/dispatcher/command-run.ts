@@ -13,7 +13,7 @@ import type { KeyedScheduler } from './keyed-scheduler';
 import type { OriginChecks, Permission } from './origin-checks';
 import { createPreflight } from './preflight';
 import type { Results } from './results';
-import { trackTicket } from './tracked-ticket';
+import { createTrackedTicket } from './tracked-ticket';
 
 export type RunEnd = { outcome: CommandOutcome; status: FinalStatus };
 
@@ -65,7 +65,7 @@ export function createCommandRun(
 
   async function sendWithTicket(job: CommandJob, granted: { ticket: SendGuardTicket | null }): Promise<RunEnd> {
     const { commandId, expiresAtMs } = job.command;
-    const tracked = granted.ticket && trackTicket(granted.ticket);
+    const tracked = granted.ticket && createTrackedTicket(granted.ticket);
     const settle = <T>(work: () => T) =>
       attempt(work, (err) => log.error('tiket pagar kirim gagal diselesaikan', { commandId, err }));
 

@@ -18,7 +18,7 @@ import { createOriginChecks } from './origin-checks';
 import { createResults } from './results';
 import { sendKey } from './same-send';
 
-const MAX_CONCURRENT = 3;
+const maxConcurrent = 3;
 const IDLE_CHECK_MS = 5;
 
 const asRepeat = (outcome: CommandOutcome): CommandOutcome =>
@@ -37,7 +37,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const acknowledge = ({ commandId }: HubCommand) => void ports.send(ackFrame(commandId));
 
   /** Who works in the services' pages. */
-  const pages = new KeyedScheduler(MAX_CONCURRENT, logFailure);
+  const pages = new KeyedScheduler(maxConcurrent, logFailure);
   /** Keeps messages in their order while they wait for their permission. */
   const sends = new KeyedScheduler(Number.POSITIVE_INFINITY, logFailure);
   const checks = createOriginChecks(deps);

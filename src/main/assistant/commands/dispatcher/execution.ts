@@ -14,7 +14,7 @@ import type { OriginChecks, Permission } from './origin-checks';
 import { dropUnreadAccounts, filterUnreadChats } from './unread-result';
 
 /** So long an aborted execution may still answer. */
-const ABORT_GRACE_MS = 5_000;
+const abortGraceMs = 5_000;
 
 export function createExecution(
   { ports, executor, sendGuard, team, lang, now, timers, log }: DispatcherDeps,
@@ -62,7 +62,7 @@ export function createExecution(
     }
 
     step.timeOut('batas waktu perintah habis');
-    const late = await step.waitFor(ABORT_GRACE_MS);
+    const late = await step.waitFor(abortGraceMs);
     if (late.state === 'answered' && late.value.ok) {
       log.info('perintah selesai tepat setelah batas waktu', { commandId });
       return outcomeOf(late.value, request, check);

@@ -14,7 +14,7 @@ import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failuresIn } from './failures';
 import { type Payload, parsePayload } from './payload-rules';
 import { resultText } from './result-texts';
-import { createSendLimiter } from './send-limiter';
+import { createSlidingWindowLimiter2 } from './sliding-window-limiter2';
 
 /** An outdated application can still be locked, asked how it is, and updated. */
 const UPDATE_EXEMPT_TYPES: readonly string[] = ['app.lock', 'app.status', 'app.update'];
@@ -35,7 +35,7 @@ export type OriginChecks = ReturnType<typeof createOriginChecks>;
 
 export function createOriginChecks({ ports, registry, executor, sendGuard, team, lang, now, log }: DispatcherDeps) {
   const fail = failuresIn(lang);
-  const limiters = { ai: createSendLimiter(now), web: createSendLimiter(now) };
+  const limiters = { ai: createSlidingWindowLimiter2(now), web: createSlidingWindowLimiter2(now) };
 
   const ask = <T>(gate: string, read: () => T, whenUnreadable: T) =>
     attempt(read, (err) => {

@@ -6,7 +6,7 @@ import type { Payload } from './payload-rules';
 /** After these failures the message may have left. */
 const MAYBE_SENT_CODES: readonly string[] = ['failed', 'timeout', 'interrupted'];
 
-export function trackTicket(inner: SendGuardTicket) {
+export function createTrackedTicket(inner: SendGuardTicket) {
   let isSettled = false;
 
   function settle(end: () => void) {

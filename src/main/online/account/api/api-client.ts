@@ -69,7 +69,7 @@ export function createApiClient(access: ApiAccess, appVersion: string) {
       request('/v1/desktop/chat-accounts/device-auth', DeviceAuthStartSchema, { token }),
     deviceAuthTokenChat: poll(ChatTokenWireSchema),
     refreshChat: rotate(ChatTokenWireSchema),
-    chatBeta: (token: string) => request('/v1/desktop/chat/beta', ChatBetaSchema, { method: 'GET', token }),
+    getChatBeta: (token: string) => request('/v1/desktop/chat/beta', ChatBetaSchema, { method: 'GET', token }),
   });
 }
 

@@ -9,7 +9,7 @@ import type { SessionKeeper } from './session-keeper';
 export type LateKeyringDeps = {
   secrets: Pick<Secrets, 'tryAgain'>;
   store: Pick<AccountStore, 'secureAvailable'>;
-  sessions: Pick<SessionKeeper, 'isStorageWaiting' | 'isMemoryOnly' | 'persistIfUnsaved' | 'loadStored'>;
+  sessions: Pick<SessionKeeper, 'storageWaiting' | 'isMemoryOnly' | 'persistIfUnsaved' | 'loadStored'>;
   /** The person is about to have another login. */
   isSigningIn: () => boolean;
   onRestored: () => void;
@@ -22,12 +22,12 @@ export function createLateKeyring({ timers, publish, isStopped }: AccountContext
     await secrets.tryAgain({ mayAsk });
     if (isStopped()) return;
     sessions.persistIfUnsaved();
-    if (sessions.isStorageWaiting() && !isSigningIn() && store.secureAvailable() && sessions.loadStored()) onRestored();
+    if (sessions.storageWaiting() && !isSigningIn() && store.secureAvailable() && sessions.loadStored()) onRestored();
     publish();
   }
 
   function lookAgain(attempt: number) {
-    if (!sessions.isStorageWaiting()) return;
+    if (!sessions.storageWaiting()) return;
     timers.after(stepAt(DEFAULT_ACCOUNT_TIMING.storageRetryMs, attempt), async () => {
       await look(false);
       lookAgain(attempt + 1);
@@ -39,7 +39,7 @@ export function createLateKeyring({ timers, publish, isStopped }: AccountContext
     startLooking: () => lookAgain(0),
     /** The person is at the screen, so the keyring may ask for its password. */
     async askIfNeeded() {
-      if (sessions.isStorageWaiting() || sessions.isMemoryOnly()) await look(true);
+      if (sessions.storageWaiting() || sessions.isMemoryOnly()) await look(true);
     },
   });
 }

@@ -41,7 +41,7 @@ export function createSessionKeeper({ error, now, log }: AccountContext, store: 
     isStill: (login: AccountSession) => isSameLogin(session, login),
     isMemoryOnly: () => saving === 'memory_only',
     /** A sealed sign-in lies on the disk, and the keyring is not open. */
-    isStorageWaiting: () => isStorageWaiting,
+    storageWaiting: () => isStorageWaiting,
     set,
     setProfile(profile: Profile) {
       if (session) set({ ...session, profile });

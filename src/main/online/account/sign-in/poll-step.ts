@@ -5,7 +5,7 @@ export type SignInFailure =
   'offline' | 'server' | 'rate_limited' | 'expired' | 'access_denied' | 'invalid_grant' | 'unknown';
 export type PollStep<Code> = { fail: Code } | { waitMs: number; intervalMs: number; offline: boolean };
 
-const MAX_BACKOFF_MS = 60_000;
+const maxBackoffMs = 60_000;
 const MAX_WAIT_MS = 300_000;
 const SLOW_DOWN_MS = 5_000;
 
@@ -16,7 +16,7 @@ export function startFailureCode(failure: ApiFailure): SignInFailure {
 
 export function nextAfterFailure(failure: ApiFailure, intervalMs: number): PollStep<SignInFailure> {
   const wait = (waitMs: number) => ({ waitMs, intervalMs, offline: failure.kind === 'network' });
-  const doubledMs = Math.min(2 * intervalMs, MAX_BACKOFF_MS);
+  const doubledMs = Math.min(2 * intervalMs, maxBackoffMs);
   if (failure.kind === 'network') return wait(intervalMs);
   if (failure.kind === 'bad_response') return wait(doubledMs);
 

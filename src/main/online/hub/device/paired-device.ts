@@ -27,7 +27,7 @@ export function createPairedDevice({ store, resetAiPermissions, log }: PairedDev
     credentials: () => credentials,
     isPaired: () => credentials !== null || store.exists(),
     /** The credentials last only as long as this run. */
-    isUnsaved: () => isUnsaved,
+    credentialsUnsaved: () => isUnsaved,
 
     read(): CredentialLoadResult['status'] {
       if (credentials) return 'ok';

@@ -34,7 +34,7 @@ export function inventoryServices(
   web: boolean,
   aiOnly = !web,
 ): InventoryService[] {
-  function describe(service: ServiceInstance): InventoryService {
+  function inventoryEntry(service: ServiceInstance): InventoryService {
     const { id, type } = service;
     const isClosed = attempt(
       () => aiBlockedFor(id),
@@ -60,7 +60,7 @@ export function inventoryServices(
     () => registry.list(),
     (error) => void log.error('registry.list melempar error', { error }),
   );
-  return (services ?? []).filter(isHubNamed).slice(0, max).map(describe);
+  return (services ?? []).filter(isHubNamed).slice(0, max).map(inventoryEntry);
 }
 
 /** What the service's unread number counts, if that is known. */

@@ -20,7 +20,7 @@ import type { Suppressions } from './suppressions';
 export type LinkState = Exclude<HubConnection, 'paused'>;
 
 export type HubLinkDeps = {
-  device: Pick<PairedDevice, 'isPaired' | 'isUnsaved' | 'read' | 'credentials' | 'retrySave' | 'forget'>;
+  device: Pick<PairedDevice, 'isPaired' | 'credentialsUnsaved' | 'read' | 'credentials' | 'retrySave' | 'forget'>;
   makeSocket: SocketMaker;
   suppressions: Pick<Suppressions, 'admit' | 'blame' | 'forgetSent' | 'clear'>;
   isInsecure: boolean;
@@ -53,7 +53,7 @@ const createLinkNews = (onListenerError: (error: unknown) => void) =>
     accountInactive: createEvent<void>(onListenerError),
   });
 
-const FRESH: LinkCounts = { attempt: 0, unclearAuthFailures: 0 };
+const FRESH: LinkCounts = { attempt: 0, unclearAuth: 0 };
 /** In these nothing but the user's own doing brings a link. */
 const RESTING: readonly LinkState[] = ['unpaired', 'revoked', 'replaced'];
 
@@ -128,9 +128,9 @@ export class HubLink {
     this.#state = 'connected';
     this.#helloAt = this.#lastConnectedAt = now();
     this.#disconnectedAt = this.#linkLostAt = null;
-    this.#error = device.isUnsaved() ? { key: 'err.credentialsNotSaved' } : null;
+    this.#error = device.credentialsUnsaved() ? { key: 'err.credentialsNotSaved' } : null;
     // The backoff goes on until the link has lasted a while: a hub may greet and then drop us at once.
-    this.#counts = { ...this.#counts, unclearAuthFailures: 0 };
+    this.#counts = { ...this.#counts, unclearAuth: 0 };
     this.#socket?.helloReceived(pingIntervalS === null ? timing.defaultWatchdogMs : pingIntervalS * 2_000);
     return gapMs;
   }
@@ -146,7 +146,7 @@ export class HubLink {
   onPaired(): void {
     this.#deps.suppressions.clear();
     this.#holds.delete('account_inactive');
-    this.#error = this.#deps.device.isUnsaved() ? { key: 'err.credentialsNotSaved' } : null;
+    this.#error = this.#deps.device.credentialsUnsaved() ? { key: 'err.credentialsNotSaved' } : null;
     void this.#dropSocket('paired');
     this.#disconnectedAt = null;
     this.#beginAnew('paired');
@@ -324,10 +324,10 @@ export class HubLink {
         this.#rest('disconnected', null);
         return this.news.accountInactive.emit();
       case 'retry': {
-        const { attempt, unclearAuthFailures, delayMs } = decision;
+        const { attempt, unclearAuth, delayMs } = decision;
         if (decision.severe) log.error('koneksi hub ditutup karena kesalahan', { end, delayMs });
         else log.info('koneksi hub berakhir; menyambung ulang', { end, delayMs });
-        this.#counts = { attempt, unclearAuthFailures };
+        this.#counts = { attempt, unclearAuth };
         this.#backOff(delayMs, decision.error ?? null);
         return this.news.changed.emit();
       }

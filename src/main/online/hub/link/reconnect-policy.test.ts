@@ -16,7 +16,7 @@ const http = (status: number, more: object = {}): SocketEnd => ({
   ...more,
 });
 const judge = (end: SocketEnd, state: object, chance = 0) =>
-  decide(end, { attempt: 5, connectedForMs: 0, unclearAuthFailures: 0, ...state }, DEFAULT_TIMING, () => chance, NOW);
+  decide(end, { attempt: 5, connectedForMs: 0, unclearAuth: 0, ...state }, DEFAULT_TIMING, () => chance, NOW);
 
 test.each<[string, SocketEnd, object, number, number, number]>([
   ['a long link that broke', close(1_006), { connectedForMs: 45_000 }, 250, 1_000, 1],

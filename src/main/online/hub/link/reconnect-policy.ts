@@ -16,7 +16,7 @@ export type LinkCounts = {
   /** Steps of the backoff so far. */
   readonly attempt: number;
   /** Refusals with 401 in a row that named no clear cause. */
-  readonly unclearAuthFailures: number;
+  readonly unclearAuth: number;
 };
 
 export type Retry = LinkCounts & {
@@ -47,7 +47,7 @@ export function decide(
     action: 'retry',
     delayMs,
     attempt: base + 1,
-    unclearAuthFailures: 0,
+    unclearAuth: 0,
     ...(error && { error }),
   });
   const backOff = (error?: LinkError) =>
@@ -84,12 +84,12 @@ export function decide(
   function afterUnauthorized(errorCode: string | null): ReconnectDecision {
     if (errorCode === 'invalid_token')
       return { action: 'revoked', reason: 'http 401 invalid_token', closeReason: null };
-    const unclearAuthFailures = state.unclearAuthFailures + 1;
+    const unclearAuthFailures = state.unclearAuth + 1;
     // A token that is missing was taken off on the way, by a proxy perhaps. That says nothing about the device.
     if (errorCode !== 'missing_token' && unclearAuthFailures >= UNCLEAR_AUTH_LIMIT) {
       return { action: 'revoked', reason: `http 401 x${unclearAuthFailures}`, closeReason: null };
     }
-    return { ...backOff({ key: 'err.unauthorized' }), unclearAuthFailures, severe: true };
+    return { ...backOff({ key: 'err.unauthorized' }), unclearAuth: unclearAuthFailures, severe: true };
   }
 
   function afterRateLimit(retryAfter: string | null): Retry {

@@ -47,7 +47,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     statusChanged.emit(current);
   }
 
-  const request = (reason: RoundReason) =>
+  const requestRound = (reason: RoundReason) =>
     queue.round(reason).catch((err) => log.error('putaran sinkron gagal tak terduga', { err }));
 
   const failureCode = () => trouble?.failure.code;
@@ -109,7 +109,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     log.warn('putaran sinkron gagal', { reason, errorCode: failure.code, count });
     const { retryMs, gateMs } = decideRetry(failure, count, random);
     trouble = { failure, count, gateUntil: timers.monotonicMs() + gateMs };
-    if (retryMs !== null && life === 'started') retryTimer.set(retryMs, () => request('retry'));
+    if (retryMs !== null && life === 'started') retryTimer.set(retryMs, () => requestRound('retry'));
     else retryTimer.cancel();
     if (failure.code === 'device_auth') checkCredentials();
   }
@@ -133,7 +133,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     const { pushDebounceMs, pushMaxDelayMs } = DEFAULT_SYNC_TIMING;
     if (!pushTimer.isSet()) firstChangeAt = timers.monotonicMs();
     const leftMs = firstChangeAt + pushMaxDelayMs - timers.monotonicMs();
-    pushTimer.set(Math.min(pushDebounceMs, leftMs), () => request('change'));
+    pushTimer.set(Math.min(pushDebounceMs, leftMs), () => requestRound('change'));
   }
 
   function detect() {
@@ -154,7 +154,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     publish,
     exclusive: queue.exclusive,
     whenIdle: queue.whenIdle,
-    request,
+    requestRound,
     run,
     waitsForUser,
     failureCode,
@@ -165,7 +165,7 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
     requestAfresh(reason: RoundReason) {
       if (trouble) trouble.count = 0;
       if (reason !== 'wake' || !isGated()) retryTimer.cancel();
-      request(reason);
+      requestRound(reason);
     },
     noteLocalChange() {
       if (life === 'started' && membership.active()) detectTimer.set(DEFAULT_SYNC_TIMING.detectDebounceMs, detect);

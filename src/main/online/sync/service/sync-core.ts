@@ -44,7 +44,7 @@ export function createSyncCore(deps: SyncDeps): SyncCore {
     recreate: () => exclusive(operations.recreate),
     resolveHold: (choice) => exclusive(() => operations.resolveHold(choice)),
     async syncNow() {
-      if (membership.isMember()) await rounds.request('manual');
+      if (membership.isMember()) await rounds.requestRound('manual');
       return rounds.status();
     },
 

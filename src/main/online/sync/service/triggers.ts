@@ -52,14 +52,14 @@ export function followTriggers(deps: SyncDeps, rounds: Rounds, adapter: Pick<Loc
     if (hubTimer.isSet()) return;
     hubTimer.set(HUB_CHANGED_DEBOUNCE_MS, () => {
       log.debug('putaran sinkron dari sync_changed hub');
-      rounds.request('hub-changed');
+      rounds.requestRound('hub-changed');
     });
   }
 
   return createEndings([
     adapter.onChange(rounds.noteLocalChange),
-    timers.after(DEFAULT_SYNC_TIMING.startDelayMs, () => rounds.request('start')),
-    timers.every(DEFAULT_SYNC_TIMING.intervalMs, () => rounds.request('interval')),
+    timers.after(DEFAULT_SYNC_TIMING.startDelayMs, () => rounds.requestRound('start')),
+    timers.every(DEFAULT_SYNC_TIMING.intervalMs, () => rounds.requestRound('interval')),
     onNetworkOnline(wake),
     onSystemResume(wake),
     hub.onStatus(takeHubStatus),

@@ -15,14 +15,14 @@ export type SkipCause = 'auto_off' | 'in_flight' | 'min_gap' | 'already_pending'
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
-const FIRST_DELAY_MS = 30_000;
-const INTERVAL_MS = 60 * MINUTE_MS;
-const INTERVAL_SPREAD = 0.15;
-const RETRY_MS = [5, 15, 30, 60].map((minutes) => minutes * MINUTE_MS);
-const RETRY_SPREAD = 0.2;
+const firstDelayMs = 30_000;
+const intervalMs = 60 * MINUTE_MS;
+const jitterRatio = 0.15;
+const retryMs = [5, 15, 30, 60].map((minutes) => minutes * MINUTE_MS);
+const retryJitterRatio = 0.2;
 /** Since the last check began. */
 const MIN_GAP_MS = { focus: 30 * MINUTE_MS, wake: 10 * MINUTE_MS, announce: UPDATE_ANNOUNCE_LIMITS.minGapMs };
-const RETURNS_A_DAY = 14;
+const opportunisticDailyMax = 14;
 
 export type CheckSchedulerDeps = {
   /** The time of day: a computer that slept has not asked for long, which timers do not see. */
@@ -32,13 +32,13 @@ export type CheckSchedulerDeps = {
   check: (reason: CheckReason) => Promise<CheckOutcome>;
   isAutomatic: () => boolean;
   /** The most that an announced check may wait; shorter in tests. */
-  maxSpreadMs?: number | undefined;
+  announceMaxJitterMs?: number | undefined;
   onSkipped: (reason: CheckReason, cause: SkipCause) => void;
 };
 
 export function createCheckScheduler(deps: CheckSchedulerDeps) {
   const { now, timers, random, check, isAutomatic, onSkipped } = deps;
-  const { maxSpreadMs = UPDATE_ANNOUNCE_LIMITS.jitterMaxS * 1_000 } = deps;
+  const { announceMaxJitterMs = UPDATE_ANNOUNCE_LIMITS.jitterMaxS * 1_000 } = deps;
   const next = createTimerSlot(timers);
   const announced = createTimerSlot(timers);
   let isStarted = false;
@@ -63,14 +63,14 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
   function planInterval() {
     if (!isAutomatic()) return next.cancel();
     const passedMs = lastAttemptMs === null ? 0 : sinceLast();
-    plan('interval', Math.max(0, withJitter(INTERVAL_MS, INTERVAL_SPREAD, random) - passedMs));
+    plan('interval', Math.max(0, withJitter(intervalMs, jitterRatio, random) - passedMs));
   }
 
   function planAfter(outcome: CheckOutcome, wasAutomatic: boolean) {
     if (!isStarted) return;
     if (outcome === 'ok') failures = 0;
     if (outcome !== 'failed' || !wasAutomatic || !isAutomatic()) return planInterval();
-    plan('retry', withJitter(stepAt(RETRY_MS, failures++), RETRY_SPREAD, random));
+    plan('retry', withJitter(stepAt(retryMs, failures++), retryJitterRatio, random));
   }
 
   async function fire(reason: CheckReason): Promise<CheckOutcome> {
@@ -99,7 +99,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
     start() {
       if (isStarted) return;
       isStarted = true;
-      if (isAutomatic()) plan('start', FIRST_DELAY_MS);
+      if (isAutomatic()) plan('start', firstDelayMs);
     },
     stop() {
       isStarted = false;
@@ -116,7 +116,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
       if (lastAttemptMs === null) return skip(reason, 'before_first');
       if (sinceLast() < MIN_GAP_MS[reason]) return skip(reason, 'min_gap');
       returns = returns.filter((at) => isWithin(at, DAY_MS, now()));
-      if (returns.length >= RETURNS_A_DAY) return skip(reason, 'daily_budget');
+      if (returns.length >= opportunisticDailyMax) return skip(reason, 'daily_budget');
       void fire(reason);
       return true;
     },
@@ -127,7 +127,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
       if (running) return skip('announce', 'in_flight');
       if (isTooSoon()) return skip('announce', 'min_gap');
       if (announced.isSet()) return skip('announce', 'already_pending');
-      announced.set(Math.round(random() * Math.min(spreadMs, maxSpreadMs)), () =>
+      announced.set(Math.round(random() * Math.min(spreadMs, announceMaxJitterMs)), () =>
         isTooSoon() ? skip('announce', 'min_gap') : void fire('announce'),
       );
       return true;
@@ -137,7 +137,7 @@ export function createCheckScheduler(deps: CheckSchedulerDeps) {
       if (!isStarted) return;
       if (!isAutomatic()) next.cancel();
       else if (!next.isSet() && !running) {
-        if (lastAttemptMs === null) plan('start', FIRST_DELAY_MS);
+        if (lastAttemptMs === null) plan('start', firstDelayMs);
         else planInterval();
       }
     },

@@ -12,10 +12,10 @@ import type { QuietSources } from '../unseen/quiet-sources';
 import type { UpdateStateKeeper } from '../update-state';
 import { type InstallWish, updateReport } from './update-report';
 
-const IDLE_SECONDS = 5 * 60;
-const POLL_MS = 30_000;
+const IDLE_MIN_S = 5 * 60;
+const IDLE_POLL_MS = 30_000;
 const COUNTDOWN_MS = 30_000;
-const ASK_AGAIN_MS = 10 * 60_000;
+const REPROMPT_MIN_MS = 10 * 60_000;
 
 export type DashboardRequestsDeps = {
   currentVersion: string;
@@ -52,8 +52,8 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
   /** Less than an update asks that nobody requested: somebody wants this one. In doubt it is not quiet. */
   function isQuiet(): boolean {
     try {
-      const isInUse = quiet.idleSeconds() < IDLE_SECONDS;
-      return !(isInUse || quiet.isAudible() || quiet.isWatched() || quiet.isSending());
+      const isInUse = quiet.idleSeconds() < IDLE_MIN_S;
+      return !(isInUse || quiet.anyAudible() || quiet.liveViewActive() || quiet.transferActive());
     } catch (err) {
       log.warn('syarat diam tidak terbaca; pemasangan otomatis ditunda', { err });
       return false;
@@ -70,7 +70,7 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
       return waitForQuiet(pending);
     }
     next.cancel();
-    if (asked?.version === version && isWithin(asked.at, ASK_AGAIN_MS, now())) {
+    if (asked?.version === version && isWithin(asked.at, REPROMPT_MIN_MS, now())) {
       return log.info('dialog pembaruan dari dasbor tidak diulang (< 10 mnt untuk versi sama)', { version });
     }
     noteAsked(version);
@@ -79,7 +79,7 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
 
   function waitForQuiet(request: Pending): void {
     if (!isQuiet()) {
-      next.set(POLL_MS, () => waitForQuiet(request));
+      next.set(IDLE_POLL_MS, () => waitForQuiet(request));
       return;
     }
     log.info('syarat diam terpenuhi; hitung mundur pemasangan dimulai', { version: request.version });
@@ -148,7 +148,7 @@ export function createDashboardRequests(deps: DashboardRequestsDeps) {
       return updateReport(state.status(), currentVersion, mode);
     },
 
-    respond(choice: 'install' | 'later' | 'cancel') {
+    respondRemote(choice: 'install' | 'later' | 'cancel') {
       const { state: phase, version } = state.status();
       if (choice === 'install') {
         if (phase !== 'downloaded') {

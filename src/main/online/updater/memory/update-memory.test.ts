@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { onTestFinished, test } from 'vitest';
 import { nullLogger } from '../../../base/logging/logger';
 import { addAnnouncement, hasAnnouncement } from './seen-announcements';
-import { createUpdateMemory, isNewRejection, mergeRevokedKids } from './update-memory';
+import { createUpdateMemory, mergeRevokedKids, rejectionIsNew } from './update-memory';
 
 const kid = (letter: string) => letter.repeat(11);
 const AT = '2026-03-01T00:00:00.000Z';
@@ -56,7 +56,7 @@ test('the same refusal is told once a day', () => {
     [known, 'expired', now + 86_400_000, true],
   ];
   for (const [before, reason, at, isNew] of cases) {
-    assert.equal(isNewRejection(before, { version: '0.6.0', reason: reason as 'expired' }, at), isNew, reason);
+    assert.equal(rejectionIsNew(before, { version: '0.6.0', reason: reason as 'expired' }, at), isNew, reason);
   }
 });
 

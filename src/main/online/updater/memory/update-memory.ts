@@ -58,7 +58,7 @@ export function mergeRevokedKids(current: readonly unknown[], incoming: readonly
 }
 
 /** The same release is offered with every check; its refusal is told once a day. */
-export function isNewRejection(known: RememberedRejection | null, next: Omit<RememberedRejection, 'at'>, now: number) {
+export function rejectionIsNew(known: RememberedRejection | null, next: Omit<RememberedRejection, 'at'>, now: number) {
   const isSame = known?.version === next.version && known.reason === next.reason;
   return !isSame || now - Date.parse(known.at) >= REJECTION_REPEAT_MS;
 }

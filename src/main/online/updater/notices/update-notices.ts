@@ -13,7 +13,7 @@ import type { OsActivationRouter } from '../../../desktop/notifications/os-activ
 import type { OsNotifier } from '../../../desktop/notifications/os-notifier';
 import type { PrivacyScreen } from '../../../privacy/privacy-screen/contract';
 import type { UpdateMemory } from '../memory/update-memory';
-import { installedNotice, readyNotice } from '../texts/update-texts';
+import { osUpdatedNoticeText, osUpdateNoticeText } from '../texts/update-texts';
 import type { UpdateStateKeeper } from '../update-state';
 
 const PREFIX = 'hv-update-';
@@ -93,7 +93,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
 
   function show(version: string, isReminder: boolean, isGeneric: boolean) {
     const look = { isGeneric, isReminder, isClickOnly: platform === 'linux' };
-    const { title, body, buttons } = readyNotice(version, lang(), look);
+    const { title, body, buttons } = osUpdateNoticeText(version, lang(), look);
     const notice = { id: PREFIX + version, group: GROUP, title, body, buttons, closeText: buttons[1] };
     const isShown = notifications.show(notice, {
       onClick: () => act('open', version),
@@ -161,7 +161,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
         if (!areWanted() || isQuiet() || privacy().isActive()) return;
         const id = PREFIX + currentVersion;
         const onClick = () => act('open', currentVersion);
-        notifications.show({ id, group: GROUP, ...installedNotice(currentVersion, lang()) }, { onClick });
+        notifications.show({ id, group: GROUP, ...osUpdatedNoticeText(currentVersion, lang()) }, { onClick });
       });
     },
   });

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { classifyUpdateError, type UpdateFailure } from './update-failures';
-import { readyNotice, rejectionMessage } from './update-texts';
+import { osUpdateNoticeText, rejectionMessage } from './update-texts';
 
 const error = (message: string, facts = {}) => Object.assign(new Error(message), facts);
 const cases: Array<[unknown, UpdateFailure]> = [
@@ -30,6 +30,6 @@ test('a refused release sends people to the download page only where that helps'
 });
 
 test('a notice that anybody may see names no version, also as a reminder', () => {
-  const { title, body } = readyNotice('1.4.0', 'en', { isGeneric: true, isReminder: true, isClickOnly: true });
+  const { title, body } = osUpdateNoticeText('1.4.0', 'en', { isGeneric: true, isReminder: true, isClickOnly: true });
   assert.deepEqual([title, body], ['Update available', 'A new version is ready to install.']);
 });

@@ -92,7 +92,7 @@ export type NoticeLook = {
   isClickOnly: boolean;
 };
 
-export function readyNotice(version: string, lang: Lang, { isGeneric, isReminder, isClickOnly }: NoticeLook) {
+export function osUpdateNoticeText(version: string, lang: Lang, { isGeneric, isReminder, isClickOnly }: NoticeLook) {
   const buttons = [text(lang, 'restart'), text(lang, 'later')] as const;
   if (isGeneric) return { title: text(lang, 'genericTitle'), body: text(lang, 'genericBody'), buttons };
   const title = text(lang, isReminder ? 'reminderTitle' : 'readyTitle');
@@ -100,7 +100,7 @@ export function readyNotice(version: string, lang: Lang, { isGeneric, isReminder
 }
 
 /** After an installation that nobody saw. */
-export const installedNotice = (version: string, lang: Lang) => ({
+export const osUpdatedNoticeText = (version: string, lang: Lang) => ({
   title: text(lang, 'installedTitle'),
   body: text(lang, 'installedBody', { version }),
 });

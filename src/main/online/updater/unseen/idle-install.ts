@@ -5,11 +5,11 @@ import { createTimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
 import { findDisturbance, type QuietSources } from './quiet-sources';
 
-const IDLE_SECONDS = 30 * 60;
-const POLL_MS = 60_000;
-const CLEAN_POLLS = 5;
-const MOST_CLEAN_POLLS = 60;
-const PAGES_LIMIT_MS = 15_000;
+const AUTO_INSTALL_IDLE_S = 30 * 60;
+const AUTO_INSTALL_POLL_MS = 60_000;
+const AUTO_INSTALL_CLEAN_TICKS = 5;
+const AUTO_INSTALL_HOLD_MAX_TICKS = 60;
+const UNLOAD_PROBE_MAX_MS = 15_000;
 
 export type IdleInstallDeps = {
   /** An update waits, and the person lets it install itself. */
@@ -26,10 +26,10 @@ export type IdleInstallDeps = {
 
 /** A page that objects again and again is asked less and less often. */
 export const cleanPollsNeeded = (objections: number) =>
-  Math.min(MOST_CLEAN_POLLS, CLEAN_POLLS * 2 ** Math.max(0, objections - 1));
+  Math.min(AUTO_INSTALL_HOLD_MAX_TICKS, AUTO_INSTALL_CLEAN_TICKS * 2 ** Math.max(0, objections - 1));
 
 export function createIdleInstall(deps: IdleInstallDeps) {
-  const { isWanted, quiet, install, pollMs = POLL_MS, now, timers, log } = deps;
+  const { isWanted, quiet, install, pollMs = AUTO_INSTALL_POLL_MS, now, timers, log } = deps;
   const next = createTimerSlot(timers);
   let isBusy = false;
   let cleanPolls = 0;
@@ -44,7 +44,7 @@ export function createIdleInstall(deps: IdleInstallDeps) {
   /** In doubt somebody would be disturbed. */
   function disturbance(): string | null {
     try {
-      return findDisturbance(quiet, IDLE_SECONDS);
+      return findDisturbance(quiet, AUTO_INSTALL_IDLE_S);
     } catch (err) {
       log.warn('syarat pasang otomatis tidak terbaca; ditunda', { err });
       return 'galat';
@@ -76,7 +76,7 @@ export function createIdleInstall(deps: IdleInstallDeps) {
   }
 
   async function tryInstall() {
-    const holds = await withTimeLimit(timers, PAGES_LIMIT_MS, quiet.pagesHoldUnload(), () => true).catch((err) => {
+    const holds = await withTimeLimit(timers, UNLOAD_PROBE_MAX_MS, quiet.pagesHoldUnload(), () => true).catch((err) => {
       log.warn('uji kering halaman gagal; pasang otomatis ditunda', { err });
       return true;
     });

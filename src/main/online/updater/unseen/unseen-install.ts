@@ -8,7 +8,7 @@ import type { UpdateStateKeeper } from '../update-state';
 import type { FoundMark, RelaunchMark, RelaunchMarks, WindowState } from './relaunch-mark';
 import { hasFailed } from './relaunch-mark';
 
-const MOST_TRIES = 3;
+const AUTO_INSTALL_MAX_TRIES = 3;
 
 export type UnseenInstallDeps = {
   marks: RelaunchMarks;
@@ -17,7 +17,7 @@ export type UnseenInstallDeps = {
   installation: Pick<Installation, 'install'>;
   windowState: () => WindowState;
   onFileMissing: () => void;
-  restart: () => void;
+  restartAfterFailedInstall: () => void;
   log: Logger;
 };
 
@@ -26,7 +26,7 @@ export function createUnseenInstall(deps: UnseenInstallDeps) {
   /** While one is under way. */
   let mark: Omit<RelaunchMark, 'at'> | null = null;
 
-  const giveUpOn = (version: string) => memory.save({ autoInstallTries: { version, count: MOST_TRIES } });
+  const giveUpOn = (version: string) => memory.save({ autoInstallTries: { version, count: AUTO_INSTALL_MAX_TRIES } });
   const triesOf = (version: string) => {
     const { autoInstallTries: tries } = memory.get();
     return tries?.version === version ? tries.count : 0;
@@ -40,7 +40,9 @@ export function createUnseenInstall(deps: UnseenInstallDeps) {
     /** Without a count that lasts, a version that never starts would be tried for ever. */
     mayTry(): boolean {
       const stage = state.stage();
-      return stage.state === 'downloaded' && memory.isWritable() && triesOf(stage.update.version) < MOST_TRIES;
+      return (
+        stage.state === 'downloaded' && memory.isWritable() && triesOf(stage.update.version) < AUTO_INSTALL_MAX_TRIES
+      );
     },
     /** False: the application goes on. */
     async install(): Promise<boolean> {
@@ -54,7 +56,7 @@ export function createUnseenInstall(deps: UnseenInstallDeps) {
       }
       const count = triesOf(version) + 1;
       memory.save({ autoInstallTries: { version, count } });
-      if (count >= MOST_TRIES) log.info('percobaan pasang otomatis terakhir untuk versi ini', { version });
+      if (count >= AUTO_INSTALL_MAX_TRIES) log.info('percobaan pasang otomatis terakhir untuk versi ini', { version });
       const window = attempt(deps.windowState, (err) => {
         log.warn('keadaan jendela tidak terbaca', { err });
         return 'focused' as const;
@@ -69,7 +71,7 @@ export function createUnseenInstall(deps: UnseenInstallDeps) {
         giveUpOn(version);
         marks.write({ version, window: wanted, recover: true });
         log.warn('pasang otomatis gagal sesudah layanan dihentikan; aplikasi dijalankan ulang', { version });
-        deps.restart();
+        deps.restartAfterFailedInstall();
       }
       return false;
     },

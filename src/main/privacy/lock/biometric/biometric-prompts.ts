@@ -17,7 +17,7 @@ export function createBiometricPrompts({ verifier, notify, log }: BiometricPromp
   let isPrompting = false;
   const isPinRequired = () => failures >= BIOMETRIC_MAX_FAILURES;
 
-  async function refresh(): Promise<BiometricAvailability> {
+  async function refreshBiometric(): Promise<BiometricAvailability> {
     const fresh = await attemptAsync(verifier.availability, (err) => {
       log.warn('ketersediaan biometrik tidak terbaca', { err });
       return UNKNOWN;
@@ -29,7 +29,7 @@ export function createBiometricPrompts({ verifier, notify, log }: BiometricPromp
   }
 
   async function ask(reasonText: string): Promise<LockAttemptResult> {
-    if (!(await refresh()).available) return refusal('unavailable');
+    if (!(await refreshBiometric()).available) return refusal('unavailable');
     const verdict = await verifier.verify(reasonText).catch((err) => {
       log.warn('verifikasi biometrik gagal dijalankan', { err });
       return { ok: false, reason: 'unavailable' } as const;
@@ -42,7 +42,7 @@ export function createBiometricPrompts({ verifier, notify, log }: BiometricPromp
   }
 
   return Object.freeze({
-    refresh,
+    refreshBiometric,
     status: () => ({ ...availability, failures, pinRequired: isPinRequired() }),
     forgetFailures() {
       failures = 0;

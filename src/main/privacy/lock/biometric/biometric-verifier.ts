@@ -22,7 +22,7 @@ export type BiometricDeps = {
   log: Logger;
 };
 
-const CACHE_MS = 30_000;
+const cacheMs = 30_000;
 const KINDS: Record<App['platform'], BiometricKind | null> = {
   win32: 'windows_hello',
   darwin: 'touch_id',
@@ -70,7 +70,7 @@ export function createBiometric(deps: BiometricDeps): BiometricVerifier {
   }
 
   return Object.freeze<BiometricVerifier>({
-    availability: async () => (cached && timers.monotonicMs() - cached.at < CACHE_MS ? cached.value : probe()),
+    availability: async () => (cached && timers.monotonicMs() - cached.at < cacheMs ? cached.value : probe()),
 
     async verify(reasonText) {
       if (!(await probe()).available) return { ok: false, reason: 'unavailable' };

@@ -14,7 +14,7 @@ export type NetworkHookDeps = {
   routes: Pick<Routes, 'applyBinding' | 'isHealthy' | 'releaseEndpoint'>;
   platform: Pick<NetworkPlatform, 'view'>;
   endpoints: Pick<EndpointManager, 'resume'>;
-  recovery: Pick<Recovery, 'kick' | 'cancelFor'>;
+  recovery: Pick<Recovery, 'kickRecovery' | 'cancelRecoveryFor'>;
   loads: Pick<LoadWatch, 'onLoad'>;
   syncBinding: SyncBinding;
 };
@@ -30,7 +30,7 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
     // Its endpoint will stop without anybody telling this session.
     if (profileOf(route.state) !== null) void binding.enqueue(() => route.close({ name: 'new' }));
     bindings.remove(binding);
-    recovery.cancelFor(serviceId);
+    recovery.cancelRecoveryFor(serviceId);
   }
 
   function ensureBinding(context: HookContext): ServiceBinding {
@@ -115,7 +115,7 @@ export function createNetworkHook(deps: NetworkHookDeps): FeatureHook {
       const profileId = (binding && profileOf(binding.route.state)) ?? bindings.wantedBy(serviceId);
       if (profileId === null) return;
       endpoints.resume(profileId);
-      recovery.kick(profileId);
+      recovery.kickRecovery(profileId);
     },
   } satisfies FeatureHook);
 }

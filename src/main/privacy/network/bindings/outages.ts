@@ -17,7 +17,7 @@ export type OutagesDeps = {
   endpoints: Pick<EndpointManager, 'current'>;
   reach: Pick<ProfileReach, 'specOf' | 'probeNow'>;
   statuses: Pick<ProfileStatuses, 'fail'>;
-  recovery: Pick<Recovery, 'schedule'>;
+  recovery: Pick<Recovery, 'scheduleRecovery'>;
   reloadService: (serviceId: string) => void;
   quietLog: QuietLog;
 };
@@ -59,7 +59,7 @@ export function createOutages(deps: OutagesDeps) {
       await bindings.forEachUser(profileId, async (binding) => {
         if (binding.route.state.name !== 'routed') return;
         await binding.route.close({ name: 'blocked', profileId });
-        if (isOpen(binding)) recovery.schedule(profileId, binding.instanceId); // it would wake a sleeping service
+        if (isOpen(binding)) recovery.scheduleRecovery(profileId, binding.instanceId); // it would wake a sleeping service
       });
     },
 

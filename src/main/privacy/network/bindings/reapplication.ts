@@ -15,7 +15,7 @@ export type ReapplicationDeps = {
   endpoints: Pick<EndpointManager, 'current' | 'invalidate'>;
   reach: Pick<ProfileReach, 'forget'>;
   statuses: Pick<ProfileStatuses, 'forget' | 'heal'>;
-  recovery: Pick<Recovery, 'cancel' | 'kick' | 'waitingProfiles'>;
+  recovery: Pick<Recovery, 'cancelRecovery' | 'kickRecovery' | 'waitingProfiles'>;
   loads: Pick<LoadWatch, 'forget'>;
   /** Also opens a service whose page was taken away. */
   reloadService: (serviceId: string) => void;
@@ -41,7 +41,7 @@ export function createReapplication(deps: ReapplicationDeps) {
     async followProfile(profileId: string, change: ProfileChange) {
       if (change === 'created' || change === 'renamed') return reapplyBlocked(bindings.usersOf(profileId));
       for (const { forget } of [reach, statuses, loads]) forget(profileId);
-      recovery.cancel(profileId);
+      recovery.cancelRecovery(profileId);
       const before = bindings.usersOf(profileId);
       // Only a port of this computer must be left by all before it is free. Nobody else waits for the slowest.
       const isElsewhere = endpoints.current(profileId)?.local === false;
@@ -60,14 +60,14 @@ export function createReapplication(deps: ReapplicationDeps) {
     /** The network is back, or the computer has woken up. */
     followWake() {
       const waiting = recovery.waitingProfiles();
-      waiting.forEach(recovery.kick);
+      waiting.forEach(recovery.kickRecovery);
       reapplyBlocked(bindings.all().filter(({ route }) => !waiting.some((id) => id === profileOf(route.state))));
     },
 
     /** A test got through. */
     followSuccess(profileId: string) {
       statuses.heal(profileId);
-      if (recovery.waitingProfiles().includes(profileId)) recovery.kick(profileId);
+      if (recovery.waitingProfiles().includes(profileId)) recovery.kickRecovery(profileId);
       else reapplyBlocked(bindings.usersOf(profileId));
     },
   });

@@ -20,7 +20,7 @@ export type RoutesDeps = {
   endpoints: Pick<EndpointManager, 'acquire' | 'release' | 'current' | 'info'>;
   reach: Pick<ProfileReach, 'specOf' | 'probeUnlessFresh'>;
   statuses: Pick<ProfileStatuses, 'fail' | 'heal'>;
-  recovery: Pick<Recovery, 'schedule' | 'cancelFor'>;
+  recovery: Pick<Recovery, 'scheduleRecovery' | 'cancelRecoveryFor'>;
   syncBinding: SyncBinding;
   describe: DescribeError;
   quietLog: QuietLog;
@@ -79,7 +79,7 @@ export function createRoutes(deps: RoutesDeps) {
     const verdict = shouldProbe && !route.isRemoved ? await reach.probeUnlessFresh(profileId, spec) : null;
     if (route.isRemoved) return endpoints.release(profileId, instanceId);
     if (verdict && !verdict.ok) {
-      recovery.schedule(profileId, instanceId);
+      recovery.scheduleRecovery(profileId, instanceId);
       throw new SetupFailure(verdict.error);
     }
     await pointTo(binding, profileId, endpoint);
@@ -104,7 +104,7 @@ export function createRoutes(deps: RoutesDeps) {
         await useProfile(binding, wanted, shouldProbe).catch((error) => block(binding, wanted, networkErrorOf(error)));
       }
       if (route.isRemoved) return false;
-      recovery.cancelFor(instanceId);
+      recovery.cancelRecoveryFor(instanceId);
       syncBinding(binding);
       return !isSameWay(before, route.state);
     },

@@ -91,7 +91,7 @@ export function createConnectionTests(deps: ConnectionTestsDeps) {
     }
   }
 
-  function run(key: string, specOf: () => EndpointSpec, open: (spec: EndpointSpec) => Promise<TestRoute>) {
+  function runTestInner(key: string, specOf: () => EndpointSpec, open: (spec: EndpointSpec) => Promise<TestRoute>) {
     const enqueue = queues.get(key) ?? createStepQueue();
     queues.set(key, enqueue);
     return enqueue(async (): Promise<TestOutcome> => {
@@ -110,14 +110,14 @@ export function createConnectionTests(deps: ConnectionTestsDeps) {
   /** Neither of them fails. */
   return Object.freeze({
     testStored: (profileId: string) =>
-      run(
+      runTestInner(
         `slot-${slotOf(profileId)}`,
         () => reach.specOf(profileId),
         // The profile may have changed during the probe, and an old spec would replace the services' endpoint.
         () => borrowEndpoint(endpoints, profileId, `test:${++testCount}`, reach.specOf(profileId)),
       ),
     testDraft: (draft: ProfileDraft) =>
-      run(
+      runTestInner(
         'draft',
         () => reach.specOfDraft(draft),
         (spec) => startTemporary(starters, spec),

@@ -27,10 +27,10 @@ export function createRecovery({ reach, statuses, timers, log }: RecoveryDeps) {
 
   function wait(profileId: string, entry: Entry) {
     if (!entry.timer.isSet())
-      entry.timer.set(stepAt(DEFAULT_TIMING.recoveryDelaysMs, entry.attempt++), () => run(profileId));
+      entry.timer.set(stepAt(DEFAULT_TIMING.recoveryDelaysMs, entry.attempt++), () => runRecovery(profileId));
   }
 
-  async function run(profileId: string) {
+  async function runRecovery(profileId: string) {
     const entry = entries.get(profileId);
     if (!entry) return;
     entry.timer.cancel();
@@ -45,19 +45,19 @@ export function createRecovery({ reach, statuses, timers, log }: RecoveryDeps) {
       statuses.fail(profileId, result.error);
       return wait(profileId, entry);
     }
-    cancel(profileId);
+    cancelRecovery(profileId);
     log.info('proxy profil terjangkau lagi; layanan dimuat ulang', { profileId });
     for (const serviceId of entry.serviceIds) recovered.emit({ profileId, serviceId });
   }
 
-  function cancel(profileId: string) {
+  function cancelRecovery(profileId: string) {
     entries.get(profileId)?.timer.cancel();
     entries.delete(profileId);
   }
 
   return Object.freeze({
     /** All services of a profile share one wait and one probe. */
-    schedule(profileId: string, serviceId: string) {
+    scheduleRecovery(profileId: string, serviceId: string) {
       if (isStopped) return;
       const entry = entries.get(profileId) ?? { timer: createTimerSlot(timers), serviceIds: new Set(), attempt: 0 };
       entries.set(profileId, entry);
@@ -65,18 +65,18 @@ export function createRecovery({ reach, statuses, timers, log }: RecoveryDeps) {
       wait(profileId, entry);
     },
     /** Now instead of at the end of the wait. */
-    kick: (profileId: string) => void run(profileId),
+    kickRecovery: (profileId: string) => void runRecovery(profileId),
     onRecovered: recovered.on,
     waitingProfiles: () => [...entries.keys()],
-    cancel,
-    cancelFor(serviceId: string) {
+    cancelRecovery,
+    cancelRecoveryFor(serviceId: string) {
       for (const [profileId, { serviceIds }] of entries) {
-        if (serviceIds.delete(serviceId) && serviceIds.size === 0) cancel(profileId);
+        if (serviceIds.delete(serviceId) && serviceIds.size === 0) cancelRecovery(profileId);
       }
     },
     stop() {
       isStopped = true;
-      for (const profileId of entries.keys()) cancel(profileId);
+      for (const profileId of entries.keys()) cancelRecovery(profileId);
     },
   });
 }

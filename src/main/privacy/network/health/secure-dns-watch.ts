@@ -21,7 +21,7 @@ export function createSecureDnsWatch({ platform, timers, log }: SecureDnsWatchDe
   let isChecking = false;
   let isStopped = false;
 
-  async function check() {
+  async function runDohCheck() {
     if (!isOn || isStopped || isChecking) return;
     isChecking = true;
     const answers = await platform.checkSecureDns();
@@ -36,11 +36,11 @@ export function createSecureDnsWatch({ platform, timers, log }: SecureDnsWatchDe
       if (answers) log.info('DNS terenkripsi ketat aktif (server DoH terjangkau)');
       else log.warn('server DoH tidak terjangkau; DNS terenkripsi kembali ke mode otomatis');
     }
-    recheck.set(answers ? DOH_STRICT_RECHECK_MS : DOH_RELAXED_RECHECK_MS, check);
+    recheck.set(answers ? DOH_STRICT_RECHECK_MS : DOH_RELAXED_RECHECK_MS, runDohCheck);
   }
 
   return Object.freeze({
-    setOn(wanted: boolean) {
+    syncSecureDns(wanted: boolean) {
       if (wanted === isOn) return;
       isOn = wanted;
       isStrict = false;
@@ -49,9 +49,9 @@ export function createSecureDnsWatch({ platform, timers, log }: SecureDnsWatchDe
         (err) => log.warn('DNS terenkripsi gagal diatur', { err }),
       );
       recheck.cancel();
-      void check();
+      void runDohCheck();
     },
-    check,
+    runDohCheck,
     stop() {
       isStopped = true;
       recheck.cancel();

@@ -1,5 +1,5 @@
 // Looks into a service's page for the dialog of an incoming call, out of reach of the page's own scripts.
-import findIncomingCall from 'page-function:incoming-call';
+import callDomProbePage from 'page-function:incoming-call';
 import * as v from 'valibot';
 import type { Page } from '../../../../host/api';
 import {
@@ -31,7 +31,7 @@ export async function runDomProbe(
   timers: Pick<Timers, 'after'>,
 ): Promise<CallDialog | null> {
   if (page.isDestroyed || page.isCrashed || page.isLoadingMainFrame || !page.mainFrame) return null;
-  const script = `(() => { try { return (${findIncomingCall})(${JSON.stringify(selectors)}); } catch { return null; } })()`;
+  const script = `(() => { try { return (${callDomProbePage})(${JSON.stringify(selectors)}); } catch { return null; } })()`;
   let cancel = () => {};
   const tooLate = new Promise<null>((resolve) => {
     cancel = timers.after(DOM_PROBE_TIMEOUT_MS, () => resolve(null));

@@ -1,4 +1,4 @@
 // Names a call for the window and the hub.
 import { randomBytes } from 'node:crypto';
 
-export const newCallId = () => `c_${randomBytes(9).toString('base64url')}`;
+export const defaultCallId = () => `c_${randomBytes(9).toString('base64url')}`;

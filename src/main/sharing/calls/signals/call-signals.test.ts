@@ -60,8 +60,8 @@ const cases: Array<[string, Step[], number, string[]]> = [
   [
     'a dialog that flickers is none',
     [
-      [0, 'setDialog', true],
-      [0.5, 'setDialog', false],
+      [0, 'setDom', true],
+      [0.5, 'setDom', false],
     ],
     10,
     [],
@@ -69,10 +69,10 @@ const cases: Array<[string, Step[], number, string[]]> = [
   [
     'a dialog that outlives its call must go before the next one rings',
     [
-      [0, 'setDialog', true],
-      [90, 'setDialog', true],
-      [95, 'setDialog', false],
-      [96, 'setDialog', true],
+      [0, 'setDom', true],
+      [90, 'setDom', true],
+      [95, 'setDom', false],
+      [96, 'setDom', true],
     ],
     98,
     ['1 1 ringing', '76 1 ended timeout', '97 2 ringing'],
@@ -80,7 +80,7 @@ const cases: Array<[string, Step[], number, string[]]> = [
   [
     'the notification knows better who calls',
     [
-      [0, 'setDialog', true, { caller: 'Heading' }],
+      [0, 'setDom', true, { caller: 'Heading' }],
       [2, 'notifIncoming', 'a', { caller: 'Ana' }],
     ],
     3,
@@ -91,7 +91,7 @@ const cases: Array<[string, Step[], number, string[]]> = [
     [
       [0, 'notifIncoming', 'a', { caller: 'Ana' }],
       [5, 'notifClosed', 'a'],
-      [12, 'setDialog', true],
+      [12, 'setDom', true],
     ],
     14,
     ['0 1 ringing Ana', '9 1 ended stopped_ringing Ana', '13 2 ringing'],

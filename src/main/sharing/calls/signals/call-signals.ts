@@ -6,9 +6,9 @@ import { type Call, type CallChange, type CallInfo, type CallInput, CallMachine 
 
 const { debounceMs } = CALL_LIMITS;
 /** A notification rings for so long while its page is silent... */
-export const NOTIF_RING_HOLD_MS = 30_000;
+export const notifRingHoldMs = 30_000;
 /** ...and once it was heard, until it has been silent for so long. */
-export const RING_SILENCE_MS = 3_000;
+export const ringSilenceMs = 3_000;
 
 const LEVELS = ['ring', 'pc', 'mic', 'video', 'audible'] as const;
 type Level = (typeof LEVELS)[number];
@@ -96,7 +96,7 @@ export class CallSignalAggregator {
   }
 
   /** What a look into the page has found. */
-  setDialog(t: number, isSeen: boolean, info: CallInfo = {}): CallChange[] {
+  setDom(t: number, isSeen: boolean, info: CallInfo = {}): CallChange[] {
     return this.#run(t, (now) => {
       if (!isSeen) this.#isDialogSpent = false;
       this.#hasDialog = isSeen && !this.#isDialogSpent;
@@ -123,7 +123,7 @@ export class CallSignalAggregator {
   /** Rings at once: a notification does not flicker. */
   notifIncoming(t: number, id: string | null, info: CallInfo = {}): CallChange[] {
     return this.#run(t, (now) => {
-      const holdUntil = now + NOTIF_RING_HOLD_MS;
+      const holdUntil = now + notifRingHoldMs;
       this.#notification = { id, holdUntil, wasHeard: this.#raw.audible, silentSince: null };
       this.#notificationInfo = info;
       if (this.#committed.ring) {
@@ -185,7 +185,7 @@ export class CallSignalAggregator {
   #ownDeadline(): number | null {
     const deadlines = [...this.#pending.values()].map((since) => since + debounceMs);
     if (this.#notification && !this.#raw.audible) deadlines.push(this.#notification.holdUntil);
-    if (this.#notification?.silentSince != null) deadlines.push(this.#notification.silentSince + RING_SILENCE_MS);
+    if (this.#notification?.silentSince != null) deadlines.push(this.#notification.silentSince + ringSilenceMs);
     return deadlines.length === 0 ? null : Math.max(this.#lastT, Math.min(...deadlines));
   }
 
@@ -204,7 +204,7 @@ export class CallSignalAggregator {
   #processOwn(t: number) {
     const ring = this.#notification;
     const isHoldOver = ring !== null && !this.#raw.audible && t >= ring.holdUntil;
-    if (isHoldOver || (ring?.silentSince != null && t - ring.silentSince >= RING_SILENCE_MS)) {
+    if (isHoldOver || (ring?.silentSince != null && t - ring.silentSince >= ringSilenceMs)) {
       this.#endNotification();
       this.#updateRing(t);
     }

@@ -3,9 +3,9 @@
 import type { InputNews, InputType } from '../../../../host/api';
 import { SCREEN_SHARE_LIMITS } from '../../../../shared/sharing/call-contract';
 
-const DECISIONS: ReadonlySet<InputType> = new Set(['mouseDown', 'keyDown', 'touchStart']);
-const READING_MS = 500;
-const REPEAT_MS = 500;
+const PICKER_INPUT_TYPES: ReadonlySet<InputType> = new Set(['mouseDown', 'keyDown', 'touchStart']);
+const PICKER_INPUT_GRACE_MS = 500;
+const PICKER_REPEAT_INPUT_MS = 500;
 
 export function createPickerInput(now: () => number) {
   let readableSince: number | null = null;
@@ -25,10 +25,10 @@ export function createPickerInput(now: () => number) {
       decidedAt = null;
     },
     note({ type, isRepeat, isInjected }: InputNews) {
-      if (isRepeat || !DECISIONS.has(type)) return;
+      if (isRepeat || !PICKER_INPUT_TYPES.has(type)) return;
       const at = now();
-      const isAlone = at - previousAt >= REPEAT_MS;
-      const isRead = readableSince !== null && at - readableSince >= READING_MS;
+      const isAlone = at - previousAt >= PICKER_REPEAT_INPUT_MS;
+      const isRead = readableSince !== null && at - readableSince >= PICKER_INPUT_GRACE_MS;
       previousAt = at;
       decidedAt = isAlone && isRead && !isInjected ? at : null;
     },

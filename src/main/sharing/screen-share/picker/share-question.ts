@@ -33,8 +33,8 @@ export type ShareQuestionDeps = {
 };
 export type ShareQuestion = ReturnType<typeof askWhatToShare>;
 
-const READY_LIMIT_MS = 15_000;
-const CHECK_EVERY_MS = 1_000;
+const PICKER_READY_TIMEOUT_MS = 15_000;
+const REQUEST_POLL_MS = 1_000;
 
 type Requests = typeof SCREEN_SHARE_PICKER_ARG_SCHEMAS;
 type Answers = {
@@ -119,8 +119,8 @@ export function askWhatToShare(deps: ShareQuestionDeps) {
     page.onProcessGone(() => cancel('requester_gone')),
     page.onDestroyed(() => cancel('requester_gone')),
     timers.after(SCREEN_SHARE_LIMITS.pickerTimeoutMs, () => cancel('timeout')),
-    timers.after(READY_LIMIT_MS, () => isReady || cancel('picker_not_ready')),
-    timers.every(CHECK_EVERY_MS, check),
+    timers.after(PICKER_READY_TIMEOUT_MS, () => isReady || cancel('picker_not_ready')),
+    timers.every(REQUEST_POLL_MS, check),
   );
   return Object.freeze({ check, cancel, instanceId: context.instanceId });
 }

@@ -3,7 +3,7 @@ import { SEND_GUARD_WINDOWS_MS } from '../../../../shared/assistant/automation-p
 
 export type LimitHit = { window: 'minute' | 'hour'; limit: number };
 
-export function createSendLimiter(now: () => number) {
+export function createSlidingWindowLimiter2(now: () => number) {
   let permits: number[] = [];
 
   return Object.freeze({
