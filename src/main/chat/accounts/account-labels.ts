@@ -33,7 +33,7 @@ function monogramOf(label: string) {
 }
 
 /** In the order of the list, the primary account first. */
-export function labelAccounts(lang: Lang, accounts: readonly NamedAccount[]): AccountLabel[] {
+export function hvChatAccountLabels(lang: Lang, accounts: readonly NamedAccount[]): AccountLabel[] {
   const numbers = accounts.map((_, place) => `${lang === 'en' ? 'Account' : 'Akun'} ${place + 1}`);
   const names = accounts.map(({ customLabel, username, displayName }, place) => {
     const shown = displayName?.replace(/^[@\s]+/, '').trimEnd();

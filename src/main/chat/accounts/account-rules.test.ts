@@ -2,12 +2,12 @@ import { describe, expect, test } from 'vitest';
 import type { AccountSummary } from '../../../shared/online/account-state';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { startTestAccount } from '../../../testing/fixtures/test-account';
-import { labelAccounts } from './account-labels';
+import { hvChatAccountLabels } from './account-labels';
 import { narrowAccountPort } from './narrow-port';
 import { createPrimaryAccountPort } from './primary-port';
 import { createSlotHold } from './slot-hold';
 import { createBringUpGate } from './start-gate';
-import { createInstallHold, createUnsentQuestion } from './unsent-question';
+import { createInstallHold, createUnsentQuitGuard } from './unsent-quit-guard';
 
 const MINUTE = 60_000;
 
@@ -50,7 +50,7 @@ describe('accounts are called so that no two read alike', () => {
     [[named('🎉 Party')], [['🎉 Party', 'P']]],
   ];
   test.each(cases)('%j', (accounts, expected) => {
-    expect(labelAccounts('en', accounts).map(({ label, monogram }) => [label, monogram])).toEqual(expected);
+    expect(hvChatAccountLabels('en', accounts).map(({ label, monogram }) => [label, monogram])).toEqual(expected);
   });
 });
 
@@ -111,7 +111,7 @@ describe('messages that are not confirmed', () => {
   test('are counted in the question; those that only failed do not keep the window from being restarted', async () => {
     const shown: string[] = [];
     const question = (counts: () => { confirming: number; held: number; failed: number }) =>
-      createUnsentQuestion({
+      createUnsentQuitGuard({
         unsent: counts,
         lang: () => 'en',
         messageBox: async ({ detail, buttons }) => {

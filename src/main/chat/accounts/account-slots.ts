@@ -158,21 +158,21 @@ export function createAccountSlots(deps: AccountSlotsDeps) {
     const session = createHvChatSession({ ...given, ...partsOf(next, port, hold) });
     const ends = createEndings();
     const record: AccountSlot = { ...next, session, hold, stopListening: ends.endAll, startedAtMs: null };
-    ends.add(follow(record), session.onChange(startNext));
+    ends.add(follow(record), session.onChange(pumpStarts));
     return record;
   }
 
   const isStable = ({ startedAtMs, session }: AccountSlot) => startedAtMs !== null && session.stable();
 
   /** Each when the one before it has settled, or has had its time. */
-  function startNext() {
+  function pumpStarts() {
     if (!isStarted) return;
     stagger.cancel();
     for (const [place, record] of records.entries()) {
       if (record.startedAtMs !== null) continue;
       const before = isStartingUp ? records[place - 1] : undefined;
       const waitMs = (before?.startedAtMs ?? 0) + LIMITS.startStaggerMaxMs - timers.monotonicMs();
-      if (before && !isStable(before) && waitMs > 0) return stagger.set(waitMs, startNext);
+      if (before && !isStable(before) && waitMs > 0) return stagger.set(waitMs, pumpStarts);
       record.startedAtMs = timers.monotonicMs();
       record.session.start();
     }
@@ -220,7 +220,7 @@ export function createAccountSlots(deps: AccountSlotsDeps) {
       const known = records.find(({ slot }) => slot === next.slot);
       return known ?? (wipes > 0 || busyAccounts.includes(next.accountId) ? [] : (create(next) ?? []));
     });
-    startNext();
+    pumpStarts();
     changed();
     if (records.length > 1) for (const { session } of records) session.loadProfileHint();
   }

@@ -8,7 +8,7 @@ import type { AccountService } from '../../online/account/contract';
 import type { OwnerGate } from '../../online/owner/contract';
 import type { ChatLogins } from '../logins/chat-logins';
 import { type Keyring, keyringWorks } from '../sessions/data/chat-folder';
-import { type AccountLabel, labelAccounts } from './account-labels';
+import { type AccountLabel, hvChatAccountLabels } from './account-labels';
 import type { AccountSlot } from './account-slots';
 
 export type AccountsViewDeps = {
@@ -35,7 +35,7 @@ export function createAccountsView({ slots, logins, account, owner, secrets, lan
       const customLabel = textOrNull(logins.prefs(slot)?.customLabel)?.trim() ?? null;
       return { customLabel, username: textOrNull(username), displayName: textOrNull(displayName) };
     });
-    const labels = labelAccounts(lang(), accounts);
+    const labels = hvChatAccountLabels(lang(), accounts);
     return accounts.map((names, place) => ({ ...names, label: labels[place]! }));
   }
 

@@ -21,8 +21,8 @@ import { accountKeys } from './account-keys';
 import { type AccountSlot, type AccountSlotsDeps, createAccountSlots } from './account-slots';
 import { createAccountsView } from './accounts-view';
 import type { HvChatManager } from './contract';
-import { type ChatRoute, parseChatTag } from './notification-tags';
-import { createInstallHold } from './unsent-question';
+import { type ChatRoute, parseHvChatTag } from './notification-tags';
+import { createInstallHold } from './unsent-quit-guard';
 
 export type ChatManagerDeps = Omit<AccountSlotsDeps, 'labelOf' | 'follow' | 'changed' | 'logins' | 'lock'> & {
   account: Pick<AccountService, 'signedInAs' | 'openPortal'>;
@@ -137,7 +137,7 @@ export function createChatManager(deps: ChatManagerDeps): HvChatManager {
     waitingRoutes = waitingRoutes.filter((waiting) => isFresh(waiting) && !open(waiting.route));
   }
   function onActivation({ tag }: { tag: string }) {
-    const route = parseChatTag(tag);
+    const route = parseHvChatTag(tag);
     if (route && open(route)) return;
     showWindow();
     if (route) waitingRoutes = [...waitingRoutes, { route, atMs: timers.monotonicMs() }].slice(-MAX_ROUTES);

@@ -7,8 +7,8 @@ import type { EngineExit, EngineHandlers, EngineHost } from './contract';
 import type { EngineProcess } from './engine-process';
 import { createRpcClient } from './rpc-client';
 
-const STOP_GRACE_MS = 2_000;
-const KILL_WAIT_MS = 500;
+const ENGINE_STOP_GRACE_MS = 2_000;
+const ENGINE_KILL_WAIT_MS = 500;
 
 export function createEngineHost(
   engine: EngineProcess,
@@ -47,18 +47,18 @@ export function createEngineHost(
 
   async function end() {
     if (hasExited) return;
-    void client.call('shutdown', {}, { timeoutMs: STOP_GRACE_MS });
+    void client.call('shutdown', {}, { timeoutMs: ENGINE_STOP_GRACE_MS });
     engine.close();
     const isLate = await withTimeLimit(
       timers,
-      STOP_GRACE_MS,
+      ENGINE_STOP_GRACE_MS,
       exited.then(() => false),
       () => true,
     );
     if (!isLate) return;
     log.warn('engine HV Chat tidak keluar tepat waktu; dipaksa');
     engine.kill();
-    await withTimeLimit(timers, KILL_WAIT_MS, exited, () => {});
+    await withTimeLimit(timers, ENGINE_KILL_WAIT_MS, exited, () => {});
   }
 
   return Object.freeze({

@@ -25,11 +25,11 @@ const isFile = (path: string) =>
 
 export function resolveEngineBinary({ app, environment, embeddedSha256 }: EngineLocationFacts): EngineLocation {
   const { isPackaged, platform, arch, appFolder, resourcesFolder } = app;
-  const name = platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine';
+  const engineBinaryName = platform === 'win32' ? 'hvchat-engine.exe' : 'hvchat-engine';
   const given = (variable: string) => (isPackaged ? '' : (environment[variable]?.trim() ?? ''));
   const shipped = isPackaged
-    ? join(resourcesFolder ?? appFolder, 'bin', name)
-    : join(appFolder, 'resources/bin', `${platform}-${arch}`, name);
+    ? join(resourcesFolder ?? appFolder, 'bin', engineBinaryName)
+    : join(appFolder, 'resources/bin', `${platform}-${arch}`, engineBinaryName);
   const path = given('HV_CHAT_ENGINE_PATH') || shipped;
   if (!isFile(path)) return { available: false, why: 'no_binary' };
   if (isPackaged && !SHA256.test(embeddedSha256)) return { available: false, why: 'no_fingerprint' };

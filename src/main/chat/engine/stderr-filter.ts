@@ -1,8 +1,8 @@
 // Lets the engine's own complaints into the log as single class words. Everything else it writes could hold a secret.
 import type { Logger } from '../../base/logging/log';
 
-const MAX_LINE_CHARS = 256;
-const MAX_LINES_A_WINDOW = 20;
+const STDERR_LINE_MAX = 256;
+const STDERR_LOG_PER_MINUTE = 20;
 const WINDOW_MS = 60_000;
 const LOGGABLE = /^(error|warn|info)[: ]+([a-z][a-z0-9]*(?:[_.][a-z0-9]+)+)$/;
 const LOOKS_LIKE_HEX = /[0-9a-f]{12}/;
@@ -15,7 +15,7 @@ export function createStderrFilter({ log, now }: { log: Pick<Logger, 'info' | 'w
   let loggedInWindow = 0;
 
   function takeLine(line: string) {
-    const [, level, name = ''] = (line.length <= MAX_LINE_CHARS && LOGGABLE.exec(line.trim())) || [];
+    const [, level, name = ''] = (line.length <= STDERR_LINE_MAX && LOGGABLE.exec(line.trim())) || [];
     if (!level || LOOKS_LIKE_HEX.test(name)) {
       counts.other++;
       return;
@@ -25,7 +25,7 @@ export function createStderrFilter({ log, now }: { log: Pick<Logger, 'info' | 'w
       windowStart = at;
       loggedInWindow = 0;
     }
-    if (loggedInWindow >= MAX_LINES_A_WINDOW) {
+    if (loggedInWindow >= STDERR_LOG_PER_MINUTE) {
       counts.suppressed++;
       return;
     }
@@ -45,7 +45,7 @@ export function createStderrFilter({ log, now }: { log: Pick<Logger, 'info' | 'w
         isTailDropped = false;
       }
       if (!isTailDropped) tail += last;
-      if (tail.length > MAX_LINE_CHARS) {
+      if (tail.length > STDERR_LINE_MAX) {
         tail = '';
         isTailDropped = true;
       }

@@ -94,7 +94,7 @@ export function createAddFlow(
       openBrowser,
       onState: follow,
       onSuccess: ({ data }) => void finish(data),
-      onLate: revocations.discard,
+      onLate: revocations.revokeDetached,
     },
   );
 

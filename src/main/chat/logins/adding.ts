@@ -19,7 +19,7 @@ import { type ChatTokens, hasStatus } from './revocations';
 import { loginOf } from './slot-tokens';
 
 export type AddingDeps = Omit<AddFlowDeps, 'complete'> & {
-  loading: Pick<Loading, 'load' | 'forget'>;
+  loading: Pick<Loading, 'ensureLoaded' | 'forget'>;
   removing: Pick<Removing, 'cleanUp'>;
   primarySlots: Pick<PrimarySlots, 'isIssued'>;
   isOwnerConfirmed: () => boolean;
@@ -38,7 +38,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
   function decide(accountId: string, { relogin, owner }: AddRun): ExtraEntry | HvChatAddFailure | null {
     if (accountId === owner.accountId) return 'is_primary';
     const known = visible().find(({ account }) => account.id === accountId);
-    if (known) return book.busy.has(known.slot) ? 'busy' : known;
+    if (known) return book.busySlots.has(known.slot) ? 'busy' : known;
     if (relogin !== null) return 'relogin_mismatch';
     return hasRoom() ? null : 'limit';
   }
@@ -46,7 +46,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
   /** Throws the failure's code. `tokens` are in the queue of revocations until their record is written. */
   async function keep(tokens: ChatTokens, run: AddRun, isLive: () => boolean): Promise<AddOutcome> {
     let current = tokens;
-    let pending = revocations.queue(
+    let pending = revocations.queueRevoke(
       tokens.refresh_token,
       now() + tokens.refresh_expires_in * 1_000,
       'logout',
@@ -58,12 +58,12 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
     };
     const cancelled = () => {
       release();
-      void revocations.attempt(pending, current.access_token);
+      void revocations.attemptPending(pending, current.access_token);
       return { ok: false, cancelled: true } as const;
     };
     async function reject(error: HvChatAddFailure): Promise<AddOutcome> {
       release();
-      await revocations.attempt(pending, current.access_token);
+      await revocations.attemptPending(pending, current.access_token);
       return { ok: false, error };
     }
 
@@ -94,7 +94,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
         current.account.id === tokens.account.id &&
         current.desktop_client_id === tokens.desktop_client_id;
       if (!isSameLogin) return await reject('server');
-      if (!store.isOpen() || !loading.load()) return await reject('no_keyring');
+      if (!store.isOpen() || !loading.ensureLoaded()) return await reject('no_keyring');
       const known = decide(tokens.account.id, run); // again: much may have happened meanwhile
       if (typeof known === 'string') return await reject(known);
 
@@ -112,7 +112,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
       book.index.slots = [...others, entry];
       book.setLogin(entry.slot, login);
       book.checkedAt.set(entry.slot, now());
-      book.save();
+      book.persistIndex();
       changed();
       log.info(known ? 'akun tambahan masuk lagi; login slotnya diganti' : 'akun tambahan ditambahkan');
       // The other account's slot holds the new login all the same.
@@ -165,7 +165,7 @@ export function createAdding(context: LoginsContext, deps: AddingDeps) {
       if (flow.state()?.state === 'failed') flow.cancel('user');
       const owner = primary();
       if (!owner || !isOwnerConfirmed()) return refuse('forbidden', 'not_signed_in');
-      if (!store.isOpen() || !loading.load()) return refuse('forbidden', 'no_keyring');
+      if (!store.isOpen() || !loading.ensureLoaded()) return refuse('forbidden', 'no_keyring');
       if (!beta()?.access) return refuse('forbidden', 'no_primary');
       if (removing.cleanUp() || book.index.cascade) return refuse('busy');
       if (relogin !== null) {

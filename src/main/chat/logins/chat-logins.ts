@@ -52,8 +52,8 @@ export type ChatLoginsDeps = {
 };
 export type ChatLogins = ReturnType<typeof createChatLogins>;
 
-const START_CHECK_MS = 1_500;
-const STOP_GRACE_MS = 1_000; // of the three seconds that the application waits for all
+const startCheckDelayMs = 1_500;
+const stopGraceMs = 1_000; // of the three seconds that the application waits for all
 const LIMITS = HVCHAT_ACCOUNTS_LIMITS;
 
 export function createChatLogins(deps: ChatLoginsDeps) {
@@ -140,12 +140,12 @@ export function createChatLogins(deps: ChatLoginsDeps) {
   const validateAll = createValidation(context, { loading, removing, tokens, onBeta: betaRead.emit });
 
   function list() {
-    loading.load();
+    loading.ensureLoaded();
     return ports.list();
   }
   /** A further account has one only while it is shown. */
   function entryOf(slot: string) {
-    loading.load();
+    loading.ensureLoaded();
     return [...book.index.slots.filter(({ role }) => role === 'primary'), ...context.visible()].find(
       (entry) => entry.slot === slot,
     );
@@ -153,7 +153,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
 
   /** What could not be read or written before may work now. */
   function lookAgain(reason: ValidationReason) {
-    loading.load();
+    loading.ensureLoaded();
     book.flush();
     void validateAll(reason);
   }
@@ -161,7 +161,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
   /** Another sign-in of the application's own account, or none. */
   function followPrimary() {
     adding.followPrimary();
-    loading.load();
+    loading.ensureLoaded();
     removing.cleanUp();
     changed();
   }
@@ -171,12 +171,12 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     list,
     /** Null where no further account has that slot. */
     port(slot: string) {
-      loading.load();
+      loading.ensureLoaded();
       return ports.port(slot);
     },
     /** Of the application's own account; the same in every run. */
     primarySlot(accountId: string) {
-      loading.load();
+      loading.ensureLoaded();
       return primarySlots.of(accountId);
     },
     /** With the primary one. */
@@ -190,9 +190,9 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       const entry = entryOf(slot);
       if (!entry) return { ok: false, error: 'unavailable' };
       if (entry.role === 'primary') return { ok: false, error: 'forbidden', detail: 'primary_account' };
-      if (book.busy.has(slot)) return { ok: false, error: 'busy' };
+      if (book.busySlots.has(slot)) return { ok: false, error: 'busy' };
       if (adding.isFor(slot)) adding.cancel('removed');
-      if ((await removing.drop(slot, 'logout', { force: true })) === 'busy') return { ok: false, error: 'busy' };
+      if ((await removing.dropExtra(slot, 'logout', { force: true })) === 'busy') return { ok: false, error: 'busy' };
       log.info('akun tambahan dikeluarkan dari PC ini');
       return { ok: true, value: null };
     },
@@ -226,7 +226,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
       if (label !== undefined) entry.label = label?.trim() ?? null;
       if (notify !== undefined) entry.notify = notify;
       book.saveRecord(slot);
-      book.save();
+      book.persistIndex();
       changed();
       return { ok: true, value: null };
     },
@@ -242,7 +242,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     onSlotBeta: betaRead.on,
 
     start() {
-      loading.load();
+      loading.ensureLoaded();
       const hubNews = createTimerSlot(timers);
       ends.add(
         account.onSignedOut((reason) => void removing.signOutAll(reason)),
@@ -257,7 +257,7 @@ export function createChatLogins(deps: ChatLoginsDeps) {
         deps.onWindowFocus(() => lookAgain('focus')),
         deps.onWake(() => lookAgain('wake')),
         timers.every(LIMITS.periodicCheckMs, () => void validateAll('periodic')),
-        timers.after(START_CHECK_MS, () => void validateAll('start')),
+        timers.after(startCheckDelayMs, () => void validateAll('start')),
       );
       removing.cleanUp();
       changed();
@@ -265,12 +265,12 @@ export function createChatLogins(deps: ChatLoginsDeps) {
     },
     async stop() {
       // An account that is just being added may still be kept, and so may what a running rotation brings.
-      await withTimeLimit(timers, STOP_GRACE_MS, adding.settled(), () => {});
+      await withTimeLimit(timers, stopGraceMs, adding.settled(), () => {});
       adding.cancel('stop');
       hasStopped = true;
       ends.endAll();
       loading.stop();
-      await withTimeLimit(timers, STOP_GRACE_MS, tokens.allSettled(), () => {});
+      await withTimeLimit(timers, stopGraceMs, tokens.allSettled(), () => {});
       revocations.flush();
       book.flush();
     },

@@ -17,8 +17,8 @@ export type LoadingDeps = {
 };
 
 const MAX_EXTRAS = HVCHAT_ACCOUNTS_LIMITS.hardMax - 1;
-const RETRY_MS = 30_000;
-const MAX_RETRY_MS = 300_000;
+const storeRetryMs = 30_000;
+const storeRetryMaxMs = 300_000;
 
 export function createLoading(
   {
@@ -44,8 +44,8 @@ export function createLoading(
   function readLater() {
     if (retry.isSet() || isStopped()) return;
     const before = progress();
-    retry.set(Math.min(RETRY_MS * 2 ** retries++, MAX_RETRY_MS), () => {
-      if (load()) readMissing();
+    retry.set(Math.min(storeRetryMs * 2 ** retries++, storeRetryMaxMs), () => {
+      if (ensureLoaded()) reloadMissingCreds();
       if (progress() !== before) onProgress();
       if (!retry.isSet()) retries = 0;
     });
@@ -60,7 +60,11 @@ export function createLoading(
 
   function revoke(login: Salvage | SlotLogin | null) {
     if (login)
-      revocations.queue(login.refreshToken, 'expiresAt' in login ? login.expiresAt : login.refreshExpiresAt, 'logout');
+      revocations.queueRevoke(
+        login.refreshToken,
+        'expiresAt' in login ? login.expiresAt : login.refreshExpiresAt,
+        'logout',
+      );
   }
 
   /** Its removal had begun when the application ended. One that was only issued has proven to be saved. */
@@ -117,7 +121,7 @@ export function createLoading(
   function readAll(work: () => void) {
     const before = JSON.stringify(book.index);
     work();
-    if (JSON.stringify(book.index) !== before) book.save();
+    if (JSON.stringify(book.index) !== before) book.persistIndex();
     if (unresolved.size > 0) readLater();
     changed();
   }
@@ -135,13 +139,13 @@ export function createLoading(
     book.load(index.status === 'ok' ? index.value : { v: 1, slots: [], primaryBeta: null, cascade: null });
     const before = JSON.stringify(book.index);
     primarySlots.merge(noted);
-    if (JSON.stringify(book.index) !== before || index.status === 'unreadable') book.save();
+    if (JSON.stringify(book.index) !== before || index.status === 'unreadable') book.persistIndex();
     changed();
     return true;
   }
 
   /** Answers whether all accounts are known. The application's own one may be known before. */
-  function load(): boolean {
+  function ensureLoaded(): boolean {
     if (areRecordsRead) return true;
     if (isStopped() || !loadIndex() || retry.isSet() || !store.isOpen()) return false;
     if (!revocations.read()) {
@@ -151,18 +155,18 @@ export function createLoading(
     areRecordsRead = true;
     readAll(() => {
       for (const entry of book.extras()) reconcile(entry);
-      for (const slot of store.slots()) adopt(slot);
+      for (const slot of store.slotFiles()) adopt(slot);
     });
     if (book.index.cascade) log.warn('kaskade akun tambahan belum selesai; diselesaikan dulu');
     return true;
   }
 
-  function readMissing() {
+  function reloadMissingCreds() {
     if (!areRecordsRead || retry.isSet() || !store.isOpen()) return;
     readAll(() => {
       for (const entry of book.extras()) {
         const { slot, ended } = entry;
-        if (!ended && !book.login(slot) && !book.busy.has(slot)) reconcile(entry);
+        if (!ended && !book.login(slot) && !book.busySlots.has(slot)) reconcile(entry);
         else unresolved.delete(slot);
       }
       for (const slot of [...unresolved]) adopt(slot);
@@ -170,9 +174,9 @@ export function createLoading(
   }
 
   return Object.freeze({
-    load,
+    ensureLoaded,
     isLoaded: () => areRecordsRead,
-    readMissing,
+    reloadMissingCreds,
     /** No record is left that could hold a login which nobody knows of. */
     isComplete: () => areRecordsRead && unresolved.size === 0,
     /**

@@ -25,14 +25,14 @@ export function createLoginBook({ store, mayRemoveRecords, now, log }: LoginBook
   const owedRemovals = new Set<string>();
   const logins = new Map<string, SlotLogin>();
   /** Being signed out and removed. */
-  const busy = new Set<string>();
+  const busySlots = new Set<string>();
   const checkedAt = new Map<string, number>();
   const names = new Map<string, string>();
 
   const extras = () => index.slots.filter((entry) => entry.role === 'extra');
   const extra = (slot: string) => extras().find((entry) => entry.slot === slot);
 
-  function save() {
+  function persistIndex() {
     if (!isLoaded) return;
     try {
       store.saveIndex(index);
@@ -81,12 +81,12 @@ export function createLoginBook({ store, mayRemoveRecords, now, log }: LoginBook
     },
     extras,
     extra,
-    save,
+    persistIndex,
     writeRecord,
     saveRecord,
     removeRecord,
     flush() {
-      if (owesIndex) save();
+      if (owesIndex) persistIndex();
       for (const slot of [...owedRecords]) saveRecord(slot);
       for (const slot of [...owedRemovals]) removeRecord(slot);
     },
@@ -104,7 +104,7 @@ export function createLoginBook({ store, mayRemoveRecords, now, log }: LoginBook
       checkedAt.delete(slot);
     },
 
-    busy,
+    busySlots,
     checkedAt,
     newSlot(isTaken: (slot: string) => boolean): string {
       for (;;) {

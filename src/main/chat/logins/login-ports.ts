@@ -16,7 +16,7 @@ export type ChatLoginListEntry = {
   emailHint: string | null;
 };
 
-export type LoginPortsDeps = { tokens: Pick<SlotTokens, 'tokenOf' | 'refresh'>; isOwnerConfirmed: () => boolean };
+export type LoginPortsDeps = { tokens: Pick<SlotTokens, 'slotToken' | 'refreshSlot'>; isOwnerConfirmed: () => boolean };
 
 export function createLoginPorts(
   { book, store, visible, primary, log }: Pick<LoginsContext, 'book' | 'store' | 'visible' | 'primary' | 'log'>,
@@ -39,7 +39,7 @@ export function createLoginPorts(
   }
 
   function openId(slot: string): string | null {
-    if (!book.login(slot) || book.busy.has(slot) || !store.isOpen() || !isOwnerConfirmed()) return null;
+    if (!book.login(slot) || book.busySlots.has(slot) || !store.isOpen() || !isOwnerConfirmed()) return null;
     const entry = list().find((listed) => listed.slot === slot);
     return entry?.login === 'active' ? entry.accountId : null;
   }
@@ -50,10 +50,10 @@ export function createLoginPorts(
       state: () => ({ signedInId: openId(slot), dataVersion: 0 }),
       onChange: (listener: () => void) => changed.on(listener),
       async accessToken() {
-        const token = openId(slot) ? await tokens.tokenOf(slot) : null;
+        const token = openId(slot) ? await tokens.slotToken(slot) : null;
         return openId(slot) ? token : null;
       },
-      refresh: async () => void (openId(slot) && (await tokens.refresh(slot))),
+      refresh: async () => void (openId(slot) && (await tokens.refreshSlot(slot))),
     });
     return { port, changed, lastId: openId(slot) };
   }

@@ -134,7 +134,7 @@ export function createLoginStore({ userData, secrets, now, log, readFile = readF
     loadIndex: () => load('index', 'indeks', IndexSchema, isConsistent),
     saveIndex: (index: LoginIndex) => save('index', IndexSchema, index),
 
-    slots: () =>
+    slotFiles: () =>
       attempt(
         () => readdirSync(folder).sort(),
         (): string[] => [],

@@ -4,7 +4,9 @@ import type { Loading } from './loading';
 import { betaOf, maxAccountsOf, type PrimaryBeta } from './login-rules';
 import type { LoginsContext } from './logins-context';
 
-export type PrimaryBetaDeps = Pick<LoginsContext, 'book' | 'primary' | 'changed'> & { loading: Pick<Loading, 'load'> };
+export type PrimaryBetaDeps = Pick<LoginsContext, 'book' | 'primary' | 'changed'> & {
+  loading: Pick<Loading, 'ensureLoaded'>;
+};
 
 const { hardMax } = HVCHAT_ACCOUNTS_LIMITS;
 const checkedMax = (max: number | null) => (Number.isInteger(max) && max! >= 1 && max! <= hardMax ? max : null);
@@ -15,11 +17,11 @@ export function createPrimaryBeta({ book, primary, changed, loading }: PrimaryBe
   function note(change: (before: PrimaryBeta | null) => { access: boolean; maxSeen: number | null }) {
     const identity = primary();
     if (!identity) return;
-    loading.load();
+    loading.ensureLoaded();
     const next = { digest: identity.digest, ...change(read()) };
     if (JSON.stringify(next) === JSON.stringify(book.index.primaryBeta)) return;
     book.index.primaryBeta = next;
-    book.save();
+    book.persistIndex();
     changed();
   }
 

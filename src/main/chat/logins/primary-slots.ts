@@ -36,7 +36,7 @@ export function createPrimarySlots({ book, now, log }: { book: LoginBook; now: (
       issued.set(digest, slot);
       if (known?.slot !== slot) {
         remember({ role: 'primary', slot, digest, label: null, notify: true, addedAt: now() });
-        book.save();
+        book.persistIndex();
       }
       return slot;
     },

@@ -9,7 +9,7 @@ import type { SlotTokens } from './slot-tokens';
 
 export type Removing = ReturnType<typeof createRemoving>;
 export type RemovingDeps = {
-  loading: Pick<Loading, 'load' | 'isLoaded' | 'loginOnDisk' | 'forget'>;
+  loading: Pick<Loading, 'ensureLoaded' | 'isLoaded' | 'loginOnDisk' | 'forget'>;
   tokens: Pick<SlotTokens, 'settled'>;
   /** What is being added belongs to the primary account too. */
   cancelAdding: () => void;
@@ -34,7 +34,7 @@ export function createRemoving(
   async function dropOnce(entry: ExtraEntry, reason: RevokeReason, force: boolean): Promise<'done' | 'busy'> {
     const { slot } = entry;
     const account = book.nameOf(slot);
-    book.busy.add(slot);
+    book.busySlots.add(slot);
     changed();
     try {
       await tokens.settled(slot);
@@ -49,25 +49,25 @@ export function createRemoving(
         return 'busy';
       }
       // On the disk before anything is deleted: the next start finishes what a crash interrupts.
-      const pending = login && revocations.queue(login.refreshToken, login.expiresAt, reason);
+      const pending = login && revocations.queueRevoke(login.refreshToken, login.expiresAt, reason);
       book.forget(slot);
       loading.forget(slot);
       book.removeRecord(slot);
-      book.save();
-      book.busy.delete(slot);
+      book.persistIndex();
+      book.busySlots.delete(slot);
       changed();
       if (!pending) return 'done';
-      const isRevoked = await revocations.attempt(pending, known?.accessToken);
+      const isRevoked = await revocations.attemptPending(pending, known?.accessToken);
       if (isRevoked) log.info('login akun tambahan dicabut di api', { account, reason });
       else log.warn('logout akun tambahan tertunda (dicoba lagi saat online)', { account, reason });
       return 'done';
     } finally {
-      book.busy.delete(slot);
+      book.busySlots.delete(slot);
       changed();
     }
   }
 
-  function drop(slot: string, reason: RevokeReason, { force = false } = {}) {
+  function dropExtra(slot: string, reason: RevokeReason, { force = false } = {}) {
     const running = dropping.get(slot);
     const entry = book.extra(slot);
     if (running || !entry) return running ?? Promise.resolve('done' as const);
@@ -85,32 +85,32 @@ export function createRemoving(
   function forgetStaleBeta() {
     if (!book.index.primaryBeta || betaOf(book.index, primary())) return;
     book.index.primaryBeta = null;
-    book.save();
+    book.persistIndex();
   }
 
   async function cascade(reason: Cascade['reason'], isAll: boolean) {
     if (isAll) cancelAdding();
     const all = isAll || (book.index.cascade?.all ?? false);
     const targets = () => book.extras().filter((entry) => all || isOrphan(entry));
-    if (!loading.load() || (targets().length === 0 && !book.index.cascade)) {
+    if (!loading.ensureLoaded() || (targets().length === 0 && !book.index.cascade)) {
       if (all) forgetStaleBeta();
       return changed();
     }
     // From here until the end no further account is shown, also after a crash.
     book.index.cascade = { reason, at: now(), all };
-    book.save();
+    book.persistIndex();
     changed();
     log.info('kaskade akun tambahan dimulai', { reason, accounts: targets().length });
     for (let before = Number.POSITIVE_INFINITY; targets().length > 0 && targets().length < before; ) {
       before = targets().length;
-      await Promise.all(targets().map(({ slot }) => drop(slot, 'chat_cascade')));
+      await Promise.all(targets().map(({ slot }) => dropExtra(slot, 'chat_cascade')));
     }
     if (targets().length > 0) {
       return log.error('kaskade akun tambahan belum tuntas; dicoba lagi nanti', { accounts: targets().length });
     }
     if (all) forgetStaleBeta();
     book.index.cascade = null;
-    book.save();
+    book.persistIndex();
     changed();
     log.info('kaskade akun tambahan selesai', { reason, pending: revocations.count() });
   }
@@ -128,7 +128,7 @@ export function createRemoving(
   }
 
   return Object.freeze({
-    drop,
+    dropExtra,
     signOutAll: (reason: Cascade['reason']) => runCascade(reason, true),
     /** Finishes a cascade that was interrupted, and signs out what another sign-in has left. Answers whether it began one. */
     cleanUp(): boolean {

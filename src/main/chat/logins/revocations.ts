@@ -52,7 +52,12 @@ export function createRevocations({ store, api, installId, now, log, isStopped }
     return () => void held.splice(held.indexOf(token), 1);
   }
 
-  function queue(refreshToken: string, expiresAt: number | null, reason: RevokeReason, origin?: 'issued'): RevokeItem {
+  function queueRevoke(
+    refreshToken: string,
+    expiresAt: number | null,
+    reason: RevokeReason,
+    origin?: 'issued',
+  ): RevokeItem {
     const known = items.find((item) => item.refreshToken === refreshToken);
     if (known) return known;
     const at = now();
@@ -138,7 +143,7 @@ export function createRevocations({ store, api, installId, now, log, isStopped }
   }
 
   /** Never throws. Answers whether the login has ended; if not, it stays in the queue. */
-  async function attempt(item: RevokeItem, accessToken?: string): Promise<boolean> {
+  async function attemptPending(item: RevokeItem, accessToken?: string): Promise<boolean> {
     try {
       return (await end(item, accessToken)) === null;
     } catch (error) {
@@ -157,16 +162,16 @@ export function createRevocations({ store, api, installId, now, log, isStopped }
       if (isOwed && isRead) keep(items);
     },
     hold,
-    queue,
+    queueRevoke,
     drop,
     rotate,
-    attempt,
+    attemptPending,
     /** For tokens that nothing will use. Nobody waits for it. */
-    discard({ access_token, refresh_token, refresh_expires_in }: ChatTokens) {
-      void attempt(queue(refresh_token, now() + refresh_expires_in * 1_000, 'logout'), access_token);
+    revokeDetached({ access_token, refresh_token, refresh_expires_in }: ChatTokens) {
+      void attemptPending(queueRevoke(refresh_token, now() + refresh_expires_in * 1_000, 'logout'), access_token);
     },
     /** One pass at a time. `mayEndIssued`: a login that was just issued is not in any record. */
-    process(mayEndIssued: () => boolean) {
+    processPendingRevokes(mayEndIssued: () => boolean) {
       running ??= processQueue(mayEndIssued)
         .catch((error) => log.warn('pencabutan login chat tertunda gagal', { errorCode: errorCodeOf(error) }))
         .finally(() => {

@@ -31,13 +31,13 @@ export function createSlotTokens({
   const rotations = new Map<string, Promise<string | null>>();
 
   /** The account stays listed with its chats, and the user can sign in again. */
-  function end(slot: string) {
+  function markEnded(slot: string) {
     book.setLogin(slot, null);
     const entry = book.extra(slot);
     if (!entry || entry.ended) return;
     entry.ended = true;
     book.saveRecord(slot);
-    book.save();
+    book.persistIndex();
     changed();
     log.warn('login akun tambahan berakhir; token dihapus, data tetap', { account: book.nameOf(slot) });
   }
@@ -45,14 +45,14 @@ export function createSlotTokens({
   async function rotate(slot: string): Promise<string | null> {
     const login = book.login(slot);
     // An answer that came after the end of the process would be lost, and the login with it.
-    if (!login || book.busy.has(slot) || isStopped()) return null;
+    if (!login || book.busySlots.has(slot) || isStopped()) return null;
     const result = await api.refreshChat(login.refreshToken, installId());
     const entry = book.extra(slot);
     if (!entry || book.login(slot) !== login) {
-      if (result.ok) revocations.discard(result.data);
+      if (result.ok) revocations.revokeDetached(result.data);
       return null;
     }
-    if (isInvalidGrant(result)) end(slot);
+    if (isInvalidGrant(result)) markEnded(slot);
     if (!result.ok) {
       log.info('refresh login akun tambahan gagal', { account: book.nameOf(slot), ...describeFailure(result) });
       return null;
@@ -60,8 +60,8 @@ export function createSlotTokens({
     const { scope, account, desktop_client_id, access_token } = result.data;
     if (scope !== 'chat' || account.id !== entry.account.id || desktop_client_id !== login.desktopClientId) {
       log.error('refresh login akun tambahan menjawab cakupan/login lain; login dikeluarkan');
-      revocations.discard(result.data);
-      end(slot);
+      revocations.revokeDetached(result.data);
+      markEnded(slot);
       return null;
     }
     const emailHint = emailHintOf(account.email) ?? entry.account.emailHint;
@@ -69,11 +69,11 @@ export function createSlotTokens({
     entry.account = { id: account.id, emailHint };
     book.setLogin(slot, loginOf(result.data, now()));
     book.saveRecord(slot);
-    if (isHintNew) book.save();
+    if (isHintNew) book.persistIndex();
     return access_token;
   }
 
-  function refresh(slot: string): Promise<string | null> {
+  function refreshSlot(slot: string): Promise<string | null> {
     const running = rotations.get(slot);
     if (running) return running;
     const rotation = rotate(slot).finally(() => {
@@ -84,25 +84,25 @@ export function createSlotTokens({
     return rotation;
   }
 
-  async function tokenOf(slot: string): Promise<string | null> {
+  async function slotToken(slot: string): Promise<string | null> {
     const login = book.login(slot);
     if (!login) return null;
-    return login.accessExpiresAt - now() > REFRESH_SKEW_MS ? login.accessToken : refresh(slot);
+    return login.accessExpiresAt - now() > REFRESH_SKEW_MS ? login.accessToken : refreshSlot(slot);
   }
 
   return Object.freeze({
-    tokenOf,
-    refresh,
+    slotToken,
+    refreshSlot,
     /** Once the running rotation has written its token. */
     settled: async (slot: string) => void (await rotations.get(slot)),
     allSettled: async () => void (await Promise.all(rotations.values())),
     /** Null without a login. A call that is refused with 401 is made once more, with a new token. */
-    async withAuth<Data>(slot: string, call: (token: string) => Promise<ApiResult<Data>>) {
-      const token = await tokenOf(slot);
+    async withSlotAuth<Data>(slot: string, call: (token: string) => Promise<ApiResult<Data>>) {
+      const token = await slotToken(slot);
       const first = token && (await call(token));
       if (!first || !hasStatus(first, 401)) return first || null;
       const known = book.login(slot)?.accessToken;
-      const next = known !== token ? known : await refresh(slot);
+      const next = known !== token ? known : await refreshSlot(slot);
       return next ? call(next) : null;
     },
   });

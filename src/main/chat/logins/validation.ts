@@ -11,7 +11,7 @@ export type ValidationReason = 'start' | 'focus' | 'wake' | 'periodic' | 'accoun
 export type ValidationDeps = {
   loading: Loading;
   removing: Pick<Removing, 'cleanUp' | 'settled'>;
-  tokens: Pick<SlotTokens, 'withAuth'>;
+  tokens: Pick<SlotTokens, 'withSlotAuth'>;
   onBeta: (news: { slot: string; access: boolean }) => void;
 };
 
@@ -33,25 +33,25 @@ export function createValidation(
 
   async function check(slot: string) {
     book.checkedAt.set(slot, now());
-    const result = await tokens.withAuth(slot, api.getChatBeta);
+    const result = await tokens.withSlotAuth(slot, api.getChatBeta);
     if (!result || isStopped()) return;
     const account = book.nameOf(slot);
     if (!result.ok) return log.info('pemeriksaan login akun tambahan gagal', { account, ...describeFailure(result) });
-    const isInUse = visible().some((entry) => entry.slot === slot && !entry.ended) && !book.busy.has(slot);
+    const isInUse = visible().some((entry) => entry.slot === slot && !entry.ended) && !book.busySlots.has(slot);
     if (isInUse) onBeta({ slot, access: result.data.access });
   }
 
   async function validate(reason: ValidationReason) {
-    const isReady = !isStopped() && loading.load();
-    await revocations.process(loading.isComplete);
+    const isReady = !isStopped() && loading.ensureLoaded();
+    await revocations.processPendingRevokes(loading.isComplete);
     if (isStopped() || !isReady) return;
-    loading.readMissing();
+    loading.reloadMissingCreds();
     removing.cleanUp();
     await removing.settled();
 
     const isDue = (slot: string) =>
       reason !== 'focus' || now() - (book.checkedAt.get(slot) ?? 0) >= HVCHAT_ACCOUNTS_LIMITS.focusCheckMinMs;
-    const due = visible().filter(({ slot }) => book.login(slot) && !book.busy.has(slot) && isDue(slot));
+    const due = visible().filter(({ slot }) => book.login(slot) && !book.busySlots.has(slot) && isDue(slot));
     for (const { slot } of due) if (!isStopped()) await check(slot);
   }
 

@@ -100,7 +100,7 @@ export function assembleSessionParts(deps: HvChatSessionDeps) {
         },
         openConversation: openRequests.open,
         readOwnProfile: () => forAccount(api.readProfile),
-        noteProfile: ownProfile.note,
+        noteOwnProfile: ownProfile.noteOwnProfile,
         startOver: reconciler.startOver,
         onEngineMissing() {
           refreshAvailability();
@@ -116,7 +116,7 @@ export function assembleSessionParts(deps: HvChatSessionDeps) {
     const chat = reconciler.current();
     const answer = await ask();
     if (reconciler.current() !== chat || chat?.core.isCancelled || signedIn() !== accountId) return UNAVAILABLE;
-    if (!answer.ok && answer.error === 'beta_required') beta.denied(accountId, answer.detail === 'primary');
+    if (!answer.ok && answer.error === 'beta_required') beta.betaDenied(accountId, answer.detail === 'primary');
     return answer;
   }
 

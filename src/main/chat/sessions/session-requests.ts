@@ -21,7 +21,7 @@ export type SessionRequestsDeps = Pick<HvChatSessionDeps, 'primary' | 'log'> & {
   beta: Pick<BetaAccess, 'refresh' | 'join'>;
   state: Pick<SlotState, 'read' | 'patch'>;
   screen: Pick<ChatScreen, 'isGated' | 'setOpen'>;
-  ownProfile: Pick<OwnProfile, 'note'>;
+  ownProfile: Pick<OwnProfile, 'noteOwnProfile'>;
   /** For calls to the account API: the answer counts only while the same account is there. */
   forAccount: <Value>(ask: () => Promise<HvChatResult<Value>>) => Promise<HvChatResult<Value>>;
   /** For the page, which learns from it what it was asked to open. */
@@ -51,9 +51,9 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
     const answer = await forAccount(asked);
     if (!answer.ok) return answer;
     const { account_id, username, display_name } = answer.value;
-    ownProfile.note(answer.value);
+    ownProfile.noteOwnProfile(answer.value);
     if (account_id !== null && display_name !== null) current()?.peers.note({ account_id, username, display_name });
-    current()?.identity.noteProfile(answer.value);
+    current()?.identity.noteProfileChatId(answer.value);
     return answer;
   }
 
@@ -126,7 +126,7 @@ export function createSessionRequests(deps: SessionRequestsDeps): HvChatSessionR
     'hvchat:sendMessage': ({ client_msg_id = randomBytes(16).toString('hex'), ...input }) =>
       withChat(async (chat) => {
         const answer = await chat.queue.send({ ...input, client_msg_id });
-        if (answer.ok && !chat.core.isCancelled) chat.status.refreshSoon();
+        if (answer.ok && !chat.core.isCancelled) chat.status.refreshStatusSoon();
         return answer;
       }),
     'hvchat:readPending': async (id) =>

@@ -10,7 +10,7 @@ import { assembleSessionParts } from './session-parts';
 import { createSessionRequests } from './session-requests';
 
 /** The page has drawn itself before it is shown an alert. */
-const UI_READY_DELAY_MS = 250;
+const HELD_DEVICES_FLUSH_MS = 250;
 
 export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
   const { account, lock, privacyScreen, owner, timers, log } = deps;
@@ -76,7 +76,7 @@ export function createHvChatSession(deps: HvChatSessionDeps): HvChatSession {
 
   function markUiReady() {
     if (!screen.markReady()) return;
-    timers.after(UI_READY_DELAY_MS, () => {
+    timers.after(HELD_DEVICES_FLUSH_MS, () => {
       current()?.alerts.deliverHeld();
       openRequests.deliver();
     });

@@ -4,7 +4,7 @@ import { createChatManager } from '../../chat/accounts/chat-manager';
 import type { HvChatManager } from '../../chat/accounts/contract';
 import { createPrimaryAccountPort } from '../../chat/accounts/primary-port';
 import { chatUiPart } from '../../chat/accounts/ui-part';
-import { createUnsentQuestion } from '../../chat/accounts/unsent-question';
+import { createUnsentQuitGuard } from '../../chat/accounts/unsent-quit-guard';
 import { embeddedEngineSha256, PRODUCTION_CHAT_PINS, PRODUCTION_CHAT_URL } from '../../chat/engine/build-settings';
 import { resolveChatEndpoint } from '../../chat/engine/chat-endpoint';
 import { createEngineFactory } from '../../chat/engine/engine-factory';
@@ -88,7 +88,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     openExternal: host.shell.openExternal,
     configCovers: () => features.remoteConfig.covers('chat_beta'),
   });
-  deps.gate.setQuestion(createUnsentQuestion({ unsent: chat.unsent, lang, messageBox: host.dialogs.messageBox }));
+  deps.gate.setQuestion(createUnsentQuitGuard({ unsent: chat.unsent, lang, messageBox: host.dialogs.messageBox }));
 
   function start() {
     logins.start();

@@ -69,7 +69,7 @@ export type AccountChatDeps = {
   tellPage: (event: HvChatEvent) => void;
   openConversation: (id: string) => void;
   readOwnProfile: () => Promise<HvChatResult<HvChatProfile>>;
-  noteProfile: (profile: HvChatProfile) => void;
+  noteOwnProfile: (profile: HvChatProfile) => void;
   /** Ends this chat, deletes its folder and begins anew. */
   startOver: () => Promise<void>;
   /** The engine's program is gone. */
@@ -113,7 +113,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     steps,
     state,
     beta,
-    noteProfile: deps.noteProfile,
+    noteOwnProfile: deps.noteOwnProfile,
     startOver: deps.startOver,
     secrets,
     timers,
@@ -199,7 +199,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       run: () => run,
       log,
     }),
-    onTokenGet: tokens.answer,
+    onTokenGet: tokens.tokenFor,
     onFresh() {
       approval.forget();
       offer.forgetOffer();

@@ -34,8 +34,8 @@ export type ChatIdentityDeps = {
   >;
   steps: StepChain;
   state: Pick<SlotState, 'patch'>;
-  beta: Pick<BetaAccess, 'denied'>;
-  noteProfile: (profile: HvChatProfile) => void;
+  beta: Pick<BetaAccess, 'betaDenied'>;
+  noteOwnProfile: (profile: HvChatProfile) => void;
   /** Ends this chat, deletes its folder and begins anew. */
   startOver: () => Promise<void>;
   secrets: Keyring;
@@ -65,7 +65,7 @@ export function createChatIdentity(deps: ChatIdentityDeps) {
       const idle = { connection: 'offline', retryInMs: null } as const;
       state.patch({ phase: 'ended', sessionEnded: 'account_suspended', ...idle });
     } else if (error === 'beta_required') {
-      beta.denied(core.accountId, detail === 'primary');
+      beta.betaDenied(core.accountId, detail === 'primary');
     } else {
       log.info('identitas chat belum bisa diambil; dicoba lagi', { error });
       failures++;
@@ -74,7 +74,7 @@ export function createChatIdentity(deps: ChatIdentityDeps) {
     }
   }
 
-  async function check(): Promise<'same' | 'stale' | 'unknown'> {
+  async function checkChatId(): Promise<'same' | 'stale' | 'unknown'> {
     const { chatId } = core;
     if (chatId === null || core.isCancelled) return 'unknown';
     if (isHealing) return 'stale';
@@ -87,7 +87,7 @@ export function createChatIdentity(deps: ChatIdentityDeps) {
       const identity = profile.value.account_id === null ? 'none' : 'other';
       log.warn('chat_id HV Chat tersimpan tidak berlaku lagi di server', { identity });
       void attemptAsync(
-        () => steps.run(heal),
+        () => steps.run(healChatId),
         (error) => log.warn('pemulihan chat_id HV Chat gagal', { err: errName(error) }),
       ).finally(() => {
         isHealing = false;
@@ -95,9 +95,9 @@ export function createChatIdentity(deps: ChatIdentityDeps) {
     }
     return 'stale';
   }
-  const checkSoon = () => void check().catch(() => {});
+  const checkSoon = () => void checkChatId().catch(() => {});
 
-  async function heal() {
+  async function healChatId() {
     await run().whenBrought();
     const { host } = core;
     if (!host || run().isBringing() || core.isCancelled) return; // the next check tries again
@@ -140,21 +140,21 @@ export function createChatIdentity(deps: ChatIdentityDeps) {
       core.chatId = profile.value.account_id;
       failures = 0;
       writeChatId(core.folder, core.chatId, secrets, log);
-      deps.noteProfile(profile.value);
+      deps.noteOwnProfile(profile.value);
       return core.chatId;
     },
     isRetrying: () => isRetrying,
 
-    check,
+    checkChatId,
     checkSoon,
-    isStale: async () => isHealing || (await check()) === 'stale',
+    isStale: async () => isHealing || (await checkChatId()) === 'stale',
     /** The user has read or changed the profile. */
-    noteProfile({ account_id }: HvChatProfile) {
+    noteProfileChatId({ account_id }: HvChatProfile) {
       if (core.chatId !== null && core.chatId !== account_id) checkSoon();
     },
     /** The engine says that it belongs to somebody else. */
-    async afterMismatch(forgetToken: () => void): Promise<HvChatFailure> {
-      const outcome = await check();
+    async afterAccountMismatch(forgetToken: () => void): Promise<HvChatFailure> {
+      const outcome = await checkChatId();
       if (outcome === 'unknown' && !recheckTimer.isSet() && !core.isCancelled) recheckTimer.set(RECHECK_MS, checkSoon);
       if (outcome !== 'same') return NOT_READY;
       forgetToken();

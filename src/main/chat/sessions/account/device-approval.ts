@@ -8,9 +8,9 @@ import { forbidden, LINK_CONFIRM_WAIT, UNAVAILABLE } from '../refusals';
 import type { SlotState } from '../slot/slot-state';
 import type { AccountCore } from './account-core';
 
-const PREVIEW_HORIZON_MS = 60 * 60_000;
+const LINK_PREVIEW_HORIZON_MS = 60 * 60_000;
 /** After these the offer is spent. */
-const FINAL_DETAILS = ['link_code_invalid', 'link_expired', 'fingerprint_mismatch', 'link_already_used'];
+const LINK_FINAL_DETAILS = ['link_code_invalid', 'link_expired', 'fingerprint_mismatch', 'link_already_used'];
 
 export type DeviceApproval = ReturnType<typeof createDeviceApproval>;
 export type DeviceApprovalDeps = {
@@ -44,7 +44,7 @@ export function createDeviceApproval({ core, state, isGated, now, log }: DeviceA
       const at = now();
       if (expires_at_ms <= at) return forbidden('link_expired');
       const isLabelBad = deviceLabelProblem(label) !== null;
-      if (isLabelBad || expires_at_ms - at > PREVIEW_HORIZON_MS) {
+      if (isLabelBad || expires_at_ms - at > LINK_PREVIEW_HORIZON_MS) {
         const details = { why: isLabelBad ? 'label' : 'expires' };
         log.warn('pratinjau taut ditolak main: tawaran di luar aturan', details);
         return forbidden('link_code_invalid');
@@ -61,7 +61,7 @@ export function createDeviceApproval({ core, state, isGated, now, log }: DeviceA
       if (now() - held.at < HVCHAT_LINK_CONFIRM_MS) return LINK_CONFIRM_WAIT;
       const answer = learnAik(await core.ask('link.approve', { code, sig_pub: held.sigPub }));
       if (core.isCancelled) return UNAVAILABLE;
-      const isSpent = answer.ok || (answer.error === 'forbidden' && FINAL_DETAILS.includes(answer.detail ?? ''));
+      const isSpent = answer.ok || (answer.error === 'forbidden' && LINK_FINAL_DETAILS.includes(answer.detail ?? ''));
       if (isSpent && preview === held) preview = null;
       if (answer.ok) log.info('perangkat baru disetujui');
       return answer;

@@ -28,7 +28,7 @@ export type EngineEventsDeps = {
   notifier: ReturnType<typeof createChatNotifier>;
   queue: PendingQueue;
   discarded: DiscardedView;
-  status: Pick<EngineStatus, 'refreshSoon'>;
+  status: Pick<EngineStatus, 'refreshStatusSoon'>;
   alerts: DeviceAlerts;
   offer: OwnOffer;
   approval: DeviceApproval;
@@ -43,7 +43,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     if (message.outgoing) {
       const fate = queue.stored(message.conversation_id, message.client_msg_id);
       if (fate === 'discarded' && !discarded.isShown(message)) return;
-      status.refreshSoon();
+      status.refreshStatusSoon();
     }
     notifier.onMessage(message, notify);
     tellPage({ type: 'message', message });
@@ -71,7 +71,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
   const handlers: { readonly [Name in EngineEventName]: (params: EngineEventParams<Name>) => void } = {
     'event.connection'({ state: connection, retry_in_ms }) {
       state.patch({ connection, retryInMs: retry_in_ms ?? null });
-      status.refreshSoon();
+      status.refreshStatusSoon();
     },
     'event.message': onMessage,
     'event.conversation': onConversation,
@@ -84,7 +84,7 @@ export function createEngineEvents(deps: EngineEventsDeps) {
     'event.integrity': (params) => tellPage({ type: 'integrity', ...params }),
     'event.identityChanged': (params) => tellPage({ type: 'identityChanged', ...params }),
     'event.devices'({ devices, added }) {
-      if (state.read().phase === 'needs_enroll') status.refreshSoon(); // this computer may have been let in
+      if (state.read().phase === 'needs_enroll') status.refreshStatusSoon(); // this computer may have been let in
       alerts.take(devices, added);
     },
     'event.link': offer.onLinkEvent,

@@ -10,7 +10,7 @@ import { markEnrolled, markUsed } from '../data/markers';
 import type { SlotState } from '../slot/slot-state';
 import type { AccountCore } from './account-core';
 
-const REFRESH_GAP_MS = 1_000;
+const STATUS_REFRESH_GAP_MS = 1_000;
 const WAL_QUARANTINED = 'wal_quarantined';
 
 export type EngineStatus = ReturnType<typeof createEngineStatus>;
@@ -58,7 +58,7 @@ export function createEngineStatus(deps: EngineStatusDeps) {
     await loadConversations(host);
   }
 
-  async function refresh() {
+  async function refreshStatus() {
     const { host } = core;
     if (!host || core.isCancelled) return;
     readAt = now();
@@ -77,13 +77,15 @@ export function createEngineStatus(deps: EngineStatusDeps) {
   }
 
   return Object.freeze({
-    refresh,
+    refreshStatus,
     /** However often it is asked, once a second at most. */
-    refreshSoon() {
+    refreshStatusSoon() {
       if (timer.isSet() || core.isCancelled) return;
-      const waitMs = Math.min(REFRESH_GAP_MS, Math.max(0, readAt + REFRESH_GAP_MS - now()));
+      const waitMs = Math.min(STATUS_REFRESH_GAP_MS, Math.max(0, readAt + STATUS_REFRESH_GAP_MS - now()));
       timer.set(waitMs, () =>
-        attemptAsync(refresh, (error) => log.debug('status engine HV Chat gagal dibaca', { err: errName(error) })),
+        attemptAsync(refreshStatus, (error) =>
+          log.debug('status engine HV Chat gagal dibaca', { err: errName(error) }),
+        ),
       );
     },
     becomeEnrolled,

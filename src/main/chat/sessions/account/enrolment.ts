@@ -17,9 +17,9 @@ export type EnrolmentDeps = {
   core: AccountCore;
   state: Pick<SlotState, 'read'>;
   tokens: TokenDesk;
-  identity: Pick<ChatIdentity, 'isStale' | 'afterMismatch'>;
+  identity: Pick<ChatIdentity, 'isStale' | 'afterAccountMismatch'>;
   status: Pick<EngineStatus, 'becomeEnrolled'>;
-  beta: Pick<BetaAccess, 'denied'>;
+  beta: Pick<BetaAccess, 'betaDenied'>;
   log: Logger;
 };
 
@@ -69,10 +69,10 @@ export function createEnrolment({ core, state, tokens, identity, status, beta, l
       await finish(answer.value.device_id);
       return answer;
     }
-    if (isAccountMismatch(answer)) return identity.afterMismatch(() => tokens.forget(scope));
+    if (isAccountMismatch(answer)) return identity.afterAccountMismatch(() => tokens.forget(scope));
     const failure = classifyEnrolment(answer);
     if (failure.error === 'reset_code_invalid' || answer.detail?.startsWith('token_')) tokens.forget(scope);
-    if (failure.error === 'beta_required') beta.denied(core.accountId, false);
+    if (failure.error === 'beta_required') beta.betaDenied(core.accountId, false);
     return failure;
   }
 

@@ -14,15 +14,15 @@ import type { EngineStatus } from './engine-status';
 import { isAccountMismatch } from './enrolment';
 
 /** The life of an offer whose end nobody knows. */
-const OFFER_WINDOW_MS = 10 * 60_000;
-const REGISTERING_GRACE_MS = 2 * 60_000;
+const LINK_OFFER_WINDOW_MS = 10 * 60_000;
+const LINK_REGISTERING_GRACE_MS = 2 * 60_000;
 
 export type OwnOffer = ReturnType<typeof createOwnOffer>;
 export type OwnOfferDeps = {
   core: AccountCore;
   state: Pick<SlotState, 'read' | 'patch'>;
-  identity: Pick<ChatIdentity, 'afterMismatch'>;
-  status: Pick<EngineStatus, 'refresh' | 'becomeEnrolled'>;
+  identity: Pick<ChatIdentity, 'afterAccountMismatch'>;
+  status: Pick<EngineStatus, 'refreshStatus' | 'becomeEnrolled'>;
   timers: Timers;
   now: () => number;
   log: Logger;
@@ -45,7 +45,7 @@ export function createOwnOffer({ core, state, identity, status, timers, now, log
 
   function showRegistering(offerEnds: number | null) {
     state.patch({ link: { state: 'waiting', class: 'link_registering' } });
-    const deadline = (offerEnds ?? now() + OFFER_WINDOW_MS) + REGISTERING_GRACE_MS;
+    const deadline = (offerEnds ?? now() + LINK_OFFER_WINDOW_MS) + LINK_REGISTERING_GRACE_MS;
     stallTimer.set(Math.max(0, deadline - now()), () =>
       attemptAsync(giveUpStalled, (error) => log.warn('pemeriksaan taut HV Chat gagal', { err: errName(error) })),
     );
@@ -54,7 +54,7 @@ export function createOwnOffer({ core, state, identity, status, timers, now, log
   async function giveUpStalled() {
     const isStuck = () => isOpen() && state.read().link?.class === 'link_registering';
     if (!isStuck()) return;
-    await status.refresh();
+    await status.refreshStatus();
     if (!isStuck()) return;
     log.warn('taut perangkat tanpa kemajuan sampai batas tampilan; layar menawarkan mulai lagi');
     forget();
@@ -91,7 +91,7 @@ export function createOwnOffer({ core, state, identity, status, timers, now, log
         isRegistering = true;
         showRegistering(null);
       }
-      return isAccountMismatch(offered) ? identity.afterMismatch(() => {}) : offered;
+      return isAccountMismatch(offered) ? identity.afterAccountMismatch(() => {}) : offered;
     },
 
     async cancel(): Promise<HvChatResult> {
@@ -108,7 +108,7 @@ export function createOwnOffer({ core, state, identity, status, timers, now, log
       marker = before.marker;
       isRegistering = before.isRegistering || marker === null;
       if (isOpen()) showRegistering(marker);
-      void status.refresh().catch(() => {});
+      void status.refreshStatus().catch(() => {});
       return LINK_REGISTERING;
     },
 

@@ -23,7 +23,7 @@ export type TokenDeskDeps = {
   api: Pick<ChatApi, 'chatToken'>;
   signedIn: () => string | null;
   phase: () => HvChatPhase;
-  beta: Pick<BetaAccess, 'denied'>;
+  beta: Pick<BetaAccess, 'betaDenied'>;
   /** A token was made out to another chat id. */
   onForeignToken: () => void;
   timers: Timers;
@@ -107,7 +107,7 @@ export function createTokenDesk(deps: TokenDeskDeps) {
     }
     // Later: the engine gets its answer before its account may be ended.
     if (answer.error === 'beta_required') {
-      timers.after(0, () => beta.denied(core.accountId, answer.detail === 'primary'));
+      timers.after(0, () => beta.betaDenied(core.accountId, answer.detail === 'primary'));
     }
     return tokenErrorOf(answer);
   }
@@ -127,7 +127,7 @@ export function createTokenDesk(deps: TokenDeskDeps) {
 
   return Object.freeze({
     /** Requests for the same purpose share one token. */
-    answer(scope: HvChatTokenScope): Promise<EngineTokenReply> {
+    tokenFor(scope: HvChatTokenScope): Promise<EngineTokenReply> {
       const running = flights.get(scope);
       if (running) return running;
       const flight = answerFor(scope).finally(() => flights.delete(scope));

@@ -7,7 +7,7 @@ import { parseErrorEnvelope } from '../../../online/account/api/wire-formats';
 export type ApiRoute = 'username' | 'display_name' | 'other';
 export type RefusedAnswer = { readonly status: number; readonly json: unknown; readonly retryAfterMs: number | null };
 
-const MAX_RETRY_AFTER_MS = 24 * 60 * 60_000;
+const RETRY_AFTER_MAX_MS = 24 * 60 * 60_000;
 
 const failed = (error: string, more: Partial<HvChatFailure> = {}): HvChatFailure => ({ ok: false, error, ...more });
 const given = (name: 'until' | 'since', value: unknown) => (typeof value === 'string' ? { [name]: value } : {});
@@ -16,7 +16,7 @@ const named = (code: string | null) => (code !== null && DETAIL_PATTERN.test(cod
 /** Null for an answer that the API does not give. */
 export function parseApiFailure({ status, json, retryAfterMs }: RefusedAnswer, route: ApiRoute): HvChatFailure | null {
   const { code, details } = parseErrorEnvelope(json);
-  const wait = retryAfterMs === null ? {} : { retryAfterMs: Math.min(Math.round(retryAfterMs), MAX_RETRY_AFTER_MS) };
+  const wait = retryAfterMs === null ? {} : { retryAfterMs: Math.min(Math.round(retryAfterMs), RETRY_AFTER_MAX_MS) };
   if (status === 403) return forbidden(code, details);
   if (status === 404) return failed('not_found');
   if (status === 409) return conflict(code, details);

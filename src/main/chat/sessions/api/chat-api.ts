@@ -27,8 +27,8 @@ import type { AccountPort } from '../contract';
 import type { ResolvedUsers } from '../people/peers-cache';
 import { type ApiRoute, parseApiFailure } from './api-failures';
 
-const TIMEOUT_MS = 20_000;
-const MAX_BYTES = 1_048_576;
+const CHAT_API_TIMEOUT_MS = 20_000;
+const CHAT_API_MAX_BYTES = 1_048_576;
 const NOT_CONNECTED: HvChatFailure = { ok: false, error: 'not_connected' };
 const UNAUTHORIZED: HvChatFailure = { ok: false, error: 'not_connected', detail: 'unauthorized' };
 const INTERNAL: HvChatFailure = { ok: false, error: 'internal' };
@@ -67,7 +67,7 @@ export function createChatApi({ account, log, ...access }: ChatApiDeps) {
       );
       if (!token || token === refused) return UNAUTHORIZED;
       const answer = await attemptAsync(
-        () => exchange(access, { ...request, token, limitMs: TIMEOUT_MS, maxBytes: MAX_BYTES }),
+        () => exchange(access, { ...request, token, limitMs: CHAT_API_TIMEOUT_MS, maxBytes: CHAT_API_MAX_BYTES }),
         () => NOT_CONNECTED,
       );
       if ('ok' in answer || answer.status !== 401) return answer;

@@ -30,7 +30,7 @@ function setup(more: { isOnScreen?: () => boolean; knownName?: () => string | nu
     fetchConversation: async () => null,
     knownName: more.knownName ?? (() => 'Rina'),
     resolveName: () => new Promise(() => {}),
-    isOnScreen: more.isOnScreen ?? (() => false),
+    isConversationOnScreen: more.isOnScreen ?? (() => false),
     previewAllowed: () => more.previews ?? true,
     accountLabel: () => null,
     show(notice) {

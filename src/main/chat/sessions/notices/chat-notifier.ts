@@ -38,7 +38,7 @@ export type ChatNotifierDeps = {
   knownName: (accountId: string) => string | null;
   resolveName: (accountId: string) => Promise<string | null>;
   /** The page shows it, somebody looks at the window, and nothing covers it. */
-  isOnScreen: (conversationId: string) => boolean;
+  isConversationOnScreen: (conversationId: string) => boolean;
   previewAllowed: () => boolean;
   accountLabel: () => HvChatNotifyLabel | null;
   show: (notice: SystemNotice) => void;
@@ -53,7 +53,7 @@ export type ChatNotifierDeps = {
 };
 
 export function createChatNotifier(deps: ChatNotifierDeps) {
-  const { conversation, fetchConversation, knownName, resolveName, isOnScreen, timers, now, log } = deps;
+  const { conversation, fetchConversation, knownName, resolveName, isConversationOnScreen, timers, now, log } = deps;
   const bursts = new Map<string, Burst>();
   let generation = 0;
 
@@ -80,7 +80,7 @@ export function createChatNotifier(deps: ChatNotifierDeps) {
     const seq = ++burst.seq;
     const begunIn = generation;
     const content = await compose();
-    if (generation !== begunIn || burst.seq !== seq || isOnScreen(id)) return;
+    if (generation !== begunIn || burst.seq !== seq || isConversationOnScreen(id)) return;
     show(id, content, begunIn);
   }
 
@@ -133,7 +133,7 @@ export function createChatNotifier(deps: ChatNotifierDeps) {
     onMessage(message: HvChatMessageView, notify: boolean) {
       const id = message.conversation_id;
       const isWorthIt = notify && !message.outgoing && !message.from_blocked && !conversation(id)?.muted;
-      if (!isWorthIt || isOnScreen(id)) return;
+      if (!isWorthIt || isConversationOnScreen(id)) return;
       const burst = burstOf(id);
       const at = now();
       if (!burst.timer.isSet() && at - burst.lastAt >= NOTIFY_GAP_MS) {

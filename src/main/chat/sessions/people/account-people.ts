@@ -17,10 +17,10 @@ export type AccountPeopleDeps = Pick<
 > & {
   core: AccountCore;
   api: Pick<ChatApi, 'resolveUsers'>;
-  beta: Pick<BetaAccess, 'denied'>;
+  beta: Pick<BetaAccess, 'betaDenied'>;
   index: Pick<ConversationIndex, 'info'>;
   conversations: Pick<AccountConversations, 'fetchFacts'>;
-  screen: Pick<ChatScreen, 'isBeingRead'>;
+  screen: Pick<ChatScreen, 'isConversationOnScreen'>;
   openConversation: (id: string) => void;
 };
 
@@ -32,7 +32,7 @@ export function createAccountPeople(deps: AccountPeopleDeps) {
     async resolve(ids) {
       const resolved = await api.resolveUsers(ids);
       const { error, detail } = resolved.failure ?? {};
-      if (error === 'beta_required') timers.after(0, () => beta.denied(core.accountId, detail === 'primary'));
+      if (error === 'beta_required') timers.after(0, () => beta.betaDenied(core.accountId, detail === 'primary'));
       return resolved;
     },
     timers,
@@ -48,7 +48,7 @@ export function createAccountPeople(deps: AccountPeopleDeps) {
       const resolved = await peers.resolve([id]);
       return resolved.ok ? (resolved.value[0]?.display_name ?? null) : null;
     },
-    isOnScreen: deps.screen.isBeingRead,
+    isConversationOnScreen: deps.screen.isConversationOnScreen,
     previewAllowed: deps.previewAllowed,
     accountLabel: notify.label,
     show: deps.showSystemNotification,

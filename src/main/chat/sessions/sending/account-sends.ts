@@ -10,7 +10,7 @@ import { createDiscardedView } from './discarded-view';
 import { createPendingQueue } from './pending-queue';
 import { createUnsentCount } from './unsent-counts';
 
-const FINAL_ATTEMPT_MS = 800;
+const PENDING_FINAL_ATTEMPT_MS = 800;
 
 export type AccountSendsDeps = Pick<HvChatSessionDeps, 'secrets' | 'timers' | 'now' | 'log'> & {
   core: AccountCore;
@@ -24,7 +24,7 @@ export function createAccountSends({ core, state, index, tellPage, secrets, time
   const discardedIds = persistedDiscarded({ folder, secrets, now, log });
   const deleteLocal = (conversation_id: string, target: string) =>
     void core.tell('messages.deleteLocal', { conversation_id, target }).catch(() => {});
-  const writeUnsent = createUnsentCount(folder, log);
+  const writeUnsentCount = createUnsentCount(folder, log);
   const queue = createPendingQueue({
     send: (input) => core.ask('messages.send', input),
     deleteLocal,
@@ -35,7 +35,7 @@ export function createAccountSends({ core, state, index, tellPage, secrets, time
     changed(conversation_id) {
       if (core.isCancelled) return;
       state.patch({ unsent: queue.counts() });
-      writeUnsent(core.isPaused ? queue.size() : queue.unconfirmedCount());
+      writeUnsentCount(core.isPaused ? queue.size() : queue.unconfirmedCount());
       tellPage({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
     },
     discarded: discardedIds,
@@ -52,19 +52,19 @@ export function createAccountSends({ core, state, index, tellPage, secrets, time
     }),
     /** A last attempt. How many are left is remembered for the account's next chat. */
     async finish(warning: string) {
-      const left = await queue.finalAttempt(FINAL_ATTEMPT_MS);
+      const left = await queue.finalAttempt(PENDING_FINAL_ATTEMPT_MS);
       if (left > 0) log.warn(warning, { count: left });
-      writeUnsent(left);
+      writeUnsentCount(left);
     },
     /** `forget`: nobody shall hear of those that were not confirmed. */
     end({ forget }: { forget: boolean }) {
       const dropped = queue.dispose();
       if (dropped > 0) log.warn('kiriman HV Chat yang belum pasti dibuang: sesi berakhir', { count: dropped });
-      if (forget) writeUnsent(0);
+      if (forget) writeUnsentCount(0);
     },
     resume() {
       queue.resume();
-      writeUnsent(queue.unconfirmedCount());
+      writeUnsentCount(queue.unconfirmedCount());
     },
   });
 }

@@ -10,7 +10,7 @@ import { errorCodeOf, type Keyring, keyringWorks, readSmallFile, writeSealed } f
 
 const DISCARDED_MAX = 1_000;
 const DISCARDED_TTL_MS = 7 * 24 * 60 * 60_000;
-const MAX_FILE_BYTES = 256 * 1_024;
+const DISCARDED_FILE_MAX_BYTES = 256 * 1_024;
 
 type Discarded = { client_msg_id: string; conversation_id: string; at: number };
 export type DiscardedIds = {
@@ -80,7 +80,7 @@ export function persistedDiscarded({ folder, secrets, now, log }: DiscardedFileD
     if (isLoaded || !keyringWorks(secrets)) return;
     isLoaded = true;
     try {
-      const sealed = readSmallFile(path, MAX_FILE_BYTES);
+      const sealed = readSmallFile(path, DISCARDED_FILE_MAX_BYTES);
       if (!sealed) return;
       const { ids } = v.parse(FileSchema, JSON.parse(secrets.decrypt(sealed)));
       const stored = ids.flatMap((entry) => (v.is(EntrySchema, entry) ? [entry] : []));

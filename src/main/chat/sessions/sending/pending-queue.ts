@@ -10,11 +10,11 @@ import { createTimerSlot, type TimerSlot } from '../../../base/timing/timer-slot
 import type { Timers } from '../../../base/timing/timers';
 import { type DiscardedIds, memoryDiscardedIds } from './discarded-ids';
 
-const RESEND_BASE_MS = 5_000;
-const RESEND_MAX_MS = 60_000;
-const RESEND_ATTEMPTS = 6;
+const PENDING_RESEND_BASE_MS = 5_000;
+const PENDING_RESEND_MAX_MS = 60_000;
+const PENDING_RESEND_ATTEMPTS = 6;
 const PENDING_MAX = 200;
-const HELD_MAX_MS = 60 * 60_000;
+const PENDING_HELD_MAX_MS = 60 * 60_000;
 
 export type SendInput = EngineParams<'messages.send'>;
 export type SendResult = HvChatResult<EngineResult<'messages.send'>>;
@@ -134,7 +134,7 @@ export function createPendingQueue(deps: PendingQueueDeps) {
     const isUnknown = sendOutcomeUnknown(failure);
     if (isUnknown) entry.view = { ...entry.view, maybe_stored: true };
     const didNotReachIt = entry.view.maybe_stored && (error === 'unavailable' || error === 'busy');
-    if ((isUnknown || didNotReachIt) && entry.attempts < RESEND_ATTEMPTS) {
+    if ((isUnknown || didNotReachIt) && entry.attempts < PENDING_RESEND_ATTEMPTS) {
       mark(entry, 'uncertain');
       scheduleResend(entry);
       return 'uncertain';
@@ -147,7 +147,7 @@ export function createPendingQueue(deps: PendingQueueDeps) {
   function scheduleResend(entry: Entry) {
     entry.timer.cancel();
     if (isSuspended) return;
-    const delayMs = Math.min(RESEND_MAX_MS, RESEND_BASE_MS * 2 ** entry.attempts);
+    const delayMs = Math.min(PENDING_RESEND_MAX_MS, PENDING_RESEND_BASE_MS * 2 ** entry.attempts);
     entry.attempts++;
     entry.timer.set(delayMs, () => resend(entry));
   }
@@ -159,7 +159,7 @@ export function createPendingQueue(deps: PendingQueueDeps) {
 
   function hold(entry: Entry) {
     mark(entry, 'held');
-    entry.timer.set(HELD_MAX_MS, () => {
+    entry.timer.set(PENDING_HELD_MAX_MS, () => {
       if (!isStored(entry) || entry.view.state !== 'held' || entry.inflight > 0) return;
       mark(entry, 'failed', 'conversation_blocked');
       changed(entry.input.conversation_id);

@@ -14,8 +14,8 @@ import { hasBetaMarker, setBetaMarker } from '../data/markers';
 import { UNAVAILABLE } from '../refusals';
 import type { SlotState } from './slot-state';
 
-const CACHE_MS = 5 * 60_000;
-const WAITLIST_POLL_MS = 60_000;
+const BETA_CACHE_MS = 5 * 60_000;
+const BETA_WAITLIST_POLL_MS = 60_000;
 const PRIMARY_DENIED_WINDOW_MS = 60_000;
 const BETA_NONE: HvChatBeta = Object.freeze({
   access: false,
@@ -81,7 +81,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
     const answer = await asked;
     if (signedIn() !== accountId) return UNAVAILABLE;
     if (!answer.ok) {
-      if (answer.error === 'rate_limited') blockedUntil = now() + (answer.retryAfterMs ?? WAITLIST_POLL_MS);
+      if (answer.error === 'rate_limited') blockedUntil = now() + (answer.retryAfterMs ?? BETA_WAITLIST_POLL_MS);
       log.info('status beta HV Chat belum terbaca', { error: answer.error });
       return answer;
     }
@@ -95,7 +95,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
     const accountId = signedIn();
     if (accountId === null || !isApiAllowed()) return UNAVAILABLE;
     const status = known(accountId);
-    if (!isForced && status && isWithin(appliedAt, CACHE_MS, now())) return { ok: true, value: status };
+    if (!isForced && status && isWithin(appliedAt, BETA_CACHE_MS, now())) return { ok: true, value: status };
     if (flight?.accountId === accountId) return flight.answer;
     if (now() < blockedUntil) {
       const retryAfterMs = Math.ceil(blockedUntil - now());
@@ -120,7 +120,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
     }
     if (pollTimer.isSet()) return;
     const isFocused = attempt(deps.windowFocused, () => false);
-    pollTimer.set(Math.max(isFocused ? WAITLIST_POLL_MS : CACHE_MS, blockedUntil - now()), async () => {
+    pollTimer.set(Math.max(isFocused ? BETA_WAITLIST_POLL_MS : BETA_CACHE_MS, blockedUntil - now()), async () => {
       if (!deps.isStarted() || signedIn() !== accountId) return;
       await attemptAsync(
         () => refresh(true),
@@ -132,7 +132,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
 
   return Object.freeze({
     /** Before the first answer, the last known access counts. */
-    allows: (accountId: string) => known(accountId)?.access ?? hasMarker(accountId),
+    betaAllows: (accountId: string) => known(accountId)?.access ?? hasMarker(accountId),
     isGranted: (accountId: string) => known(accountId)?.access === true,
     isKnown: (accountId: string) => known(accountId) !== null,
     refresh,
@@ -156,7 +156,7 @@ export function createBetaAccess(deps: BetaAccessDeps) {
     },
 
     /** The server has refused something else for want of access. An added account may suffer for the primary one. */
-    denied(accountId: string | null, isThroughPrimary: boolean) {
+    betaDenied(accountId: string | null, isThroughPrimary: boolean) {
       if (accountId === null || accountId !== signedIn()) return;
       if (deps.onPrimaryDenied && (isThroughPrimary || now() < primaryDeniedUntil)) {
         if (isThroughPrimary) primaryDeniedUntil = now() + PRIMARY_DENIED_WINDOW_MS;

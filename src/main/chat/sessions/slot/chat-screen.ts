@@ -36,6 +36,7 @@ export function createChatScreen({ lock, privacyScreen, windowFocused }: ChatScr
     setOpen(conversationId: string | null) {
       openConversation = conversationId;
     },
-    isBeingRead: (conversationId: string) => openConversation === conversationId && isFocused() && !isGated(),
+    isConversationOnScreen: (conversationId: string) =>
+      openConversation === conversationId && isFocused() && !isGated(),
   });
 }

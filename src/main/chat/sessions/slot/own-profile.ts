@@ -11,7 +11,7 @@ export function createOwnProfile({ onChange, log }: { onChange: (() => void) | u
   let seen: HvChatOwnProfile | null = null;
   return Object.freeze({
     read: () => seen,
-    note({ username, display_name: displayName }: HvChatProfile) {
+    noteOwnProfile({ username, display_name: displayName }: HvChatProfile) {
       if (seen?.username === username && seen.displayName === displayName) return;
       seen = Object.freeze({ username, displayName });
       attempt(

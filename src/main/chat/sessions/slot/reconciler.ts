@@ -17,7 +17,7 @@ export type ReconcilerDeps = {
   life: Pick<SlotLife, 'isStarted' | 'beginWipe' | 'endWipe'>;
   account: Pick<SlotAccount, 'signedIn' | 'candidate' | 'isSuspended'>;
   state: Pick<SlotState, 'read' | 'patch' | 'patchOff'>;
-  beta: Pick<BetaAccess, 'allows' | 'follow' | 'syncPoll'>;
+  beta: Pick<BetaAccess, 'betaAllows' | 'follow' | 'syncPoll'>;
   steps: StepChain;
   openRequests: Pick<OpenRequests, 'take'>;
   tokenStore: Pick<TokenStore, 'forget'>;
@@ -37,7 +37,7 @@ export function createReconciler(deps: ReconcilerDeps) {
 
   function wantedAccount(): string | null {
     const accountId = account.candidate();
-    return accountId !== null && beta.allows(accountId) ? accountId : null;
+    return accountId !== null && beta.betaAllows(accountId) ? accountId : null;
   }
 
   function forgetResting() {

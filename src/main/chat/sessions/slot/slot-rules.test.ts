@@ -103,9 +103,9 @@ test('who waits for a place is asked about by itself, less often while nobody lo
   await Promise.all([beta.refresh(true), beta.refresh(true)]);
   expect(readAt).toHaveLength(4);
 
-  beta.denied('me', true);
-  beta.denied('me', false);
+  beta.betaDenied('me', true);
+  beta.betaDenied('me', false);
   await timers.advanceAsync(60_001);
-  beta.denied('me', false);
+  beta.betaDenied('me', false);
   expect(world.denials).toBe(2);
 });

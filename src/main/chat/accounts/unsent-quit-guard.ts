@@ -5,7 +5,7 @@ import type { Lang } from '../../../shared/base/language';
 import { type HvChatUnsent, hvChatUnsentTotal } from '../../../shared/chat/hvchat-state';
 import { t } from '../../base/texts/texts';
 
-export type UnsentQuestionDeps = {
+export type UnsentQuitGuardDeps = {
   unsent: () => HvChatUnsent | null;
   lang: () => Lang;
   messageBox: Dialogs['messageBox'];
@@ -18,7 +18,7 @@ const MAX_HOLD_MS = 15 * 60_000;
 /** These may still arrive. */
 const isOnItsWay = (unsent: HvChatUnsent | null) => unsent !== null && unsent.confirming + unsent.held > 0;
 
-export function createUnsentQuestion({ unsent, lang, messageBox }: UnsentQuestionDeps) {
+export function createUnsentQuitGuard({ unsent, lang, messageBox }: UnsentQuitGuardDeps) {
   return Object.freeze({
     isNeeded: () => hvChatUnsentTotal(unsent() ?? { confirming: 0, held: 0, failed: 0 }) > 0,
     isWorking: () => isOnItsWay(unsent()),
@@ -48,7 +48,7 @@ export function createUnsentQuestion({ unsent, lang, messageBox }: UnsentQuestio
 }
 
 /** Whether a quiet update must wait now. */
-export function createInstallHold(unsent: UnsentQuestionDeps['unsent'], now: () => number) {
+export function createInstallHold(unsent: UnsentQuitGuardDeps['unsent'], now: () => number) {
   let sinceMs: number | null = null;
   return (): boolean => {
     if (!isOnItsWay(unsent())) {
