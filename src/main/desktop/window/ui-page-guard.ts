@@ -3,7 +3,7 @@
 import type { Page } from '../../../host/api';
 import { APP_ORIGIN } from '../app-pages/page-sites';
 
-/** `developmentOrigin`: a development server that stands in for the built pages. */
+/** `devOrigin`: a development server that stands in for the built pages. */
 export function isTrustedUiUrl(address: string, devOrigin: string | null): boolean {
   const isBelow = (origin: string) => address.startsWith(`${origin}/`);
   if (isBelow(APP_ORIGIN)) return true;

@@ -13,7 +13,7 @@ export const SUMMARY_TARGET_MARK = '\uE000';
 
 export type SummaryParts = { before: string; target: string | null; after: string };
 
-/** `text` was translated with `TARGET_MARK` in the place of the chat. */
+/** `text` was translated with `SUMMARY_TARGET_MARK` in the place of the chat. */
 export function splitSummary(text: string, target: string | null | undefined): SummaryParts {
   const [before = '', after] = text.split(SUMMARY_TARGET_MARK, 2);
   return after === undefined ? { before, target: null, after: '' } : { before, target: target ?? null, after };

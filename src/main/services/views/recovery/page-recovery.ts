@@ -90,7 +90,7 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
     retryCrashed: (view: ViewEntry) => retryCrashed(view, false),
     retryFailedNow,
 
-    /** After a failed load that may be retried; `view.networkRetries` counts it already. */
+    /** After a failed load that may be retried; `view.netRetries` counts it already. */
     scheduleNetworkRetry(view: ViewEntry) {
       view.retries.set('net', networkRetryDelay(view.netRetries), () => autoReload(view));
     },

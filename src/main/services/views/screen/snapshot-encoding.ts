@@ -12,7 +12,7 @@ const ENCODINGS: Readonly<Record<SnapshotMode | 'other', SnapshotEncoding>> = {
 
 export const snapshotEncoding = (mode: SnapshotMode | null): SnapshotEncoding => ENCODINGS[mode ?? 'other'];
 
-/** `looksEmpty` reads pictures of this width. */
+/** `bitmapLooksEmpty` reads pictures of this width. */
 export const SNAPSHOT_EMPTY_SAMPLE_WIDTH = 48;
 /** How far the values of one colour may lie apart in a picture of nothing. */
 const SNAPSHOT_EMPTY_RANGE_MAX = 6;
