@@ -33,13 +33,13 @@ test.each<[string, SocketEnd, object, number, number, number]>([
 });
 
 test.each<[string, SocketEnd, number, object]>([
-  ['the second unclear 401', http(401), 1, { action: 'retry', unclearAuthFailures: 2 }],
+  ['the second unclear 401', http(401), 1, { action: 'retry', unclearAuth: 2 }],
   ['the third', http(401), 2, { action: 'revoked' }],
   ['a token that never arrived', http(401, { errorCode: 'missing_token' }), 9, { action: 'retry' }],
-  ['something else in between', http(503), 2, { unclearAuthFailures: 0 }],
+  ['something else in between', http(503), 2, { unclearAuth: 0 }],
   ['4003 with free text', close(4_003, 'Go away'), 0, { action: 'revoked', closeReason: null }],
-])('whether %s costs the pairing', (_, end, unclearAuthFailures, verdict) => {
-  expect(judge(end, { unclearAuthFailures })).toMatchObject(verdict);
+])('whether %s costs the pairing', (_, end, unclearAuth, verdict) => {
+  expect(judge(end, { unclearAuth })).toMatchObject(verdict);
 });
 
 test.each([

@@ -84,12 +84,12 @@ export function decide(
   function afterUnauthorized(errorCode: string | null): ReconnectDecision {
     if (errorCode === 'invalid_token')
       return { action: 'revoked', reason: 'http 401 invalid_token', closeReason: null };
-    const unclearAuthFailures = state.unclearAuth + 1;
+    const unclearAuth = state.unclearAuth + 1;
     // A token that is missing was taken off on the way, by a proxy perhaps. That says nothing about the device.
-    if (errorCode !== 'missing_token' && unclearAuthFailures >= UNCLEAR_AUTH_LIMIT) {
-      return { action: 'revoked', reason: `http 401 x${unclearAuthFailures}`, closeReason: null };
+    if (errorCode !== 'missing_token' && unclearAuth >= UNCLEAR_AUTH_LIMIT) {
+      return { action: 'revoked', reason: `http 401 x${unclearAuth}`, closeReason: null };
     }
-    return { ...backOff({ key: 'err.unauthorized' }), unclearAuth: unclearAuthFailures, severe: true };
+    return { ...backOff({ key: 'err.unauthorized' }), unclearAuth: unclearAuth, severe: true };
   }
 
   function afterRateLimit(retryAfter: string | null): Retry {
