@@ -6,6 +6,7 @@ import {
   testService,
 } from '../../../testing/fixtures/test-views';
 import { createMemoryHost, type MemoryHostOptions } from '../../../testing/memory-host/memory-host';
+import type { Stage } from './stage';
 
 function setup(options: TestViewsOptions = {}, hostOptions: MemoryHostOptions = {}) {
   const host = createMemoryHost(hostOptions);
@@ -168,15 +169,15 @@ test('switching, overlays, locks and the privacy screen hide a page and never lo
   expect(shown()).toEqual([false, true]);
   const covers: Array<() => void> = [
     () => (stage.overlayOpen = true),
-    () => Object.assign(stage, { isOverlayOpen: false, isAppLocked: true }),
-    () => Object.assign(stage, { isAppLocked: false, hasUiFailed: true }),
+    () => Object.assign(stage, { overlayOpen: false, isAppLocked: true } satisfies Partial<Stage>),
+    () => Object.assign(stage, { isAppLocked: false, uiSuspended: true } satisfies Partial<Stage>),
   ];
   for (const cover of covers) {
     cover();
     stage.changed.emit();
     expect(shown()).toEqual([false, false]);
   }
-  Object.assign(stage, { hasUiFailed: false, activeId: 'a' });
+  Object.assign(stage, { uiSuspended: false, activeId: 'a' } satisfies Partial<Stage>);
   stage.changed.emit();
   expect(shown()).toEqual([true, false]);
   expect(loads).toBe(2);

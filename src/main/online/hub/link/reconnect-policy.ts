@@ -89,7 +89,7 @@ export function decide(
     if (errorCode !== 'missing_token' && unclearAuth >= UNCLEAR_AUTH_LIMIT) {
       return { action: 'revoked', reason: `http 401 x${unclearAuth}`, closeReason: null };
     }
-    return { ...backOff({ key: 'err.unauthorized' }), unclearAuth: unclearAuth, severe: true };
+    return { ...backOff({ key: 'err.unauthorized' }), unclearAuth, severe: true };
   }
 
   function afterRateLimit(retryAfter: string | null): Retry {
