@@ -372,9 +372,17 @@ export function createHost(options: HostOptions): Host {
     },
     report,
   });
+  /** What was pressed beside the pages may have closed a menu or a box. */
+  const keyboardSettled = async (isLayerOpen: boolean) => {
+    if (!isLayerOpen) await focus.owner?.whenFocused();
+  };
   shell.on('keyDone', async ({ isLayerOpen, ...told }: ToldKey & { isLayerOpen: boolean }) => {
-    if (!isLayerOpen) await focus.owner?.whenFocused(); // it has closed a menu or a box
+    await keyboardSettled(isLayerOpen);
     keyHold.keyTold(told);
+  });
+  shell.on('clickDone', async (isLayerOpen: boolean) => {
+    await keyboardSettled(isLayerOpen);
+    keyHold.clickTold();
   });
   partitions = createPartitions({
     userDataFolder,

@@ -51,16 +51,17 @@ export function createShellWindow(tell: Tell): ShellFunctions {
   addEventListener('beforeunload', (event) => event.preventDefault());
   addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false }); // a zoom of all
+  const isLayerOpen = () => document.querySelector('[data-layer]') !== null;
   const takeKey = (event: KeyboardEvent) => {
     const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat: isRepeat } = event;
     const { isBrowserCommand, isTold } = resolveKey(event, []);
     if (isBrowserCommand) event.preventDefault();
     if (!isTold) return;
     tell('key', { key, code, ctrlKey, altKey, shiftKey, metaKey, isRepeat });
-    const isLayerOpen = () => document.querySelector('[data-layer]') !== null;
     setTimeout(() => tell('keyDone', { key, hasControl: ctrlKey, isLayerOpen: isLayerOpen() }));
   };
   addEventListener('keydown', takeKey, true); // before menus and boxes, which stop it
+  addEventListener('click', () => setTimeout(() => tell('clickDone', isLayerOpen())), true);
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
 
   return {

@@ -71,6 +71,21 @@ test('what follows a command waits for whoever the command leads to, and comes i
   expect(arrived).toEqual([A, K, B, A]);
 });
 
+test('after a click keys wait until a page has told of it, though that is busy for a while', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { hold, type, arrived, click } = await setup();
+  click();
+  click(); // a double click
+  await vi.advanceTimersByTimeAsync(600);
+  void type(B);
+  await vi.advanceTimersByTimeAsync(10);
+  expect(arrived).toEqual([]);
+  hold.clickTold();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(arrived).toEqual([B]);
+});
+
 test('a key that waits long counts as released, or the display would repeat it for ever', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

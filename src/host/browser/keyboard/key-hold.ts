@@ -15,12 +15,10 @@ export type ToldKey = { key: string; hasControl: boolean };
 
 /** A keyboard must never stay dead, whoever forgets it. */
 const HOLD_LIMIT_MS = 4_000;
-/** For the page to say that it has a command: the browser itself may have taken it. */
+/** For the page to say that it has a command or a click: the browser itself may have taken it, or another window. */
 const TOLD_LIMIT_MS = 1_000;
 /** No keyboard begins to repeat a key so soon. */
 const REPEAT_MS = 100;
-/** No page tells of a click on the window's frame, or beside the window. */
-const CLICK_LIMIT_MS = 300;
 
 const [SHIFT, CAPS_LOCK, CONTROL, ALT, NUM_LOCK] = [1, 2, 4, 8, 16];
 const ANY = { key: 0, modifiers: 0x8000 } as const;
@@ -100,7 +98,9 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
       window = next;
       await display.watchKeys(take);
       await display.watchClicks(() => {
-        endClick = hold(CLICK_LIMIT_MS);
+        const endEarlier = endClick;
+        endClick = hold(TOLD_LIMIT_MS);
+        endEarlier(); // of a double click only the last hold is known
       });
       grab(COMMANDS);
     },
