@@ -49,7 +49,10 @@ class OpenMenu {
     this.#layer = openLayer(theme, MENU_STYLE);
     const { root } = this.#layer;
     const backdrop = make('div', { class: 'backdrop' });
-    backdrop.addEventListener('pointerdown', this.#leave);
+    backdrop.addEventListener('mousedown', (event) => {
+      event.preventDefault(); // it would take the focus from the page that gets it back
+      this.#leave();
+    });
     root.append(backdrop);
     root.addEventListener('contextmenu', (event) => event.preventDefault());
     root.addEventListener('keydown', (event) => this.#press(event as KeyboardEvent));
