@@ -61,7 +61,7 @@ export function createShellWindow(tell: Tell): ShellFunctions {
     setTimeout(() => tell('keyDone', { key, hasControl: ctrlKey, isLayerOpen: isLayerOpen() }));
   };
   addEventListener('keydown', takeKey, true); // before menus and boxes, which stop it
-  addEventListener('click', () => setTimeout(() => tell('clickDone', isLayerOpen())), true);
+  addEventListener('pointerup', () => setTimeout(() => tell('clickDone', isLayerOpen())), true);
   for (const event of ['dragover', 'drop']) addEventListener(event, (dropped) => dropped.preventDefault());
 
   return {
