@@ -33,7 +33,7 @@ const MAY_IMPORT = {
   ...floors('main', ['shared', 'host/api'], ['base', 'services', 'desktop', 'online', FEATURE_GROUPS, 'core']),
   ...floors('ui', ['shared'], UI_FLOORS),
   'ui/windows': ['shared', ...UI_TO_KIT],
-  'ui/main.tsx': ['shared', 'ui'],
+  'ui/main.tsx': ['ui'],
   'ui/vite.config.ts': ['shared'],
   testing: [''],
 };

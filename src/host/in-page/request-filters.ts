@@ -1,7 +1,7 @@
 // Runs the core's request filters inside the shell page, which need not ask about what they let pass.
 import type { RequestAsked } from './request-questions';
 
-/** Where the shell page finds one: see browser/request-filters.ts. */
+/** Where the shell page finds one: see browser/shell/request-filters.ts. */
 export type FilterPlace = { folder: string; dataFiles: number };
 type Filter = (request: Pick<RequestAsked, 'url' | 'type' | 'initiator'>) => boolean;
 
