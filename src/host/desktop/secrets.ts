@@ -3,9 +3,9 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Secrets } from '../api';
+import { waitAtMost } from '../wait-at-most';
 import type { Bus } from './bus';
 import { fetchKey, hasKeyring, onKeyringStarted } from './keyring';
-import { waitAtMost } from './wait-at-most';
 
 export type SecretsDeps = {
   bus: Bus;

@@ -2,8 +2,8 @@
 import type { Theme, ThemeSource } from '../api';
 import { createEventSource } from '../events';
 import type { LookFact } from '../in-page/system-facts';
+import { waitAtMost } from '../wait-at-most';
 import type { Bus } from './bus';
-import { waitAtMost } from './wait-at-most';
 
 export type ThemeDeps = {
   bus: Bus;

@@ -2,7 +2,7 @@
 import { Agent as HttpAgent, request as httpRequest } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
-import { waitAtMost } from '../desktop/wait-at-most';
+import { waitAtMost } from '../wait-at-most';
 import { trustedAuthorities } from './authorities';
 import { type NameAnswer, parseNameAnswer, writeNameQuestion } from './name-message';
 import { createSystemLookup, toLookupAnswer } from './system-lookup';

@@ -1,8 +1,8 @@
 // Whose the keyboard is, and who has the focus. The focus moves between the views and the page around them in several
 // steps, which each of them reports for itself; only when it stays away is the window really left.
 import type { Page } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
 import { createEventSource, type ReportError } from '../../events';
+import { waitAtMost } from '../../wait-at-most';
 
 export type FocusTracker = ReturnType<typeof createFocusTracker>;
 /** Takes the focus again if the page has it, and otherwise does nothing. */

@@ -1,7 +1,7 @@
 // Runs key-hold.ts in a thread of its own.
 import { Worker } from 'node:worker_threads';
-import { waitAtMost } from '../../desktop/wait-at-most';
 import type { ReportError } from '../../events';
+import { waitAtMost } from '../../wait-at-most';
 import type { X11LinkDeps, XWindow } from '../../x11-link';
 import type { ToldKey } from './key-hold';
 

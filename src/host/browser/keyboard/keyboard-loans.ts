@@ -1,8 +1,8 @@
 // Lends the keyboard to a page for one step of remote input. The browser gives keys to whichever view has the focus,
 // and the focus to whichever view is clicked; so the focus goes there and back, while the person's own input waits.
 import type { Page } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
 import type { ReportError } from '../../events';
+import { waitAtMost } from '../../wait-at-most';
 import { createSerialQueue } from '../protocol/serial-queue';
 import type { ShellPage } from '../target';
 import type { OsWindow } from '../window/os-window';

@@ -5,8 +5,8 @@
 // While it runs, the browser takes the rule only from an extension, so the host brings a tiny one of its own.
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { waitAtMost } from '../../desktop/wait-at-most';
 import type { ReportError } from '../../events';
+import { waitAtMost } from '../../wait-at-most';
 import { writeNote } from '../own-files';
 import type { Protocol, ProtocolTarget } from '../protocol/protocol';
 

@@ -1,7 +1,7 @@
 // Pictures of a page, each taken as the only frame of a cast. The browser scales and encodes it, and it comes also while
 // nothing in the window draws; a screenshot would wait for the window's next frame.
 import type { Page } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 import type { Protocol } from '../protocol/protocol';
 import type { ShellPage } from '../target';
 import { gone, type MainTarget } from './main-target';

@@ -1,9 +1,9 @@
 // Find in page, over all frames of a page: the text of a mail is often in one of its own. In each frame runs
 // in-page/find.entry.ts.
 import type { FindOptions, FindResult } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
 import type { ReportError } from '../../events';
 import type { FoundInFrame } from '../../in-page/find.entry';
+import { waitAtMost } from '../../wait-at-most';
 import { createSerialQueue } from '../protocol/serial-queue';
 import type { PageFrames } from './page-frames';
 

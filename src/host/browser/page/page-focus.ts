@@ -1,7 +1,7 @@
 // Whether a page has the keyboard. Now and then it only believes so: while the keyboard is lent, and while it works in a
 // minimized window. Then it notices no move of the focus, and nobody can ask it where the focus is.
 import type { Page } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import type { KeyboardLoans, Pretence } from '../keyboard/keyboard-loans';
 import type { ShellPage } from '../target';

@@ -1,6 +1,6 @@
 // Lets `window.open` answer null when the core refuses the window. The browser makes the window first and asks later,
 // so the call waits for the verdict before it returns.
-import { waitAtMost } from '../../desktop/wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 import type { ProtocolTarget } from '../protocol/protocol';
 
 const VERDICT_LIMIT_MS = 2_000;

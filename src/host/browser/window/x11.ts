@@ -1,7 +1,7 @@
 // The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
 // place, pictures of the window as the screen shows it, and keeping input back.
 import type { Point, Size } from '../../api';
-import { waitAtMost } from '../../desktop/wait-at-most';
+import { waitAtMost } from '../../wait-at-most';
 import { request, withBody, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
 
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top

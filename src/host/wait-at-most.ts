@@ -1,4 +1,4 @@
-// Lets the start-up go on when an answer takes too long. The answer is not lost: whoever works for it goes on too.
+// Goes on when some work takes too long. Its answer is not lost: whoever works for it goes on too.
 export async function waitAtMost(limitMs: number, work: Promise<unknown>): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const limit = new Promise((resolve) => {
