@@ -4,6 +4,7 @@ import { readSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import type { Modifier } from '../api';
 import { connectToDisplay } from '../x11-connection';
+import { request } from '../x11-link';
 import { type Accelerator, keySymbol } from './accelerator';
 
 export type KeyGrabsDeps = { environment: NodeJS.ProcessEnv; onError: (error: unknown) => void };
@@ -73,16 +74,16 @@ export class X11KeyGrabs {
     const grab = { window, keyCode, modifiers: bits, run };
     this.#errors.clear();
     const sent = LOCK_STATES.map((state) => {
-      const body = Buffer.alloc(12);
-      body.writeUInt32LE(window, 0);
-      body.writeUInt16LE(bits | state, 4);
-      body.set([keyCode, 1, 1], 6); // neither pointer nor keyboard stand still meanwhile
-      return this.#send(GRAB_KEY, 1, body);
+      const grabKey = request(GRAB_KEY, 1, [window, 0, 0]);
+      grabKey.writeUInt16LE(bits | state, 8);
+      grabKey.set([keyCode, 1, 1], 10); // neither pointer nor keyboard stand still meanwhile
+      return this.#send(grabKey);
     });
-    const isAnswered = this.#waitForReply(this.#send(GET_INPUT_FOCUS, 0, Buffer.alloc(0)));
+    const isAnswered = this.#waitForReply(this.#send(request(GET_INPUT_FOCUS, 0, [])));
     const release = () => {
       this.#grabs.delete(grab);
-      if (this.#socket) for (const state of LOCK_STATES) this.#ungrab(window, keyCode, bits | state);
+      if (this.#socket)
+        for (const state of LOCK_STATES) this.#send(request(UNGRAB_KEY, keyCode, [window, bits | state]));
     };
     if (isAnswered && !sent.some((sequence) => this.#errors.has(sequence))) {
       this.#grabs.add(grab);
@@ -97,15 +98,8 @@ export class X11KeyGrabs {
     this.#socket = null;
   }
 
-  #ungrab(window: number, keyCode: number, modifiers: number) {
-    const body = Buffer.alloc(8);
-    body.writeUInt32LE(window, 0);
-    body.writeUInt16LE(modifiers, 4);
-    this.#send(UNGRAB_KEY, keyCode, body);
-  }
-
   #readKeyboard(firstKey: number, count: number) {
-    if (!this.#waitForReply(this.#send(GET_KEYBOARD_MAPPING, 0, Buffer.from([firstKey, count, 0, 0])))) return;
+    if (!this.#waitForReply(this.#send(request(GET_KEYBOARD_MAPPING, 0, [firstKey | (count << 8)])))) return;
     const symbolsPerKey = this.#lastReply.readUInt8(1);
     for (let level = 1; level >= 0; level--) {
       for (let key = 0; key < count && level < symbolsPerKey; key++) {
@@ -115,12 +109,8 @@ export class X11KeyGrabs {
     }
   }
 
-  #send(code: number, detail: number, body: Buffer): number {
-    const head = Buffer.alloc(4);
-    head.writeUInt8(code, 0);
-    head.writeUInt8(detail, 1);
-    head.writeUInt16LE(1 + body.length / 4, 2);
-    this.#socket!.write(Buffer.concat([head, body]));
+  #send(bytes: Buffer): number {
+    this.#socket!.write(bytes);
     this.#sequence = (this.#sequence + 1) & 0xffff;
     return this.#sequence;
   }
