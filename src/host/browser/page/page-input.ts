@@ -1,6 +1,7 @@
 // Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
 import type { EditCommand, InjectedInput, InputType, Modifier } from '../../api';
 import type { ProtocolTarget } from '../protocol/protocol';
+import { gone } from './main-target';
 
 const MODIFIER_BITS: Record<Modifier, number> = { alt: 1, control: 2, meta: 4, shift: 8 };
 const ECHO_MS = 1_000; // a page reports an injected event as it takes it, a wheel's now and then later
@@ -54,7 +55,7 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
     },
     async send(event: InjectedInput): Promise<void> {
       const page = target();
-      if (!page) throw new Error('the page is gone');
+      if (!page) throw gone();
       const modifiers = resolveModifiers(event.modifiers);
       if ('key' in event) {
         const { key, code = '' } = event;
