@@ -366,6 +366,7 @@ export function createHost(options: HostOptions): Host {
     engine,
     os,
     keyGrabs,
+    previewScript: () => readScript(join(distFolder, 'host'), 'print-preview'),
     onKey(pressed) {
       noteKeyBesidePages({ ...pressed, isRepeat: false });
       keyHold.keyTold({ key: pressed.key, hasControl: pressed.ctrlKey });

@@ -15,7 +15,7 @@ export type KeyVerdict = {
 };
 
 // They would open tabs, windows, lists and tools of the browser, or reload and zoom the page that holds all others.
-export const BROWSER_COMMANDS: readonly RegExp[] = [
+const BROWSER_COMMANDS = [
   /^control\+(?:[tnwrjhosgpdeklfu0-9=+_-]|tab|f4|f5|pageup|pagedown)$/,
   /^control\+shift\+(?:[tnwrijacbdopqm+_]|tab|delete)$/,
   /^alt\+(?:arrowleft|arrowright|home|[def]|f4)$/,

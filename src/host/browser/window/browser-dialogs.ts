@@ -8,22 +8,13 @@ import type { KeyRule, Modifier } from '../../api';
 import { acceleratorOf } from '../../desktop/accelerator';
 import type { X11KeyGrabs } from '../../desktop/x11-key-grabs';
 import { createEventSource, type ReportError } from '../../events';
-import { BROWSER_COMMANDS, type PressedKey } from '../../in-page/key-rules';
+import type { PressedKey } from '../../in-page/key-rules';
 import type { XWindow } from '../../x11-link';
 import type { Engine, TargetFact } from '../engine';
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { OsWindow } from './os-window';
 
 export const PRINT_PREVIEW = 'chrome://print/';
-/** Typed text is nobody's business, and the browser's commands would open its own windows. */
-const TELL_KEYS = `addEventListener('keydown', (event) => {
-  const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event;
-  const held = [ctrlKey && 'control', altKey && 'alt', shiftKey && 'shift', metaKey && 'meta'].filter(Boolean);
-  const words = [...held, key.toLowerCase()].join('+');
-  if ([${BROWSER_COMMANDS.join()}].some((command) => command.test(words))) event.preventDefault();
-  const isText = key.length === 1 && !ctrlKey && !altKey && !metaKey;
-  if (!repeat && !isText) tellKey(JSON.stringify({ key, code, ctrlKey, altKey, shiftKey, metaKey }));
-}, true)`;
 /** Closing the target would leave the page waiting for its printer. */
 const CLOSE_PREVIEW = `chrome.send('dialogClose', [''])`;
 
@@ -34,11 +25,13 @@ export type BrowserDialogsDeps = {
   engine: Pick<Engine, 'onTarget' | 'onTargetGone' | 'protocol'>;
   os: Pick<OsWindow, 'onDialogsChanged' | 'closeDialogs'>;
   keyGrabs: Pick<X11KeyGrabs, 'grab'>;
+  /** Runs in the preview: see print-preview.entry.ts. */
+  previewScript: () => string;
   onKey: (pressed: PressedKey) => void;
   report: ReportError;
 };
 
-export function createBrowserDialogs({ engine, os, keyGrabs, onKey, report }: BrowserDialogsDeps) {
+export function createBrowserDialogs({ engine, os, keyGrabs, previewScript, onKey, report }: BrowserDialogsDeps) {
   const opened = createEventSource(report);
   const previews = new Map<string, Promise<ProtocolTarget>>();
   /** How each gives its keys back. */
@@ -48,6 +41,7 @@ export function createBrowserDialogs({ engine, os, keyGrabs, onKey, report }: Br
   /** The pages of the preview lie in frames of their own, which have the keyboard after a click there. */
   async function listenIn(target: ProtocolTarget): Promise<void> {
     const { protocol } = engine;
+    const source = previewScript();
     protocol.onAttached(
       target,
       ({ sessionId, targetId }) => void listenIn(protocol.adopt(sessionId, targetId, 'frame')),
@@ -57,8 +51,8 @@ export function createBrowserDialogs({ engine, os, keyGrabs, onKey, report }: Br
       target.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
       target.send('Runtime.enable'),
       target.send('Runtime.addBinding', { name: 'tellKey' }),
-      target.send('Page.addScriptToEvaluateOnNewDocument', { source: TELL_KEYS }),
-      target.send('Runtime.evaluate', { expression: TELL_KEYS }),
+      target.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      target.send('Runtime.evaluate', { expression: source }),
     ]);
   }
 
