@@ -1,10 +1,10 @@
 // How many messages the assistant may send in a minute and in an hour.
 import { useEffect, useEffectEvent, useState } from 'react';
 import { afterPress } from '../../../kit/controls/after-press';
-import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { TextInput } from '../../../kit/controls/text-input';
 import { SettingAnchor, SettingRow } from '../../../kit/settings-widgets/setting-row';
 import { SettingsSection } from '../../../kit/settings-widgets/settings-section';
+import { SettingsSlider } from '../../../kit/settings-widgets/settings-slider';
 import { updateSettings } from '../../../logic/actions/settings';
 import { useAppStore } from '../../../state/store/app-store';
 import { useTranslator } from '../../../texts/ui-translator';

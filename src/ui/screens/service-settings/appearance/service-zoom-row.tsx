@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import { Button } from '../../../kit/controls/button';
-import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
+import { SettingsSlider } from '../../../kit/settings-widgets/settings-slider';
 import { updateService } from '../../../logic/actions/services';
 import { useTranslator } from '../../../texts/ui-translator';
 

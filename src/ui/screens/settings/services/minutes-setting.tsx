@@ -1,7 +1,7 @@
 // A slider over a few lengths of time. It saves when it is let go.
 import { useState } from 'react';
-import { SettingsSlider } from '../../../kit/controls/settings-slider';
 import { SettingRow } from '../../../kit/settings-widgets/setting-row';
+import { SettingsSlider } from '../../../kit/settings-widgets/settings-slider';
 import { useTranslator } from '../../../texts/ui-translator';
 
 export type MinutesSettingProps = {
