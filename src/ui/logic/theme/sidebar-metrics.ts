@@ -4,7 +4,7 @@ export type SidebarLook = { compact: boolean; density: 'comfortable' | 'compact'
 const SIZES = {
   narrow: { comfortable: { item: 36, width: 56, gap: 8 }, compact: { item: 34, width: 52, gap: 6 } },
   wide: { comfortable: { item: 44, width: 72, gap: 10 }, compact: { item: 40, width: 64, gap: 8 } },
-} as const;
+};
 
 export function sidebarMetrics({ compact, density, labels }: SidebarLook) {
   const { item, width: bareWidth, gap } = SIZES[compact ? 'narrow' : 'wide'][density];
@@ -25,4 +25,8 @@ export type SidebarMetrics = ReturnType<typeof sidebarMetrics>;
 /** Small tiles have small marks. */
 export const isTight = ({ item }: Pick<SidebarMetrics, 'item'>) => item <= 36;
 
-export const tileBox = ({ item, radius }: SidebarMetrics) => ({ width: item, height: item, borderRadius: radius });
+export const tileBox = ({ item, radius }: Pick<SidebarMetrics, 'item' | 'radius'>) => ({
+  width: item,
+  height: item,
+  borderRadius: radius,
+});

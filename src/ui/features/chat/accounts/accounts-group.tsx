@@ -8,6 +8,7 @@ import { Tooltip } from '../../../kit/controls/tooltip';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
 import { SidebarSeparator } from '../../../kit/sidebar/sidebar-separator';
+import { isTight, tileBox } from '../../../logic/theme/sidebar-metrics';
 import { type HvChatSidebarMetrics, setHvChatDialog } from '../../../state/chat/accounts-extension';
 import { openHvChat, selectHvChatAccounts, useHvChatShellStore } from '../../../state/chat/hv-chat-shell-store';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
@@ -75,7 +76,7 @@ function AccountButton({ account, metrics }: AccountButtonProps) {
             aria-current={isCurrent ? 'page' : undefined}
             onClick={() => openHvChat(slot)}
             className={tileClass(isCurrent)}
-            style={{ width: metrics.item, height: metrics.item, borderRadius: metrics.radius }}
+            style={tileBox(metrics)}
           >
             <span
               aria-hidden
@@ -87,7 +88,7 @@ function AccountButton({ account, metrics }: AccountButtonProps) {
             <LogoMark variant="mark" size={14} className="-right-1 -bottom-1 absolute rounded-full bg-frame p-px" />
             {hasNotice && <NoticeDot />}
             {unread > 0 && (
-              <UnreadBadge count={unread} isSmall={metrics.item <= 36} className="-top-1.5 -right-1.5 absolute" />
+              <UnreadBadge count={unread} isSmall={isTight(metrics)} className="-top-1.5 -right-1.5 absolute" />
             )}
           </button>
         </Tooltip>

@@ -4,6 +4,7 @@ import { Tooltip } from '../../../kit/controls/tooltip';
 import { LogoMark } from '../../../kit/icons/brand-mark';
 import { UnreadBadge } from '../../../kit/icons/unread-badge';
 import { SidebarSeparator } from '../../../kit/sidebar/sidebar-separator';
+import { isTight, tileBox } from '../../../logic/theme/sidebar-metrics';
 import { useSidebarMetrics } from '../../../logic/theme/use-sidebar-metrics';
 import { type HvChatSidebarMetrics, hvChatAccountsExtension } from '../../../state/chat/accounts-extension';
 import {
@@ -47,12 +48,12 @@ export function HvChatSidebarButton({ metrics }: { metrics: HvChatSidebarMetrics
           aria-current={isOpen ? 'page' : undefined}
           onClick={() => openHvChat()}
           className={tileClass(isOpen)}
-          style={{ width: metrics.item, height: metrics.item, borderRadius: metrics.radius }}
+          style={tileBox(metrics)}
         >
           <LogoMark variant="mark" size={Math.round(metrics.item * 0.62)} />
           {hasNotice && <NoticeDot />}
           {unread > 0 && (
-            <UnreadBadge count={unread} isSmall={metrics.item <= 36} className="-top-1.5 -right-1.5 absolute" />
+            <UnreadBadge count={unread} isSmall={isTight(metrics)} className="-top-1.5 -right-1.5 absolute" />
           )}
         </button>
       </Tooltip>
