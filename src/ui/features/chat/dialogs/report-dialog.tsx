@@ -5,11 +5,10 @@ import { Button } from '../../../kit/controls/button';
 import { RadioCards } from '../../../kit/controls/radio-cards';
 import { toast } from '../../../logic/toasts/toast-queue';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { displayNameOf } from '../format/chat-names';
 import { ChatDialog } from '../pieces/chat-dialog';
 import { DialogFailure, SwitchRow } from '../pieces/form-rows';
+import { usePersonName } from '../pieces/use-person-name';
 import { submitReport } from '../store/account-data';
-import { useHvChatClientStore } from '../store/chat-store';
 import { closeDialog, useChatAction } from './use-chat-action';
 
 export type ReportDialogProps = { conversationId: string; accountId: string; messageId?: string | undefined };
@@ -17,7 +16,7 @@ export type ReportDialogProps = { conversationId: string; accountId: string; mes
 export function ReportDialog({ conversationId, accountId, messageId }: ReportDialogProps) {
   const { t } = useHvChatTranslator();
   const { isBusy, failure, run } = useChatAction();
-  const name = useHvChatClientStore(({ users }) => displayNameOf(users, accountId, t('list.unknownPerson')));
+  const name = usePersonName(accountId);
   const [reason, setReason] = useState<(typeof HVCHAT_REPORT_REASONS)[number]>('spam');
   const [hasEvidence, setHasEvidence] = useState(false);
 
