@@ -1,12 +1,13 @@
 // The name that friends see.
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import { Button } from '../../../kit/controls/button';
+import { Field } from '../../../kit/controls/field';
 import { TextInput } from '../../../kit/controls/text-input';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
-import { DialogFailure, Hint } from '../pieces/form-rows';
+import { DialogFailure } from '../pieces/form-rows';
 import { useSlotInvoke } from '../store/account-slot';
 import { StepFrame } from './step-frame';
 
@@ -20,7 +21,6 @@ type NameStepProps = {
 export function NameStep({ name, onName, onBack, onSaved }: NameStepProps) {
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
-  const id = useId();
   const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
 
@@ -36,25 +36,22 @@ export function NameStep({ name, onName, onBack, onSaved }: NameStepProps) {
 
   return (
     <StepFrame at={1} title={t('onboard.name.title')} lead={t('onboard.name.lead')} onSubmit={save}>
-      <div className="flex flex-col gap-1.5">
-        <label htmlFor={id} className="font-medium text-body-sm">
-          {t('onboard.name.label')}
-        </label>
-        <TextInput
-          id={id}
-          autoFocus
-          onFocus={({ target }) => target.select()} // who types replaces the suggestion
-          dir="auto"
-          aria-describedby={`${id}-hint`}
-          maxLength={HVCHAT_LIMITS.titleMax}
-          value={name}
-          onChange={({ target }) => {
-            onName(target.value);
-            setFailure(null);
-          }}
-        />
-        <Hint id={`${id}-hint`}>{t('onboard.name.hint')}</Hint>
-      </div>
+      <Field label={t('onboard.name.label')} help={t('onboard.name.hint')}>
+        {(control) => (
+          <TextInput
+            {...control}
+            autoFocus
+            onFocus={({ target }) => target.select()} // who types replaces the suggestion
+            dir="auto"
+            maxLength={HVCHAT_LIMITS.titleMax}
+            value={name}
+            onChange={({ target }) => {
+              onName(target.value);
+              setFailure(null);
+            }}
+          />
+        )}
+      </Field>
       <DialogFailure failure={failure} />
       <div className="flex justify-between gap-2">
         <Button onClick={onBack}>{t('common.back')}</Button>

@@ -1,13 +1,14 @@
 // The name by which friends find the user. It ends the registration of this computer.
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { deviceLabelProblem } from '../../../../shared/chat/chat-labels';
 import { HVCHAT_LIMITS } from '../../../../shared/chat/chat-limits';
 import type { HvChatFailure } from '../../../../shared/chat/chat-result';
 import type { HvChatProfile } from '../../../../shared/chat/server-answers';
 import { Button } from '../../../kit/controls/button';
+import { Field } from '../../../kit/controls/field';
 import { useHvChatTranslator } from '../../../texts/chat/chat-translator';
 import { normalizeUsername, usernameProblem } from '../format/typed-names';
-import { DialogFailure, Hint } from '../pieces/form-rows';
+import { DialogFailure } from '../pieces/form-rows';
 import { UsernameInput } from '../pieces/username-input';
 import { useSlotInvoke } from '../store/account-slot';
 import { DeviceNameField } from './device-name-field';
@@ -29,7 +30,6 @@ export function UsernameStep(props: UsernameStepProps) {
   const { profile, onClaimed, typed, onTyped, deviceName, onDeviceName, onView } = props;
   const { t } = useHvChatTranslator();
   const invoke = useSlotInvoke();
-  const id = useId();
   const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<HvChatFailure | null>(null);
   const own = profile?.username ?? null;
@@ -61,25 +61,22 @@ export function UsernameStep(props: UsernameStepProps) {
 
   return (
     <StepFrame at={2} title={t('onboard.username.title')} lead={t('onboard.username.lead')} onSubmit={register}>
-      <div className="flex flex-col gap-1.5">
-        <label htmlFor={id} className="font-medium text-body-sm">
-          {t('onboard.username.label')}
-        </label>
-        <UsernameInput
-          id={id}
-          autoFocus
-          readOnly={own !== null}
-          maxLength={HVCHAT_LIMITS.usernameInputMax}
-          aria-describedby={`${id}-hint`}
-          aria-invalid={problem !== null || undefined}
-          value={username}
-          onChange={({ target }) => {
-            onTyped(normalizeUsername(target.value));
-            setFailure(null);
-          }}
-        />
-        <Hint id={`${id}-hint`}>{problem ? t(`username.${problem}`) : t('onboard.username.hint')}</Hint>
-      </div>
+      <Field label={t('onboard.username.label')} help={problem ? t(`username.${problem}`) : t('onboard.username.hint')}>
+        {(control) => (
+          <UsernameInput
+            {...control}
+            autoFocus
+            readOnly={own !== null}
+            maxLength={HVCHAT_LIMITS.usernameInputMax}
+            aria-invalid={problem !== null}
+            value={username}
+            onChange={({ target }) => {
+              onTyped(normalizeUsername(target.value));
+              setFailure(null);
+            }}
+          />
+        )}
+      </Field>
       <DeviceNameField value={deviceName} onChange={onDeviceName} problem={deviceProblem} />
       <DialogFailure failure={failure} />
       {hasOtherDevice && <OtherWays onView={onView} />}
