@@ -2,7 +2,7 @@
 
 import type { Platform } from '../../../shared/app/app-info';
 import { validatePrivacyShortcut } from '../../../shared/privacy/privacy-shortcut';
-import { acceleratorKeyOfCode } from './key-names';
+import { acceleratorKeyOfCode, isModifier } from './key-names';
 import { type KeyPress, matchKeyShortcut } from './match-shortcut';
 
 export type CapturedAccelerator =
@@ -14,15 +14,12 @@ export type CapturedAccelerator =
       detail: string | null;
     };
 
-const MODIFIER_CODE = /^(?:Control|Shift|Alt|Meta|OS|AltGraph)(?:Left|Right)?$/;
-const MODIFIER_KEY = /^(?:Control|Shift|Alt|Meta|AltGraph)$/;
-
 const refuse = (problem: (CapturedAccelerator & { ok: false })['problem'], detail: string | null = null) =>
   ({ ok: false, problem, detail }) as const;
 
 /** Null while only modifiers are down: the recorder goes on listening. */
 export function captureAccelerator(press: KeyPress, platform: Platform): CapturedAccelerator | null {
-  if (MODIFIER_CODE.test(press.code) || MODIFIER_KEY.test(press.key)) return null;
+  if (isModifier(press)) return null;
   const key = acceleratorKeyOfCode(press.code);
   if (key === null) return refuse('invalid');
 

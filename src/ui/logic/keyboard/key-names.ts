@@ -20,6 +20,12 @@ const NAMES: ReadonlyMap<string, string> = new Map([
   ),
 ]);
 
+const MODIFIER = /^(?:Control|Shift|Alt|Meta|OS|AltGraph)(?:Left|Right)?$/;
+
+/** It makes no shortcut alone. */
+export const isModifier = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>) =>
+  MODIFIER.test(code) || MODIFIER.test(key);
+
 export function acceleratorKeyOfCode(code: string): string | null {
   const character = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
   if (character) return character[1] ?? character[2] ?? null;

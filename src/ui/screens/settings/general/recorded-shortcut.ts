@@ -1,13 +1,12 @@
 // Turns a key press into the shortcut that works in every application, as the core writes it.
 import type { Platform } from '../../../../shared/app/app-info';
 import { altKey, primaryKey } from '../../../logic/keyboard/key-labels';
-import { acceleratorKeyOfCode } from '../../../logic/keyboard/key-names';
+import { acceleratorKeyOfCode, isModifier } from '../../../logic/keyboard/key-names';
 import type { KeyPress } from '../../../logic/keyboard/match-shortcut';
 
 export type ShortcutProblem = 'needsModifier' | 'unsupportedKey';
 export type RecordedShortcut = { accelerator: string } | { problem: ShortcutProblem };
 
-const MODIFIER = /^(?:Control|Shift|Alt|Meta|OS)(?:Left|Right)?$/;
 const FUNCTION_KEY = /^F(?:[1-9]|1\d|2[0-4])$/;
 
 /** The keys of the number pad, which only shortcuts of the whole desktop tell apart. */
@@ -28,7 +27,7 @@ function keyNameFromCode(code: string): string | null {
 
 /** Null while only modifiers are down. */
 export function acceleratorFromKeyEvent(press: KeyPress, platform: Platform): RecordedShortcut | null {
-  if (MODIFIER.test(press.code) || MODIFIER.test(press.key)) return null;
+  if (isModifier(press)) return null;
   const key = keyNameFromCode(press.code);
   if (key === null) return { problem: 'unsupportedKey' };
 
