@@ -29,7 +29,7 @@ export type GatesDeps = {
   fullscreen: Pick<HtmlFullscreen, 'exit' | 'exitAll'>;
   hookRecovery: Pick<HookRecovery, 'clearHookRetry'>;
   leases: Pick<LeaseTable, 'clear'>;
-  sleep: Pick<Sleep, 'hibernateNow'>;
+  sleep: Pick<Sleep, 'yieldToTransfer'>;
   openView: OpenView;
   find: Pick<FindInPage, 'endIn'>;
   pageGates: Pick<PageGates, 'applyAllSounds'>;
@@ -110,8 +110,7 @@ export function createGates(deps: GatesDeps) {
   function apply() {
     endFullscreens();
     applyOwner();
-    for (const { id } of all())
-      if (createBlock(stage.gates, id) === 'transfer') deps.sleep.hibernateNow(id, 'transfer');
+    for (const { id } of all()) deps.sleep.yieldToTransfer(id);
     applyAttachment();
     pageGates.applyAllSounds();
     stage.changed.emit();

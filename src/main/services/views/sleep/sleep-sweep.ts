@@ -3,7 +3,6 @@ import { resolveSleepConfig } from '../../../../shared/services/auto-sleep';
 import { resolveLifecycle, resolveSleepPolicy } from '../../../../shared/services/service-options';
 import type { CancelTimer } from '../../../base/timing/timers';
 import type { BackgroundThrottling } from '../focus/background-throttling';
-import { createBlock } from '../gates/gate-sources';
 import type { LeaseTable } from '../leases/lease-table';
 import type { ViewManagerDeps } from '../manager/manager-deps';
 import type { ViewEntry } from '../service-view';
@@ -19,7 +18,7 @@ export type SleepSweepDeps = {
     'settings' | 'registry' | 'getDefinition' | 'overrides' | 'timers' | 'log' | 'now'
   >;
   stage: Stage;
-  sleep: Pick<Sleep, 'hibernateNow' | 'isPending'>;
+  sleep: Pick<Sleep, 'hibernateNow' | 'isPending' | 'yieldToTransfer'>;
   sleepAttempts: Pick<SleepAttempts, 'isHeld'>;
   leases: Pick<LeaseTable, 'prune'>;
   throttling: Pick<BackgroundThrottling, 'update'>;
@@ -66,8 +65,7 @@ export function createSleepSweep(deps: SleepSweepDeps) {
     if (stage.views.size === 0) stop();
     const at = now();
     deps.leases.prune(at);
-    for (const { id } of stage.views.values())
-      if (createBlock(stage.gates, id) === 'transfer') sleep.hibernateNow(id, 'transfer');
+    for (const { id } of stage.views.values()) sleep.yieldToTransfer(id);
 
     const candidates = [...stage.views.values()].map(candidateOf);
     const asleep = new Set(pickAutoSleep(candidates, at, config()).filter((id) => sleep.hibernateNow(id, 'idle')));

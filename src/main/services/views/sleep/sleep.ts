@@ -110,9 +110,9 @@ export function createSleep(deps: SleepDeps) {
     },
     /** Why the service may not be woken now. */
     wakeBlock: (id: string) => createBlock(stage.gates, id),
-    /** After automation or a viewer let go of the service. */
+    /** Closes the page when its session is on its way to another computer, unless somebody still uses it. */
     yieldToTransfer(id: string) {
-      if (livingView(stage, id) && createBlock(stage.gates, id) === 'transfer') hibernateNow(id, 'transfer');
+      if (createBlock(stage.gates, id) === 'transfer') hibernateNow(id, 'transfer');
     },
   });
 }
