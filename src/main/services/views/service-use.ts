@@ -1,5 +1,6 @@
 // Who uses a service beside the person in front of this computer.
 import type { LiveViewNoticeKind } from '../../../shared/sharing/live-view-vocabulary';
+import type { ViewEntry } from './service-view';
 
 export type RemoteUse = {
   /** Somebody watches the service from elsewhere. */
@@ -18,3 +19,9 @@ export type LeaseUse = {
   /** A feature watches the page. */
   isHeldAwake: (serviceId: string) => boolean;
 };
+
+type WorkFacts = { leases: Pick<LeaseUse, 'isLeased'>; remote: Pick<RemoteUse, 'isWatched' | 'isControlled'> };
+
+/** Automation or a remote viewer needs the page as it is. */
+export const isWorkedIn = ({ id, automation }: ViewEntry, { leases, remote }: WorkFacts) =>
+  automation !== null || leases.isLeased(id) || remote.isWatched(id) || remote.isControlled(id);

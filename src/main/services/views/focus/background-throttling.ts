@@ -5,7 +5,7 @@ import {
   resolveSleepPolicy,
   type ServiceSleepPolicy,
 } from '../../../../shared/services/service-options';
-import type { LeaseUse, RemoteUse } from '../service-use';
+import { isWorkedIn, type LeaseUse, type RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
 import { type Stage, windowDrawn } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -45,7 +45,7 @@ export type BackgroundThrottlingDeps = {
 };
 
 export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
-  const { application, stage, remote, leases, pageVisibility } = deps;
+  const { application, stage, leases, pageVisibility } = deps;
   const { registry, getDefinition, screenShare, log } = application;
   const holds = new WeakMap<ViewEntry, { painting: Painting; end?: () => void }>();
 
@@ -61,13 +61,10 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
     }
   }
 
-  const isWorkedIn = ({ id, automation }: ViewEntry) =>
-    automation !== null || leases.isLeased(id) || remote.isWatched(id) || remote.isControlled(id);
-
   function applyPainting(view: ViewEntry) {
     const { id } = view;
     const painting = decidePainting({
-      isWorkedIn: isWorkedIn(view) || isShared(id),
+      isWorkedIn: isWorkedIn(view, deps) || isShared(id),
       isHeldAwake: leases.isHeldAwake(id),
     });
     const before = holds.get(view);
@@ -87,7 +84,7 @@ export function createBackgroundThrottling(deps: BackgroundThrottlingDeps) {
       lifecycle: resolveLifecycle(service && getDefinition(service.type)),
       sleep: resolveSleepPolicy(service),
       isInForeground: stage.activeId === id && windowDrawn(stage.window) && !stage.isAppLocked,
-      isHeld: isWorkedIn(view) || leases.isHeldAwake(id),
+      isHeld: isWorkedIn(view, deps) || leases.isHeldAwake(id),
       isHeardOrShared: () => view.page.isAudible || isShared(id),
     });
   }

@@ -6,7 +6,7 @@ import type { CancelTimer } from '../../../base/timing/timers';
 import type { SnapshotProblem } from '../../sessions/page-session-rules';
 import type { DestroyEntry } from '../life/view-closing';
 import type { ViewWaiters } from '../life/view-waiters';
-import type { LeaseUse, RemoteUse } from '../service-use';
+import { isWorkedIn, type LeaseUse, type RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
 import type { PageCapture } from '../sessions/page-capture';
 import type { RememberedPages } from '../sessions/remembered-pages';
@@ -48,7 +48,7 @@ export const localInputAt = ({ input }: ViewEntry): number | null => {
 };
 
 export function createSleepAttempts(deps: SleepAttemptsDeps) {
-  const { application, stage, destroyEntry, pages, leases, remote } = deps;
+  const { application, stage, destroyEntry, pages } = deps;
   const { runtime, log, now } = application;
   const asleep = createEvent<FallenAsleep>((error) => log.error('tidur layanan gagal dicatat', { err: error }));
   /** Not before then; infinite when the page asked its user whether to leave. */
@@ -56,12 +56,7 @@ export function createSleepAttempts(deps: SleepAttemptsDeps) {
   const closedForSleep = new WeakSet<ViewEntry>();
 
   /** Automation, a remote viewer or a feature needs the page. */
-  const isHeld = ({ id, automation }: ViewEntry) =>
-    automation !== null ||
-    leases.isLeased(id) ||
-    leases.isHeldAwake(id) ||
-    remote.isWatched(id) ||
-    remote.isControlled(id);
+  const isHeld = (view: ViewEntry) => isWorkedIn(view, deps) || deps.leases.isHeldAwake(view.id);
 
   const isBlocked = (view: ViewEntry) => (blockedUntil.get(view) ?? 0) > now();
   const isRunning = (view: ViewEntry, attempt: SleepAttempt) =>

@@ -3,7 +3,7 @@
 import { t } from '../../../base/texts/texts';
 import { isHung, isUsable } from '../life/page-load';
 import { isoTime } from '../recovery/retry-schedule';
-import type { LeaseUse, RemoteUse } from '../service-use';
+import { isWorkedIn, type LeaseUse, type RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
 import { isCurrent, isShown, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -27,20 +27,17 @@ export type HangWatchdogDeps = {
 };
 
 export function createHangWatchdog(deps: HangWatchdogDeps) {
-  const { application, stage, leases, remote } = deps;
+  const { application, stage } = deps;
   const { lang, log, now, random, timers } = application;
   /** Pings in a row that a service's page has not answered. */
   const misses = new Map<string, number>();
 
   /** Somebody or something waits in the page, so its silence may be well founded. */
-  const isExcused = ({ id, automation, popups, pageDialogSenders, dialogPendingUntil }: ViewEntry) =>
-    leases.isLeased(id) ||
-    automation !== null ||
-    remote.isWatched(id) ||
-    remote.isControlled(id) ||
-    popups.size > 0 ||
-    pageDialogSenders.size > 0 ||
-    dialogPendingUntil > now();
+  const isExcused = (view: ViewEntry) =>
+    isWorkedIn(view, deps) ||
+    view.popups.size > 0 ||
+    view.pageDialogSenders.size > 0 ||
+    view.dialogPendingUntil > now();
 
   const isPingable = (view: ViewEntry) => {
     const { page } = view;
