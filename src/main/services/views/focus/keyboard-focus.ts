@@ -1,13 +1,13 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { Page, View } from '../../../../host/api';
-import type { ViewEntry } from '../service-view';
+import { isHung } from '../life/page-load';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
 
 export type KeyboardFocus = ReturnType<typeof createKeyboardFocus>;
 export type KeyboardFocusDeps = {
-  application: Pick<ViewsDeps, 'host' | 'runtime' | 'timers' | 'askCursor'>;
+  application: Pick<ViewsDeps, 'host' | 'timers' | 'askCursor'>;
   stage: Stage;
 };
 /** What the window's own page tells about itself. */
@@ -22,7 +22,7 @@ const NO_CURSOR: WindowCursor = Object.freeze({ hasLayer: false, hasCursor: fals
 const CLICK_MS = 50;
 
 export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
-  const { host, runtime, timers, askCursor } = application;
+  const { host, timers, askCursor } = application;
   /** Which page the person last chose. */
   let chosen: Page | 'window' | null = null;
   let cursor = NO_CURSOR;
@@ -33,8 +33,6 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   /** Only a page that paints can have the focus. */
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
-
-  const isHung = ({ id }: ViewEntry) => runtime.get(id)?.error?.kind === 'unresponsive';
 
   /** The pages on screen beside the window's own, the top one first. */
   function pagesOnScreen(): KeyboardFacts<Page>['pages'] {
@@ -47,7 +45,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     if (!view) return [];
     const popups = [...view.popups].filter(({ window, page }) => window.isVisible && !page.isDestroyed).reverse();
     const pages = popups.map(({ page }) => ({ page, isHung: false }));
-    return comesOnScreen(stage, view) ? [...pages, { page: view.page, isHung: isHung(view) }] : pages;
+    return comesOnScreen(stage, view) ? [...pages, { page: view.page, isHung: isHung(view.load) }] : pages;
   }
 
   /** A popup takes the keyboard once it is shown: with the service that comes, or when a dialog has faded away. */
