@@ -46,7 +46,6 @@ export function createServiceAddresses({ application, stage }: ServiceAddressesD
     effectiveUrl,
     effectiveAllowedHosts,
     hostsById,
-    requiresHttps,
     isOwnPage: (id: string, address: string) =>
       pageOnServiceHost(address, hostsById(id), { requireHttps: requiresHttps(id) }),
     /** The host of a web page that is not the service's own; null for its own pages and for blank ones. */

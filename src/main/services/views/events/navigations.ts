@@ -4,7 +4,6 @@ import { resolveOpenLinks } from '../../../../shared/services/service-options';
 import {
   decideNavigation,
   hostOf,
-  instanceRequiresHttps,
   isHttpUrl,
   learnRedirectHost,
   pageOnServiceHost,
@@ -161,12 +160,9 @@ export function createNavigations(deps: NavigationsDeps) {
     runtime.patch(view.id, { heldBack: null });
   }
 
-  /** The page fell back from https to http on the service's own host. */
-  function lostHttps({ id, allowedHosts }: ViewEntry, url: string): boolean {
-    const service = registry.get(id);
-    const isSecure = !!service && instanceRequiresHttps(addresses.effectiveUrl(service));
-    return isSecure && !addresses.isOwnPage(id, url) && pageOnServiceHost(url, allowedHosts);
-  }
+  /** The page fell back from https to http on the service's own host; only `isOwnPage` minds that. */
+  const lostHttps = ({ id, allowedHosts }: ViewEntry, url: string) =>
+    !addresses.isOwnPage(id, url) && pageOnServiceHost(url, allowedHosts);
 
   return Object.freeze({
     isRemotelyActivated,

@@ -82,7 +82,6 @@ export function createPageVisibilitySync({ application, stage, remote, ...deps }
       const view = [...stage.views.values()].find((candidate) => !candidate.isClosing && candidate.page === page);
       return view && !page.isDestroyed ? record(view, false) : null;
     },
-    isSynced,
     /** The next document of the service starts anew. */
     forget: (id: string) => void told.delete(id),
   });

@@ -88,7 +88,6 @@ export function createPageRecovery(deps: PageRecoveryDeps) {
     autoReload,
     /** Its crashes still count. */
     retryCrashed: (view: ViewEntry) => retryCrashed(view, false),
-    retryFailedNow,
 
     /** After a failed load that may be retried; `view.netRetries` counts it already. */
     scheduleNetworkRetry(view: ViewEntry) {

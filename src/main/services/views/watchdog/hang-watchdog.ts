@@ -144,7 +144,7 @@ export function createHangWatchdog(deps: HangWatchdogDeps) {
 
   return Object.freeze({
     /** Checks the view now and then, for as long as it lives. */
-    armWatchdog: armWatchdog,
+    armWatchdog,
     watchdogRound,
     markUnresponsive,
     markResponsive,
