@@ -2,13 +2,12 @@
 import { createHmac, randomBytes } from 'node:crypto';
 import { SEND_GUARD_LIMITS } from '../../../../shared/assistant/automation-policy';
 import { codePointLength } from '../../../../shared/base/identifiers';
-import { WITHOUT_WIDTH } from '../../../../shared/base/invisible-characters';
 import { tryNormalizePhone } from '../../automation/phone';
 
 const REF_MAX_UNITS = 512;
 const ALIASES_MAX = 8;
-// The stored digests were made without these, so the set must stay as it is.
-const INVISIBLE = new RegExp(String.raw`[\u00AD\u180E\p{Bidi_Control}${WITHOUT_WIDTH}]`, 'gu');
+// The stored digests were made without these, so the list is their own and must stay as it is.
+const INVISIBLE = /[\u00AD\u061C\u180E\u200B-\u200F\u202A-\u202E\u2060-\u2064\u2066-\u2069\uFEFF]/g;
 const USER_ID = /^(\d{6,20})@(?:c\.us|s\.whatsapp\.net)$/;
 const GROUP_ID = /^\d{6,32}(?:-\d{6,20})?@g\.us$/;
 const PHONE_LIKE = /^[\d+\s\-.()/]+$/;
