@@ -6,7 +6,7 @@ import { titleBarInsets } from '../model/title-bar-insets';
 const NARROW_WINDOW_WIDTH = 820;
 const SHORT_WINDOW_HEIGHT = 560;
 
-function onResize(listener: () => void) {
+export function onResize(listener: () => void) {
   window.addEventListener('resize', listener);
   return () => window.removeEventListener('resize', listener);
 }
