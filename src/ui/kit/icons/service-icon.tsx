@@ -2,7 +2,7 @@
 import { memo } from 'react';
 import { resolveServiceIconLook } from '../../logic/model/service-icon-look';
 import { useResolvedTheme } from '../../logic/theme/use-theme';
-import { useAppStore } from '../../state/store/app-store';
+import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { cn } from '../controls/class-names';
 
 export type ServiceIconProps = {
@@ -16,7 +16,7 @@ export type ServiceIconProps = {
 
 export const ServiceIcon = memo(function ServiceIcon({ type, name, icon, size, className }: ServiceIconProps) {
   const theme = useResolvedTheme();
-  const entry = useAppStore((state) => state.catalog.find(({ id }) => id === type));
+  const entry = useCatalogEntry(type);
   const look = resolveServiceIconLook({ type, name, icon, entry, theme });
   const box = { width: size, height: size };
 

@@ -10,6 +10,7 @@ import { updateService } from '../../logic/actions/services';
 import { normalizeServiceUrl } from '../../logic/model/service-address';
 import { openSettingsAt } from '../../logic/settings-focus/settings-focus';
 import { useAppStore } from '../../state/store/app-store';
+import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { useTranslator } from '../../texts/ui-translator';
 import { isCustomEntry } from '../add-service/entry-texts';
 import { ServiceTextField, type TextVerdict } from './service-text-field';
@@ -35,7 +36,7 @@ export function NameSetting({ service }: SettingProps) {
 
 export function AddressSetting({ service }: SettingProps) {
   const { t } = useTranslator();
-  const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
+  const entry = useCatalogEntry(service.type);
   if (!entry?.allowCustomUrl && !isCustomEntry({ id: service.type })) {
     return (
       <SettingRow

@@ -23,6 +23,7 @@ import { serviceTypeName } from '../../logic/model/names';
 import { serviceStatusKey, serviceStatusLabel } from '../../logic/model/service-status';
 import { useAppStore } from '../../state/store/app-store';
 import { isServiceLocked } from '../../state/store/selectors';
+import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { useTranslator } from '../../texts/ui-translator';
 import { TAB_PANELS } from './tab-panels';
 import { ADDRESS_PLACE, resolveServiceSettingsTab, SERVICE_SETTINGS_TABS } from './tabs';
@@ -139,7 +140,7 @@ function SettingsTabs({ service, place }: { service: ServiceInstance; place: str
 
 function ServiceHeader({ service }: { service: ServiceInstance }) {
   const translator = useTranslator();
-  const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
+  const entry = useCatalogEntry(service.type);
   const state = useAppStore(({ states }) => states[service.id]);
   const status = serviceStatusLabel(translator, serviceStatusKey(service, state), state);
   const facts = [translator.t('serviceSettings.title'), serviceTypeName(translator, entry, service.type), status];

@@ -9,7 +9,7 @@ import { StatusBadge } from '../../kit/icons/status-badge';
 import { SettingAnchor, SwitchSetting } from '../../kit/settings-widgets/setting-row';
 import { SettingsSection, SettingsSubsectionHead } from '../../kit/settings-widgets/settings-section';
 import { updateService } from '../../logic/actions/services';
-import { useAppStore } from '../../state/store/app-store';
+import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { useTranslator } from '../../texts/ui-translator';
 import { SessionHistory } from './session-history';
 import { useSessionInfo } from './use-session-info';
@@ -87,7 +87,7 @@ function KeepingState({ isKept, info }: { isKept: boolean; info: SessionKeepInfo
 
 function PageVisibilityChoice({ service }: { service: ServiceInstance }) {
   const { t } = useTranslator();
-  const entry = useAppStore(({ catalog }) => catalog.find(({ id }) => id === service.type));
+  const entry = useCatalogEntry(service.type);
   const byDefault = resolvePageVisibilityMode(entry, null);
   return (
     <SettingAnchor id="service.pageVisibility">

@@ -8,6 +8,7 @@ import { SettingAnchor } from '../../kit/settings-widgets/setting-row';
 import { SettingsSubsectionHead } from '../../kit/settings-widgets/settings-section';
 import { updateService } from '../../logic/actions/services';
 import { useAppStore } from '../../state/store/app-store';
+import { useCatalogEntry } from '../../state/store/use-catalog-entry';
 import { useTranslator } from '../../texts/ui-translator';
 
 const MINUTE_MS = 60_000;
@@ -15,7 +16,7 @@ const MINUTE_MS = 60_000;
 export function SleepSetting({ service }: { service: ServiceInstance }) {
   const { t, tp } = useTranslator();
   const settings = useAppStore((state) => state.settings);
-  const lifecycle = useAppStore(({ catalog }) => resolveLifecycle(catalog.find(({ id }) => id === service.type)));
+  const lifecycle = resolveLifecycle(useCatalogEntry(service.type));
 
   const config = resolveSleepConfig(settings, null);
   const minutesText = (afterMs: number) => tp('serviceSettings.sleep.minutes', afterMs / MINUTE_MS);

@@ -11,8 +11,8 @@ import { serviceCanRead, serviceCanSend } from '../../../logic/formatters/capabi
 import { serviceTypeName } from '../../../logic/model/names';
 import { useSendGuardStatus } from '../../../state/live-resources/send-guard-status';
 import { useAppStore } from '../../../state/store/app-store';
+import { useCatalogEntry } from '../../../state/store/use-catalog-entry';
 import { useTranslator } from '../../../texts/ui-translator';
-import { useCatalogEntry } from '../use-catalog-entry';
 
 const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_56px_84px] items-center justify-items-center gap-x-1 py-2.5 pr-2 pl-4';
 

@@ -14,9 +14,9 @@ import { serviceCanRead, serviceCanSend } from '../../../logic/formatters/capabi
 import { openSettingsAt } from '../../../logic/settings-focus/settings-focus';
 import { useSendGuardStatus } from '../../../state/live-resources/send-guard-status';
 import { useAppStore } from '../../../state/store/app-store';
+import { useCatalogEntry } from '../../../state/store/use-catalog-entry';
 import { useAccountTranslator, useTranslator } from '../../../texts/ui-translator';
 import { SendGuardServicePanel } from '../send-guard/service-panel';
-import { useCatalogEntry } from '../use-catalog-entry';
 
 type Props = { service: ServiceInstance };
 

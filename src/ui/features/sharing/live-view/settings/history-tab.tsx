@@ -13,6 +13,7 @@ import { LoadFailure } from '../../../../kit/settings-widgets/load-failure';
 import { SettingsSection } from '../../../../kit/settings-widgets/settings-section';
 import { toast } from '../../../../logic/toasts/toast-queue';
 import { useAppStore } from '../../../../state/store/app-store';
+import { useCatalogEntry } from '../../../../state/store/use-catalog-entry';
 import { formatDate } from '../../../../texts/time-format';
 import { clearLiveViewHistory, loadLiveViewHistory } from '../live-view-actions';
 import { useLiveViewStore } from '../live-view-store';
@@ -109,7 +110,7 @@ function LiveViewHistoryRow({ entry }: { entry: LiveViewHistoryEntry }) {
   const { t, lang } = translator;
   const { serviceType, startedAt, endedAt, captureMismatch } = entry;
   const service = useAppStore(({ services }) => services.find(({ id }) => id === entry.account));
-  const typeName = useAppStore(({ catalog }) => catalog.find(({ id }) => id === serviceType)?.name);
+  const typeName = useCatalogEntry(serviceType)?.name;
   const name = service?.name ?? typeName ?? serviceType;
   const route = liveViewRouteKey(entry);
   return (
