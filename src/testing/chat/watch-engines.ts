@@ -1,4 +1,5 @@
 // Real engines, which a test can get hold of, or keep from starting.
+import { nullLogger } from '../../main/base/logging/logger';
 import { systemTimers } from '../../main/base/timing/timers';
 import type { EngineFactory, EngineHost } from '../../main/chat/engine/contract';
 import { createEngineFactory } from '../../main/chat/engine/engine-factory';
@@ -7,10 +8,9 @@ import { ENGINE_FILE } from './engine-process';
 export function watchEngines() {
   const engines: EngineHost[] = [];
   const control = { isBroken: false, beforeCall: (_engine: EngineHost, _method: string) => {} };
-  const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
   const start = createEngineFactory({
     binary: () => ({ available: true, path: ENGINE_FILE, sha256: '' }),
-    log: silent,
+    log: nullLogger,
     timers: systemTimers,
   });
   const engineFactory: EngineFactory = async (handlers) => {
