@@ -5,7 +5,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { seal, unseal } from '../../host/desktop/secrets';
-import type { LogDetails, Logger } from '../../main/base/logging/log';
 import { systemTimers } from '../../main/base/timing/timers';
 import { createChatManager } from '../../main/chat/accounts/chat-manager';
 import { createPrimaryAccountPort } from '../../main/chat/accounts/primary-port';
@@ -18,6 +17,7 @@ import type { HvChatResult } from '../../shared/chat/chat-result';
 import type { HvChatAccounts, HvChatPhase } from '../../shared/chat/hvchat-state';
 import type { AccountState } from '../../shared/online/account-state';
 import { until } from '../desk/private-desktop';
+import { createKeptLog } from '../fixtures/kept-log';
 import { signIn } from '../fixtures/scripted-desktop';
 import { startTestServer } from '../fixtures/test-server';
 import { watchFetch } from '../fixtures/watch-fetch';
@@ -41,7 +41,6 @@ export async function startChatAccounts() {
   const wakes = createEvent<void>(rethrow);
   const notices: SystemNotice[] = [];
   const opened: string[] = [];
-  const logged: string[] = [];
   const { fetch } = watchFetch(() => desk.isOnline);
 
   const status = () =>
@@ -61,8 +60,7 @@ export async function startChatAccounts() {
     readAgain: async () => {},
     openPortal: async () => void opened.push('portal'),
   };
-  const write = (message: string, details?: LogDetails) => void logged.push(`${message} ${JSON.stringify(details)}`);
-  const log: Logger = { debug: write, info: write, warn: write, error: write, child: () => log };
+  const { log, logged } = createKeptLog();
   const binary = (): EngineLocation => ({ available: true, path: ENGINE_FILE, sha256: '' });
   const given = {
     userData,

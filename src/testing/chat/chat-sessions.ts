@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { seal, unseal } from '../../host/desktop/secrets';
-import type { LogDetails, Logger } from '../../main/base/logging/log';
 import { systemTimers } from '../../main/base/timing/timers';
 import type { EngineFactory, EngineLocation } from '../../main/chat/engine/contract';
 import { createEngineFactory } from '../../main/chat/engine/engine-factory';
@@ -15,6 +14,7 @@ import { createEvent } from '../../shared/base/event';
 import type { HvChatEvent } from '../../shared/chat/hvchat-events';
 import type { HvChatState } from '../../shared/chat/hvchat-state';
 import { until } from '../desk/private-desktop';
+import { createKeptLog } from '../fixtures/kept-log';
 import { signIn } from '../fixtures/scripted-desktop';
 import { startTestServer, type TestServer } from '../fixtures/test-server';
 import { watchFetch } from '../fixtures/watch-fetch';
@@ -54,11 +54,9 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
   const focus = createEvent<void>(rethrow);
   const notices: SystemNotice[] = [];
   const closedTags: string[] = [];
-  const logged: string[] = [];
   const { fetch } = watchFetch(() => desk.isOnline);
 
-  const write = (message: string, details?: LogDetails) => void logged.push(`${message} ${JSON.stringify(details)}`);
-  const log: Logger = { debug: write, info: write, warn: write, error: write, child: () => log };
+  const { log, logged } = createKeptLog();
   const binary = options.binary ?? ((): EngineLocation => ({ available: true, path: ENGINE_FILE, sha256: '' }));
   const onChange = (listener: () => void) => gate.on(() => listener());
 
