@@ -81,7 +81,7 @@ export function focusBox(event: Event) {
 function useDeafMoment() {
   const [openings, setOpenings] = useState(0);
   const end = useRef(() => {});
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the moment ends with the rendering that it asks for
+  // The moment ends with the rendering that it asks for.
   useEffect(() => () => end.current(), [openings]);
   return () => {
     end.current = noteDeafLayer();
