@@ -1,6 +1,8 @@
-// After how long without use a service falls asleep by itself. The core acts on it, and the settings tell it to the user.
+// How services fall asleep by themselves: after how long without use, and which have. The core acts on it, and the UI
+// tells it to the user.
 
 import { resolveAutoSleep, type Settings } from '../app/settings';
+import type { ServiceRuntimeState } from './runtime-state';
 import type { ServiceSleepPolicy } from './service-options';
 
 const MINUTE_MS = 60_000;
@@ -38,3 +40,7 @@ export function autoSleepAfterMs(service: SleepHabit, config: SleepConfig): numb
   const usable = delays.filter((delayMs) => delayMs !== null && delayMs > 0) as number[];
   return usable.length > 0 ? Math.min(...usable) : null;
 }
+
+/** Of a sleeping service: nobody put it to sleep on purpose, so it may wake as soon as somebody seems to want it. */
+export const fellAsleepByItself = ({ sleepReason }: Pick<ServiceRuntimeState, 'sleepReason'>) =>
+  sleepReason === 'idle' || sleepReason === 'memory';

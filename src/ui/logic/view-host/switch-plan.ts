@@ -1,4 +1,5 @@
 // Whether a switch from one service to another can be animated, and what it starts with.
+import { fellAsleepByItself } from '../../../shared/services/auto-sleep';
 import type { ServiceRuntimeState, ServiceRuntimeStates } from '../../../shared/services/runtime-state';
 import type { AppState } from '../../state/store/app-state';
 import { canShowServicePage } from '../../state/store/selectors';
@@ -53,7 +54,7 @@ export const isSwitchGated = ({ app, isPrivacyScreenActive, isTeamPanelOpen }: S
 export function resolveReadiness({ app }: SwitchFacts, id: string): Readiness | null {
   const state = app.states[id];
   if (state?.status === 'hibernated') {
-    const wakesUp = app.settings.services.clickWakes || state.sleepReason === 'idle' || state.sleepReason === 'memory';
+    const wakesUp = app.settings.services.clickWakes || fellAsleepByItself(state);
     const awake: AppState = { ...app, states: { ...app.states, [id]: { ...state, status: 'idle' } } };
     return wakesUp && canShowServicePage(awake, id) ? 'loading' : null;
   }

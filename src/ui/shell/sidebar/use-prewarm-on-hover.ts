@@ -1,6 +1,7 @@
 // What a click on a service will need begins while the pointer rests on its tile: the picture of the page that is left,
 // and the waking of a service that was put to sleep automatically.
 import { type PointerEvent, useEffect, useRef } from 'react';
+import { fellAsleepByItself } from '../../../shared/services/auto-sleep';
 import { prefetchSwitchSnapshot } from '../../logic/view-host/overlay';
 import { getBridge } from '../../state/bridge/bridge';
 import { isTeamPanelOpen } from '../../state/live-resources/team-status';
@@ -16,7 +17,7 @@ export function isWorthPrewarming(app: AppState, id: string): boolean {
   const service = app.services.find((known) => known.id === id);
   const state = app.states[id];
   if (!service?.enabled || state?.status !== 'hibernated' || state.transfer || state.aiBusy) return false;
-  return state.sleepReason === 'idle' || state.sleepReason === 'memory';
+  return fellAsleepByItself(state);
 }
 
 function prewarm(id: string) {

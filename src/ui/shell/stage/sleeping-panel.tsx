@@ -1,6 +1,7 @@
 // A service that sleeps, with the way to wake it.
 import { Moon, Sun } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
+import { fellAsleepByItself } from '../../../shared/services/auto-sleep';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { Button } from '../../kit/controls/button';
 import { Spinner } from '../../kit/controls/spinner';
@@ -32,8 +33,7 @@ export function SleepingPanel({ service }: { service: ServiceInstance }) {
   const isWaking = useRef(false);
   const [isBusy, setIsBusy] = useState(false);
   const isCovered = useOverlayState((overlay) => overlay.open);
-  const reason = useAppStore(({ states }) => states[service.id]?.sleepReason);
-  const isSavingMemory = reason === 'idle' || reason === 'memory';
+  const isSavingMemory = useAppStore(({ states }) => fellAsleepByItself(states[service.id] ?? {}));
 
   async function wake() {
     if (isWaking.current) return;

@@ -1,4 +1,5 @@
 // Whether showing a service also opens its view. One that the user put to sleep stays asleep, unless clicks wake all.
+import { fellAsleepByItself } from '../../../../shared/services/auto-sleep';
 import type { ServiceRuntimeState } from '../../../../shared/services/runtime-state';
 
 export type ActivationFacts = {
@@ -7,4 +8,4 @@ export type ActivationFacts = {
 };
 
 export const activationWakes = ({ runtime, clickWakes }: ActivationFacts) =>
-  runtime?.status !== 'hibernated' || clickWakes || runtime.sleepReason === 'idle' || runtime.sleepReason === 'memory';
+  runtime?.status !== 'hibernated' || clickWakes || fellAsleepByItself(runtime);

@@ -1,4 +1,5 @@
 // Whether a sleeping service may wake in the background because the pointer rests on its icon.
+import { fellAsleepByItself } from '../../../../shared/services/auto-sleep';
 import type { ServiceRuntimeState } from '../../../../shared/services/runtime-state';
 import { isWithin } from '../../../base/limits/rate-gate';
 
@@ -36,10 +37,6 @@ export type PrewarmBlock =
   | 'memory'
   | 'recent';
 
-/** Somebody who put a service to sleep by hand does not want it back for a passing pointer. */
-const sleepsByItself = (runtime: PrewarmFacts['runtime']) =>
-  runtime?.status === 'hibernated' && (runtime.sleepReason === 'idle' || runtime.sleepReason === 'memory');
-
 export function prewarmBlock(facts: PrewarmFacts): PrewarmBlock | null {
   if (facts.isDisposed) return 'disposed';
   if (facts.isAppLocked) return 'locked';
@@ -47,7 +44,7 @@ export function prewarmBlock(facts: PrewarmFacts): PrewarmBlock | null {
   if (facts.hasUiFailed) return 'ui_suspended';
   if (facts.hasTeamPanel) return 'team_panel';
   if (facts.hasView) return 'awake';
-  if (!sleepsByItself(facts.runtime)) return 'not_auto_sleep';
+  if (facts.runtime?.status !== 'hibernated' || !fellAsleepByItself(facts.runtime)) return 'not_auto_sleep';
   if (facts.isCreationBlocked) return 'gate';
   if (facts.isServiceLocked) return 'service_locked';
   if (facts.isAutomated) return 'ai_busy';
