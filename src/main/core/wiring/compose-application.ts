@@ -12,7 +12,6 @@ import { hvChatEverActive } from '../../chat/sessions/data/chat-traces';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
-import type { CoreTestHook } from '../development/core-test-hook';
 import { createDiagnostics } from '../diagnostics/diagnostics';
 import type { FaultSource } from '../diagnostics/faults';
 import type { FeatureLife } from '../features/feature';
@@ -25,6 +24,7 @@ import { createSaving } from '../quit/saving';
 import { createUpdateInstall } from '../quit/update-install';
 import { wipeLocalData } from '../quit/wipe-local-data';
 import type { SecondStart } from '../startup/second-start';
+import type { CoreTestHook } from './core-test-hook';
 import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
 

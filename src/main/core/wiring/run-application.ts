@@ -18,7 +18,6 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import { createEarlyEvents } from '../../desktop/window/splash/early-events';
 import type { Splash } from '../../desktop/window/splash/splash-window';
 import { openStartupSplash, SPLASH_SHOW_WAIT_MS } from '../../desktop/window/splash/startup-splash';
-import { createCoreTestHook } from '../development/core-test-hook';
 import { errorClassOf } from '../diagnostics/error-class';
 import { type FaultSource, followFaults } from '../diagnostics/faults';
 import { createNotices } from '../guards/notices';
@@ -32,6 +31,7 @@ import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
 import { createSecondStart } from '../startup/second-start';
 import { trustTestAuthority } from '../startup/test-authority';
+import { createCoreTestHook } from './core-test-hook';
 
 export type ApplicationOptions = {
   host: Host;

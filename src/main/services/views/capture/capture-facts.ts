@@ -2,7 +2,7 @@
 import type { Frame, Page } from '../../../../host/api';
 import { resolveCallsSettings } from '../../../../shared/app/settings';
 import { hostOf } from '../../../base/addresses/address-policy';
-import { isRemoteNewest } from '../events/activation';
+import { isRemoteNewest } from '../events/user-activation';
 import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';

@@ -19,8 +19,8 @@ import type { ServiceAddresses } from '../service-addresses';
 import type { RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
-import { gestureOf, isRecent, isRemoteNewest } from './activation';
 import { decideViewNavigation } from './navigation-decision';
+import { gestureOf, isRecent, isRemoteNewest } from './user-activation';
 import { whileOpen } from './while-open';
 
 export type Navigations = ReturnType<typeof createNavigations>;

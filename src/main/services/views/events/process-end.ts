@@ -11,7 +11,7 @@ import type { SleepAttempts } from '../sleep/sleep-attempts';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { HangWatchdog } from '../watchdog/hang-watchdog';
-import { isRecent } from './activation';
+import { isRecent } from './user-activation';
 
 /** A page that was stopped for capturing the screen in secret is not brought back. */
 const VIOLATION_NO_RELOAD_MS = 10_000;

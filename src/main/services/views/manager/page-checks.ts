@@ -5,8 +5,8 @@ import type { ServiceHello, ShownDialogKind } from '../../../../shared/services/
 import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { DownloadOrigin } from '../../downloads/download-manager';
 import type { PageDialogs } from '../dialogs/page-dialogs';
-import { gestureOf, isRecent } from '../events/activation';
 import type { TitleUnread } from '../events/title-unread';
+import { gestureOf, isRecent } from '../events/user-activation';
 import type { PageVisibilitySync } from '../focus/page-visibility';
 import type { MessageSender } from '../messages/service-messages';
 import type { PermissionHandlers } from '../permissions/permission-handlers';

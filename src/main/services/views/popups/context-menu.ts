@@ -3,7 +3,7 @@ import type { ContextMenuFacts, Page, Window } from '../../../../host/api';
 import { safeOrigin } from '../../../base/addresses/address-policy';
 import { type TextKey, t } from '../../../base/texts/texts';
 import { contextDownloadAllowed } from '../../catalog/context-download';
-import { isRemoteNewest } from '../events/activation';
+import { isRemoteNewest } from '../events/user-activation';
 import type { RemoteUse } from '../service-use';
 import type { ViewEntry } from '../service-view';
 import type { ContextMenuActions, ViewsDeps } from '../views-deps';

@@ -7,8 +7,8 @@ import type { MainWindowController } from '../../desktop/window/main-window';
 import type { GateOverrides } from '../../services/views/gates/gate-sources';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import type { Features } from '../features/feature-list';
-import type { Core } from '../wiring/create-core';
-import type { DesktopParts } from '../wiring/desktop-parts';
+import type { Core } from './create-core';
+import type { DesktopParts } from './desktop-parts';
 
 const EVENTS_KEPT = 500;
 
