@@ -13,13 +13,12 @@ import type { ViewWaiters } from './view-waiters';
 export type CloseReason = 'hibernate' | 'transfer' | 'hook' | 'disable' | 'remove' | 'clear' | 'owner' | 'gone';
 
 const KEEPS_ADDRESS: ReadonlySet<CloseReason> = new Set(['hook', 'transfer', 'owner']);
-const DROPS_PAGE_STATE: ReadonlySet<CloseReason> = new Set(['clear', 'remove', 'disable']);
 
 export type DestroyEntry = (view: ViewEntry, reason: CloseReason) => void;
 export type ViewClosingDeps = {
   application: Pick<ViewsDeps, 'runtime' | 'hooks' | 'log'>;
   stage: Stage;
-  pages: Pick<RememberedPages, 'rememberAddress' | 'drop'>;
+  pages: Pick<RememberedPages, 'rememberAddress'>;
   waiters: Pick<ViewWaiters, 'reject'>;
 };
 
@@ -29,7 +28,6 @@ export function createViewClosing({ application, stage, pages, waiters }: ViewCl
     if (view.isClosing) return;
     const { id, page } = view;
     if (KEEPS_ADDRESS.has(reason)) pages.rememberAddress(view);
-    if (DROPS_PAGE_STATE.has(reason)) pages.drop(id);
 
     view.isClosing = true;
     stage.views.delete(id);

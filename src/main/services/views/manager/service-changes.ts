@@ -39,9 +39,9 @@ export function createServiceChanges(deps: ServiceChangesDeps) {
   function destroy(id: string) {
     const isRemoved = !registry.get(id);
     deps.leases.clear(id);
+    deps.pages.drop(id);
     const view = livingView(stage, id);
     if (view) deps.destroyEntry(view, isRemoved ? 'remove' : 'disable');
-    deps.pages.drop(id);
     if (isRemoved) deps.forget(id);
     if (stage.activeId === id && isRemoved) deps.clearActive();
     stage.changed.emit();
