@@ -26,7 +26,7 @@ import { resolveSwitches } from './browser/process/switches';
 import { createFloatingBar } from './browser/shell/floating-bar';
 import { createRequestFilters } from './browser/shell/request-filters';
 import { createShellFiles, SHELL_ADDRESS } from './browser/shell/shell-files';
-import type { Partitions, ShellPages } from './browser/target';
+import type { Partitions } from './browser/target';
 import { createViews, type Views } from './browser/views/views';
 import { createBrowserDialogs } from './browser/window/browser-dialogs';
 import { createMinimizedPainting } from './browser/window/minimized-painting';
@@ -188,7 +188,6 @@ export function createHost(options: HostOptions): Host {
     onClosed: () => application.noteWindowClosed(),
     report,
   });
-  const shells: ShellPages = { main: shell, of: () => shell };
   const takePicture = async () => {
     const picture = await os.takePicture();
     if (picture) return encodeScreen(picture);
@@ -275,7 +274,7 @@ export function createHost(options: HostOptions): Host {
   const { app, events } = application;
 
   const menus = createMenus({
-    shells,
+    shell,
     theme: theme.theme,
     app,
     onError: report,
@@ -284,7 +283,7 @@ export function createHost(options: HostOptions): Host {
   const dialogs = createDialogs({
     errorBox: createErrorBox({ environment, hasProgram, writeError: (text) => void process.stderr.write(text) }),
     messageBox: createMessageBoxes({
-      shells,
+      shell,
       theme: theme.theme,
       openBoxWindow: async ({ width, height }) => {
         const close = windows.openBox({ width, height });

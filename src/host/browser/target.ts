@@ -9,7 +9,6 @@ import type {
   RequestFilter,
   Session,
   Unsubscribe,
-  Window,
 } from '../api';
 import type { RequestAnswer, RequestAsked } from '../in-page/request-questions';
 import type { MediaKind } from './media/media-rights';
@@ -112,11 +111,6 @@ export type ShellPage = {
   /** Waits until the page is there; arguments and answer are copied as JSON. */
   call<Result = void>(name: string, ...args: readonly unknown[]): Promise<Result>;
   on(event: string, listener: (payload: never) => void): Unsubscribe;
-};
-export type ShellPages = {
-  /** Lives as long as the browser, also while the main window is hidden. */
-  readonly main: ShellPage;
-  of(window: Window): ShellPage;
 };
 
 /**

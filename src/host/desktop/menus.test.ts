@@ -24,7 +24,7 @@ function setup(choose: string | null) {
     return find(request.items);
   };
   const menus = createMenus({
-    shells: { of: () => ({ call, on: () => () => {} }) as never },
+    shell: { call: call as never },
     theme: { prefersDark: true },
     app: { focusedPage: () => focusedPage, quit: () => heard.push('quit') },
     onError: (error) => heard.push(String(error)),

@@ -1,12 +1,12 @@
 // Menus that open in our windows. The window's shell page draws them; what an entry does happens here.
 import type { App, KeyFacts, KeyPress, Menu, MenuEntry, MenuRole, Page, Point, Theme, Window } from '../api';
-import type { ShellPages } from '../browser/target';
+import type { ShellPage } from '../browser/target';
 import type { MenuRequest } from '../in-page/menu-layer';
 import type { MenuItem } from '../in-page/menu-row';
 import { describeAccelerator, isPressed, parseAccelerator } from './accelerator';
 
 export type MenusDeps = {
-  shells: Pick<ShellPages, 'of'>;
+  shell: Pick<ShellPage, 'call'>;
   theme: Pick<Theme, 'prefersDark'>;
   app: Pick<App, 'focusedPage' | 'quit'>;
   onError: (error: unknown) => void;
@@ -27,7 +27,7 @@ const ROLES: Partial<Record<MenuRole, Role>> = {
   close: { label: 'Close window', run: (window) => window.close() },
 };
 
-export function createMenus({ shells, theme, app, onError }: MenusDeps) {
+export function createMenus({ shell, theme, app, onError }: MenusDeps) {
   let applicationMenu: Menu | null = null;
 
   function runEntry(entry: MenuEntry, window: Window, page: Page | null) {
@@ -42,7 +42,7 @@ export function createMenus({ shells, theme, app, onError }: MenusDeps) {
     const actions: Action[] = [];
     const items = entries.map((entry) => describe(entry, actions, (chosen) => runEntry(chosen, window, page)));
     const request: MenuRequest = { items, at, theme: theme.prefersDark ? 'dark' : 'light' };
-    const choice = await shells.of(window).call<number | null>('showMenu', request);
+    const choice = await shell.call<number | null>('showMenu', request);
     if (choice !== null) actions[choice]?.();
   }
 

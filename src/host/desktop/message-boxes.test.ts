@@ -29,7 +29,7 @@ function setup() {
     },
   });
   const messageBox = createMessageBoxes({
-    shells: { of: () => page('its window') as never },
+    shell: page('its window') as never,
     theme: { prefersDark: false },
     openBoxWindow: async () => ({ page: page('another window') as never, close: () => heard.push('closed') }),
     onError: () => {},

@@ -1,12 +1,12 @@
 // Questions and warnings to the user: in the window they belong to, or in a small one of their own.
 import type { MessageBox, Theme, Window } from '../api';
-import type { ShellPage, ShellPages } from '../browser/target';
+import type { ShellPage } from '../browser/target';
 import type { MessageBoxAnswer, MessageBoxRequest } from '../in-page/message-box-layer';
 
 /** Whatever window is there; while none is, a small one of the shell app in the middle of the screen. */
 export type BoxWindow = { page: ShellPage; close(): void };
 export type MessageBoxesDeps = {
-  shells: Pick<ShellPages, 'of'>;
+  shell: ShellPage;
   theme: Pick<Theme, 'prefersDark'>;
   openBoxWindow: (options: { title: string; width: number; height: number }) => Promise<BoxWindow>;
   onError: (error: unknown) => void;
@@ -14,7 +14,7 @@ export type MessageBoxesDeps = {
 
 const BOX_WINDOW = { width: 440, height: 220 }; // the box then gives it its real height
 
-export function createMessageBoxes({ shells, theme, openBoxWindow, onError }: MessageBoxesDeps) {
+export function createMessageBoxes({ shell, theme, openBoxWindow, onError }: MessageBoxesDeps) {
   let lastId = 0;
 
   return async function showMessageBox(box: MessageBox, parent?: Window): Promise<MessageBoxAnswer> {
@@ -51,7 +51,7 @@ export function createMessageBoxes({ shells, theme, openBoxWindow, onError }: Me
         finish(null);
       };
       const show = async () => {
-        place = isInParent ? { page: shells.of(parent), close() {} } : await openBoxWindow({ title, ...BOX_WINDOW });
+        place = isInParent ? { page: shell, close() {} } : await openBoxWindow({ title, ...BOX_WINDOW });
         if (isOver) return place.close(); // closed while its window opened
         const answer = await place.page.call<MessageBoxAnswer>('showMessageBox', request);
         place.close();
