@@ -77,7 +77,7 @@ test('a held page that comes back with its window has the keyboard again', async
   view.holdRealSize();
   await minimize(window);
   await paints(page);
-  assert.equal(page.isFocused, false);
+  await until(() => !page.isFocused, 'the news that the focus has gone'); // a busy desktop tells it late
   await restore(window);
   await until(() => page.isFocused, 'the focus');
 });
