@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import {
-  isSendGuardExecTicket,
   scopeCovers,
   sendGuardFamily,
   WHATSAPP_POLICY_CLAMP,
@@ -34,11 +33,4 @@ test('a kill rule stops its own operation, or all', () => {
       [true, false],
     ],
   );
-});
-
-test('only a ticket with its execution part lets a message be sent', () => {
-  assert.equal(isSendGuardExecTicket({ kind: 'ticket', exec: { claim() {} } }), true);
-  for (const other of [null, 'ticket', { kind: 'ticket' }, { kind: 'ticket', exec: null }, { exec: { claim() {} } }]) {
-    assert.equal(isSendGuardExecTicket(other), false);
-  }
 });

@@ -123,9 +123,3 @@ export const AUTOMATION_DIAG_STEPS = [
   'guard',
 ] as const;
 export const AUTOMATION_DIAG_LIMITS = { maxBytes: 1_024, countKeysMax: 16, countMin: -1, countMax: 15 } as const;
-
-/** A ticket of the send guard that still carries the right to send. Without it no message goes to WhatsApp. */
-export function isSendGuardExecTicket(value: unknown): value is { kind: 'ticket'; exec: { claim: () => unknown } } {
-  const ticket = value as { kind?: unknown; exec?: { claim?: unknown } | null } | null | undefined;
-  return ticket?.kind === 'ticket' && typeof ticket.exec?.claim === 'function';
-}

@@ -5,14 +5,7 @@ import type { InventoryExtras } from '../../../shared/online/inventory';
 import type { EventSource } from '../../base/ui-parts/event-sources';
 import type { Answering } from '../../base/ui-parts/requests-from';
 import type { AutomationRunReport } from './health-tracker';
-import type {
-  GuardCommand,
-  RestrictionReason,
-  SendGuardExec,
-  SendGuardRejection,
-  SendGuardTicket,
-  SendOrigin,
-} from './send-ticket';
+import type { GuardCommand, RestrictionReason, SendGuardRejection, SendGuardTicket, SendOrigin } from './send-ticket';
 
 export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
   status(): SendGuardStatus;
@@ -28,8 +21,6 @@ export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
   noteAbandoned(commandId: string): void;
   /** The name of the chat with this number or username. */
   noteChatName(id: string, to: string, name: string): void;
-  /** The hooks of a command's open ticket. */
-  execFor(commandId: string): SendGuardExec | null;
   readsAllowed(id: string): boolean;
   eventsAllowed(id: string): boolean;
 

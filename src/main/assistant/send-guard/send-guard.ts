@@ -236,7 +236,6 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
     awaitsUser: approvals.isWaiting,
     noteAbandoned: approvals.noteAbandoned,
     noteChatName: (id: string, to: string, name: string) => chatNames.note(id, [to, name]),
-    execFor: tickets.execFor,
     readsAllowed: (id: string) => isAllowed(id, 'read'),
     eventsAllowed: (id: string) => isAllowed(id, 'events'),
     applyPolicy: policies.apply,

@@ -87,8 +87,6 @@ export type SendGuardTicket = {
   /** As it was when the ticket was issued; null for the other family. */
   readonly policy: WhatsAppPolicy | null;
   readonly exec: SendGuardExec;
-  /** Counts the send without naming its chat, for a caller that makes no claim. */
-  reserve(): void;
   /** The message may have gone out. */
   commit(sent: SentMessage): void;
   /** It has not. */

@@ -309,7 +309,6 @@ describe('the send guard', () => {
       origin: 'ai',
       policy: null,
       exec,
-      reserve() {},
       commit: () => settled.push('commit'),
       release: () => settled.push('release'),
     };

@@ -22,9 +22,6 @@ export function createTrackedTicket(inner: SendGuardTicket) {
     origin: inner.origin,
     policy: inner.policy,
     exec: inner.exec, // without these, no check in the page would run
-    reserve() {
-      if (!isSettled) inner.reserve();
-    },
     commit: (sent) => settle(() => inner.commit(sent)),
     release: () => settle(() => inner.release()),
   });

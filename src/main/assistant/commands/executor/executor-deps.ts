@@ -31,7 +31,7 @@ export type ExecutorDeps = {
   createDriver: (page: Page, serviceId: string) => PageDriver;
   sendGuard: () => Pick<
     SendGuard,
-    'readsAllowed' | 'execFor' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
+    'readsAllowed' | 'observeIncoming' | 'noteChatName' | 'reportRestriction' | 'recordAutomation'
   > | null;
   /** Team access remembers who has sent which bubble. */
   sentBy: () => Pick<NonNullable<TeamService['sentBy']>, 'lookup' | 'record'> | null;

@@ -92,7 +92,6 @@ function setup({ adapter: own, views, wake }: Changes = {}) {
     origin: 'ai',
     policy: null,
     exec: { claim } as SendGuardExec,
-    reserve() {},
     commit: note('commit'),
     release: note('release'),
   });

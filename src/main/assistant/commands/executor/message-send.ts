@@ -1,5 +1,5 @@
 // Sends one message, and settles its ticket by whether the message may have left.
-import { isSendGuardExecTicket, sendGuardFamily } from '../../../../shared/assistant/automation-policy';
+import { sendGuardFamily } from '../../../../shared/assistant/automation-policy';
 import { MAX_CHAT_CHARS, MessageSendPayloadSchema } from '../../../../shared/assistant/command-payloads';
 import { type MessageSendResult, MessageSendResultSchema } from '../../../../shared/assistant/command-results';
 import { attempt } from '../../../../shared/base/attempt';
@@ -10,7 +10,7 @@ import { AutomationError, guardRejected } from '../../automation/errors';
 import { sessionInboxKeys } from '../../automation/inbox/inbox-keys';
 import { inboxText } from '../../automation/inbox/inbox-text';
 import { normalizeMessageText } from '../../automation/text-rules';
-import type { SendGuardExec, SentMessage } from '../../send-guard/send-ticket';
+import type { SentMessage } from '../../send-guard/send-ticket';
 import type { AutomationFrame } from './automation-frame';
 import { type CommandSteps, checkPayload, isWhatsApp, sentScope } from './command-steps';
 import type { ExecRequest } from './exec-request';
@@ -27,24 +27,17 @@ function inboxIdOf({ id, type }: ServiceInstance, target: ChatTarget, { chat, ch
 const notSent = (reason: string) => new AutomationError('failed', `${reason}; pesan tidak dikirim`);
 
 export function createMessageSend(
-  { sendGuard, sentBy, draftSafe, log }: ExecutorDeps,
+  { sentBy, draftSafe, log }: ExecutorDeps,
   steps: CommandSteps,
   frame: AutomationFrame,
 ) {
-  function guardFor({ commandId, sendGuard: ticket }: ExecRequest, service: ServiceInstance, adapter: ServiceAdapter) {
-    if (!ticket) return undefined;
+  function guardFor({ sendGuard: ticket }: ExecRequest, service: ServiceInstance, adapter: ServiceAdapter) {
+    if (!ticket) return undefined; // an application without a send guard: the dispatcher's own limits have counted it
     if (ticket.instanceId !== service.id) throw notSent('tiket pagar kirim tidak cocok dengan layanan tujuan');
-    const hasOwnHooks: boolean = isSendGuardExecTicket(ticket);
-    const hooks: SendGuardExec | undefined = hasOwnHooks
-      ? ticket.exec
-      : attempt(
-          () => sendGuard()?.execFor(commandId) ?? undefined,
-          (err) => void log.warn('exec guard pagar kirim tidak terbaca', { err }),
-        );
-    if (sendGuardFamily(service.type) !== 'whatsapp') return hooks;
-    if (hooks && !adapter.guarded) throw notSent('adapter layanan ini belum mendukung pagar kirim');
-    if (!hooks && ticket.policy) throw notSent('pagar kirim tidak lengkap di aplikasi ini');
-    return hooks;
+    if (sendGuardFamily(service.type) === 'whatsapp' && !adapter.guarded) {
+      throw notSent('adapter layanan ini belum mendukung pagar kirim');
+    }
+    return ticket.exec;
   }
 
   async function send(run: CommandRun, onMaybeSent: (message: SentMessage) => void): Promise<MessageSendResult> {
@@ -64,7 +57,7 @@ export function createMessageSend(
     let isDelivered = false;
 
     function claim() {
-      if (!hooks) return request.sendGuard?.reserve();
+      if (!hooks) return;
       diag.step('guard');
       const rejection = hooks.claim({ refs: [to], domLastIn: null }, text!, false);
       if (rejection) throw guardRejected(rejection);

@@ -11,7 +11,6 @@ import type { Logger } from '../../../base/logging/log';
 import { checkChat, checkNewContact } from '../checks/page-checks';
 import type { Send } from '../checks/pre-checks';
 import { reject } from '../checks/rejections';
-import { chatDigest, textDigest } from '../ledger/digests';
 import { pruneLedger } from '../ledger/ledger';
 import type { LedgerStore } from '../ledger/ledger-store';
 import type { Pauses } from '../pauses';
@@ -26,16 +25,13 @@ const contentOf = ({ chatRef, text, newContact }: SentMessage): SlotContent => (
   text,
   newContact,
 });
-const PLACEHOLDER = contentOf({ chatRef: '', text: '', newContact: false });
 
 type TicketRecord = {
   readonly send: Send;
   /** The checks in the page keep to the policy under which the ticket was issued. */
   readonly policy: WhatsAppPolicy;
   readonly pendingAt: number;
-  readonly exec: SendGuardExec;
   slot: Slot | null;
-  isPlaceholder: boolean;
   isDone: boolean;
 };
 
@@ -86,7 +82,6 @@ export function createTickets(deps: TicketsDeps) {
       return false;
     }
     ticket.slot = slot;
-    ticket.isPlaceholder = content === PLACEHOLDER;
     announceChange();
     return true;
   }
@@ -96,12 +91,7 @@ export function createTickets(deps: TicketsDeps) {
     const { commandId, instanceId } = ticket.send;
     if (ticket.slot) {
       const { entry } = ticket.slot;
-      const { key } = store.get();
       entry.at = Math.max(entry.at, now());
-      if (ticket.isPlaceholder) {
-        entry.chat = chatDigest(key, sent.chatRef) ?? entry.chat;
-        entry.text = textDigest(key, sent.text);
-      }
       if (!store.save()) log.warn('waktu selesai kirim tidak tersimpan; slot tetap dihitung', { commandId });
     } else persistSlot(ticket, contentOf(sent));
 
@@ -122,7 +112,8 @@ export function createTickets(deps: TicketsDeps) {
     close(ticket);
   }
 
-  function createExec(ticketOf: () => TicketRecord, send: Send, policy: WhatsAppPolicy): SendGuardExec {
+  function createExec(ticket: TicketRecord): SendGuardExec {
+    const { send, policy } = ticket;
     const isWhatsApp = sendGuardFamily(send.serviceType) === 'whatsapp';
     const facts = () => ({ ledger: store.get(), send, policy, now: now(), lang: lang() });
     const alreadyDone = () => reject(lang(), 'rate_limited', 'G11', 'rej.ticket_done');
@@ -131,11 +122,10 @@ export function createTickets(deps: TicketsDeps) {
     const exec: SendGuardExec = {
       newContact: () => (isWhatsApp ? checkNewContact(facts(), allowsNewContacts(send.instanceId)) : null),
       checkChat(chat, text) {
-        if (ticketOf().isDone) return alreadyDone();
+        if (ticket.isDone) return alreadyDone();
         return isWhatsApp ? checkChat(facts(), chat, text) : null;
       },
       claim(chat, text, newContact) {
-        const ticket = ticketOf();
         if (ticket.isDone) return alreadyDone();
         if (ticket.slot) return null;
         onChatSeen(send.instanceId, chat.refs);
@@ -161,16 +151,7 @@ export function createTickets(deps: TicketsDeps) {
       const earlier = open.get(send.commandId);
       if (earlier && !earlier.slot) close(earlier);
 
-      const exec = createExec(() => ticket, send, policy);
-      const ticket: TicketRecord = {
-        send,
-        policy,
-        exec,
-        pendingAt: now(),
-        slot: null,
-        isPlaceholder: false,
-        isDone: false,
-      };
+      const ticket: TicketRecord = { send, policy, pendingAt: now(), slot: null, isDone: false };
       open.set(send.commandId, ticket);
 
       const family = sendGuardFamily(send.serviceType);
@@ -180,16 +161,11 @@ export function createTickets(deps: TicketsDeps) {
         family,
         origin: send.origin,
         policy: family === 'whatsapp' ? policy : null,
-        exec,
-        reserve() {
-          if (!ticket.isDone && !ticket.slot) persistSlot(ticket, PLACEHOLDER);
-        },
+        exec: createExec(ticket),
         commit: (sent: SentMessage) => commit(ticket, sent),
         release: () => release(ticket),
       });
     },
-
-    execFor: (commandId: string) => open.get(commandId)?.exec ?? null,
 
     /** The sends that have a ticket, and no slot yet. */
     pending: () =>
