@@ -12,7 +12,6 @@ import type { SendChatEvidence, SendGuardExec } from '../send-guard/send-ticket'
 import type { DiagRecorder } from './diag-recorder';
 import type { PageDriver } from './page-driver';
 import { sameName } from './text-rules';
-import type { PageClock } from './whatsapp/time-stamps';
 
 export type ChatTarget =
   { kind: 'phone'; digits: string } | { kind: 'username'; username: string } | { kind: 'name'; name: string };
@@ -29,7 +28,8 @@ export type CommandPort = {
   onSentVerified(sent: VerifiedSend): void;
   /** Who had the message sent, if that is known. */
   sentByOf(rawId: string, chat: string): SentBy | null;
-  onPageClock(clock: PageClock): void;
+  /** When somebody last wrote in the chat that is read. */
+  onLastIncoming(chat: string, at: number): void;
   /** The service shows a sign that the account is restricted. */
   onRestricted(reason: 'banner'): void;
 };
@@ -42,7 +42,7 @@ export const NO_COMMAND: CommandPort = Object.freeze({
   forgetDraft: ignore,
   onSentVerified: ignore,
   sentByOf: () => null,
-  onPageClock: ignore,
+  onLastIncoming: ignore,
   onRestricted: ignore,
 });
 

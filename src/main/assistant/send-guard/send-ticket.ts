@@ -1,5 +1,4 @@
 // What the send guard answers when it is asked for one message: a ticket, or a rejection.
-import type { SendGuardFamily, WhatsAppPolicy } from '../../../shared/assistant/automation-policy';
 
 export type SendOrigin = 'ai' | 'web';
 
@@ -82,10 +81,6 @@ export type SentMessage = { readonly chatRef: string; readonly text: string; rea
 export type SendGuardTicket = {
   readonly kind: 'ticket';
   readonly instanceId: string;
-  readonly family: SendGuardFamily;
-  readonly origin: SendOrigin;
-  /** As it was when the ticket was issued; null for the other family. */
-  readonly policy: WhatsAppPolicy | null;
   readonly exec: SendGuardExec;
   /** The message may have gone out. */
   commit(sent: SentMessage): void;

@@ -169,6 +169,19 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     expect((await peek(CHATS.unsaved.phone))?.messages).toHaveLength(2);
   });
 
+  test('a read tells when the chat last wrote, also where the last word is our own', async () => {
+    const heard: unknown[] = [];
+    const onLastIncoming = (...told: unknown[]) => void heard.push(told);
+    await run((driver, context) =>
+      adapter.readConversation(driver, request(CHATS.unsaved.phone), {
+        ...context,
+        command: { ...context.command, onLastIncoming },
+      }),
+    );
+    const { at } = page.chat('unsaved').messages.findLast(({ status }) => !status)!;
+    expect(heard).toEqual([[expect.any(String), at - (at % 60_000)]]);
+  });
+
   test.each([
     ['saved', 'saved'],
     ['farDown', 'farDown'],

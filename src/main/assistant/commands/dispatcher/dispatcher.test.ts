@@ -305,9 +305,6 @@ describe('the send guard', () => {
     const ticket: SendGuardTicket = {
       kind: 'ticket',
       instanceId: 'a',
-      family: 'whatsapp',
-      origin: 'ai',
-      policy: null,
       exec,
       commit: () => settled.push('commit'),
       release: () => settled.push('release'),

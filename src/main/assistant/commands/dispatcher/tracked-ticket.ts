@@ -16,12 +16,7 @@ export function createTrackedTicket(inner: SendGuardTicket) {
   }
 
   const ticket = Object.freeze<SendGuardTicket>({
-    kind: 'ticket',
-    instanceId: inner.instanceId,
-    family: inner.family,
-    origin: inner.origin,
-    policy: inner.policy,
-    exec: inner.exec, // without these, no check in the page would run
+    ...inner,
     commit: (sent) => settle(() => inner.commit(sent)),
     release: () => settle(() => inner.release()),
   });

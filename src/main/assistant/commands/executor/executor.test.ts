@@ -18,10 +18,11 @@ type Changes = {
   adapter?: Partial<ServiceAdapter>;
   views?: Partial<ExecutorDeps['views']>;
   wake?: () => Promise<unknown>;
+  sendGuard?: ReturnType<ExecutorDeps['sendGuard']>;
 };
 
 /** `steps` tells what happened to the view, the page and the ticket. */
-function setup({ adapter: own, views, wake }: Changes = {}) {
+function setup({ adapter: own, views, wake, sendGuard = null }: Changes = {}) {
   const timers = createManualTimers(1_000_000);
   const steps: string[] = [];
   const note = (step: string) => () => void steps.push(step);
@@ -77,7 +78,7 @@ function setup({ adapter: own, views, wake }: Changes = {}) {
     homeUrl: ({ url }) => url,
     adapters: new Map(['whatsapp', 'telegram'].map((type) => [type, async () => adapter])),
     createDriver: () => ({}) as PageDriver,
-    sendGuard: () => null,
+    sendGuard: () => sendGuard,
     draftSafe: { keep() {}, forget() {} },
     sentBy: () => null,
     now: timers.monotonicMs,
@@ -88,9 +89,6 @@ function setup({ adapter: own, views, wake }: Changes = {}) {
   const ticket = (instanceId: string, claim: SendGuardExec['claim'] = () => null): SendGuardTicket => ({
     kind: 'ticket',
     instanceId,
-    family: 'other',
-    origin: 'ai',
-    policy: null,
     exec: { claim } as SendGuardExec,
     commit: note('commit'),
     release: note('release'),
@@ -216,6 +214,31 @@ test('an open chat is read without taking the page over; a fast path that fails 
   expect(await setup({ adapter: { readIfOpen: () => fails('failed') } }).run(read)).toMatchObject({
     code: 'chat_not_found',
   });
+});
+
+test('a read by number tells the guard who has written, under the name and the number', async () => {
+  const heard: unknown[][] = [];
+  const { run } = setup({
+    adapter: {
+      parseReadTarget: (digits) => ({ kind: 'phone', digits }),
+      async readConversation(_driver, _request, { command }) {
+        command.onLastIncoming('Sari', 5);
+        return { chat: 'Sari', messages: [] };
+      },
+    },
+    sendGuard: {
+      readsAllowed: () => true,
+      noteChatName() {},
+      recordAutomation() {},
+      reportRestriction() {},
+      observeIncoming: (...told) => void heard.push(told),
+    },
+  });
+  expect(await run({ type: 'conversation.read', payload: { chat: '6281200001234' } })).toMatchObject({ ok: true });
+  expect(heard).toEqual([
+    ['whatsapp', 'Sari', 5],
+    ['whatsapp', '6281200001234', 5],
+  ]);
 });
 
 test('an unread list only looks at a page in use, and outlives a service that fails', async () => {

@@ -154,13 +154,9 @@ export function createTickets(deps: TicketsDeps) {
       const ticket: TicketRecord = { send, policy, pendingAt: now(), slot: null, isDone: false };
       open.set(send.commandId, ticket);
 
-      const family = sendGuardFamily(send.serviceType);
       return Object.freeze({
         kind: 'ticket',
         instanceId: send.instanceId,
-        family,
-        origin: send.origin,
-        policy: family === 'whatsapp' ? policy : null,
         exec: createExec(ticket),
         commit: (sent: SentMessage) => commit(ticket, sent),
         release: () => release(ticket),
