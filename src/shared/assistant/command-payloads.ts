@@ -25,4 +25,3 @@ export const UnreadListPayloadSchema = v.nullish(
   v.pipe(RecordSchema, v.object({ include_chats: v.optional(v.boolean(), false) })),
   {},
 );
-export const ServiceListPayloadSchema = v.nullish(RecordSchema);

@@ -1,10 +1,8 @@
 // What a command of the hub answers. All lengths count UTF-16 units.
 import * as v from 'valibot';
-import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { matching, wholeNumber } from '../base/schema-rules';
 import { INBOX_CHAT_ID_PATTERN } from '../online/hub-frames';
 import { MAX_CHAT_CHARS, MAX_READ_LIMIT } from './command-payloads';
-import { COMMAND_TYPES } from './command-types';
 
 export const MAX_RESULT_TEXT_CHARS = 4_096;
 export const MAX_PREVIEW_CHARS = 1_024;
@@ -65,17 +63,6 @@ export const UnreadListResultSchema = v.strictObject({
     }),
   ),
 });
-
-export const InventoryServiceSchema = v.strictObject({
-  service: matching(HUB_NAME_PATTERN),
-  account: matching(HUB_NAME_PATTERN),
-  name: text(1, 128),
-  logged_in: v.nullable(v.boolean()),
-  unread: UnreadSchema,
-  capabilities: v.array(v.picklist(COMMAND_TYPES)),
-  ai: v.strictObject({ read: v.boolean(), send: v.boolean() }),
-});
-export const ServiceListResultSchema = v.strictObject({ services: v.array(InventoryServiceSchema) });
 
 export type MessageSendResult = v.InferOutput<typeof MessageSendResultSchema>;
 export type SentBy = v.InferOutput<typeof SentBySchema>;

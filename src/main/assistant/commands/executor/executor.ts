@@ -1,13 +1,9 @@
 // The only place where a remote command touches the page of a service. It answers every failure, and never throws.
-import { ServiceListPayloadSchema } from '../../../../shared/assistant/command-payloads';
-import { ServiceListResultSchema } from '../../../../shared/assistant/command-results';
 import { attempt } from '../../../../shared/base/attempt';
 import { LIMITS } from '../../../../shared/base/identifiers';
-import { inventoryServices } from '../../../online/hub/inventory/inventory-services';
 import { AutomationError, abortReason, errorName } from '../../automation/errors';
-import { capabilitiesOf } from './adapters';
 import { createAutomationFrame } from './automation-frame';
-import { checkPayload, createCommandSteps } from './command-steps';
+import { createCommandSteps } from './command-steps';
 import { createConversationRead } from './conversation-read';
 import { createDraftReturn } from './draft-return';
 import type { ExecOutcome, ExecRequest } from './exec-request';
@@ -17,19 +13,11 @@ import { createMessageSend } from './message-send';
 import { createUnreadList } from './unread-list';
 
 export function createCommandExecutor(deps: ExecutorDeps) {
-  const { registry, runtime, adapters, now, timers, log } = deps;
+  const { now, timers, log } = deps;
   const steps = createCommandSteps(deps);
   const frame = createAutomationFrame(deps);
-  const capabilities = (serviceType: string) => capabilitiesOf(serviceType, adapters);
-
-  async function serviceList({ request }: CommandRun) {
-    checkPayload(ServiceListPayloadSchema, request.payload);
-    const sources = { registry, runtime, executor: { capabilities }, log, aiBlockedFor: () => false };
-    return steps.checkResult(ServiceListResultSchema, { services: inventoryServices(sources, Infinity, false) });
-  }
 
   const commands = new Map<string, (run: CommandRun) => Promise<unknown>>([
-    ['service.list', serviceList],
     ['unread.list', createUnreadList(deps, steps, frame)],
     ['conversation.read', createConversationRead(deps, steps, frame)],
     ['message.send', createMessageSend(deps, steps, frame)],
@@ -89,5 +77,5 @@ export function createCommandExecutor(deps: ExecutorDeps) {
     return diag ? { ...outcome, diag } : outcome;
   }
 
-  return Object.freeze({ capabilities, execute, returnDrafts: createDraftReturn(deps, frame) });
+  return Object.freeze({ execute, returnDrafts: createDraftReturn(deps, frame) });
 }
