@@ -95,6 +95,7 @@ export async function measure(): Promise<Figure[]> {
     recordConsent: () => Promise.reject(new Error('Not asked for')),
     recordRestriction() {},
     notify() {},
+    withdrawNotice() {},
     privateNotifications: () => false,
     isServiceLocked: () => false,
     delayScale: 0,

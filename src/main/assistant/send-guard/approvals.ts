@@ -28,6 +28,8 @@ export type MessageToApprove = {
 export type ApprovalsDeps = {
   chatNameOf: (serviceId: string, to: string) => string | null;
   showNotice: (request: ApprovalRequest) => void;
+  /** Nothing is left to decide. */
+  withdrawNotice: (requestId: string) => void;
   announceChange: () => void;
   timers: Timers;
   now: () => number;
@@ -42,7 +44,8 @@ function resolveWaitMs(commandEndsAt: number, now: number): number {
 
 export type Approvals = ReturnType<typeof createApprovals>;
 
-export function createApprovals({ chatNameOf, showNotice, announceChange, timers, now, log }: ApprovalsDeps) {
+export function createApprovals(deps: ApprovalsDeps) {
+  const { chatNameOf, showNotice, withdrawNotice, announceChange, timers, now, log } = deps;
   type Waiting = { commandId: string; request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void };
   const waiting = new Map<string, Waiting>();
   const waitingFor = (commandId: string) => [...waiting.values()].find((one) => one.commandId === commandId);
@@ -77,6 +80,7 @@ export function createApprovals({ chatNameOf, showNotice, announceChange, timers
       function finish(outcome: ApprovalOutcome) {
         endings.endAll();
         waiting.delete(request.requestId);
+        withdrawNotice(request.requestId);
         announceChange();
         resolve(outcome);
       }

@@ -12,10 +12,12 @@ export type SendGuardNotice = {
   readonly privateBody: string;
 };
 
+export const approvalTag = (requestId: string) => `hv-sendguard-approval-${requestId}`;
+
 export function approvalNotice(lang: Lang, request: ApprovalRequest, isPrivate: boolean): SendGuardNotice {
   const privateBody = sgText(lang, 'notify.approvalBodyPrivate', { name: request.instanceName });
   return {
-    tag: `hv-sendguard-approval-${request.requestId}`,
+    tag: approvalTag(request.requestId),
     title: sgText(lang, 'notify.approvalTitle'),
     body: isPrivate
       ? privateBody

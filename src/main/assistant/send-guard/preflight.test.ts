@@ -147,7 +147,7 @@ test.each<[string, (approval: Approval) => unknown, object]>([
   const answer = approval.rig.ask();
   await act(approval);
   expect(await answer).toMatchObject(expected);
-  expect(approval.waiting()).toEqual([]);
+  expect([approval.waiting(), approval.rig.notices]).toEqual([[], []]);
 });
 
 test('nobody is asked for the dashboard, for a command about to expire, or after an abort', async () => {

@@ -23,7 +23,7 @@ import { latest, noteIncoming } from './ledger/chat-history';
 import { chatDigest } from './ledger/digests';
 import { pruneLedger } from './ledger/ledger';
 import { type LedgerStoreOptions, openLedgerStore } from './ledger/ledger-store';
-import { approvalNotice, restrictionNotice, type SendGuardNotice } from './notices';
+import { approvalNotice, approvalTag, restrictionNotice, type SendGuardNotice } from './notices';
 import { createPauses, type Pauses } from './pauses';
 import { createPolicyKeeper, type PolicyKeeperDeps } from './policy-keeper';
 import type { ConsentReceipt, GivenConsent } from './post-consent';
@@ -57,6 +57,7 @@ export type SendGuardDeps = {
   recordConsent: (consent: GivenConsent) => Promise<ConsentReceipt>;
   recordRestriction: (serviceType: string, reason: RestrictionReason) => void;
   notify: (notice: SendGuardNotice) => void;
+  withdrawNotice: (tag: string) => void;
   privateNotifications: () => boolean;
   isServiceLocked: (id: string) => boolean;
   /** Multiplies every pause and typing time; 1 except in tests. */
@@ -104,6 +105,8 @@ export function createSendGuard(deps: SendGuardDeps): SendGuard {
   const approvals = createApprovals({
     chatNameOf: chatNames.find,
     showNotice: (request) => showNotice(approvalNotice(lang(), request, isPrivate(request.instanceId))),
+    withdrawNotice: (requestId) =>
+      attempt(() => deps.withdrawNotice(approvalTag(requestId)), warnOf('notifikasi persetujuan gagal ditutup')),
     announceChange,
     timers,
     now,

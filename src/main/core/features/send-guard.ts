@@ -37,6 +37,7 @@ export function wireSendGuard(deps: FeatureDeps): Feature<SendGuard, 'sendGuard'
       diagnostics.record({ kind: 'restriction_detected', service_type: type, reason }),
     // As a notice of the assistant it also comes through under "do not disturb", without a sound.
     notify: (notice) => desktop.notifications.showSystem({ ...notice, category: 'ai', onClick: deps.showWindow }),
+    withdrawNotice: desktop.notifications.closeSystemByTagPrefix,
     privateNotifications: () => features.privacyScreen.isActive() || features.lock.isLocked(),
     isServiceLocked: (id) => features.lock.isServiceLocked(id),
     delayScale: overrides.fastSends ? FAST_DELAY_SCALE : 1,
