@@ -11,6 +11,7 @@ import { phoneOfKey } from './phone-proof';
 
 const CLOSE_MS = 1_500;
 const REOPEN_MS = 5_000;
+const MAX_ROWS = 100; // more than the list draws at a time
 
 export async function currentChat(driver: PageDriver, ctx: AutomationContext) {
   if (!isUnderHome(driver.url(), ctx.homeUrl)) return null;
@@ -23,23 +24,33 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
   if (isBack(await call(driver, { op: 'state', expectChat: chat }, ctx))) return;
 
   const { title } = chat;
-  const matches = title ? (await call(driver, { op: 'findChat', name: title, click: true }, ctx)).matches : null;
+  // Opening a namesake's chat would tell its sender that the messages were read.
+  const mayClick = title ? !(await hasUnread(driver, title, ctx)) : false;
+  const matches = title ? (await call(driver, { op: 'findChat', name: title, click: mayClick }, ctx)).matches : null;
+  let hasNamesakes = (matches ?? 0) > 1;
   // A chat that is opened again has another pane. Then its title must do, unless others bear it too.
-  const read = { op: 'state', expectChat: (matches ?? 0) > 1 ? chat : { ...chat, pane: undefined } } as const;
+  const read = () => ({ op: 'state', expectChat: hasNamesakes ? chat : { ...chat, pane: undefined } }) as const;
   const digits = phoneOfKey(chat.key);
-  if (matches === 1) {
+  if (matches === 1 && mayClick) {
     // The caller looks at once, and would close the command's chat just as the person's is about to open.
-    await tryWaitFor(driver, read, ctx, { until: isBack, maxMs: REOPEN_MS, intervalMs: 100 });
+    await tryWaitFor(driver, read(), ctx, { until: isBack, maxMs: REOPEN_MS, intervalMs: 100 });
   } else if (digits && mayReload) {
     await openByPhone(driver, digits, ctx, false);
-  } else if (title && matches === 0) {
-    // The list holds only the rows near the screen.
-    await openByName(driver, title, ctx, 'read');
+  } else if (title && !hasNamesakes) {
+    // The list holds only the rows near the screen. As for a send, the chat must surely be the only one of that name.
+    await openByName(driver, title, ctx, 'send').catch(() => {
+      hasNamesakes = true;
+    });
   }
 
   // The person must not go on writing to a namesake, whom the caller could not tell from their own chat.
-  const last = await call(driver, read, ctx);
+  const last = await call(driver, read(), ctx);
   if (!isBack(last) && sameName(last.chatTitle, title)) await closeChat(driver, ctx);
+}
+
+async function hasUnread(driver: PageDriver, title: string, ctx: AutomationContext) {
+  const rows = await call(driver, { op: 'unreadChats', limit: MAX_ROWS }, ctx);
+  return rows.some(({ chat }) => sameName(chat, title));
 }
 
 export async function closeChat(driver: PageDriver, ctx: AutomationContext) {

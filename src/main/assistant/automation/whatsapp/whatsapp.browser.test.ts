@@ -198,6 +198,16 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 });
 
+test("a namesake's messages stay unread when the person's own chat is put back", async () => {
+  await page.reset({ delayMs: 60 });
+  await page.changeChat('unread3', { title: CHATS.farDown.title });
+  await page.switchChat('farDown');
+  const chat = await run((driver, context) => adapter.currentChat(driver, context));
+  await page.switchChat('saved');
+  await run((driver, context) => adapter.restoreChat(driver, chat!, context, false));
+  expect([(await page.shown()).chat, page.chat('unread3').unread]).toEqual(['saved', 3]);
+});
+
 describe('what ends a send before anything is typed', () => {
   test.each<[string, Partial<Setup>, string, RegExp, string[]]>([
     ['equal names', {}, CHATS.twinA.title, /^ambiguous_chat/, []],
