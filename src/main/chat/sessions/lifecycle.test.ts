@@ -27,13 +27,15 @@ async function withUncertainSend(more: ChatComputerOptions['more'] = {}) {
   const budi = await world.enrol('Budi', { engineFactory, more });
   const sari = await world.enrol('Sari');
   const conversation_id = await world.converse(budi, sari.id);
+  let countedMeanwhile: string | null = null;
   control.beforeCall = (engine, method) => {
     if (method !== 'messages.send' || control.isBroken) return;
+    countedMeanwhile = unsentCount(budi); // all may be killed just then
     control.isBroken = true;
     engine.kill();
   };
   const answer = await budi.requests['hvchat:sendMessage']({ conversation_id, text: 'Sekali' });
-  expect(answer).toMatchObject({ pending: 'uncertain' });
+  expect([answer, countedMeanwhile]).toEqual([expect.objectContaining({ pending: 'uncertain' }), '1']);
   return { budi, sari, conversation_id, control };
 }
 

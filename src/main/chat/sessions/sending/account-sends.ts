@@ -35,7 +35,7 @@ export function createAccountSends({ core, state, index, tellPage, secrets, time
     changed(conversation_id) {
       if (core.isCancelled) return;
       state.patch({ unsent: queue.counts() });
-      writeUnsentCount(core.isPaused ? queue.size() : queue.unconfirmedCount());
+      writeUnsentCount(queue.size()); // before the engine has it: everything may be killed at any moment
       tellPage({ type: 'pending', conversation_id, pending: queue.list(conversation_id) });
     },
     discarded: discardedIds,
@@ -64,7 +64,7 @@ export function createAccountSends({ core, state, index, tellPage, secrets, time
     },
     resume() {
       queue.resume();
-      writeUnsentCount(queue.unconfirmedCount());
+      writeUnsentCount(queue.size());
     },
   });
 }

@@ -271,8 +271,6 @@ export function createPendingQueue(deps: PendingQueueDeps) {
       const countOf = (state: string) => views.filter(({ view }) => view.state === state).length;
       return { confirming: views.filter(isConfirming).length, held: countOf('held'), failed: countOf('failed') };
     },
-    /** Those whose first answer is still to come do not count. */
-    unconfirmedCount: () => [...entries.values()].filter(({ view }) => view.state !== 'sending').length,
 
     /** Answers how many it had. */
     dispose(): number {
