@@ -16,7 +16,7 @@ import {
 } from '../../logic/model/snooze';
 import { toast } from '../../logic/toasts/toast-queue';
 import { useNow } from '../../texts/clocks';
-import { formatTimeOrDate } from '../../texts/time-format';
+import { formatDate, formatTimeOrDate } from '../../texts/time-format';
 import { getTranslator, useTranslator } from '../../texts/ui-translator';
 
 export function SnoozeRow({ service }: { service: ServiceInstance }) {
@@ -92,7 +92,7 @@ export function SnoozeRow({ service }: { service: ServiceInstance }) {
 const TWO_HOURS_MS = 7_200_000;
 
 function TimePicker({ onPick }: { onPick: (end: Date) => Promise<void> }) {
-  const { t } = useTranslator();
+  const { t, lang } = useTranslator();
   const id = useId();
   const [text, setText] = useState(() => toDateTimeLocal(new Date(Date.now() + TWO_HOURS_MS)));
   const [problem, setProblem] = useState<SnoozeProblem | null>(null);
@@ -105,9 +105,11 @@ function TimePicker({ onPick }: { onPick: (end: Date) => Promise<void> }) {
 
   return (
     <div className="mt-3">
-      <label htmlFor={id} className="mb-1.5 block text-caption text-muted">
-        {t('serviceSettings.snooze.until')}
-      </label>
+      <p className="mb-1.5 text-caption text-muted">
+        <label htmlFor={id}>{t('serviceSettings.snooze.until')}</label>{' '}
+        {/* The field itself writes its date in the language of the system. */}
+        <span className="text-foreground">{formatDate(text, lang, true)}</span>
+      </p>
       <div className="flex gap-2">
         <TextInput
           id={id}
