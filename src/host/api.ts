@@ -1017,8 +1017,11 @@ export type Dialogs = {
   }): Promise<string | null>;
 };
 export type Shell = {
-  /** Only http, https and mailto are passed on. */
-  openExternal(address: string): Promise<void>;
+  /**
+   * Only http, https and mailto are passed on. `isPatient` also hears of a desktop that gives up late, and may wait half
+   * a minute for the answer.
+   */
+  openExternal(address: string, options?: { isPatient?: boolean }): Promise<void>;
   /** The same for an address of the web that holds a secret: other users of this computer never see it. */
   openPrivately(address: string): Promise<void>;
   /** The problem's text; "" when it opened. */

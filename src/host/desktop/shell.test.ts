@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { canBeSecondUser, runAsSecondUser } from '../../testing/fixtures/second-user';
 import { createBadge } from './badge';
@@ -12,14 +12,15 @@ beforeEach(async () => {
 });
 afterEach(() => desktop.stop());
 
-/** An opener that writes down what it gets and ends with a given status. */
-async function setup(status = 0) {
+/** An opener that writes down what it gets and ends with a given status, perhaps only once it may. */
+async function setup(status = 0, waitsFor = '/') {
   const programs = join(desktop.folder, 'programs');
   const opened = join(desktop.folder, 'opened');
   mkdirSync(programs);
   writeFileSync(
     join(programs, 'xdg-open'),
-    `#!/bin/sh\nprintf '%s' "$1" > '${opened}.part'\nmv '${opened}.part' '${opened}'\nexit ${status}\n`,
+    `#!/bin/sh\nprintf '%s' "$1" > '${opened}.part'\nmv '${opened}.part' '${opened}'
+      until [ -e '${waitsFor}' ]; do sleep 0.01; done\nexit ${status}\n`,
   );
   chmodSync(join(programs, 'xdg-open'), 0o755);
   const environment = { ...desktop.environment, PATH: `${programs}:${process.env['PATH']}` };
@@ -59,6 +60,19 @@ test('a failure is reported as one', async () => {
   await expect(shell.openExternal('mailto:a@example.com')).rejects.toThrow('No program');
   expect(await shell.openPath(desktop.folder)).toContain('No program');
   expect(await shell.openPath(join(desktop.folder, 'missing'))).toContain('not exist');
+});
+
+test('a desktop that gives up late is heard by whoever is patient', async () => {
+  const mayEnd = join(desktop.folder, 'may-end');
+  const { shell } = await setup(4, mayEnd);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const [quick, patient] = [false, true].map((isPatient) => shell.openExternal('https://example.com', { isPatient }));
+  const failure = expect(patient).rejects.toThrow('could not open');
+  vi.advanceTimersByTime(25_000);
+  vi.useRealTimers();
+  await quick;
+  writeFileSync(mayEnd, '');
+  await failure;
 });
 
 test('a file is shown by the file manager, else its folder opens', async () => {

@@ -18,6 +18,8 @@ const FILE_MANAGER = {
 const EXTERNAL_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
 /** On simple desktops the opener stays until the opened program ends: still there means that it worked. */
 const OPENER_TIMEOUT_MS = 3_000;
+/** A desktop waits 25 seconds for a program that does not start. */
+const PATIENT_TIMEOUT_MS = 30_000;
 const PROBLEMS: Record<number, string> = {
   2: 'The file does not exist',
   3: 'No program for it was found',
@@ -26,10 +28,10 @@ const PROBLEMS: Record<number, string> = {
 
 export function createShell({ bus, environment, onError }: ShellDeps): Shell {
   /** The problem's text; "" when it opened. */
-  function open(target: string): Promise<string> {
+  function open(target: string, limitMs = OPENER_TIMEOUT_MS): Promise<string> {
     return new Promise((resolve) => {
       const child = spawn(OPENER, [target], { env: environment, stdio: 'ignore', detached: true });
-      const timer = setTimeout(() => resolve(''), OPENER_TIMEOUT_MS).unref();
+      const timer = setTimeout(() => resolve(''), limitMs).unref();
       const finish = (problem: string) => {
         clearTimeout(timer);
         resolve(problem);
@@ -40,10 +42,10 @@ export function createShell({ bus, environment, onError }: ShellDeps): Shell {
     });
   }
 
-  async function openExternal(address: string) {
+  async function openExternal(address: string, { isPatient = false } = {}) {
     const { href, protocol } = new URL(address);
     if (!EXTERNAL_SCHEMES.has(protocol)) throw new Error(`Addresses of the kind ${protocol} are not passed on`);
-    const problem = await open(href);
+    const problem = await open(href, isPatient ? PATIENT_TIMEOUT_MS : OPENER_TIMEOUT_MS);
     if (problem) throw new Error(problem);
   }
 

@@ -46,7 +46,7 @@ export function createExternalLinks(deps: ExternalLinksDeps) {
       quietLog.warn('limit', 'pembukaan tautan di browser dibatasi (terlalu sering)');
       return;
     }
-    shell.openExternal(address).catch((err) => {
+    shell.openExternal(address, { isPatient: true }).catch((err) => {
       log.warn('gagal membuka browser', { err });
       const copyText = address.length <= TOAST_COPY_TEXT_MAX ? address : undefined; // a cut one leads nowhere
       deps.notifyUser({ kind: 'error', message: t(lang(), 'toast.noBrowser'), ...(copyText && { copyText }) });
