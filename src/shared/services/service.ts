@@ -40,6 +40,8 @@ export const IconDataUrlSchema = v.pipe(
   v.check((url) => url.length <= 90_000 && ICON_DATA_URL.test(url), 'ikon tidak valid'),
 );
 
+const IconDigestSchema = v.pipe(v.string(), v.maxLength(64));
+
 /** A user's pattern that reads the unread count from a page title. */
 export const UnreadRegexSchema = v.pipe(
   v.string(),
@@ -81,7 +83,7 @@ const writtenTime = v.pipe(v.string(), v.minLength(1), v.maxLength(64));
 /**
  * The fields marked "local" belong to this computer: sync and backup never take them over.
  *
- * The last seven have no default on purpose. An absent field and one that holds the default are two
+ * The last eight have no default on purpose. An absent field and one that holds the default are two
  * stored states, so an explicit choice stays stored; read them through the resolvers of service-options.ts.
  */
 export const ServiceInstanceSchema = v.pipe(
@@ -125,6 +127,8 @@ export const ServiceInstanceSchema = v.pipe(
     keepSignedIn: v.optional(v.boolean()),
     /** Local. */
     pageVisibility: v.optional(v.picklist(PAGE_VISIBILITY_MODES)),
+    /** Local. The digest of an icon that the page has drawn itself, for want of a file. */
+    drawnIcon: v.optional(IconDigestSchema),
   }),
   v.readonly(),
 );
@@ -170,6 +174,7 @@ export const ServicePatchSchema = v.partial(
     openLinks: v.picklist(OPEN_LINKS_MODES),
     keepSignedIn: v.boolean(),
     pageVisibility: v.picklist(PAGE_VISIBILITY_MODES),
+    drawnIcon: IconDigestSchema,
   }),
 );
 export type ServicePatch = v.InferOutput<typeof ServicePatchSchema>;

@@ -39,10 +39,10 @@ export type RemovalHook = (removed: ServiceInstance, options: RemoveOptions) => 
 export type ServiceRegistry = ReturnType<typeof createServiceRegistry>;
 
 /** Choices that belong to this computer; a record from elsewhere never brings them. */
-type LocalChoice = 'web' | 'liveView' | 'guard' | 'sleep' | 'keepSignedIn' | 'pageVisibility';
+type LocalChoice = 'web' | 'liveView' | 'guard' | 'sleep' | 'keepSignedIn' | 'pageVisibility' | 'drawnIcon';
 const localChoicesOf = (service: Pick<ServiceInstance, LocalChoice>): Pick<ServiceInstance, LocalChoice> => {
-  const { web, liveView, guard, sleep, keepSignedIn, pageVisibility } = service;
-  return { web, liveView, guard, sleep, keepSignedIn, pageVisibility };
+  const { web, liveView, guard, sleep, keepSignedIn, pageVisibility, drawnIcon } = service;
+  return { web, liveView, guard, sleep, keepSignedIn, pageVisibility, drawnIcon };
 };
 
 export function createServiceRegistry(deps: ServiceRegistryDeps) {

@@ -53,6 +53,7 @@ const EXPENDABLE_FIELDS: ReadonlySet<string> = new Set<keyof ServiceInstance>([
   'openLinks',
   'keepSignedIn',
   'pageVisibility',
+  'drawnIcon',
 ]);
 
 /** Takes the place of a damaged one: without any, the service would show its site the real address. */

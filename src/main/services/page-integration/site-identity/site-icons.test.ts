@@ -21,10 +21,10 @@ const converted = (side: number) => dataUrl('png', Buffer.of(side));
 
 type Answer = Buffer | { status?: number; length?: number; body?: AsyncIterable<Uint8Array> };
 
-async function setup(files: Record<string, Answer> = {}) {
+async function setup(files: Record<string, Answer> = {}, stored: Partial<ServiceInstance> = {}) {
   const host = createMemoryHost({ loadDocument: () => ({}) });
   const timers = createManualTimers();
-  let service = testService('a', { type: 'custom', url: `${site}/` });
+  let service = testService('a', { type: 'custom', url: `${site}/`, ...stored });
   const asked: string[] = [];
 
   async function fetch(address: string, { signal }: FetchOptions = {}): Promise<FetchResponse> {
@@ -75,6 +75,7 @@ async function setup(files: Record<string, Answer> = {}) {
     asked,
     change,
     icon: () => service.iconDataUrl,
+    stored: () => service,
     async show(...paths: string[]) {
       const addresses = paths.map((path) => (path.startsWith('data:') ? path : site + path));
       if (paths.length > 0) host.drive.page(page).setIcons(addresses);
@@ -134,6 +135,17 @@ test('a picture that the page has drawn gives way to a file as soon as there is 
   await timers.advanceAsync(30_000);
   await show(drawn, '/a.png');
   assert.equal(icon(), dataUrl('png', small));
+});
+
+test('a picture that the page has drawn gives way in a later run, too, and the one that the user chose never', async () => {
+  const first = await setup();
+  await first.show(dataUrl('png', large));
+  const next = await setup({ '/a.png': small }, first.stored());
+  await next.show('/a.png');
+  assert.equal(next.icon(), dataUrl('png', small));
+  const own = await setup({ '/a.png': small }, { ...first.stored(), iconDataUrl: 'own' });
+  await own.show('/a.png');
+  assert.equal(own.icon(), 'own');
 });
 
 test('goes on after a server that never finishes', async () => {

@@ -1,4 +1,5 @@
 // Gives a service that was added by its address the icon of its site, as long as it has none.
+import { createHash } from 'node:crypto';
 import type { Image, Page } from '../../../../host/api';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
@@ -20,17 +21,17 @@ export type SiteIconsDeps = {
   log: Logger;
 };
 
+const digestOf = (dataUrl: string) => createHash('sha256').update(dataUrl).digest('base64url');
+
+/** Whether the service shows what its page drew, for want of a file: perhaps in an earlier run. */
+const hasDrawnIcon = ({ iconDataUrl, drawnIcon }: ServiceInstance) =>
+  iconDataUrl !== null && drawnIcon !== undefined && drawnIcon === digestOf(iconDataUrl);
+
 export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers, log }: SiteIconsDeps) {
   const tries = new Map<string, { count: number; lastAt: number }>();
   const running = new Set<string>();
   /** What came from a site, and at which address of the service. */
   const given = new Map<string, { icon: FoundIcon | null; url: string }>();
-
-  /** Whether the service shows what its page drew, for want of a file. */
-  function hasDrawnIcon({ id, iconDataUrl }: ServiceInstance): boolean {
-    const icon = given.get(id)?.icon;
-    return icon?.isDrawn === true && icon.dataUrl === iconDataUrl;
-  }
 
   /** The service's address, while it needs an icon. After a change of the address, that of the former site is none. */
   function addressWithoutIcon(id: string): string | null {
@@ -63,7 +64,8 @@ export function createSiteIcons({ registry, isOnServiceHost, rasterizer, timers,
       });
       if (icon === null) log.debug('favicon layanan kustom tidak ditemukan', { id });
       if (addressWithoutIcon(id) !== address || (icon === null && isDrawnShown)) return;
-      registry.update(id, { iconDataUrl: icon?.dataUrl ?? null });
+      const drawnIcon = icon?.isDrawn ? { drawnIcon: digestOf(icon.dataUrl) } : {};
+      registry.update(id, { iconDataUrl: icon?.dataUrl ?? null, ...drawnIcon });
       given.set(id, { icon, url: address });
       if (icon !== null) log.info('ikon layanan kustom diambil dari favicon', { id });
     } catch (err) {
