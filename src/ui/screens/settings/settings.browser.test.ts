@@ -65,7 +65,7 @@ test('the highlight lies under the shown tab, and a strip that is too wide fades
   await soon(distance).toBe(0);
 });
 
-test('a press while one theme fades into the other leaves the settings open', async () => {
+test('a click while one theme fades into the other counts', async () => {
   const { page, open } = trial;
   await open('scene=home&lang=en&theme=dark');
   await page.getByTestId('sidebar-settings').click();
@@ -74,9 +74,10 @@ test('a press while one theme fades into the other leaves the settings open', as
   const isFading = () => page.evaluate(() => document.documentElement.matches(':active-view-transition'));
   await sheet().getByText('Light', { exact: true }).click();
   await expect.poll(isFading).toBe(true);
-  await page.mouse.click(700, 300);
-  await expect.poll(isFading, { timeout: 15_000 }).toBe(false);
-  assert.equal(await sheet().getAttribute('data-state'), 'open');
+  const tab = sheet().getByRole('tab', { name: 'General' }).first();
+  const { x, y } = (await tab.boundingBox())!;
+  await page.mouse.click(x + 10, y + 10);
+  assert.deepEqual([await tab.getAttribute('aria-selected'), await isFading()], ['true', true]);
 });
 
 test('the search leads to a setting, and Escape goes back step by step', async () => {
