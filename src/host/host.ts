@@ -94,7 +94,7 @@ export function createHost(options: HostOptions): Host {
     found ??= findBrowser({
       platform,
       environment,
-      readVersion: rememberVersion(join(profileFolder, 'browser-version.json')),
+      readVersion: rememberVersion(join(profileFolder, 'browser-version.json'), report),
     });
     return found;
   };

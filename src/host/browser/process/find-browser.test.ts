@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { findBrowser } from './find-browser';
+import { findBrowser, rememberVersion } from './find-browser';
 
 const find = (programs: Record<string, string>, environment: Record<string, string> = {}) =>
   findBrowser({
@@ -20,4 +20,14 @@ test('says what is missing and how to get it', () => {
   assert.throws(() => find({}), /version 156 or newer, and found none\. .*apt-get install chromium/);
   assert.throws(() => find({ '/opt/chromium': '120.0.1' }), /\/opt\/chromium is version 120\.0\.1, which cannot embed/);
   assert.throws(() => find({}, { HV_BROWSER: '/gone' }), /HV_BROWSER names \/gone/);
+});
+
+test('a version that cannot be noted, as on a full disk, is known all the same', () => {
+  const reported: unknown[] = [];
+  const readVersion = rememberVersion(
+    '/dev/null/note',
+    (error) => reported.push(error),
+    () => '157.0.1',
+  );
+  assert.deepEqual([readVersion(process.execPath), reported.length], ['157.0.1', 1]);
 });

@@ -2,7 +2,8 @@
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { writeNote } from '../own-files';
+import type { ReportError } from '../../events';
+import { tryWriteNote } from '../own-files';
 
 export type InstalledBrowser = { file: string; version: string };
 export type FindBrowserDeps = {
@@ -84,7 +85,7 @@ function isExecutable(file: string): boolean {
 }
 
 /** Remembers the answer until the program's file changes: asking takes longer than all else before the start. */
-export function rememberVersion(noteFile: string, ask = askVersion) {
+export function rememberVersion(noteFile: string, report: ReportError, ask = askVersion) {
   return (file: string): string => {
     const { mtimeMs, size } = statSync(realpathSync(file));
     const key = `${file} ${mtimeMs} ${size}`;
@@ -97,7 +98,7 @@ export function rememberVersion(noteFile: string, ask = askVersion) {
       // the first start, or a damaged note
     }
     const version = ask(file);
-    writeNote(noteFile, JSON.stringify({ key, version }));
+    tryWriteNote(noteFile, JSON.stringify({ key, version }), report);
     return version;
   };
 }
