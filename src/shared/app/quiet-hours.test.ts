@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { isDoNotDisturb } from './quiet-hours';
+import { isDndActive } from './quiet-hours';
 import { DEFAULT_SETTINGS, type Settings } from './settings';
 
 const night = { ...DEFAULT_SETTINGS.doNotDisturb, scheduleEnabled: true, from: '22:00', to: '07:00' };
@@ -20,6 +20,6 @@ const cases: Array<[time: string, wanted: Partial<Settings['doNotDisturb']>, isQ
 for (const [time, wanted, isQuiet] of cases) {
   test(`at ${time} with ${JSON.stringify(wanted)}`, () => {
     const [hours, minutes] = time.split(':').map(Number);
-    assert.equal(isDoNotDisturb({ ...night, ...wanted }, new Date(2026, 0, 1, hours, minutes)), isQuiet);
+    assert.equal(isDndActive({ ...night, ...wanted }, new Date(2026, 0, 1, hours, minutes)), isQuiet);
   });
 }

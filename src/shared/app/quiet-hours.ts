@@ -16,5 +16,5 @@ export function inQuietHours(date: Date, from: string, to: string): boolean {
   return start < end ? start <= now && now < end : start <= now || now < end;
 }
 
-export const isDoNotDisturb = ({ enabled, scheduleEnabled, from, to }: Settings['doNotDisturb'], date: Date) =>
+export const isDndActive = ({ enabled, scheduleEnabled, from, to }: Settings['doNotDisturb'], date: Date) =>
   enabled || (scheduleEnabled && inQuietHours(date, from, to));

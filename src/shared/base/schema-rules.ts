@@ -1,7 +1,7 @@
 // Pieces that the schemas of records between programs are built from.
 import * as v from 'valibot';
 import { describeSchemaIssues } from './schema-problems';
-import { utf8Length } from './utf8-length';
+import { utf8Bytes } from './utf8-length';
 
 export const wholeNumber = (min: number, max: number) =>
   v.pipe(v.number(), v.safeInteger(), v.minValue(min), v.maxValue(max));
@@ -38,7 +38,7 @@ export const crossRule = <T>(check: (value: T, report: Report) => void) =>
 
 export const hasRepeats = (values: readonly unknown[]) => new Set(values).size < values.length;
 
-export const jsonBytes = (value: unknown) => utf8Length(JSON.stringify(value));
+export const jsonBytes = (value: unknown) => utf8Bytes(JSON.stringify(value));
 
 /** What keeps a frame from being sent, one text for each problem; none when it may go. */
 export function frameProblems(schema: v.GenericSchema, frame: unknown, maxBytes: number): string[] {

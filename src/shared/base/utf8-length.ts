@@ -1,5 +1,5 @@
 /** How many bytes a text takes on the wire. The shared code runs in places without an encoder of their own. */
-export function utf8Length(text: string): number {
+export function utf8Bytes(text: string): number {
   let bytes = 0;
   for (const character of text) {
     const code = character.codePointAt(0)!;

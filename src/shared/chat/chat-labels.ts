@@ -1,6 +1,6 @@
 // Names that a user gives to chat accounts and devices. Others see them, so they may hide nothing.
 import { WITHOUT_WIDTH } from '../base/invisible-characters';
-import { utf8Length } from '../base/utf8-length';
+import { utf8Bytes } from '../base/utf8-length';
 import { HVCHAT_LIMITS } from './chat-limits';
 
 export const CHAT_LABEL_MAX_BYTES = HVCHAT_LIMITS.deviceLabelBytes;
@@ -12,7 +12,7 @@ export function deviceLabelProblem(label: string): ChatLabelProblem | null {
   if (HVCHAT_LABEL_FORBIDDEN.test(label)) return 'forbidden_chars';
   const trimmed = label.trim();
   if (trimmed === '') return 'empty';
-  return utf8Length(trimmed) > CHAT_LABEL_MAX_BYTES ? 'too_long' : null;
+  return utf8Bytes(trimmed) > CHAT_LABEL_MAX_BYTES ? 'too_long' : null;
 }
 
 export const cleanDeviceLabel = (raw: string) =>

@@ -4,7 +4,7 @@ import { LIVE_VIEW_INPUT_POLICIES } from '../app/settings';
 import { DateTimeSchema } from '../base/date-time';
 import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { hasRepeats, matching, numberWithin, wholeNumber } from '../base/schema-rules';
-import { utf8Length } from '../base/utf8-length';
+import { utf8Bytes } from '../base/utf8-length';
 import { LIVE_VIEW_LIMITS } from './live-view-limits';
 import { IceCandidateSchema, isLiveViewHostIpCandidate, LIVE_VIEW_ICE_UFRAG_PATTERN } from './live-view-signalling';
 import {
@@ -172,5 +172,5 @@ export function encodeDesktopMessage(message: LiveViewDesktopMessage): string | 
   const checked = v.safeParse(LiveViewDesktopMessageSchema, message);
   if (!checked.success) return null;
   const encoded = JSON.stringify(checked.output);
-  return utf8Length(encoded) <= LIVE_VIEW_LIMITS.dataChannelMessageMaxBytes ? encoded : null;
+  return utf8Bytes(encoded) <= LIVE_VIEW_LIMITS.dataChannelMessageMaxBytes ? encoded : null;
 }

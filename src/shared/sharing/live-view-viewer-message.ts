@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { attempt } from '../base/attempt';
 import { HUB_NAME_PATTERN } from '../base/identifiers';
 import { listOf, matching, numberWithin, wholeNumber } from '../base/schema-rules';
-import { utf8Length } from '../base/utf8-length';
+import { utf8Bytes } from '../base/utf8-length';
 import { LIVE_VIEW_LIMITS as LIMITS, type LiveViewRateCategory, LIVE_VIEW_V2 as V2 } from './live-view-limits';
 import { LiveViewPinSchema, namesEachCodecOnce } from './live-view-values';
 import {
@@ -104,7 +104,7 @@ export type ParsedViewerMessage =
   | { ok: false; reason: 'invalid' | 'too_large' | 'json' };
 
 export const fitsDataChannel = (text: string) =>
-  text.length <= LIMITS.dataChannelMessageMaxBytes && utf8Length(text) <= LIMITS.dataChannelMessageMaxBytes;
+  text.length <= LIMITS.dataChannelMessageMaxBytes && utf8Bytes(text) <= LIMITS.dataChannelMessageMaxBytes;
 
 export function parseViewerMessage(channel: string, data: unknown): ParsedViewerMessage {
   if (typeof data !== 'string') return { ok: false, reason: 'invalid' };

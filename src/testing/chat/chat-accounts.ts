@@ -11,7 +11,7 @@ import { createPrimaryAccountPort } from '../../main/chat/accounts/primary-port'
 import type { EngineLocation } from '../../main/chat/engine/contract';
 import { createEngineFactory } from '../../main/chat/engine/engine-factory';
 import { createChatLogins } from '../../main/chat/logins/chat-logins';
-import type { SystemNotice } from '../../main/desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../main/desktop/notifications/system-notice';
 import { createEvent } from '../../shared/base/event';
 import type { HvChatResult } from '../../shared/chat/chat-result';
 import type { HvChatAccounts, HvChatPhase } from '../../shared/chat/hvchat-state';
@@ -39,7 +39,7 @@ export async function startChatAccounts() {
   const signedOut = createEvent<'logout' | 'ended'>(rethrow);
   const gate = createEvent<never>(rethrow);
   const wakes = createEvent<void>(rethrow);
-  const notices: SystemNotice[] = [];
+  const notices: SystemNotificationOptions[] = [];
   const opened: string[] = [];
   const { fetch } = watchFetch(() => desk.isOnline);
 

@@ -9,7 +9,7 @@ import type { EngineFactory, EngineLocation } from '../../main/chat/engine/contr
 import { createEngineFactory } from '../../main/chat/engine/engine-factory';
 import type { HvChatSessionDeps } from '../../main/chat/sessions/contract';
 import { createHvChatSession } from '../../main/chat/sessions/session';
-import type { SystemNotice } from '../../main/desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../main/desktop/notifications/system-notice';
 import { createEvent } from '../../shared/base/event';
 import type { HvChatEvent } from '../../shared/chat/hvchat-events';
 import type { HvChatState } from '../../shared/chat/hvchat-state';
@@ -52,7 +52,7 @@ export async function addChatComputer(rig: TestServer, options: ChatComputerOpti
   const gate = createEvent<void>(rethrow);
   const wakes = createEvent<void>(rethrow);
   const focus = createEvent<void>(rethrow);
-  const notices: SystemNotice[] = [];
+  const notices: SystemNotificationOptions[] = [];
   const closedTags: string[] = [];
   const { fetch } = watchFetch(() => desk.isOnline);
 

@@ -8,7 +8,7 @@ import type { HvChatEvent } from '../../../shared/chat/hvchat-events';
 import type { HvChatState } from '../../../shared/chat/hvchat-state';
 import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
-import type { SystemNotice } from '../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../desktop/notifications/system-notice';
 import type { OwnerGate } from '../../online/owner/contract';
 import type { ChatEndpoint, EngineFactory, EngineLocation } from '../engine/contract';
 import type { Keyring } from './data/chat-folder';
@@ -74,7 +74,7 @@ export type HvChatSlotParts = {
     /** Names the account in a notification's title; null while there is only one. */
     label(): HvChatNotifyLabel | null;
   };
-  readonly showSystemNotification: (notice: SystemNotice) => void;
+  readonly showSystemNotification: (notice: SystemNotificationOptions) => void;
   /** The network is back, the computer woke, or the screen was unlocked. */
   readonly onWake: (listener: () => void) => Unsubscribe;
   readonly onWindowFocus?: (listener: () => void) => Unsubscribe;

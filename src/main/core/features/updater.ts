@@ -48,7 +48,7 @@ export function wireUpdater(deps: FeatureDeps, { parts, feed, log }: UpdaterWiri
       beforeQuitForUpdate: updateInstall.beforeQuitForUpdate,
       prepareForInstall: updateInstall.prepareForInstall,
       onInstallAborted: updateInstall.onInstallAborted,
-      mustKeepImage: () => gate.isSystemEnding() || restart.isScheduled(),
+      mustKeepImage: () => gate.isSystemEnding() || restart.relaunchScheduled(),
       onAppImageRenamed(program) {
         const { launchAtStartup } = core.settings.get();
         if (launchAtStartup) createLoginItem({ app, environment, log }).apply(true, { keepsUserChoice: true, program });

@@ -46,7 +46,7 @@ while read -r _; do :; done
 exec "$@"`;
 
 /** False when nothing will start. */
-export function restartImageAfterExit(command: readonly string[], environment: Environment, log: Logger): boolean {
+export function relaunchAfterExit(command: readonly string[], environment: Environment, log: Logger): boolean {
   const clean = relaunchEnv(environment);
   const bash = findBash(clean);
   if (!bash) {

@@ -184,8 +184,8 @@ test('an image starts again when the old process has ended, and not before', asy
   const [image, note] = [join(folder, 'my app'), join(folder, 'started')];
   writeFileSync(image, `#!/bin/sh\necho "$APPIMAGE$1" > "${note}"\n`, { mode: 0o755 });
   const code = `
-    const { restartImageAfterExit } = await import(${JSON.stringify(join(folder, 'image-restart.js'))});
-    restartImageAfterExit([${JSON.stringify(image)}, '--lang=id'], process.env, console);
+    const { relaunchAfterExit } = await import(${JSON.stringify(join(folder, 'image-restart.js'))});
+    relaunchAfterExit([${JSON.stringify(image)}, '--lang=id'], process.env, console);
     process.stdin.resume();
     console.log('ready');`;
   const old = spawn(process.execPath, ['--input-type=module', '-e', code], {

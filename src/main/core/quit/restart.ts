@@ -4,7 +4,7 @@
 import type { App } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import { resolveStartCommand } from '../startup/start-command';
-import { restartImageAfterExit } from './image-restart';
+import { relaunchAfterExit } from './image-restart';
 
 export type RestartDeps = {
   app: Pick<App, 'executable' | 'arguments' | 'relaunch'>;
@@ -23,14 +23,14 @@ export function createRestart({ app, environment, isSystemEnding, log }: Restart
       wanted ??= { newImage };
     },
     /** The file that will then start must stay where it is. */
-    isScheduled: () => wanted !== null,
+    relaunchScheduled: () => wanted !== null,
     /** For the last moment of the process. */
     relaunchSelf() {
       if (!wanted || isSystemEnding()) return;
       const { image: ownImage, program, script, words } = resolveStartCommand(app, environment);
       const image = wanted.newImage ?? ownImage;
       const imageWords = words.filter((word) => word !== '--no-sandbox'); // the image adds it by itself where needed
-      if (image && restartImageAfterExit([image, ...imageWords], environment, log)) return;
+      if (image && relaunchAfterExit([image, ...imageWords], environment, log)) return;
       app.relaunch({ executable: image ?? program, arguments: [...script, ...words] });
     },
   });

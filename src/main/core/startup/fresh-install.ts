@@ -10,7 +10,7 @@ const OF_EARLIER_RUN = /^(settings|services)\.json($|\.(corrupt|unreadable|missi
 export const isFreshInstall = (names: readonly string[] | null): boolean =>
   names !== null && !names.some((name) => OF_EARLIER_RUN.test(name));
 
-export function listUserData(folder: string): readonly string[] | null {
+export function readUserDataEntries(folder: string): readonly string[] | null {
   try {
     return readdirSync(folder);
   } catch (error) {
@@ -18,7 +18,7 @@ export function listUserData(folder: string): readonly string[] | null {
   }
 }
 
-export function applyFirstSettings(settings: Pick<SettingsService, 'update'>, log: Logger): void {
+export function applyFreshInstallSettings(settings: Pick<SettingsService, 'update'>, log: Logger): void {
   const choices = { launchAtStartup: true, startMinimized: true };
   try {
     settings.update(choices);

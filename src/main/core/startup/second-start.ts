@@ -9,9 +9,9 @@ export type RunningApplication = {
   /** An update is about to be installed, which may still be given up. */
   isQuitPending(): boolean;
 };
-export type SecondStart = ReturnType<typeof createSecondStart>;
+export type SecondStart = ReturnType<typeof createSecondInstanceRouter>;
 
-export function createSecondStart(log: Pick<Logger, 'info'>) {
+export function createSecondInstanceRouter(log: Pick<Logger, 'info'>) {
   const waiting: SecondInstance[] = [];
   let application: RunningApplication | null = null;
 

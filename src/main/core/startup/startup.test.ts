@@ -11,7 +11,7 @@ import { withoutOcclusion } from './browser-features';
 import { isFreshInstall } from './fresh-install';
 import { createLoginItem } from './login-item';
 import { isImageReplaced } from './replaced-image';
-import { createSecondStart } from './second-start';
+import { createSecondInstanceRouter } from './second-start';
 import { startFeatures } from './start-features';
 
 test('knows the first start of an installation, also after damaged files were set aside', () => {
@@ -107,7 +107,7 @@ test('a feature that fails takes only those with it that rely on it', () => {
 test('a second start may go once it has got the window, and waits for one that ends', () => {
   const state = { isQuitting: false, isQuitPending: false };
   const done: string[] = [];
-  const second = createSecondStart(nullLogger);
+  const second = createSecondInstanceRouter(nullLogger);
   const start = (name: string) => second.handle({ dismiss: () => void done.push(`${name} goes`) });
   start('too early');
   assert.equal(done.length, 0);

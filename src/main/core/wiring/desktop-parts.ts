@@ -3,18 +3,18 @@ import type { Host, Page, Window } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
-import { type Badge, createBadge } from '../../desktop/icons/badge';
+import { type BadgeController, createBadgeController } from '../../desktop/icons/badge-controller';
 import { createIconService } from '../../desktop/icons/icon-service';
 import { createTaskbarOverlay, type TaskbarOverlay } from '../../desktop/icons/taskbar-overlay';
 import { buildAppMenu } from '../../desktop/menus/app-menu';
 import { followUiPageMenu } from '../../desktop/menus/ui-page-menu';
-import { type AiNotices, createAiNotices } from '../../desktop/notifications/ai-notices';
+import { type AiNotifyPolicy, createAiNotifyPolicy } from '../../desktop/notifications/ai-notify-policy';
 import { createNotificationCenter, type NotificationCenter } from '../../desktop/notifications/notification-center';
 import { createOsActivationRouter, type OsActivationRouter } from '../../desktop/notifications/os-activation-router';
 import { createOsNotifier, type OsNotifier } from '../../desktop/notifications/os-notifier';
 import { createGlobalShortcut, type GlobalShortcut } from '../../desktop/shortcuts/global-shortcut';
 import { createKeyboard, type Keyboard } from '../../desktop/shortcuts/keyboard';
-import { createTrayIcon, type TrayIcon } from '../../desktop/tray/tray-icon';
+import { createTrayController, type TrayController } from '../../desktop/tray/tray-controller';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { getDefinition } from '../../services/catalog/catalog';
 import type { Features } from '../features/feature-list';
@@ -26,9 +26,9 @@ export type DesktopParts = {
   readonly buttonNotifications: OsNotifier;
   /** Features answer here for clicks on their notifications of an earlier run. */
   readonly activations: OsActivationRouter;
-  readonly aiNotices: AiNotices;
-  readonly tray: TrayIcon;
-  readonly badge: Badge;
+  readonly aiNotices: AiNotifyPolicy;
+  readonly tray: TrayController;
+  readonly badge: BadgeController;
   readonly taskbarOverlay: TaskbarOverlay;
   readonly keyboard: Keyboard;
   readonly globalShortcut: GlobalShortcut;
@@ -108,7 +108,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     },
     onActivity: views.touch,
   });
-  const aiNotices = createAiNotices({
+  const aiNotices = createAiNotifyPolicy({
     hub: { status: () => hub().status(), onChange: (listener) => hub().onChange(listener) },
     activity: { onEntry: (listener) => features().activity.onEntry(listener) },
     settings,
@@ -129,7 +129,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
   const activations = createOsActivationRouter({ log: log.child('notify'), timers, showWindow });
   host.app.onNotificationActivated(activations.dispatch);
 
-  const tray = createTrayIcon({
+  const tray = createTrayController({
     host,
     icon: icons.trayIcon,
     settings,
@@ -157,7 +157,7 @@ export function createDesktopParts(deps: DesktopPartsDeps): DesktopParts {
     activations,
     aiNotices,
     tray,
-    badge: createBadge({ host, overlay: taskbarOverlay, lang, log: log.child('badge') }),
+    badge: createBadgeController({ host, overlay: taskbarOverlay, lang, log: log.child('badge') }),
     taskbarOverlay,
     keyboard,
     globalShortcut: createGlobalShortcut({

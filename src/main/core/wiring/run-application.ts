@@ -24,12 +24,12 @@ import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
 import { followTerminationSignals, type SignalSource } from '../quit/termination-signals';
-import { applyFirstSettings, isFreshInstall, listUserData } from '../startup/fresh-install';
+import { applyFreshInstallSettings, isFreshInstall, readUserDataEntries } from '../startup/fresh-install';
 import { holdQuits } from '../startup/hold-quits';
 import { wasLaunchedAtLogin } from '../startup/login-item';
 import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
-import { createSecondStart } from '../startup/second-start';
+import { createSecondInstanceRouter } from '../startup/second-start';
 import { trustTestAuthority } from '../startup/test-authority';
 import { createCoreTestHook } from './core-test-hook';
 
@@ -70,7 +70,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     app.exit(0);
     return;
   }
-  const secondStart = createSecondStart(log);
+  const secondStart = createSecondInstanceRouter(log);
   app.onSecondInstance(secondStart.handle);
   const heldQuits = holdQuits(app);
   // From the first moment on: what ends without a word passes for a crash at the next start.
@@ -102,7 +102,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       steps[name] = Math.round(app.uptimeMs);
     };
     noteStep('loaded');
-    const namesAtStart = listUserData(userData);
+    const namesAtStart = readUserDataEntries(userData);
     const overrides = parseTestOverrides({ env: environment, isPackaged: app.isPackaged, warn: log.warn });
     let mainWindow: MainWindowController | null = null;
     const testHook = overrides.e2e ? createCoreTestHook(log) : null;
@@ -121,7 +121,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       timers,
     });
     const isFresh = isFreshInstall(namesAtStart);
-    if (isFresh) applyFirstSettings(settings, log);
+    if (isFresh) applyFreshInstallSettings(settings, log);
     prepareBrowser({ host, environment, overrides, settings, log });
     const ready = app.ready();
     ready.catch(() => {}); // told where it is awaited

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { createEvent } from '../../../shared/base/event';
 import { nullLogger } from '../../base/logging/logger';
-import type { TrayScreenShare } from '../../desktop/tray/tray-icon';
+import type { TrayScreenShare } from '../../desktop/tray/tray-controller';
 import { followSharing } from './share-marks';
 
 test('a shared screen shows in the tray, and on the taskbar only while the window looks like itself', async () => {

@@ -2,7 +2,7 @@
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Logger } from '../../base/logging/log';
-import type { TrayIcon } from '../../desktop/tray/tray-icon';
+import type { TrayController } from '../../desktop/tray/tray-controller';
 import type { TrayShare } from '../../desktop/tray/tray-menu';
 import type { MainWindowController } from '../../desktop/window/main-window';
 
@@ -17,7 +17,7 @@ export type ShareMarksDeps = {
     readonly liveView: { isActive(): boolean } & Changing;
     readonly privacyScreen: { isActive(): boolean } & Changing;
   };
-  tray: Pick<TrayIcon, 'setLiveView' | 'setScreenShare'>;
+  tray: Pick<TrayController, 'setLiveView' | 'setScreenShare'>;
   mainWindow: Pick<MainWindowController, 'setScreenShareOverlay'>;
   log: Logger;
 };

@@ -2,7 +2,7 @@
 import type { App, Image, Images } from '../../../host/api';
 import type { ServiceDefinition } from '../../../shared/services/catalog';
 import type { Logger } from '../../base/logging/log';
-import { drawFallbackIcon, withUnreadDot } from './pixel-painter';
+import { fallbackIcon, withUnreadDot } from './pixel-painter';
 import { createResourcePictures } from './resource-pictures';
 
 const SERVICE_ICON_SIDE = 64;
@@ -68,7 +68,7 @@ export function createIconService({ app, images, rasterizer, getDefinition, log 
     return svg === null ? null : rasterizer.rasterize(svg, side);
   }
 
-  const fallbackImage = (side: number) => images.fromPixels([drawFallbackIcon(side), drawFallbackIcon(side, 2)]);
+  const fallbackImage = (side: number) => images.fromPixels([fallbackIcon(side), fallbackIcon(side, 2)]);
 
   async function drawTrayIcon(isUnread: boolean): Promise<Image> {
     if (platform === 'darwin') {

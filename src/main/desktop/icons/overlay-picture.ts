@@ -6,7 +6,7 @@ const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
 const PNG_SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
 
 /** The bytes of the PNG, or null. */
-export function parseOverlayPicture(dataUrl: string): Uint8Array | null {
+export function decodeOverlayPng(dataUrl: string): Uint8Array | null {
   if (!dataUrl.startsWith(PNG_PREFIX)) return null;
   const text = dataUrl.slice(PNG_PREFIX.length);
   if (text.length > MAX_BASE64_CHARS || !BASE64.test(text)) return null;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { drawFallbackIcon, drawOverlayDot, UNREAD_RED, withUnreadDot } from './pixel-painter';
+import { drawOverlayDot, fallbackIcon, UNREAD_RED, withUnreadDot } from './pixel-painter';
 
 const pixelAt = ({ width, pixels }: { width: number; pixels: Uint8Array }, x: number, y: number) => [
   ...pixels.subarray((y * width + x) * 4, (y * width + x) * 4 + 4),
@@ -25,7 +25,7 @@ test('edges are smooth, and half a pixel keeps its colour', () => {
 });
 
 test('the fallback icon is a rounded tile from violet to cyan with a white disc', () => {
-  const icon = drawFallbackIcon(16, 2);
+  const icon = fallbackIcon(16, 2);
   assert.deepEqual([icon.width, icon.scale], [32, 2]);
   assert.equal(pixelAt(icon, 0, 0)[3], 0);
   assert.deepEqual(pixelAt(icon, 16, 15), [255, 255, 255, 255]);

@@ -72,7 +72,7 @@ export function drawOverlayDot(color: Color): Bitmap {
 }
 
 /** A rounded tile with a white disc; `side` in device-independent pixels. */
-export function drawFallbackIcon(side: number, scale = 1): Bitmap {
+export function fallbackIcon(side: number, scale = 1): Bitmap {
   const size = side * scale;
   const canvas = emptyCanvas(size);
   const corner = 0.22 * size;

@@ -1,7 +1,7 @@
 // What waits until the privacy screen is gone. Messages wait as the page sent them: what may be shown of them is
 // decided when they come out.
 import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
-import type { SystemNotice } from './system-notice';
+import type { SystemNotificationOptions } from './system-notice';
 
 const MAX_HELD = 200;
 const MAX_HELD_SYSTEM = 10;
@@ -23,7 +23,7 @@ export function coalesceHeld(messages: readonly HeldMessage[], max = MAX_RELEASE
 
 export function createHeldNotifications(onCountChanged: (count: number) => void) {
   let messages: readonly HeldMessage[] = [];
-  let notices: readonly SystemNotice[] = [];
+  let notices: readonly SystemNotificationOptions[] = [];
 
   function setMessages(next: readonly HeldMessage[]) {
     if (next.length === 0 && messages.length === 0) return;
@@ -37,11 +37,11 @@ export function createHeldNotifications(onCountChanged: (count: number) => void)
       setMessages([...messages, { serviceId, message }].slice(-MAX_HELD));
     },
     /** A newer notice takes the place of one with the same tag. */
-    addNotice(notice: SystemNotice) {
+    addNotice(notice: SystemNotificationOptions) {
       const others = notices.filter(({ tag }) => !tag || tag !== notice.tag);
       notices = [...others, notice].slice(-MAX_HELD_SYSTEM);
     },
-    dropNotices(isMeant: (notice: SystemNotice) => boolean) {
+    dropNotices(isMeant: (notice: SystemNotificationOptions) => boolean) {
       notices = notices.filter((notice) => !isMeant(notice));
     },
     dropMessages(isMeant: (held: HeldMessage) => boolean) {

@@ -1,7 +1,7 @@
 // The one way to the desktop's notifications, for the pages of services and for the application itself. Every message
 // is also announced inside the core, whatever the user sees of it.
 import type { Host, Image } from '../../../host/api';
-import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../shared/app/quiet-hours';
 import { createEvent } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { ServiceNotificationMessage } from '../../../shared/services/page-message-schemas';
@@ -23,10 +23,10 @@ import {
   newsContent,
   serviceTitle,
 } from './notification-content';
-import { decideGate, decideShow, type LockNotice, type PrivacyMode, resolvePreview } from './notification-rules';
+import { decideNative, effectivePreview, gateNotice, type LockNotice, type PrivacyMode } from './notification-rules';
 import { cleanText } from './plain-text';
 import { createShownNotifications, type NotificationOwner } from './shown-notifications';
-import { lockedNoticeContent, type SystemNotice, summarizeAiNotices } from './system-notice';
+import { lockedNoticeContent, type SystemNotificationOptions, summarizeAiNotices } from './system-notice';
 
 const BUS_LIMIT = { count: 60, periodMs: 60_000 };
 const NATIVE_LIMIT = { count: 10, periodMs: 10_000 };
@@ -127,7 +127,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
   }
 
   const decideFor = (service: ServiceInstance, isInView: boolean) =>
-    decideShow({
+    decideNative({
       settings: settings.get(),
       service,
       at: new Date(now()),
@@ -140,7 +140,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     const service = registry.get(id);
     if (!service) return;
     if (decideFor(service, released === null && deps.isFocusedOn(id)) !== 'show') return;
-    const gate = decideGate(privacyMode(), lockNotice(id));
+    const gate = gateNotice(privacyMode(), lockNotice(id));
     if (gate === 'drop') return;
     if (gate === 'hold') {
       held.addMessage(id, message);
@@ -166,7 +166,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     { isLocked, count }: { isLocked: boolean; count: number },
   ): NotificationContent & { subtitle?: string } {
     const { name, type } = service;
-    const isWhole = !isLocked && count === 1 && resolvePreview(settings.get(), service, isContentHidden());
+    const isWhole = !isLocked && count === 1 && effectivePreview(settings.get(), service, isContentHidden());
     if (!isWhole) return newsContent(name, count, lang());
     const { title, body } = messageContent(message, name, lang());
     if (isMac) return { title, body, subtitle: serviceTitle(name) };
@@ -174,7 +174,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
     return { title: accountTitle(title, name, servicesOfKind, lang()), body };
   }
 
-  function showSystem(notice: SystemNotice) {
+  function showSystem(notice: SystemNotificationOptions) {
     if (isDisposed) return;
     const privacy = privacyMode();
     if (privacy === 'hold') {
@@ -182,7 +182,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
       return;
     }
     const { notifications, doNotDisturb } = settings.get();
-    const isQuiet = isDoNotDisturb(doNotDisturb, new Date(now()));
+    const isQuiet = isDndActive(doNotDisturb, new Date(now()));
     if (notice.category !== 'ai' && (isQuiet || !notifications.enabled)) return;
 
     const isGeneric = privacy === 'generic' || isScreenShared();
@@ -277,7 +277,7 @@ export function createNotificationCenter(deps: NotificationCenterDeps) {
           log.error('notifikasi tertahan gagal ditampilkan', { id: serviceId, err }),
         );
       }
-      const isOfAi = ({ category }: SystemNotice) => category === 'ai';
+      const isOfAi = ({ category }: SystemNotificationOptions) => category === 'ai';
       for (const notice of notices) if (!isOfAi(notice)) showSystem(notice);
       const summary = summarizeAiNotices(notices.filter(isOfAi), lang());
       if (summary) showSystem(summary);

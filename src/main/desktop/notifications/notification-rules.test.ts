@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import { DEFAULT_SETTINGS } from '../../../shared/app/settings';
 import { accountTitle, messageContent } from './notification-content';
-import { decideGate, decideShow, type GateVerdict, type ShowFacts, type ShowVerdict } from './notification-rules';
+import { decideNative, type GateVerdict, gateNotice, type ShowFacts, type ShowVerdict } from './notification-rules';
 
 const NOON = new Date(2026, 5, 1, 12);
 const service = { enabled: true, muted: false, snoozeUntil: null, notificationPreview: 'default' } as const;
@@ -24,18 +24,18 @@ const verdicts: Array<[string, Partial<ShowFacts>, ShowVerdict]> = [
   ['in view', { isInView: true }, 'in_view'],
 ];
 for (const [name, facts, verdict] of verdicts) {
-  test(name, () => assert.equal(decideShow({ ...usual, ...facts }), verdict));
+  test(name, () => assert.equal(decideNative({ ...usual, ...facts }), verdict));
 }
 
 test('a muted lock wins over the privacy screen, which wins over a hidden lock', () => {
-  const cases: Array<[...Parameters<typeof decideGate>, GateVerdict]> = [
+  const cases: Array<[...Parameters<typeof gateNotice>, GateVerdict]> = [
     ['hold', 'muted', 'drop'],
     ['hold', 'hidden', 'hold'],
     ['generic', 'hidden', 'generic'],
     [null, 'hidden', 'hidden'],
     [null, null, 'open'],
   ];
-  for (const [privacy, lock, verdict] of cases) assert.equal(decideGate(privacy, lock), verdict);
+  for (const [privacy, lock, verdict] of cases) assert.equal(gateNotice(privacy, lock), verdict);
 });
 
 test('texts are cleaned, and cut between characters', () => {

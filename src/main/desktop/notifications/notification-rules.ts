@@ -1,5 +1,5 @@
 // Decides whether a notification of a service is shown, and how much of it.
-import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../shared/app/quiet-hours';
 import type { Settings } from '../../../shared/app/settings';
 import type { ServiceInstance } from '../../../shared/services/service';
 import { isSnoozed } from '../../../shared/services/snoozed';
@@ -17,18 +17,18 @@ export type ShowFacts = {
 export type ShowVerdict =
   'show' | 'switched_off' | 'service_disabled' | 'muted' | 'workspace_muted' | 'snoozed' | 'do_not_disturb' | 'in_view';
 
-export function decideShow({ settings, service, at, isWorkspaceMuted, isInView }: ShowFacts): ShowVerdict {
+export function decideNative({ settings, service, at, isWorkspaceMuted, isInView }: ShowFacts): ShowVerdict {
   if (!settings.notifications.enabled) return 'switched_off';
   if (!service.enabled) return 'service_disabled';
   if (service.muted) return 'muted';
   if (isWorkspaceMuted) return 'workspace_muted';
   if (isSnoozed(service, at.getTime())) return 'snoozed';
-  if (isDoNotDisturb(settings.doNotDisturb, at)) return 'do_not_disturb';
+  if (isDndActive(settings.doNotDisturb, at)) return 'do_not_disturb';
   return isInView ? 'in_view' : 'show';
 }
 
 /** May the notification show its text? */
-export function resolvePreview(
+export function effectivePreview(
   settings: Pick<Settings, 'notifications'>,
   { notificationPreview }: Pick<NotifyingService, 'notificationPreview'>,
   isContentHidden: boolean,
@@ -44,7 +44,7 @@ export type PrivacyMode = 'hold' | 'generic' | null;
 export type LockNotice = 'muted' | 'hidden' | null;
 export type GateVerdict = 'drop' | 'hold' | 'generic' | 'hidden' | 'open';
 
-export function decideGate(privacy: PrivacyMode, lock: LockNotice): GateVerdict {
+export function gateNotice(privacy: PrivacyMode, lock: LockNotice): GateVerdict {
   if (lock === 'muted') return 'drop';
   return privacy ?? lock ?? 'open';
 }

@@ -3,7 +3,7 @@ import type { Lang } from '../../../shared/base/language';
 import { t } from '../../base/texts/texts';
 import type { NotificationContent } from './notification-content';
 
-export type SystemNotice = NotificationContent & {
+export type SystemNotificationOptions = NotificationContent & {
   /** Shown instead while the application is locked; without them the title stays and the body tells only of news. */
   privateTitle?: string;
   privateBody?: string;
@@ -16,13 +16,16 @@ export type SystemNotice = NotificationContent & {
   onClick?: () => void;
 };
 
-export const lockedNoticeContent = (notice: SystemNotice, lang: Lang): NotificationContent => ({
+export const lockedNoticeContent = (notice: SystemNotificationOptions, lang: Lang): NotificationContent => ({
   title: notice.privateTitle ?? notice.title,
   body: notice.privateBody ?? t(lang, 'notif.newMessage'),
 });
 
 /** One notice for all that the assistant did while nobody was told. */
-export function summarizeAiNotices(notices: readonly SystemNotice[], lang: Lang): SystemNotice | undefined {
+export function summarizeAiNotices(
+  notices: readonly SystemNotificationOptions[],
+  lang: Lang,
+): SystemNotificationOptions | undefined {
   const last = notices.at(-1);
   if (notices.length < 2) return last;
   const body = t(lang, 'privacy.aiSummaryBody', { count: notices.length });

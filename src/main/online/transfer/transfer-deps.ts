@@ -4,7 +4,7 @@ import type { Lang } from '../../../shared/base/language';
 import type { TransferProgress } from '../../../shared/online/transfer-status';
 import type { Logger } from '../../base/logging/log';
 import type { Timers } from '../../base/timing/timers';
-import type { SystemNotice } from '../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../desktop/notifications/system-notice';
 import type { LockService } from '../../privacy/lock/contract';
 import type { NetworkService } from '../../privacy/network/contract';
 import type { ServiceRegistry } from '../../services/registry/registry';
@@ -47,7 +47,7 @@ export type TransferDeps = {
   network: Pick<NetworkService, 'list' | 'exportSecrets' | 'restore' | 'remove' | 'flush' | 'isSaved'>;
   isSyncOn: () => boolean;
   /** It follows the settings, the lock and the privacy screen by itself. */
-  notify: (notice: SystemNotice) => void;
+  notify: (notice: SystemNotificationOptions) => void;
   focusApp: () => void;
   lang: () => Lang;
   now: () => number;

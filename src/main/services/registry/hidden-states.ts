@@ -18,7 +18,7 @@ const NOTHING = { url: null, title: null, offHost: null, heldBack: null };
 const tells = ({ url, title, offHost, heldBack }: ServiceRuntimeState) => Boolean(url ?? title ?? offHost ?? heldBack);
 
 /** Answers the same record when there is nothing to hide. */
-export function hideLockedStates(states: ServiceRuntimeStates, isLocked: IsServiceLocked): ServiceRuntimeStates {
+export function statesForUi(states: ServiceRuntimeStates, isLocked: IsServiceLocked): ServiceRuntimeStates {
   const hidden = Object.values(states).filter((state) => tells(state) && isLocked(state.id));
   if (hidden.length === 0) return states;
   const masked = hidden.map((state) => [state.id, { ...state, ...NOTHING }]);

@@ -16,7 +16,7 @@ import type { SessionKeepService } from '../sessions/session-keep-service';
 import type { HookRunner } from '../views/hooks/hook-runner';
 import type { ViewManager } from '../views/manager/view-manager';
 import type { WorkspaceService } from '../workspaces/workspace-service';
-import { hideLockedStates, type IsServiceLocked } from './hidden-states';
+import { type IsServiceLocked, statesForUi } from './hidden-states';
 import type { LockedServiceGuard } from './locked-service-guard';
 import { createRefusal } from './refusal';
 import type { ServiceRegistry } from './registry';
@@ -111,7 +111,7 @@ export function servicesUiPart(deps: ServicesUiPartDeps): UiPartsOf<'services'> 
     return adjust(placed, webPatchForNewService(deps.settings.get()), 'izin web layanan baru gagal diisi');
   }
 
-  const uiStates = () => hideLockedStates(runtime.all(), isServiceLocked);
+  const uiStates = () => statesForUi(runtime.all(), isServiceLocked);
   const lockedIds = () => Object.keys(runtime.all()).filter(isServiceLocked).join('\0');
 
   /** Also tells when nothing but the set of locked services has changed. */

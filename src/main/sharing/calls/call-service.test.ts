@@ -8,7 +8,7 @@ import type { ServiceInstance } from '../../../shared/services/service';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { testService } from '../../../testing/fixtures/test-views';
 import { nullLogger as log } from '../../base/logging/logger';
-import type { SystemNotice } from '../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../desktop/notifications/system-notice';
 import { createCallService } from './call-service';
 import type { CallServiceDeps } from './call-service-deps';
 
@@ -49,7 +49,7 @@ function setup({ services = [], wishes = {} }: { services?: ServiceInstance[]; w
     isPrivate: false,
     mayAnnounce: true,
     awake: new Set<string>(),
-    notices: [] as SystemNotice[],
+    notices: [] as SystemNotificationOptions[],
     withdrawn: [] as string[],
     opened: [] as string[],
   };
@@ -73,7 +73,7 @@ function setup({ services = [], wishes = {} }: { services?: ServiceInstance[]; w
     },
     notifications: {
       mayAnnounce: () => world.mayAnnounce,
-      showSystem: (notice: SystemNotice) => void world.notices.push(notice),
+      showSystem: (notice: SystemNotificationOptions) => void world.notices.push(notice),
       closeSystemByTagPrefix: (tag: string) => void world.withdrawn.push(tag),
       dropHeld: (id: string, notificationId: string) => void world.withdrawn.push(`${id} ${notificationId}`),
     },

@@ -7,7 +7,7 @@ import type { ServiceNotificationMessage } from '../../../shared/services/page-m
 import type { ServiceInstance } from '../../../shared/services/service';
 import { resolveWebPermissions } from '../../../shared/services/service-options';
 import type { CallsStatus } from '../../../shared/sharing/call-status';
-import { resolvePreview } from '../../desktop/notifications/notification-rules';
+import { effectivePreview } from '../../desktop/notifications/notification-rules';
 import { createRefusal } from '../../services/registry/refusal';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import { createCallDetection } from './call-detection';
@@ -51,7 +51,7 @@ export function createCallService(deps: CallServiceDeps): CallService & { readon
       () =>
         neighbours.privacyScreen.isActive() ||
         neighbours.lock.isServiceLocked(service.id) ||
-        !resolvePreview(settings.get(), service, neighbours.lock.contentHidden()),
+        !effectivePreview(settings.get(), service, neighbours.lock.contentHidden()),
       () => true,
     );
 

@@ -7,7 +7,7 @@ import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import type { PersistentFailure } from '../../base/storage/json-store';
 import type { Timers } from '../../base/timing/timers';
-import type { SystemNotice } from '../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../desktop/notifications/system-notice';
 import type { AccountService } from '../../online/account/contract';
 import type { HubClient } from '../../online/hub/contract';
 import type { LockService } from '../../privacy/lock/contract';
@@ -45,7 +45,7 @@ export type TeamDeps = {
   loadPanelHost: () => Promise<TeamPanelHost>;
   fetch: Session['fetch'];
   openBrowser: (address: string) => Promise<unknown>;
-  notify: (notice: SystemNotice) => void;
+  notify: (notice: SystemNotificationOptions) => void;
   notifyUser: (notice: ToastMessage) => void;
   showWindow: () => void;
   isWindowFocused: () => boolean;

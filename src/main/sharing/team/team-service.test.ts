@@ -9,7 +9,7 @@ import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import type { TeamStatus } from '../../../ui/state/live-resources/team-status-record';
 import { nullLogger as log } from '../../base/logging/logger';
-import type { SystemNotice } from '../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../desktop/notifications/system-notice';
 import type { DesktopMeInfo } from '../../online/account/contract';
 import type { OpenOptions } from './panel/open-item';
 import { createTeamPanelHost } from './panel/panel-host';
@@ -50,7 +50,7 @@ function setup(file?: object) {
     hasLock: false,
     isHubReady: true as boolean | null,
   };
-  const seen = { notices: [] as SystemNotice[], toasts: [] as string[], opened: [] as string[] };
+  const seen = { notices: [] as SystemNotificationOptions[], toasts: [] as string[], opened: [] as string[] };
   const webHandoffTeam = vi.fn(async () => ({ url: `${ORIGIN}/auth/handoff#c=${'x'.repeat(43)}`, expiresAt: '' }));
   const readAgain = vi.fn(async () => {});
   const team = createTeamService({

@@ -1,5 +1,5 @@
 // Changes to the settings.
-import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../shared/app/quiet-hours';
 import type { Settings, SettingsPatch } from '../../../shared/app/settings';
 import { useAppStore } from '../../state/store/app-store';
 import { pushSettingsPatch, resolveSettingsPatch } from '../../state/store/settings';
@@ -24,7 +24,7 @@ export async function toggleDoNotDisturb() {
   const { doNotDisturb } = useAppStore.getState().settings;
   const enabled = !doNotDisturb.enabled;
   if (!(await updateSettings({ doNotDisturb: { enabled } }))) return;
-  const isScheduled = isDoNotDisturb({ ...doNotDisturb, enabled: false }, new Date());
+  const isScheduled = isDndActive({ ...doNotDisturb, enabled: false }, new Date());
   const text = enabled ? 'toast.dndOn' : isScheduled ? 'titlebar.dndScheduled' : 'toast.dndOff';
   toast.info(getTranslator().t(text), { id: 'dnd' });
 }

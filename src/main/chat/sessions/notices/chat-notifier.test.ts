@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HvChatMessageView } from '../../../../shared/chat/chat-records';
 import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
-import type { SystemNotice } from '../../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../../desktop/notifications/system-notice';
 import type { ConversationFacts } from '../data/conversation-index';
 import { createChatNotifier } from './chat-notifier';
 import { accountNotifyContent, messageNotifyContent, summaryNotifyContent } from './notice-content';
@@ -21,7 +21,7 @@ const message = (more: Partial<HvChatMessageView> = {}) =>
 function setup(more: { isOnScreen?: () => boolean; knownName?: () => string | null; previews?: boolean } = {}) {
   const timers = createManualTimers();
   const shown: Array<[atMs: number, text: string]> = [];
-  const notices: SystemNotice[] = [];
+  const notices: SystemNotificationOptions[] = [];
   const clicks: string[] = [];
   const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
   const notifier = createChatNotifier({

@@ -7,7 +7,7 @@ import type { Logger } from '../../../base/logging/log';
 import { withTimeLimit } from '../../../base/timing/time-limit';
 import { createTimerSlot, type TimerSlot } from '../../../base/timing/timer-slot';
 import type { Timers } from '../../../base/timing/timers';
-import type { SystemNotice } from '../../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../../desktop/notifications/system-notice';
 import type { HvChatNotifyLabel } from '../contract';
 import type { ConversationFacts } from '../data/conversation-index';
 import {
@@ -41,7 +41,7 @@ export type ChatNotifierDeps = {
   isConversationOnScreen: (conversationId: string) => boolean;
   previewAllowed: () => boolean;
   accountLabel: () => HvChatNotifyLabel | null;
-  show: (notice: SystemNotice) => void;
+  show: (notice: SystemNotificationOptions) => void;
   onClick: (conversationId: string) => void;
   /** On a notification of a chat that has ended. */
   onStaleClick: () => void;

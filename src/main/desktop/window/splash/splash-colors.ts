@@ -14,7 +14,7 @@ export const SPLASH_COLORS: Readonly<Record<ResolvedTheme, Colors>> = {
   light: { background: '#FAF9FE', muted: '#5D5970', track: '#E8E5F0', glow: { halo: 0.24, accent: 0.1 } },
 };
 export const HALO_COLOR = '#8B5CF6';
-export const SWEEP_COLORS = ['#8B5CF6', '#22D3EE'] as const;
+export const SPLASH_SWEEP = ['#8B5CF6', '#22D3EE'] as const;
 
 export function toRgba(color: string, alpha: number): string {
   const channels = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
@@ -22,7 +22,7 @@ export function toRgba(color: string, alpha: number): string {
 }
 
 /** How a light fades from its middle to its rim; a plain gradient would show an edge. */
-const FALLOFF = [
+const GLOW_FALLOFF = [
   [0, 1],
   [15, 0.88],
   [30, 0.64],
@@ -34,6 +34,6 @@ const FALLOFF = [
 ] as const;
 
 export function glowGradient(color: string, alpha: number, center: string): string {
-  const stops = FALLOFF.map(([at, strength]) => `${toRgba(color, strength * alpha)} ${at}%`);
+  const stops = GLOW_FALLOFF.map(([at, strength]) => `${toRgba(color, strength * alpha)} ${at}%`);
   return `radial-gradient(closest-side at ${center},${stops.join(',')})`;
 }

@@ -1,7 +1,7 @@
 // How the splash moves, in style sheets alone: the ribbon draws itself, the dots pop in and go up and down as if
 // somebody were typing, and a light runs along the track.
 import { MARK_BANDS, MARK_MOTION } from '../../../../shared/app/brand-shapes';
-import { SWEEP_COLORS, toRgba } from './splash-colors';
+import { SPLASH_SWEEP, toRgba } from './splash-colors';
 
 export type SplashMotion = 'full' | 'system' | 'reduce';
 
@@ -10,7 +10,7 @@ const HIGHLIGHT_PERCENT = 40; // of the track
 
 const { drawEase: EASE, popDelayMs, popStaggerMs, popMs, typeStaggerMs } = MARK_MOTION;
 const typeDelayMs = popDelayMs + (MARK_BANDS.l.dots.length - 1) * popStaggerMs + popMs + REST_BEFORE_TYPING_MS;
-const [from, to] = SWEEP_COLORS;
+const [from, to] = SPLASH_SWEEP;
 
 /** `effectsLite`: without hardware acceleration the breathing halo would cost too much. */
 const motionCss = (effectsLite: boolean) => `

@@ -3,7 +3,7 @@ import { APP_NAME } from '../../../../shared/base/identifiers';
 import type { Lang } from '../../../../shared/base/language';
 import type { ResolvedTheme } from '../theme-colors';
 import { escapeXml, markSvg, wordmarkSvg } from './brand-svg';
-import { glowGradient, HALO_COLOR, SPLASH_COLORS, SWEEP_COLORS } from './splash-colors';
+import { glowGradient, HALO_COLOR, SPLASH_COLORS, SPLASH_SWEEP } from './splash-colors';
 import { motionStyles, type SplashMotion } from './splash-motion';
 
 export const SPLASH_SIZE = { width: 480, height: 320 } as const;
@@ -26,11 +26,10 @@ const statusTop = barTop + BAR.height + GAP.barToText;
 const haloLeft = markLeft + MARK_PX * MARK_CENTER.x - HALO_PX / 2;
 const haloTop = markTop + MARK_PX * MARK_CENTER.y - HALO_PX / 2;
 
-const FONTS =
+const FONT_STACK =
   '"Segoe UI Variable Text","Segoe UI",system-ui,-apple-system,BlinkMacSystemFont,"Helvetica Neue",Ubuntu,"Noto Sans",Arial,sans-serif';
-const CONTENT_POLICY =
-  "default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'";
-const STATUS: Readonly<Record<Lang, string>> = {
+const SPLASH_CSP = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'";
+const SPLASH_TEXT: Readonly<Record<Lang, string>> = {
   id: 'Menyiapkan layanan…',
   en: 'Getting your services ready…',
 };
@@ -53,7 +52,7 @@ export function splashHtml({ lang, theme, version, motion, effectsLite }: Splash
 <html lang="${lang}">
 <head>
 <meta charset="utf-8">
-<meta http-equiv="Content-Security-Policy" content="${CONTENT_POLICY}">
+<meta http-equiv="Content-Security-Policy" content="${SPLASH_CSP}">
 <meta name="color-scheme" content="${theme}">
 <title>${name}</title>
 <style>${styles(theme)}${motionStyles(motion, effectsLite)}</style>
@@ -64,7 +63,7 @@ export function splashHtml({ lang, theme, version, motion, effectsLite }: Splash
 <div class="mark" role="img" aria-label="${name}">${mark}</div>
 <div class="word" aria-hidden="true">${word}</div>
 <div class="bar" aria-hidden="true"><i></i></div>
-<p class="status" role="status">${escapeXml(STATUS[lang])}</p>
+<p class="status" role="status">${escapeXml(SPLASH_TEXT[lang])}</p>
 ${label && `<p class="ver">${escapeXml(label)}</p>`}
 </main>
 </body>
@@ -82,12 +81,12 @@ function versionLabel(version: string): string {
 function styles(theme: ResolvedTheme): string {
   const { background, muted, track, glow } = SPLASH_COLORS[theme];
   const { width, height } = SPLASH_SIZE;
-  const accentLight = glowGradient(SWEEP_COLORS[1], glow.accent, '62% 64%');
+  const accentLight = glowGradient(SPLASH_SWEEP[1], glow.accent, '62% 64%');
   const haloLight = glowGradient(HALO_COLOR, glow.halo, 'center');
   return `
 :root{color-scheme:${theme}}
 html,body{margin:0;width:${width}px;height:${height}px;overflow:hidden;background:${background}}
-body{color:${muted};font:500 12.5px/${TEXT_LINE}px ${FONTS};letter-spacing:.01em;-webkit-font-smoothing:antialiased;user-select:none;cursor:default}
+body{color:${muted};font:500 12.5px/${TEXT_LINE}px ${FONT_STACK};letter-spacing:.01em;-webkit-font-smoothing:antialiased;user-select:none;cursor:default}
 svg{display:block;overflow:visible;-webkit-user-drag:none}
 .stage{position:relative;width:${width}px;height:${height}px;overflow:hidden}
 .stage>*{position:absolute;margin:0}
@@ -96,7 +95,7 @@ svg{display:block;overflow:visible;-webkit-user-drag:none}
 .mark{left:${markLeft}px;top:${markTop}px;width:${MARK_PX}px;height:${MARK_PX}px}
 .word{left:0;right:0;top:${wordTop}px;height:${WORD_H}px;display:flex;justify-content:center}
 .bar{left:${(width - BAR.width) / 2}px;top:${barTop}px;width:${BAR.width}px;height:${BAR.height}px;border-radius:3px;background:${track};overflow:hidden}
-.bar i{position:absolute;inset:0;opacity:.6;background:linear-gradient(90deg,${SWEEP_COLORS.join()})}
+.bar i{position:absolute;inset:0;opacity:.6;background:linear-gradient(90deg,${SPLASH_SWEEP.join()})}
 .status{left:0;right:0;top:${statusTop}px;text-align:center}
 .ver{right:14px;bottom:12px;font-size:10.5px;line-height:14px;opacity:.72;font-variant-numeric:tabular-nums;letter-spacing:.02em}`;
 }

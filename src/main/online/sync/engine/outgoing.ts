@@ -1,6 +1,6 @@
 // The document that leaves this computer, and what the shadow learns once the hub has it.
 import { isRecord } from '../../../../shared/base/identifiers';
-import { utf8Length } from '../../../../shared/base/utf8-length';
+import { utf8Bytes } from '../../../../shared/base/utf8-length';
 import type { SizeReport } from '../../../../shared/online/sync-status';
 import { canonicalJson, hashOf } from '../document/canonical-json';
 import { type EntityRecord, isLive, liveRecords, recordOf, type SyncDoc } from '../document/sync-doc';
@@ -65,7 +65,7 @@ export function sizeReport({ translator }: EngineContext, final: SyncDoc, json: 
   const services = liveRecords(final, 'services').map(([key, record]) => ({
     serviceId: translator.keyToLocal('services', key) ?? key,
     name: typeof record.data.name === 'string' ? record.data.name : key,
-    bytes: utf8Length(canonicalJson(record)),
+    bytes: utf8Bytes(canonicalJson(record)),
   }));
   const top = services.sort((a, b) => b.bytes - a.bytes).slice(0, LARGEST_LISTED);
   return { bytes: sealedSize(json), limit: MAX_SYNC_CIPHERTEXT, top };

@@ -1,6 +1,6 @@
 // Tells of a downloaded update in the desktop's own notices: once for each version, again a day after "Later", and
 // never while the person wants quiet or hides the screen.
-import { isDoNotDisturb } from '../../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../../shared/app/quiet-hours';
 import { compareAppVersions } from '../../../../shared/base/app-version';
 import { APP_VERSION_PATTERN } from '../../../../shared/base/identifiers';
 import type { Lang } from '../../../../shared/base/language';
@@ -62,7 +62,7 @@ export function createUpdateNotices(deps: UpdateNoticesDeps) {
     const stage = state.stage();
     return stage.state === 'downloaded' && stage.update.version === version;
   }
-  const isQuiet = () => isDoNotDisturb(settings.get().doNotDisturb, new Date(now()));
+  const isQuiet = () => isDndActive(settings.get().doNotDisturb, new Date(now()));
   const areWanted = () => settings.get().updates.notifyOs && settings.get().notifications.enabled;
 
   function announce(next: Announcement) {

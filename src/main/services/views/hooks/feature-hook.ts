@@ -3,7 +3,7 @@ import type { Page, Session } from '../../../../host/api';
 import { isRecord } from '../../../../shared/base/identifiers';
 import type { ServiceDefinition } from '../../../../shared/services/catalog';
 import type { ServiceInstance } from '../../../../shared/services/service';
-import type { RequestMux } from '../requests/request-mux';
+import type { WebRequestMux } from '../requests/request-mux';
 
 export type HookContext = {
   readonly instance: ServiceInstance;
@@ -11,7 +11,7 @@ export type HookContext = {
   readonly definition: ServiceDefinition | undefined;
   readonly partition: string;
   readonly session: Session;
-  readonly webRequest: RequestMux;
+  readonly webRequest: WebRequestMux;
   /** Stops the service's view because its network route is gone: the page must not go on without it. */
   failClosed(networkCode: string): void;
 };

@@ -3,7 +3,7 @@ import { errName } from '../../../../shared/base/error-name';
 import type { ViewEntry } from '../service-view';
 import type { ViewsDeps } from '../views-deps';
 
-const STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2] as const;
+const ZOOM_LEVELS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2] as const;
 const SAME = 0.001;
 
 export type ZoomAction = 'in' | 'out' | 'reset';
@@ -11,8 +11,8 @@ export type ZoomAction = 'in' | 'out' | 'reset';
 export function nextZoom(current: number, action: ZoomAction): number {
   const from = Number.isFinite(current) ? current : 1;
   if (action === 'reset') return 1;
-  if (action === 'in') return STEPS.find((step) => step > from + SAME) ?? STEPS.at(-1)!;
-  return STEPS.findLast((step) => step < from - SAME) ?? STEPS[0];
+  if (action === 'in') return ZOOM_LEVELS.find((step) => step > from + SAME) ?? ZOOM_LEVELS.at(-1)!;
+  return ZOOM_LEVELS.findLast((step) => step < from - SAME) ?? ZOOM_LEVELS[0];
 }
 
 export type PageZoom = ReturnType<typeof createPageZoom>;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Headers, RequestFacts, RequestFilter, Session } from '../../../../host/api';
 import { nullLogger } from '../../../base/logging/logger';
-import { createRequestMux } from './request-mux';
+import { createWebRequestMux } from './request-mux';
 
 type Stage = 'beforeRequest' | 'beforeSendHeaders' | 'headersReceived';
 type Handler = (question: unknown) => unknown;
@@ -18,7 +18,7 @@ function setup() {
     beforeSendHeaders: take('beforeSendHeaders'),
     headersReceived: take('headersReceived'),
   } as Pick<Session, Stage>;
-  const mux = createRequestMux(session, nullLogger, () => 0);
+  const mux = createWebRequestMux(session, nullLogger, () => 0);
   const request = { url: 'https://a.example/' } as RequestFacts;
   return {
     mux,

@@ -15,7 +15,7 @@ export type HeadersHandler<Facts = RequestFacts> = (
 ) => { cancel?: boolean; headers?: Headers } | void;
 export type ResponseFacts = RequestFacts & { status: number };
 
-export type RequestMux = Readonly<{
+export type WebRequestMux = Readonly<{
   /** `filter`: names at least the requests of scripts for which the handler would do something. */
   onBeforeRequest(name: string, handler: BeforeRequestHandler, filter?: RequestFilter): () => void;
   onBeforeSendHeaders(name: string, handler: HeadersHandler): () => void;
@@ -53,7 +53,7 @@ function createStage<Handler>(install: (isNeeded: boolean, filter?: RequestFilte
 
 type RequestStages = Pick<Session, 'beforeRequest' | 'beforeSendHeaders' | 'headersReceived'>;
 
-export function createRequestMux(session: RequestStages, log: Logger, now: () => number): RequestMux {
+export function createWebRequestMux(session: RequestStages, log: Logger, now: () => number): WebRequestMux {
   const quietLog = createQuietLog(log, now);
 
   const tryHandler = <T>(name: string, run: () => T) =>
@@ -115,11 +115,11 @@ export function createRequestMux(session: RequestStages, log: Logger, now: () =>
 
 /** The one mux of each session, made when it is first asked for. */
 export function createRequestMuxes(log: Logger, now: () => number) {
-  const muxes = new WeakMap<Session, RequestMux>();
-  return (session: Session): RequestMux => {
+  const muxes = new WeakMap<Session, WebRequestMux>();
+  return (session: Session): WebRequestMux => {
     const known = muxes.get(session);
     if (known) return known;
-    const made = createRequestMux(session, log, now);
+    const made = createWebRequestMux(session, log, now);
     muxes.set(session, made);
     return made;
   };

@@ -7,7 +7,7 @@ import type { HookContext } from '../hooks/feature-hook';
 import { partitionOf } from '../hooks/hook-runner';
 import type { PermissionHandlers } from '../permissions/permission-handlers';
 import type { HookRecovery } from '../recovery/hook-recovery';
-import { createRequestMuxes, type RequestMux } from '../requests/request-mux';
+import { createRequestMuxes, type WebRequestMux } from '../requests/request-mux';
 import type { ViewsDeps } from '../views-deps';
 
 export type ServiceSessions = ReturnType<typeof createServiceSessions>;
@@ -49,7 +49,7 @@ export function createServiceSessions(deps: ServiceSessionsDeps) {
     /** Null while the service was not opened in this run. */
     of: (id: string): Session | null => sessions.get(id) ?? null,
     all: (): Session[] => [...new Set(sessions.values())],
-    muxFor(id: string): RequestMux | null {
+    muxFor(id: string): WebRequestMux | null {
       const session = sessions.get(id);
       return session ? muxOf(session) : null;
     },

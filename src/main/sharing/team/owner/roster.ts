@@ -1,7 +1,7 @@
 // The members of the account's own team, as the account's data names them.
 import { attempt } from '../../../../shared/base/attempt';
 import type { Logger } from '../../../base/logging/log';
-import type { SystemNotice } from '../../../desktop/notifications/system-notice';
+import type { SystemNotificationOptions } from '../../../desktop/notifications/system-notice';
 import type { Profile } from '../../../online/account/session/session-record';
 import type { TeamText } from '../team-texts';
 import type { TeamOwnerStore } from './owner-store';
@@ -9,7 +9,7 @@ import type { TeamOwnerStore } from './owner-store';
 export type TeamRoster = NonNullable<Profile['team']>;
 export type RosterDeps = {
   store: TeamOwnerStore;
-  notify: (notice: SystemNotice) => void;
+  notify: (notice: SystemNotificationOptions) => void;
   showWindow: () => void;
   text: TeamText;
   log: Logger;

@@ -1,5 +1,5 @@
 // What people type where a name or a number is asked for.
-import { utf8Length } from '../../../../shared/base/utf8-length';
+import { utf8Bytes } from '../../../../shared/base/utf8-length';
 import { CHAT_LABEL_MAX_BYTES, cleanDeviceLabel } from '../../../../shared/chat/chat-labels';
 
 export type UsernameProblem = 'too_short' | 'too_long' | 'bad_chars' | 'bad_start';
@@ -17,7 +17,7 @@ export function usernameProblem(username: string): UsernameProblem | null {
 export function sanitizeLabelInput(typed: string): string {
   const clean = cleanDeviceLabel(typed.replace(/\s/g, ' '));
   const characters = [...(clean !== '' && /\s$/.test(typed) ? `${clean} ` : clean)];
-  while (utf8Length(characters.join('')) > CHAT_LABEL_MAX_BYTES) characters.pop();
+  while (utf8Bytes(characters.join('')) > CHAT_LABEL_MAX_BYTES) characters.pop();
   return characters.join('');
 }
 

@@ -1,5 +1,5 @@
 import { ArrowRight, BellOff } from 'lucide-react';
-import { isDoNotDisturb } from '../../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../../shared/app/quiet-hours';
 import { Switch } from '../../../kit/controls/switch';
 import { SettingsPageHeader, SettingsStack } from '../../../kit/settings-pages/settings-page-header';
 import { SettingsSubTabs } from '../../../kit/settings-pages/settings-sub-tabs';
@@ -66,7 +66,7 @@ function DoNotDisturb() {
   const { t } = useTranslator();
   const doNotDisturb = useAppStore((state) => state.settings.doNotDisturb);
   const { enabled, scheduleEnabled, from, to } = doNotDisturb;
-  const isQuiet = isDoNotDisturb(doNotDisturb, new Date(useNow(60_000)));
+  const isQuiet = isDndActive(doNotDisturb, new Date(useNow(60_000)));
   return (
     <SettingsSection title={t('settings.notifications.dnd')}>
       {isQuiet && (

@@ -15,7 +15,7 @@ const TRY_AGAIN_MS = [3_000, 10_000, 60_000];
 export type TrayPrivacy = { available: boolean; active: boolean; onToggle: () => unknown };
 export type TrayScreenShare = { shares: readonly TrayShare[]; onStop: (target: string) => unknown };
 
-export type TrayIconDeps = {
+export type TrayControllerDeps = {
   host: Pick<Host, 'createTray' | 'createMenu'> & { app: Pick<Host['app'], 'platform'> };
   icon: (isUnread: boolean) => Promise<Image>;
   settings: Pick<SettingsService, 'get' | 'update'>;
@@ -33,9 +33,9 @@ export type TrayIconDeps = {
   /** The desktop has no tray, and none is expected any more. */
   onMissing: () => void;
 };
-export type TrayIcon = ReturnType<typeof createTrayIcon>;
+export type TrayController = ReturnType<typeof createTrayController>;
 
-export function createTrayIcon(deps: TrayIconDeps) {
+export function createTrayController(deps: TrayControllerDeps) {
   const { host, settings, lang, timers, log } = deps;
   const isMac = host.app.platform === 'darwin';
   let tray: Tray | null = null;

@@ -7,7 +7,7 @@ import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { createMemoryImage } from '../../../testing/memory-host/memory-images';
 import { nullLogger } from '../../base/logging/logger';
-import { createTrayIcon } from './tray-icon';
+import { createTrayController } from './tray-controller';
 
 async function setup({ hasPanel = true } = {}) {
   const host = createMemoryHost();
@@ -18,7 +18,7 @@ async function setup({ hasPanel = true } = {}) {
   const images = new Map<boolean, Image>([true, false].map((isUnread) => [isUnread, createMemoryImage([])]));
   let shown: Image | undefined;
   let settings = DEFAULT_SETTINGS;
-  const tray = createTrayIcon({
+  const tray = createTrayController({
     host: {
       ...host,
       createTray(image) {

@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { createMemoryHost } from '../../../testing/memory-host/memory-host';
 import { nullLogger } from '../../base/logging/logger';
-import { createBadge } from './badge';
+import { createBadgeController } from './badge-controller';
 import { createTaskbarOverlay } from './taskbar-overlay';
 
 function setup(platform: 'win32' | 'darwin' | 'linux') {
@@ -16,7 +16,7 @@ function setup(platform: 'win32' | 'darwin' | 'linux') {
   const timers = createManualTimers();
   const overlay = createTaskbarOverlay({ platform, images: host.images, lang: () => 'en', timers, log: nullLogger });
   overlay.follow(window);
-  const badge = createBadge({ host, overlay, lang: () => 'en', log: nullLogger });
+  const badge = createBadgeController({ host, overlay, lang: () => 'en', log: nullLogger });
   return { host, badge, overlay, window, timers, dock, taskbar };
 }
 

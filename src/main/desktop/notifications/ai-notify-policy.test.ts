@@ -5,7 +5,7 @@ import type { ActivityEntry } from '../../../shared/assistant/activity-entry';
 import { createEvent } from '../../../shared/base/event';
 import type { HubConnection } from '../../../shared/online/hub-status';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
-import { createAiNotices } from './ai-notices';
+import { createAiNotifyPolicy } from './ai-notify-policy';
 
 const sent: ActivityEntry = {
   commandId: 'c1',
@@ -29,7 +29,7 @@ function setup() {
   const timers = createManualTimers();
   const facts = { isWindowInUse: false, isContentHidden: false, connection: 'connected' as HubConnection };
   const said: string[] = [];
-  const notices = createAiNotices({
+  const notices = createAiNotifyPolicy({
     hub: { status: () => facts, onChange: hubChanged.on },
     activity: { onEntry: entries.on },
     settings: { get: () => DEFAULT_SETTINGS },

@@ -1,6 +1,6 @@
 // Tells the user what the assistant or the dashboard did while nobody was looking at the window, and when the assistant
 // lost its link.
-import { isDoNotDisturb } from '../../../shared/app/quiet-hours';
+import { isDndActive } from '../../../shared/app/quiet-hours';
 import type { ActivityEntry, CommandGiver } from '../../../shared/assistant/activity-entry';
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
@@ -9,7 +9,7 @@ import type { HubConnection } from '../../../shared/online/hub-status';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { type TextKey, t } from '../../base/texts/texts';
 import type { Timers } from '../../base/timing/timers';
-import type { SystemNotice } from './system-notice';
+import type { SystemNotificationOptions } from './system-notice';
 
 const SAME_SERVICE_READ_MS = 60_000;
 const MAX_REMEMBERED = 500;
@@ -31,7 +31,7 @@ const LOST_LINK: Partial<Record<HubConnection, TextKey>> = {
   replaced: 'ai.notify.replaced',
 };
 
-export type AiNoticesDeps = {
+export type AiNotifyPolicyDeps = {
   hub: { status(): { readonly connection: HubConnection }; onChange(listener: () => void): Unsubscribe };
   /** Tells of each new state of a command. */
   activity: { onEntry(listener: (entry: ActivityEntry) => void): Unsubscribe };
@@ -47,14 +47,14 @@ export type AiNoticesDeps = {
   serviceName: (id: string | null, type: string | null) => string;
   /** Null for one who is not known here. */
   memberName: (id: string) => string | null;
-  showSystem: (notice: SystemNotice) => void;
+  showSystem: (notice: SystemNotificationOptions) => void;
   /** Shows the activity log, at this command if there is one. */
   openActivity: (commandId: string | null) => void;
 };
 
-export type AiNotices = ReturnType<typeof createAiNotices>;
+export type AiNotifyPolicy = ReturnType<typeof createAiNotifyPolicy>;
 
-export function createAiNotices(deps: AiNoticesDeps) {
+export function createAiNotifyPolicy(deps: AiNotifyPolicyDeps) {
   const { hub, activity, settings, lang, timers, isWindowInUse } = deps;
   const undo = createEndings();
   const readAt = new Map<string, number>();
@@ -75,7 +75,7 @@ export function createAiNotices(deps: AiNoticesDeps) {
       title: t(lang(), titleKey),
       body,
       privateBody: body,
-      isSilent: isDoNotDisturb(settings.get().doNotDisturb, new Date(deps.now())),
+      isSilent: isDndActive(settings.get().doNotDisturb, new Date(deps.now())),
       onClick: () => deps.openActivity(commandId),
     });
   }

@@ -3,7 +3,7 @@ import type { App, Image, Images } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { Logger } from '../../base/logging/log';
 import { t } from '../../base/texts/texts';
-import { parseOverlayPicture } from './overlay-picture';
+import { decodeOverlayPng } from './overlay-picture';
 import { drawOverlayDot, UNREAD_RED } from './pixel-painter';
 import type { TaskbarOverlay } from './taskbar-overlay';
 
@@ -12,15 +12,15 @@ const MAX_PICTURE_SIDE = 256;
 type Unread = { count: number; hasDot: boolean };
 const NOTHING: Unread = { count: 0, hasDot: false };
 
-export type BadgeDeps = {
+export type BadgeControllerDeps = {
   host: { app: Pick<App, 'platform' | 'setBadgeCount' | 'setDockText'>; images: Images };
   overlay: Pick<TaskbarOverlay, 'showUnread'>;
   lang: () => Lang;
   log: Logger;
 };
-export type Badge = ReturnType<typeof createBadge>;
+export type BadgeController = ReturnType<typeof createBadgeController>;
 
-export function createBadge({ host, overlay, lang, log }: BadgeDeps) {
+export function createBadgeController({ host, overlay, lang, log }: BadgeControllerDeps) {
   const { app, images } = host;
   const isTaskbar = app.platform === 'win32';
   const isDock = app.platform === 'darwin';
@@ -59,7 +59,7 @@ export function createBadge({ host, overlay, lang, log }: BadgeDeps) {
   }
 
   function readPicture(dataUrl: string): Image | null {
-    const bytes = parseOverlayPicture(dataUrl);
+    const bytes = decodeOverlayPng(dataUrl);
     const image = bytes && images.fromPng(bytes);
     const { width, height } = image?.size() ?? { width: 0, height: 0 };
     if (image && !image.isEmpty && Math.max(width, height) <= MAX_PICTURE_SIDE) return image;
