@@ -4,7 +4,7 @@ import type { WireKeyRule } from './page-wire';
 export type PressedKey = Record<'key' | 'code', string> &
   Record<'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey', boolean>;
 export type KeyVerdict = {
-  /** Typed text is nobody's business: only keys that a rule names, or that command something, are told. */
+  /** Only keys that a rule names, or that command something, are told. */
   isTold: boolean;
   isKept: boolean;
   isBrowserCommand: boolean;
@@ -23,6 +23,14 @@ const BROWSER_COMMANDS = [
 ];
 const WINDOW_COMMANDS = /^(?:control\+(?:shift\+)?(?:[tnwr]|tab)|control\+(?:f4|f5)|(?:shift\+)?f5|alt\+f4)$/;
 const UNDERLINE = 'control+u'; // in formatted text; elsewhere the browser shows the page's source
+const MODIFIERS = ['control', 'alt', 'shift', 'meta'];
+
+/** For example "control+end". Null: it types a text, which is nobody's business. */
+export function nameCommand(key: string, modifiers: readonly string[]): string | null {
+  const held = MODIFIERS.filter((modifier) => modifiers.includes(modifier));
+  const isText = key.length === 1 && held.every((modifier) => modifier === 'shift');
+  return isText ? null : [...held, key.toLowerCase()].join('+');
+}
 
 export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], isFormatted = false): KeyVerdict {
   const modifiers = listModifiers(pressed);
@@ -34,19 +42,20 @@ export function resolveKey(pressed: PressedKey, rules: readonly WireKeyRule[], i
       candidate.modifiers.length === modifiers.length &&
       candidate.modifiers.every((modifier) => modifiers.includes(modifier)),
   );
-  const words = [...modifiers, key].join('+');
-  const isText = key.length === 1 && !modifiers.some((modifier) => modifier !== 'shift');
+  const command = nameCommand(key, modifiers);
+  const isAmong = (patterns: readonly RegExp[]) =>
+    command !== null && patterns.some((pattern) => pattern.test(command));
   return {
-    isTold: rule !== undefined || !isText,
+    isTold: rule !== undefined || command !== null,
     isKept: rule?.isKept ?? false,
-    isBrowserCommand: BROWSER_COMMANDS.some((pattern) => pattern.test(words)) && !(isFormatted && words === UNDERLINE),
-    isWindowCommand: WINDOW_COMMANDS.test(words),
+    isBrowserCommand: isAmong(BROWSER_COMMANDS) && !(isFormatted && command === UNDERLINE),
+    isWindowCommand: isAmong([WINDOW_COMMANDS]),
     ruleId: rule?.id,
     modifiers,
   };
 }
 
-function listModifiers({ ctrlKey, altKey, shiftKey, metaKey }: PressedKey): string[] {
+export function listModifiers({ ctrlKey, altKey, shiftKey, metaKey }: Omit<PressedKey, 'key' | 'code'>): string[] {
   const held: Array<[boolean, string]> = [
     [ctrlKey, 'control'],
     [altKey, 'alt'],

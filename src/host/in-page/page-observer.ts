@@ -1,6 +1,6 @@
 // Tells the host what happens in a document: input, keys of the application, title, icons, fullscreen, context menu.
 // The page is not disturbed, but it never gets the keys that belong to the application, nor those of the browser.
-import { resolveKey } from './key-rules';
+import { listModifiers, nameCommand, resolveKey } from './key-rules';
 import type { ContextMenuFact, Observation, WireKeyRule } from './page-wire';
 
 export type ObserverDeps = { tell: (seen: Observation) => void; isTopFrame: boolean };
@@ -65,7 +65,9 @@ function observeInput(listen: Listen, tell: ObserverDeps['tell']) {
     if (!event.isTrusted || isEditCommand(event)) return;
     if (isSeldom && event.timeStamp - (lastTold.get(kind) ?? Number.NEGATIVE_INFINITY) < SELDOM_MS) return;
     lastTold.set(kind, event.timeStamp);
-    tell({ type: 'input', facts: { kind, isRepeat: event instanceof KeyboardEvent && event.repeat } });
+    const pressed = event instanceof KeyboardEvent ? event : null;
+    const command = pressed && nameCommand(pressed.key, listModifiers(pressed));
+    tell({ type: 'input', facts: { kind, isRepeat: pressed?.repeat ?? false, command } });
   };
   const kinds: Array<[event: keyof Events, kind: string, isSeldom?: boolean]> = [
     ['mousedown', 'mouseDown'],

@@ -45,7 +45,7 @@ export type ContextMenuFact = {
 };
 /** What happens in a page, told without being asked. */
 export type Observation =
-  | { type: 'input'; facts: { kind: string; isRepeat: boolean } }
+  | { type: 'input'; facts: { kind: string; isRepeat: boolean; command: string | null } }
   | { type: 'key'; facts: KeyFact }
   | { type: 'focus'; facts: { isOn: boolean } }
   | { type: 'title'; facts: { title: string; isExplicit: boolean } }

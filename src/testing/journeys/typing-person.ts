@@ -60,8 +60,9 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
   });
   const window = await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window', WAIT_MS);
 
+  const inCore = <Answer>(code: string) => core.evaluate<Answer>(app.processId(), code);
   const inOwnPage = <Answer>(code: string) =>
-    core.evaluate<Answer>(app.processId(), `__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
+    inCore<Answer>(`__hvCoreTest.window().page.mainFrame.run(${JSON.stringify(code)})`);
   const own = async (): Promise<OwnFields> => JSON.parse(await inOwnPage(OWN_FIELDS));
   async function texts(): Promise<Record<Place, string>> {
     const textOf = (page: string) => told.get(page)?.text ?? '';
@@ -73,6 +74,7 @@ export async function startTypingPerson(setup: ApplicationSetup = {}) {
     app,
     told,
     own,
+    inCore,
     /** As the window's page does. */
     ask: <Answer>(channel: InvokeChannel, ...words: unknown[]) =>
       inOwnPage<Answer>(`window.hv.invoke(...${JSON.stringify([channel, ...words])})`),

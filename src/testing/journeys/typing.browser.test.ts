@@ -3,6 +3,7 @@ import { onTestFinished, test } from 'vitest';
 import { befriend } from './typing-friend';
 import { startTypingPerson, type TypingPerson } from './typing-person';
 import { HV_CHAT_SITUATIONS, SITUATIONS, type Situation, trySituation } from './typing-situations';
+import { letViewerWork } from './typing-viewer';
 
 async function tryAll(person: TypingPerson, situations: readonly Situation[]) {
   const wrong: string[] = [];
@@ -25,4 +26,14 @@ test('the same from a message in HV Chat', async () => {
   const friend = await befriend(person);
   onTestFinished(friend.stop);
   await tryAll(person, HV_CHAT_SITUATIONS);
+}, 300_000);
+
+test('the same while somebody elsewhere works in another service', async () => {
+  const person = await startTypingPerson();
+  onTestFinished(person.stop);
+  await letViewerWork(person);
+  await tryAll(
+    person,
+    SITUATIONS.filter(({ from, click }) => from === 'chat' && !click),
+  );
 }, 300_000);

@@ -1,5 +1,6 @@
 // Input that the core puts into a page. The browser treats it as the person's own, so the host remembers what it sent.
 import type { EditCommand, InjectedInput, InputType, Modifier } from '../../api';
+import { nameCommand } from '../../in-page/key-rules';
 import type { ProtocolTarget } from '../protocol/protocol';
 import { gone } from './main-target';
 
@@ -16,13 +17,13 @@ const EDIT_NAMES: Partial<Record<EditCommand, string>> = { delete: 'deleteForwar
 export type PageInput = ReturnType<typeof createPageInput>;
 
 export function createPageInput({ target }: { target: () => ProtocolTarget | null }) {
-  let expected: Array<{ type: InputType; until: number }> = [];
+  let expected: Array<{ type: InputType; command: string | null; until: number }> = [];
   let isLastInjected = false;
   let lastLocalAt: number | null = null;
 
   /** However long a busy page needs for it, the event stays ours. */
-  async function sendExpected(type: InputType, sent: Promise<unknown>): Promise<void> {
-    const event = { type, until: Number.POSITIVE_INFINITY };
+  async function sendExpected(type: InputType, sent: Promise<unknown>, command: string | null = null): Promise<void> {
+    const event = { type, command, until: Number.POSITIVE_INFINITY };
     expected.push(event);
     try {
       await sent;
@@ -36,11 +37,11 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
   }
 
   return Object.freeze({
-    /** The page has got this. Was it sent from here? */
-    noteArrived(type: InputType): boolean {
+    /** The page has got this. Was it sent from here? A person may press a command between the keys that are. */
+    noteArrived(type: InputType, command: string | null): boolean {
       const now = performance.now();
       expected = expected.filter(({ until }) => until >= now);
-      const index = expected.findIndex((event) => event.type === type);
+      const index = expected.findIndex((event) => event.type === type && event.command === command);
       isLastInjected = index >= 0;
       if (isLastInjected) expected.splice(index, 1);
       else lastLocalAt = Date.now();
@@ -63,7 +64,8 @@ export function createPageInput({ target }: { target: () => ProtocolTarget | nul
         const windowsVirtualKeyCode = NAMED_KEYS[key] ?? (key.length === 1 ? key.toUpperCase().charCodeAt(0) : 0);
         const type = event.type === 'keyDown' ? 'rawKeyDown' : event.type;
         const facts = { type, key, code, text, modifiers, windowsVirtualKeyCode } as const;
-        return sendExpected(event.type, page.send('Input.dispatchKeyEvent', facts));
+        const sent = page.send('Input.dispatchKeyEvent', facts);
+        return sendExpected(event.type, sent, nameCommand(key, event.modifiers ?? []));
       }
       if (event.type === 'mouseWheel') {
         const { x, y, deltaX, deltaY } = event;

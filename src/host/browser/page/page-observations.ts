@@ -35,8 +35,8 @@ export function createPageObservations(deps: PageObservationsDeps) {
   };
   let title = '';
 
-  function takeInput(type: InputType, isRepeat: boolean) {
-    const isInjected = input.noteArrived(type);
+  function takeInput(type: InputType, isRepeat: boolean, command: string | null) {
+    const isInjected = input.noteArrived(type, command);
     const isClick = type === 'mouseDown' && !isInjected;
     if (isClick) focus.noteClick();
     onInput();
@@ -69,7 +69,7 @@ export function createPageObservations(deps: PageObservationsDeps) {
       if (navigation.isErrorPage && (seen.type === 'title' || seen.type === 'icons')) return;
       switch (seen.type) {
         case 'input':
-          return takeInput(seen.facts.kind as InputType, seen.facts.isRepeat);
+          return takeInput(seen.facts.kind as InputType, seen.facts.isRepeat, seen.facts.command);
         case 'key':
           return keys.notePressed(seen.facts, input.isLastInjected);
         case 'focus':
