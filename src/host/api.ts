@@ -113,6 +113,12 @@ export type InstanceLock = 'taken' | 'refused';
 /** Started while this process runs. Unless it is dismissed, it waits for our end and then goes on by itself. */
 export type SecondInstance = { dismiss(): void };
 
+export type HeldKeys = {
+  /** Only text waits from now on. */
+  letCommandsPass(): void;
+  letGo(): void;
+};
+
 export type App = {
   // Before the browser runs.
   /** One for each user-data folder. Whoever is refused must exit having written nothing. */
@@ -196,10 +202,10 @@ export type App = {
   pages(): readonly Page[];
   focusedPage(): Page | null;
   /**
-   * What the person types from now on waits until the answer is called, and then comes in its order to whoever has the
-   * focus. It never waits for long. Where the desktop cannot do that, the keys come at once.
+   * What the person types from now on waits until it is let go, and then comes in its order to whoever has the focus. It
+   * never waits for long. Where the desktop cannot do that, the keys come at once.
    */
-  holdKeys(): () => void;
+  holdKeys(): HeldKeys;
   /** A process that belongs to no page, such as "GPU". */
   onProcessGone: ListenInOrder<{ type: string; reason: GoneReason; exitCode: number }>;
   onPageProcessGone: ListenInOrder<{ page: Page; reason: GoneReason; exitCode: number }>;

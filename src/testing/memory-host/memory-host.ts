@@ -338,7 +338,7 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
     focusedWindow: () => focusedWindow,
     pages: () => [...pages.values()],
     focusedPage: () => focusedPage,
-    holdKeys: () => () => {},
+    holdKeys: () => ({ letCommandsPass() {}, letGo() {} }),
     onProcessGone: events.processGone.listen,
     onPageProcessGone: events.pageProcessGone.listen,
     processMetrics: () => [],

@@ -1,13 +1,16 @@
 // Runs key-hold.ts in a thread of its own.
 import { Worker } from 'node:worker_threads';
+import type { HeldKeys } from '../../api';
 import type { ReportError } from '../../events';
 import { waitAtMost } from '../../wait-at-most';
 import type { X11LinkDeps, XWindow } from '../../x11-link';
+import type { DragRegions } from '../window/drag-regions';
 import type { ToldKey } from './key-hold';
 
 export type HoldRequest =
   | { type: 'watch'; window: XWindow }
-  | { type: 'hold' | 'end'; id: number }
+  | { type: 'hold' | 'letCommandsPass' | 'letGo'; id: number }
+  | { type: 'dragRegions'; regions: DragRegions }
   | { type: 'key'; key: ToldKey }
   | { type: 'click' };
 /** A number: that hold is in force. */
@@ -31,10 +34,13 @@ export function createKeyHoldThread({ file, environment, report }: KeyHoldThread
     awaited.delete(news);
   }
 
-  function hold(): () => void {
+  function hold(): HeldKeys {
     const id = ++lastId;
     send({ type: 'hold', id });
-    return () => send({ type: 'end', id });
+    return {
+      letCommandsPass: () => send({ type: 'letCommandsPass', id }),
+      letGo: () => send({ type: 'letGo', id }),
+    };
   }
 
   return Object.freeze({
@@ -45,15 +51,16 @@ export function createKeyHoldThread({ file, environment, report }: KeyHoldThread
       thread.unref();
       send({ type: 'watch', window });
     },
-    /** Until the answer is called, but never for long. */
+    /** Until they are let go, but never for long. */
     hold,
     /** The same, and answers once no key can slip through any more. */
     async holdSurely(): Promise<() => void> {
-      const end = hold();
+      const { letGo } = hold();
       const id = lastId;
       if (thread) await waitAtMost(ANSWER_LIMIT_MS, new Promise<void>((done) => awaited.set(id, done)));
-      return end;
+      return letGo;
     },
+    setDragRegions: (regions: DragRegions) => send({ type: 'dragRegions', regions }),
     keyTold: (key: ToldKey) => send({ type: 'key', key }),
     clickTold: () => send({ type: 'click' }),
     /** The display lets everything go that it held for the thread. */

@@ -14,6 +14,7 @@ async function setup() {
   let press = (_: GrabbedKey) => {};
   let click = () => {};
   let isFrozen = false;
+  let pointer = { x: 50, y: 500 };
   const isGrabbed = (pressed: GrabbedKey) =>
     grabs.some(
       ({ key, modifiers }) =>
@@ -34,6 +35,7 @@ async function setup() {
     async watchClicks(listener: () => void) {
       click = listener;
     },
+    findPointer: async () => pointer,
     async grabKeys(_window: number, keys: typeof grabs) {
       grabs = keys;
     },
@@ -54,14 +56,18 @@ async function setup() {
     await new Promise((done) => setTimeout(done));
   };
   const settle = () => new Promise((done) => setTimeout(done));
-  return { hold, type, arrived, released, settle, click };
+  function clickAt(place: typeof pointer) {
+    pointer = place;
+    click();
+  }
+  return { hold, type, arrived, released, settle, click, clickAt };
 }
 
 test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {
   const { hold, type, arrived, settle } = await setup();
   await type(A, { key: K, modifiers: CONTROL }, B, A);
   expect(arrived).toEqual([A, K]);
-  const letGo = hold.hold(); // the core opens something
+  const { letGo } = hold.hold(); // the core opens something
   hold.keyTold({ key: 'End', hasControl: false }); // an earlier one, told late
   hold.keyTold({ key: 'k', hasControl: true });
   await settle();
@@ -84,6 +90,35 @@ test('after a click keys wait until a page has told of it, though that is busy f
   hold.clickTold();
   await vi.advanceTimersByTimeAsync(10);
   expect(arrived).toEqual([B]);
+});
+
+test('after a click by which the window can be dragged nobody is waited for', async () => {
+  const { hold, type, arrived, settle, clickAt } = await setup();
+  const bar = { x: 0, y: 0, width: 800, height: 40 };
+  hold.setDragRegions({ drag: [bar], noDrag: [{ ...bar, width: 60 }] });
+  clickAt({ x: 100, y: 20 });
+  await settle();
+  await type(A);
+  expect(arrived).toEqual([A]);
+  clickAt({ x: 30, y: 20 }); // a button there
+  await settle();
+  await type(B);
+  expect(arrived).toEqual([A]);
+});
+
+test('while text waits for a page that loads, a command leads on to another one', async () => {
+  const { hold, type, arrived, settle } = await setup();
+  const { letCommandsPass, letGo } = hold.hold();
+  await type(CONTROL_KEY, { key: K, modifiers: CONTROL }, A, ENTER);
+  expect(arrived).toEqual([]);
+  letCommandsPass();
+  await settle();
+  hold.keyTold({ key: 'k', hasControl: true });
+  await settle();
+  expect(arrived).toEqual([CONTROL_KEY, K]);
+  letGo();
+  await settle();
+  expect(arrived).toEqual([CONTROL_KEY, K, A, ENTER]);
 });
 
 test('a key that waits long counts as released, or the display would repeat it for ever', async () => {

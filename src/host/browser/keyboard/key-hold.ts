@@ -1,12 +1,14 @@
 // Keeps back what the person types while the focus is on its way. A click and a key that may command something are seen
 // at the display before the browser gets them, so that not even the next letter can come too early.
+import type { HeldKeys } from '../../api';
 import type { ReportError } from '../../events';
 import type { XWindow } from '../../x11-link';
+import { type DragRegions, isDragged } from '../window/drag-regions';
 import type { GrabbedKey, KeyGrab, X11Keys } from './x11-keys';
 
 /** `display` is a connection that nobody else uses: the display counts grabs by connection. */
 export type KeyHoldDeps = {
-  display: Pick<X11Keys, 'watchKeys' | 'watchClicks' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
+  display: Pick<X11Keys, 'watchKeys' | 'watchClicks' | 'findPointer' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
   report: ReportError;
 };
 
@@ -37,6 +39,7 @@ const COMMANDS: readonly KeyGrab[] = [
 ];
 const mayCommand = ({ key, modifiers }: GrabbedKey) =>
   !MODIFIER_KEYS.has(key) && ((modifiers & CONTROL) !== 0 || key === ESCAPE || key === F1 || ENTERS.includes(key));
+const isText = (key: GrabbedKey) => !MODIFIER_KEYS.has(key.key) && !mayCommand(key);
 
 const COMMAND_NAMES = ['Escape', 'F1', 'Enter'];
 const MODIFIER_NAMES = ['Control', 'Shift', 'Alt', 'Meta'];
@@ -44,13 +47,16 @@ const mayHaveCommanded = ({ key, hasControl }: ToldKey) =>
   COMMAND_NAMES.includes(key) || (hasControl && !MODIFIER_NAMES.includes(key));
 
 export function createKeyHold({ display, report }: KeyHoldDeps) {
-  const holds = new Set<() => void>();
+  const holds = new Set<{ isForText: boolean }>();
   let window: XWindow | null = null;
   /** The display stands still at this key. */
   let waiting: GrabbedKey | null = null;
   // The page has yet to tell of them.
   let endCommand = () => {};
   let endClick = () => {};
+  let bars: DragRegions = { drag: [], noDrag: [] };
+
+  const mustWait = (key: GrabbedKey) => [...holds].some(({ isForText }) => !isForText || isText(key));
 
   function grab(keys: readonly KeyGrab[]) {
     if (window !== null) display.grabKeys(window, keys).catch(report);
@@ -65,26 +71,36 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
   }
 
   function take(key: GrabbedKey) {
-    waiting = holds.size > 0 ? key : null;
+    waiting = mustWait(key) ? key : null;
     if (waiting) {
       if (!MODIFIER_KEYS.has(key.key)) setTimeout(endRepeats, REPEAT_MS, key).unref();
       return;
     }
-    if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS);
+    if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS).letGo;
     display.replayKey().catch(report);
   }
 
-  function hold(limitMs = HOLD_LIMIT_MS): () => void {
-    const end = () => {
-      clearTimeout(timer);
-      if (!holds.delete(end) || holds.size > 0) return;
-      grab(COMMANDS);
-      if (waiting) take(waiting); // it may be a command, too
+  function hold(limitMs = HOLD_LIMIT_MS): HeldKeys {
+    const facts = { isForText: false };
+    const goOn = () => {
+      if (waiting && !mustWait(waiting)) take(waiting); // it may be a command, too
     };
-    const timer = setTimeout(end, limitMs).unref();
+    const letGo = () => {
+      clearTimeout(timer);
+      if (!holds.delete(facts)) return;
+      if (holds.size === 0) grab(COMMANDS);
+      goOn();
+    };
+    const timer = setTimeout(letGo, limitMs).unref();
     if (holds.size === 0) grab([ANY]);
-    holds.add(end);
-    return end;
+    holds.add(facts);
+    return {
+      letGo,
+      letCommandsPass() {
+        facts.isForText = true;
+        goOn();
+      },
+    };
   }
 
   return Object.freeze({
@@ -94,13 +110,19 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
       if (mayHaveCommanded(key)) endCommand();
     },
     clickTold: () => endClick(),
+    /** In pixels of the screen. */
+    setDragRegions(next: DragRegions) {
+      bars = next;
+    },
     async watch(next: XWindow) {
       window = next;
       await display.watchKeys(take);
       await display.watchClicks(() => {
         const endEarlier = endClick;
-        endClick = hold(TOLD_LIMIT_MS);
+        const { letGo } = hold(TOLD_LIMIT_MS);
+        endClick = letGo;
         endEarlier(); // of a double click only the last hold is known
+        display.findPointer(next).then((place) => isDragged(bars, place) && letGo(), report);
       });
       grab(COMMANDS);
     },

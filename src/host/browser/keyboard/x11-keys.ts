@@ -1,4 +1,5 @@
 // The desktop's keyboard and mouse as key-hold.ts needs them: keys that wait at the display, and news of clicks.
+import type { Point } from '../../api';
 import { request, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
@@ -8,6 +9,7 @@ export type GrabbedKey = KeyGrab;
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
+const QUERY_POINTER = 38;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
 const FAKE_INPUT = 2;
@@ -43,6 +45,12 @@ export class X11Keys {
     await this.#link.send(
       request(input, XI_SELECT_EVENTS, [root, 1, allPointers | (maskWords << 16), 1 << XI_RAW_BUTTON_PRESS]),
     );
+  }
+
+  /** Where in the window it is. */
+  async findPointer(window: XWindow): Promise<Point> {
+    const answer = await this.#link.ask(request(QUERY_POINTER, 0, [window]));
+    return { x: answer.readInt16LE(20), y: answer.readInt16LE(22) };
   }
 
   /** The display takes the key for released, whatever the person's finger does. */

@@ -7,12 +7,13 @@ import type { XWindow } from '../../x11-link';
 import type { Engine } from '../engine';
 import type { KeyHoldThread } from '../keyboard/key-hold-thread';
 import { createSerialQueue } from '../protocol/serial-queue';
+import { type DragRegions, isDragged, scaleRegions } from './drag-regions';
 import type { ScreenPicture, X11 } from './x11';
 
 export type OsWindowDeps = {
   engine: Engine;
   x11: X11 | null;
-  keyHold: Pick<KeyHoldThread, 'watch' | 'holdSurely'>;
+  keyHold: Pick<KeyHoldThread, 'watch' | 'setDragRegions' | 'holdSurely'>;
   firstBackground: () => string;
   report: ReportError;
 };
@@ -29,11 +30,6 @@ const FIRST_STATE: WindowState = {
   contentHeight: 800,
   scale: 1,
 };
-
-type DragRegions = { drag: readonly Rectangle[]; noDrag: readonly Rectangle[] };
-
-const isInside = ({ x, y, width, height }: Rectangle, point: Point) =>
-  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 
 const HIDE_DELAY_MS = 20;
 const MOVE_REPORT_MS = 100; // while somebody drags the window; its page also learns a little later than we do
@@ -53,16 +49,14 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let xWindow: XWindow | null = null;
   let background: string | null = null;
 
-  const isOnBar = (point: Point) =>
-    bars.drag.some((place) => isInside(place, point)) && !bars.noDrag.some((place) => isInside(place, point));
-
   /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
   function guardBars() {
-    const { scale } = state;
-    const width = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.x + bar.width) * scale)));
-    const height = Math.max(1, ...bars.drag.map((bar) => Math.ceil((bar.y + bar.height) * scale)));
-    const isKept = ({ x, y }: Point) => isOnBar({ x: x / scale, y: y / scale });
+    const onScreen = scaleRegions(bars, state.scale);
+    const width = Math.max(1, ...onScreen.drag.map((bar) => Math.ceil(bar.x + bar.width)));
+    const height = Math.max(1, ...onScreen.drag.map((bar) => Math.ceil(bar.y + bar.height)));
+    const isKept = (place: Point) => isDragged(onScreen, place);
     if (xWindow !== null) x11?.keepRightClicks(xWindow, { width, height }, isKept).catch(report);
+    keyHold.setDragRegions(onScreen);
   }
 
   const command = (job: () => Promise<unknown>) =>
@@ -127,8 +121,8 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       if (background) await x11?.setBackground(xWindow, background);
       await x11?.onMoved(xWindow, reportSoon);
       await x11?.watchDialogsOf(xWindow, dialogsChanged.emit);
-      guardBars();
       keyHold.watch(xWindow);
+      guardBars();
     });
   });
 

@@ -111,6 +111,7 @@ export function watchCursor(bridge: Pick<UiBridge, 'send' | 'on'>) {
   listen('keydown', (event) => (event as KeyboardEvent).key.length > 1 && tellCursorSoon()); // no text
   listen('pointerdown', () => {
     isPressed = true; // whatever this begins must not lose the keyboard
+    ringed = null; // it may have come back with the focus of the window, which the click has brought
     holdTimer = setTimeout(() => {
       isHeld = true;
       tell();

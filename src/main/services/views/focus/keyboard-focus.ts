@@ -1,6 +1,7 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
-import type { Page, View } from '../../../../host/api';
+import type { HeldKeys, Page, View } from '../../../../host/api';
 import { isHung } from '../life/page-load';
+import type { ViewEntry } from '../service-view';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
@@ -29,7 +30,9 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   /** The window's own page is still at what the person did last, and keys wait for where that leads. */
   let isWindowAtWork = false;
   let latestQuestion = 0;
-  let letKeysGo: (() => void) | null = null;
+  let held: HeldKeys | null = null;
+  /** What is typed waits for a service that loads, and the focus will have to move once more. */
+  let isServiceAwaited = false;
   /** Only a page that paints can have the focus. */
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
@@ -53,6 +56,14 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     const view = livingView(stage, stage.comingId ?? (stage.overlayOpen ? stage.activeId : null));
     if (!view || stage.teamPanel || contentBlocked(stage, view.id)) return false;
     return [...view.popups].some(({ isHiddenByGate }) => isHiddenByGate);
+  }
+
+  /** There is no cursor to see until its page has drawn something. */
+  function isServiceLoading(): boolean {
+    if (stage.isAppLocked || stage.uiSuspended || stage.teamPanel) return false;
+    if (chosen === 'window' && cursor.hasCursor) return false;
+    const view = livingView(stage, stage.comingId ?? stage.activeId);
+    return view ? view.load.step === 'new' || view.load.step === 'loading' : stage.comingId !== null;
   }
 
   /** Null: nobody yet. */
@@ -82,29 +93,33 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   async function letGoOnceFocused(page: Page) {
     const turn = ++latestTurn;
     await page.whenFocused();
-    const isWaitingForCursor = page === stage.window?.page && cursor.hasLayer && !cursor.hasCursor;
-    if (turn !== latestTurn || isWindowAtWork || isWaitingForCursor) return;
-    letKeysGo?.();
-    letKeysGo = null;
+    if (turn !== latestTurn || isWindowAtWork) return;
+    const isOwnPage = page === stage.window?.page;
+    if (isOwnPage && cursor.hasLayer && !cursor.hasCursor) return;
+    isServiceAwaited = isOwnPage && !cursor.hasLayer && isServiceLoading();
+    if (isServiceAwaited) return held?.letCommandsPass(); // the person may go on to another one
+    held?.letGo();
+    held = null;
   }
 
   function holdKeys() {
-    const endEarlier = letKeysGo;
-    letKeysGo = host.app.holdKeys(); // for its full time
-    endEarlier?.(); // only now, so that no key slips through in between
+    const earlier = held;
+    held = host.app.holdKeys(); // for its full time
+    isServiceAwaited = false;
+    earlier?.letGo(); // only now, so that no key slips through in between
   }
 
   function update() {
     if (stage.isDisposed || !isAppInFront()) return;
     const owner = findOwner();
-    if (!owner && !letKeysGo) holdKeys();
+    if (!owner && !held) holdKeys();
     if (!owner || owner.isDestroyed) return;
     const ownPage = liveWindow(stage)?.page;
     if (isWindowAtWork && ownPage?.isFocused && owner !== ownPage) return; // it may be about to open something
     keepPainting(owner);
-    if (!owner.isFocused && !letKeysGo) holdKeys();
+    if (!owner.isFocused && (!held || isServiceAwaited)) holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
-    if (letKeysGo) void letGoOnceFocused(owner);
+    if (held) void letGoOnceFocused(owner);
   }
 
   /** What the window's own page says counts once it has heard of everything that has happened until now. */
@@ -145,6 +160,11 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
       cursor = { hasLayer, hasCursor };
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
+    },
+    /** It comes to the front. If that was by a click into its own page, the page has yet to tell of it. */
+    noteWindowFocused() {
+      const page = liveWindow(stage)?.page;
+      if (page?.isFocused && findOwner() !== page) waitForWindow();
     },
     /** Its document is gone. */
     forgetCursor() {

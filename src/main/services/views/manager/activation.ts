@@ -62,7 +62,10 @@ export function createActivation(deps: ActivationDeps) {
   function followWindow(window: Window) {
     window.onResized(layout.layOut);
     window.onClosed(() => deps.teamPanel.detach('window_closed'));
-    window.onFocused(stage.changed.emit);
+    window.onFocused(() => {
+      focus.noteWindowFocused();
+      stage.changed.emit();
+    });
     window.page?.onInput(({ type, isInjected }) => {
       if (type === 'mouseDown' && !isInjected) focus.waitForWindow(); // its page tells when it has dealt with the click
     });

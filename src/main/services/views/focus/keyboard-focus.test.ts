@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { createTestManager } from '../../../../testing/fixtures/test-manager';
+import { testService } from '../../../../testing/fixtures/test-views';
+import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+
+test('a press in the window beside a popup keeps the keyboard there: it may begin to drag something', async () => {
+  const { manager, window, open, drive } = createTestManager(createMemoryHost(), { services: [testService('a')] });
+  await open('a');
+  drive('a').input('mouseDown');
+  const popup = drive('a').openWindow('https://chat.example/call')!;
+  expect(popup.page?.isFocused).toBe(true);
+
+  window.page?.focus(); // the press itself is told a little later
+  window.focus();
+  expect(window.page?.isFocused).toBe(true);
+  manager.noteCursor(0, false, false);
+  expect(popup.page?.isFocused).toBe(true);
+});
+
+test('what is typed after a service was opened waits until there is a page, and commands do not', async () => {
+  let answer = () => {};
+  const host = createMemoryHost({ loadDocument: () => new Promise((done) => (answer = () => done({}))) });
+  let waiting = 'nothing';
+  host.app.holdKeys = () => {
+    waiting = 'all';
+    return { letCommandsPass: () => (waiting = 'text'), letGo: () => (waiting = 'nothing') };
+  };
+  const { manager, settle, pageOf } = createTestManager(host, { services: [testService('a')] });
+  manager.waitForWindow(); // the click
+  manager.activate('a');
+  manager.noteCursor(0, false, false);
+  await settle();
+  expect(waiting).toBe('text');
+  answer();
+  await settle();
+  await settle();
+  expect([waiting, pageOf('a').isFocused]).toEqual(['nothing', true]);
+});
