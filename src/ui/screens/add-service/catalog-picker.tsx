@@ -1,6 +1,6 @@
 // The first step: find a service in the catalog, with the mouse or without.
 import { Search, SearchX, Sparkles } from 'lucide-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useDeferredValue, useRef, useState } from 'react';
 import type { PublicCatalogEntry } from '../../../shared/services/catalog';
 import { Button } from '../../kit/controls/button';
 import { cn } from '../../kit/controls/class-names';
@@ -37,6 +37,8 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
   const isNarrow = useWindowBelow(CATEGORIES_FIT_FROM);
   const search = useRef<HTMLInputElement>(null);
   const grid = useRef<HTMLDivElement>(null);
+  /** All the cards take a busy computer seconds: first the search, which somebody may be typing into already. */
+  const hasCards = useDeferredValue(true, false);
 
   const found = searchCatalog(catalog, category, query);
   const custom = catalog.find(({ id }) => id === CUSTOM_ENTRY_ID);
@@ -112,10 +114,8 @@ export function CatalogPicker({ onPick }: { onPick: PickEntry }) {
             className="grid grid-cols-[repeat(auto-fill,minmax(236px,1fr))] gap-2.5"
           >
             {isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
-            {found.map((entry) => (
-              <CatalogCard key={entry.id} entry={entry} onPick={onPick} />
-            ))}
-            {hasCustomCard && !isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
+            {hasCards && found.map((entry) => <CatalogCard key={entry.id} entry={entry} onPick={onPick} />)}
+            {hasCards && hasCustomCard && !isCustomSought && <CatalogCard entry={custom} onPick={onPick} />}
           </div>
         )}
       </div>
