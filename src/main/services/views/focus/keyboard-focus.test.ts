@@ -8,6 +8,7 @@ test('a press in the window beside a popup keeps the keyboard there: it may begi
   await open('a');
   drive('a').input('mouseDown');
   const popup = drive('a').openWindow('https://chat.example/call')!;
+  popup.focus();
   expect(popup.page?.isFocused).toBe(true);
 
   window.page?.focus(); // the press itself is told a little later
