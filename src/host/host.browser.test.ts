@@ -147,6 +147,10 @@ test('typing, keys of the application and search work in a view', async () => {
   await evaluate(page, `document.body.prepend('two new'); 0`);
   assert.deepEqual(await search(false), [4, 4]); // in the frame
   assert.deepEqual(await search(false), [4, 1]);
+  await evaluate(page, 'field.focus()');
+  page.stopFind('keepSelection');
+  await until(() => evaluate(page, `getSelection().toString() === 'two'`), 'the match, selected');
+  assert.equal(await evaluate(page, 'document.activeElement.localName'), 'body');
 
   await evaluate(page, `document.open(); document.write('written anew'); document.close(); 0`);
   await page.sendInput({ type: 'keyDown', key: 'k', modifiers: ['control'] });

@@ -115,6 +115,9 @@ export function stop(action: 'clearSelection' | 'keepSelection' | 'activateSelec
   active = -1;
   const selection = getSelection();
   if (action === 'clearSelection' || !range) return;
+  // As in the browser itself: a field that looks as if it had the cursor would take no letter.
+  const field = document.activeElement;
+  if (field instanceof HTMLElement && !field.contains(range.startContainer)) field.blur();
   selection?.removeAllRanges();
   selection?.addRange(range);
   if (action === 'activateSelection') range.startContainer.parentElement?.closest<HTMLElement>('a,button')?.click();
