@@ -61,7 +61,7 @@ export function createCasts({ protocol, targetIdOf, keepPainting }: CastsDeps) {
     /** In a session of its own: one session has one cast. */
     async function open() {
       const attached = await protocol().attach(targetIdOf(page) ?? '', 'page');
-      const detach = () => void protocol().root.send('Target.detachFromTarget', { sessionId: attached.sessionId });
+      const detach = () => void protocol().detach(attached);
       if (!running.has(entry)) return detach();
       session = attached;
       endings.push(attached.onGone(end), detach);

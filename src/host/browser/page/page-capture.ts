@@ -40,9 +40,9 @@ export function createPageCapture({ page, protocol, main, frames, shell, isShown
 
   /** In a session of its own, so that several pictures at the same time do not end each other's cast. */
   async function takePicture(targetId: string, options: PictureOptions): Promise<Uint8Array> {
-    const { root } = protocol();
-    const session = await protocol().attach(targetId, 'page');
-    const detach = () => void root.send('Target.detachFromTarget', { sessionId: session.sessionId });
+    const browser = protocol();
+    const session = await browser.attach(targetId, 'page');
+    const detach = () => void browser.detach(session);
     const limit = setTimeout(detach, MAX_WAIT_MS);
     try {
       return await new Promise((resolve, reject) => {

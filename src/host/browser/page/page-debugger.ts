@@ -55,7 +55,7 @@ export function createPageDebugger({ protocol, target: pageTarget, onColourSchem
     detach() {
       const old = session;
       if (!old) return;
-      protocol().root.send('Target.detachFromTarget', { sessionId: old.sessionId });
+      protocol().detach(old);
       end('detached');
     },
     get isAttached() {

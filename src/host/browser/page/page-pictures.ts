@@ -78,7 +78,7 @@ export function createPagePictures({ frames, protocol, shell }: PagePicturesDeps
     await session.send('Network.setBypassServiceWorker', { bypass: true });
     await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
     const { isDownload } = await session.send('Page.navigate', { url: address });
-    await protocol().root.send('Target.detachFromTarget', { sessionId: session.sessionId });
+    await protocol().detach(session);
     if (!isDownload) throw new Error('the site does not give that picture');
   }
 

@@ -73,6 +73,11 @@ export class Protocol {
     return this.#targets.get(sessionId) ?? this.adopt(sessionId, targetId, kind);
   }
 
+  /** Ends what `attach` began; the browser's page goes on. */
+  detach({ sessionId }: ProtocolTarget): Promise<unknown> {
+    return this.root.send('Target.detachFromTarget', { sessionId });
+  }
+
   /** New targets below `parent`, each still waiting for its set-up. */
   onAttached(parent: Target, listener: (attached: AttachedTarget) => void): Unsubscribe {
     return parent.on('Target.attachedToTarget', (event) => {
