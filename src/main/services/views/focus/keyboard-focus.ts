@@ -1,7 +1,6 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { HeldKeys, Page, View } from '../../../../host/api';
 import { isHung } from '../life/page-load';
-import type { ViewEntry } from '../service-view';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
