@@ -51,6 +51,8 @@ export function createBetaAccess(deps: BetaAccessDeps) {
   /** Whose status the state holds. */
   let statusOf: string | null = null;
   let appliedAt = Number.NEGATIVE_INFINITY;
+  /** Counts what was applied: an answer that was asked for before something newer is old. */
+  let applied = 0;
   let blockedUntil = Number.NEGATIVE_INFINITY;
   let flight: { accountId: string; answer: Promise<HvChatResult<HvChatBeta>> } | null = null;
   let hadAccess = false;
@@ -65,6 +67,8 @@ export function createBetaAccess(deps: BetaAccessDeps) {
     const isRevoked = !status.access && (status.revoked || hadAccess || wasRevoked);
     statusOf = accountId;
     appliedAt = now();
+    applied += 1;
+    flight = null;
     if (status.access) hadAccess = true;
     setBetaMarker(folderOf(accountId), status.access, log);
     if (isRevoked && !wasRevoked) log.warn('akses beta HV Chat dicabut; engine dihentikan, data lokal tetap');
@@ -78,8 +82,11 @@ export function createBetaAccess(deps: BetaAccessDeps) {
   }
 
   async function take(accountId: string, asked: Promise<Answer>): Promise<HvChatResult<HvChatBeta>> {
+    const appliedBefore = applied;
     const answer = await asked;
     if (signedIn() !== accountId) return UNAVAILABLE;
+    const newer = applied === appliedBefore ? null : known(accountId);
+    if (newer) return { ok: true, value: newer };
     if (!answer.ok) {
       if (answer.error === 'rate_limited') blockedUntil = now() + (answer.retryAfterMs ?? BETA_WAITLIST_POLL_MS);
       log.info('status beta HV Chat belum terbaca', { error: answer.error });

@@ -8,6 +8,22 @@ import { decideTokenWait } from './token-store';
 
 const silent = { debug() {}, info() {}, warn() {}, error() {}, child: () => silent };
 
+/** An account that is signed in and may ask. */
+const quiet = (timers: ReturnType<typeof createManualTimers>) => ({
+  isStarted: () => true,
+  isApiAllowed: () => true,
+  signedIn: () => 'me',
+  isSuspended: () => false,
+  folderOf: () => '/nowhere',
+  windowFocused: () => true,
+  onApplied: () => {},
+  onBeta: undefined,
+  onPrimaryDenied: undefined,
+  timers,
+  now: timers.monotonicMs,
+  log: silent,
+});
+
 test('six tokens a minute, thirty an hour', () => {
   const every = (count: number, gapMs: number) => Array.from({ length: count }, (_, index) => index * gapMs);
   expect(decideTokenWait(every(5, 1_000), 5_000)).toBe(0);
@@ -73,6 +89,7 @@ test('who waits for a place is asked about by itself, less often while nobody lo
   const readAt: number[] = [];
   const world = { isFocused: true, denials: 0 };
   const beta = createBetaAccess({
+    ...quiet(timers),
     api: {
       async readBetaState() {
         readAt.push(timers.monotonicMs() / 1_000);
@@ -81,18 +98,8 @@ test('who waits for a place is asked about by itself, less often while nobody lo
       joinBetaState: async () => ({ ok: false, error: 'quota_closed' }),
     },
     state,
-    isStarted: () => true,
-    isApiAllowed: () => true,
-    signedIn: () => 'me',
-    isSuspended: () => false,
-    folderOf: () => '/nowhere',
     windowFocused: () => world.isFocused,
-    onApplied: () => {},
-    onBeta: undefined,
     onPrimaryDenied: () => world.denials++,
-    timers,
-    now: timers.monotonicMs,
-    log: silent,
   });
   state.patch({ phase: 'no_access' });
   beta.follow('me');
@@ -108,4 +115,37 @@ test('who waits for a place is asked about by itself, less often while nobody lo
   await timers.advanceAsync(60_001);
   beta.betaDenied('me', false);
   expect(world.denials).toBe(2);
+});
+
+test('who has joined stays in, whatever an answer says that was asked for before', async () => {
+  const timers = createManualTimers();
+  const state = createSlotState({ isStarted: () => true, isGated: () => false, timers, log: silent });
+  const outside: HvChatBeta = {
+    access: false,
+    source: null,
+    quota_open: true,
+    waitlisted: false,
+    position: null,
+    revoked: false,
+  };
+  const answers: Array<() => void> = [];
+  const beta = createBetaAccess({
+    api: {
+      readBetaState: () =>
+        new Promise((answer) => {
+          answers.push(() => answer({ ok: true, value: { status: outside, accountsMax: null } }));
+        }),
+      joinBetaState: async () => ({
+        ok: true,
+        value: { status: { ...outside, access: true, source: 'quota' }, accountsMax: null },
+      }),
+    },
+    ...quiet(timers),
+    state,
+  });
+  beta.follow('me');
+  await beta.join();
+  answers[0]!();
+  await timers.advanceAsync(1_000);
+  expect(state.read()).toMatchObject({ beta: { access: true }, betaRevoked: false });
 });
