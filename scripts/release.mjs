@@ -18,7 +18,6 @@ import {
 } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { build as bundle } from 'esbuild';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
 import { wantedPort } from './local-server.mjs';
@@ -45,6 +44,7 @@ else await release();
 
 /** The application's own code signs, so that the two sides cannot differ. */
 async function loadSigning() {
+  const { build: bundle } = await import('esbuild'); // in a fresh clone it was installed just now
   const outfile = join(root, 'build/sign-release.mjs');
   const parts = ['main/online/updater/release/sign-release', 'shared/base/app-version'];
   const contents = parts.map((part) => `export * from './src/${part}.ts';`).join('\n');
