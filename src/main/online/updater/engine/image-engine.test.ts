@@ -21,6 +21,7 @@ import { onTestFinished, test } from 'vitest';
 import { createManualTimers } from '../../../../testing/fixtures/manual-timers';
 import { classifyUpdateError } from '../texts/update-failures';
 import { createImageEngine } from './image-engine';
+import { installImage } from './install-image';
 import type { Fetch } from './release-download';
 
 const IMAGE = '#!/bin/sh\necho new\n';
@@ -138,6 +139,20 @@ test('nobody else’s file becomes the new image', async () => {
   linkSync(join(home, 'theirs'), prepared);
   engine.install({ version: '0.6.0', path, entry });
   assert.equal(readFileSync(join(home, 'theirs'), 'utf8'), '');
+});
+
+test('the first name still leads to the image after many updates', async () => {
+  const { home, image } = await setup();
+  let current = image;
+  for (let minor = 6; minor < 60; minor++) {
+    const download = join(home, 'download');
+    writeFileSync(download, IMAGE);
+    const [currentVersion, version] = [current.match(/\d+\.\d+\.\d+/)![0], `0.${minor}.0`];
+    current = installImage({ image: current, currentVersion, download, entry, version });
+  }
+  assert.equal(realpathSync(current), current);
+  assert.equal(realpathSync(image), current);
+  assert.equal(readFileSync(image, 'utf8'), IMAGE); // the system itself follows forty links
 });
 
 test('a download that was changed, or a folder that nobody may write to, leaves the old image as it is', async () => {

@@ -7,6 +7,8 @@ import {
   fchmodSync,
   fsyncSync,
   openSync,
+  readdirSync,
+  readlinkSync,
   readSync,
   renameSync,
   rmSync,
@@ -66,16 +68,28 @@ export function installImage({ image, currentVersion, download, entry, version }
   }
   removeIfPossible(download);
   if (target === image) return target;
-  attempt(
-    () => {
-      // The person's launchers know the old name: it goes on as a link.
-      symlinkSync(basename(target), copy);
-      renameSync(copy, image);
-    },
-    () => removeIfPossible(image), // some disks have no links
-  );
+  // The person's launchers know an old name, so each goes on as a link. None leads over another: systems follow few.
+  for (const name of [...linksTo(image), image]) {
+    attempt(
+      () => {
+        symlinkSync(basename(target), copy);
+        renameSync(copy, name);
+      },
+      () => removeIfPossible(name), // some disks have no links
+    );
+  }
   return target;
 }
+
+const linksTo = (image: string) =>
+  attempt(
+    () =>
+      readdirSync(dirname(image), { withFileTypes: true })
+        .filter((entry) => entry.isSymbolicLink())
+        .map(({ name }) => join(dirname(image), name))
+        .filter((link) => readlinkSync(link) === basename(image)),
+    () => [],
+  );
 
 const removeIfPossible = (file: string) =>
   attempt(
