@@ -24,7 +24,7 @@ import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
 import { followTerminationSignals, type SignalSource } from '../quit/termination-signals';
-import { applyFreshInstallSettings, isFreshInstall, readUserDataEntries } from '../startup/fresh-install';
+import { isFreshInstall, readUserDataEntries } from '../startup/fresh-install';
 import { holdQuits } from '../startup/hold-quits';
 import { wasLaunchedAtLogin } from '../startup/login-item';
 import { prepareBrowser } from '../startup/prepare-browser';
@@ -121,7 +121,6 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       timers,
     });
     const isFresh = isFreshInstall(namesAtStart);
-    if (isFresh) applyFreshInstallSettings(settings, log);
     prepareBrowser({ host, environment, overrides, settings, log });
     const ready = app.ready();
     ready.catch(() => {}); // told where it is awaited

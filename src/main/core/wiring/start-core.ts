@@ -27,6 +27,7 @@ import { createRestore } from '../restore/restore';
 import { tidyUp } from '../restore/tidy-up';
 import { describeApplication } from '../startup/app-info';
 import { afterFirstPaint } from '../startup/first-paint';
+import { applyFreshInstallSettings } from '../startup/fresh-install';
 import { logLoadTimes } from '../startup/load-times';
 import { createLoginItem } from '../startup/login-item';
 import type { ComposedApplication } from './compose-application';
@@ -211,6 +212,8 @@ export function startCore(deps: StartCoreDeps) {
   }
 
   function applyLoginItem() {
+    // Not before: a first start that finds no browser leaves the next one as fresh.
+    if (deps.isFreshInstall) applyFreshInstallSettings(settings, log);
     const outcome = loginItem.apply(settings.get().launchAtStartup, { keepsUserChoice: !deps.isFreshInstall });
     if (outcome !== 'removed_by_user') return;
     log.info('entri buka otomatis dihapus pengguna di luar aplikasi; setelan dimatikan');
