@@ -6,7 +6,10 @@ mkdir -p -m 700 "$images" || exit 1
 images=$(readlink -f "$images") # the system knows running programs by that name
 own="$images/@VERSION@-@DIGEST@"
 
-if [ ! -d "$own" ]; then
+# Whoever tidies the cache folder may take single files too.
+is_whole() { [ "$(find "$own" -type f 2>/dev/null | wc -l)" -ge @FILES@ ]; }
+
+if ! is_whole; then
   new=$(mktemp -d "$images/.new-XXXXXX") || exit 1
   if ! tail -c +@OFFSET@ "$self" | tar -xzmf - -C "$new"; then
     rm -rf "$new"
@@ -16,6 +19,7 @@ if [ ! -d "$own" ]; then
   # The rename comes last, and after the contents are on the disk: whoever finds the folder finds it whole, also after a
   # power cut.
   sync -f "$new" 2>/dev/null
+  is_whole || rm -rf "$own"
   mv -T "$new" "$own" 2>/dev/null || rm -rf "$new" # another start was faster
 fi
 touch -c "$own"

@@ -183,8 +183,10 @@ function packImage(stage, version) {
   if (packed.status !== 0) stop(`tar failed: ${packed.stderr}`);
   const archive = packed.stdout;
   const digest = createHash('sha256').update(archive).digest('hex').slice(0, 12);
+  const files = readdirSync(stage, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   const header = readFileSync(join(root, 'scripts/release-image.sh'), 'utf8')
     .replaceAll('@VERSION@', version)
+    .replaceAll('@FILES@', files.length)
     .replaceAll('@DIGEST@', digest);
   const offsetPlace = '@OFFSET@';
   // As many digits as the place has letters, so that the header's length stays what it says.

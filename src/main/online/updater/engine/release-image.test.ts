@@ -31,7 +31,7 @@ function makeImage() {
   const archive = execFileSync('tar', ['-czf', '-', '-C', contents, './bin', './large', './last'], {
     maxBuffer: 2 ** 26,
   });
-  const head = HEAD.replaceAll('@VERSION@', '0.6.0').replaceAll('@DIGEST@', 'abc');
+  const head = HEAD.replaceAll('@VERSION@', '0.6.0').replaceAll('@DIGEST@', 'abc').replaceAll('@FILES@', '3');
   const offset = String(Buffer.byteLength(head) + 1).padStart('@OFFSET@'.length, '0');
   const image = join(home, 'Halvana-0.6.0.AppImage');
   writeFileSync(image, Buffer.concat([Buffer.from(head.replace('@OFFSET@', offset)), archive]), { mode: 0o755 });
@@ -54,6 +54,16 @@ test('an image that was killed at any moment of its first start still starts', {
     // The folder by its own name, not by the link: the application compares it with where it lies.
     assert.equal(start(), `whole in ${images}/0.6.0-abc\n`);
     rmSync(join(images, '0.6.0-abc'), { recursive: true });
+  }
+});
+
+test('an image whose unpacked files were tidied away, or some of them, starts again', () => {
+  const { images, start } = makeImage();
+  start();
+  for (const lost of ['bin/node', 'large', '.']) {
+    rmSync(join(images, '0.6.0-abc', lost), { recursive: true });
+    assert.equal(start(), `whole in ${images}/0.6.0-abc\n`, lost);
+    assert.deepEqual(readdirSync(join(images, '0.6.0-abc')).sort(), ['bin', 'large', 'last']);
   }
 });
 
