@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { Button } from '../../kit/controls/button';
 import { activateService } from '../../logic/actions/services';
 import { setOnboarding } from '../../logic/dialogs/dialog-store';
+import { useAppStore } from '../../state/store/app-store';
 import { useTranslator } from '../../texts/ui-translator';
 import { DoneStep } from './done-step';
 import { LanguageStep } from './language-step';
@@ -14,6 +15,7 @@ import { StepBar, type WizardStep } from './wizard-parts';
 
 export function Onboarding() {
   const [isFirstRun] = useState(() => !isOnboarded());
+  const canOpenAtLogin = useAppStore(({ appInfo }) => appInfo.isPackaged);
   const [step, setStep] = useState<WizardStep>(isFirstRun ? 'language' : 'services');
   const [addedIds, setAddedIds] = useState<readonly string[]>([]);
 
@@ -42,7 +44,9 @@ export function Onboarding() {
       {step === 'services' && (
         <ServicesStep back={isFirstRun && <BackButton onClick={() => setStep('look')} />} onAdded={showAdded} />
       )}
-      {step === 'done' && <DoneStep addedIds={addedIds} offersAutostart={isFirstRun} onFinish={finish} />}
+      {step === 'done' && (
+        <DoneStep addedIds={addedIds} offersAutostart={isFirstRun && canOpenAtLogin} onFinish={finish} />
+      )}
     </div>
   );
 }

@@ -99,6 +99,7 @@ export const settings: typeof settingsTwin = {
     startup: 'When your computer starts',
     launchAtStartup: 'Launch at login',
     launchAtStartupBody: 'Open Halvana automatically when you sign in to your computer.',
+    launchAtStartupDev: 'Opening at login isn’t available in development builds.',
     startHiddenAtLogin: 'Start hidden at sign-in',
     startHiddenAtLoginBody: 'When it starts automatically at sign-in, Halvana goes straight to the tray.',
     startHiddenAtLoginInfo:

@@ -98,6 +98,7 @@ export const settings = {
     startup: 'Saat komputer dinyalakan',
     launchAtStartup: 'Jalankan saat login',
     launchAtStartupBody: 'Buka Halvana otomatis saat Anda masuk ke komputer.',
+    launchAtStartupDev: 'Jalankan saat login tidak tersedia di build pengembangan.',
     startHiddenAtLogin: 'Mulai tersembunyi saat login',
     startHiddenAtLoginBody: 'Saat dijalankan otomatis ketika Anda login, Halvana langsung ke tray.',
     startHiddenAtLoginInfo:

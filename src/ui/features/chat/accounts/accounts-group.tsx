@@ -101,16 +101,13 @@ export function AccountsGroup({ metrics }: { metrics: HvChatSidebarMetrics }) {
   const { t } = useHvChatTranslator();
   const accounts = useHvChatShellStore(selectHvChatAccounts);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a field set is for forms
-    <div
-      role="group"
-      aria-label={t('accounts.group')}
-      className="flex flex-col items-center"
-      style={{ gap: metrics.gap }}
-    >
-      {accounts.map((account) => (
-        <AccountButton key={account.slot} account={account} metrics={metrics} />
-      ))}
+    <div className="flex flex-col items-center">
+      {/* biome-ignore lint/a11y/useSemanticElements: a field set is for forms */}
+      <div role="group" aria-label={t('accounts.group')} className="flex flex-col" style={{ gap: metrics.gap }}>
+        {accounts.map((account) => (
+          <AccountButton key={account.slot} account={account} metrics={metrics} />
+        ))}
+      </div>
       <SidebarSeparator />
     </div>
   );

@@ -36,6 +36,7 @@ export function GeneralSettingsPage() {
 function GeneralStartupSettings() {
   const { t } = useTranslator();
   const settings = useAppStore((state) => state.settings);
+  const canOpenAtLogin = useAppStore(({ appInfo }) => appInfo.isPackaged);
   return (
     <SettingsStack>
       <SettingsSection>
@@ -62,8 +63,11 @@ function GeneralStartupSettings() {
         <SwitchSetting
           anchor="general.launchAtStartup"
           label={t('settings.general.launchAtStartup')}
-          description={t('settings.general.launchAtStartupBody')}
-          checked={settings.launchAtStartup}
+          description={t(
+            canOpenAtLogin ? 'settings.general.launchAtStartupBody' : 'settings.general.launchAtStartupDev',
+          )}
+          disabled={!canOpenAtLogin}
+          checked={canOpenAtLogin && settings.launchAtStartup}
           onChange={(launchAtStartup) => void updateSettings({ launchAtStartup })}
         />
         <SwitchSetting
