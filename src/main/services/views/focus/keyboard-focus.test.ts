@@ -18,6 +18,22 @@ test('a press in the window beside a popup keeps the keyboard there: it may begi
   expect(popup.page?.isFocused).toBe(true);
 });
 
+test('a press in the service beneath its popup leaves the focus there: it may have opened a menu', async () => {
+  const { window, open, drive, pageOf } = createTestManager(createMemoryHost(), { services: [testService('a')] });
+  await open('a');
+  drive('a').input('mouseDown');
+  const popup = drive('a').openWindow('https://chat.example/call')!;
+  popup.focus();
+  expect(popup.page?.isFocused).toBe(true);
+
+  let returns = 0;
+  popup.page?.onFocused(() => returns++);
+  pageOf('a').focus(); // the press itself is told a little later
+  window.focus();
+  drive('a').input('mouseDown');
+  expect([returns, pageOf('a').isFocused]).toEqual([0, true]);
+});
+
 test('what is typed after a service was opened waits until there is a page, and commands do not', async () => {
   let answer = () => {};
   const host = createMemoryHost({ loadDocument: () => new Promise((done) => (answer = () => done({}))) });

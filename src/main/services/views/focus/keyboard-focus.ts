@@ -32,6 +32,8 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   let held: HeldKeys | null = null;
   /** What is typed waits for a service that loads, and the focus will have to move once more. */
   let isServiceAwaited = false;
+  /** It has the focus though it was not given to it: by a click that has yet to be told, or by a script. */
+  let visited: Page | null = null;
   /** Only a page that paints can have the focus. */
   let painting: { view: View; end: () => void } | null = null;
   let latestTurn = 0;
@@ -109,7 +111,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   }
 
   function update() {
-    if (stage.isDisposed || !isAppInFront()) return;
+    if (stage.isDisposed || !isAppInFront() || visited?.isFocused) return;
     const owner = findOwner();
     if (!owner && !held) holdKeys();
     if (!owner || owner.isDestroyed) return;
@@ -119,6 +121,17 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     if (!owner.isFocused && (!held || isServiceAwaited)) holdKeys();
     owner.focus(); // also if it has the focus already: the host goes by this when it has to give it back
     if (held) void letGoOnceFocused(owner);
+  }
+
+  /** To move the focus away and back would close a menu that the click has opened. */
+  function waitForClick(page: Page) {
+    if (page === visited || page === findOwner()) return;
+    visited = page;
+    timers.after(CLICK_MS, () => {
+      if (visited !== page) return;
+      visited = null;
+      update();
+    });
   }
 
   /** What the window's own page says counts once it has heard of everything that has happened until now. */
@@ -137,6 +150,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
   function choose(page: Page | null) {
     const wasInWindow = chosen === 'window';
     chosen = page;
+    visited = null;
     if (wasInWindow) ask({ isLeft: true });
     const lacksRoom = stage.rendererBounds === null && livingView(stage, stage.activeId) !== null;
     if (page === null && lacksRoom && isAppInFront()) waitForWindow();
@@ -148,7 +162,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     choose,
     /** Notices when the person turns to the page, and when its scripts take the focus. */
     follow(page: Page) {
-      page.onFocused(() => void (page !== findOwner() && timers.after(CLICK_MS, update)));
+      page.onFocused(() => waitForClick(page));
       page.onInput(({ type, isInjected }) => type === 'mouseDown' && !isInjected && choose(page));
     },
     /** The window's own page tells where its cursor is. `question`: the last one that it has heard; 0: none yet. */
@@ -160,10 +174,12 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
       if (!hasLayer && hasCursor && isChosen) chosen = 'window';
       update();
     },
-    /** It comes to the front. If that was by a click into its own page, the page has yet to tell of it. */
+    /** It comes to the front. If that was by a click, the page that was clicked has yet to tell of it. */
     noteWindowFocused() {
       const page = liveWindow(stage)?.page;
       if (page?.isFocused && findOwner() !== page) waitForWindow();
+      const focused = pagesOnScreen().find((one) => one.page.isFocused);
+      if (focused) waitForClick(focused.page);
     },
     /** Its document is gone. */
     forgetCursor() {
