@@ -7,7 +7,6 @@ import type { HubStatus } from '../../shared/online/hub-status';
 import type { DownloadItem } from '../../shared/services/download-item';
 import type { ServiceRuntimeStates } from '../../shared/services/runtime-state';
 import { followActiveServiceWorkspace } from '../logic/actions/follow-workspace';
-import { closeFind } from '../logic/dialogs/dialog-store';
 import { snapshots } from '../logic/view-host/overlay';
 import { rememberReadiness } from '../logic/view-host/switch-plan';
 import { closeHvChat } from '../state/chat/hv-chat-shell-store';
@@ -67,7 +66,6 @@ function pushActive(id: string | null) {
   if (id !== null) closeHvChat();
   setActiveBase(id);
   if (useAppStore.getState().phase === 'ready') followActiveServiceWorkspace();
-  closeFind();
 }
 
 function pushHub(hub: HubStatus) {

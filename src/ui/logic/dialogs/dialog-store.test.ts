@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'vitest';
+import { setActiveBase, setActiveOptimistic } from '../../state/store/services';
 import {
   closeAllDialogs,
   closeFind,
@@ -64,4 +65,11 @@ test('opening again tells a form to start afresh, and what is closed stays as it
   const before = useDialogStore.getState();
   closeFind();
   assert.equal(useDialogStore.getState(), before); // nobody is drawn again
+});
+
+test('the find bar is gone as soon as another service is chosen: it would take what is typed there', () => {
+  setActiveBase('a');
+  openFind();
+  setActiveOptimistic('b');
+  assert.equal(useDialogStore.getState().find.open, false);
 });

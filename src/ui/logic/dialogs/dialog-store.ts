@@ -2,6 +2,7 @@
 // that hold something unsaved: those stay below. A few small dialogs open on top. Every screen reads here whether it is
 // open; dialog-host.tsx loads the screens.
 
+import { useAppStore } from '../../state/store/app-store';
 import { createUiStore } from '../../state/store/ui-store';
 import type { DialogInputs, DialogKind } from './dialog-kinds';
 
@@ -137,6 +138,10 @@ export const closeWorkspaceRemove = () => closeDialog('workspaceRemove');
 export const openFind = () => useDialogStore.setState(({ find }) => ({ find: { open: true, nonce: find.nonce + 1 } }));
 export const closeFind = () =>
   useDialogStore.setState((state) => (state.find.open ? { find: { ...state.find, open: false } } : state));
+// It searches one service. Above the next it would take the cursor, though only for a moment.
+useAppStore.subscribe((now, before) => {
+  if (now.activeId !== before.activeId) closeFind();
+});
 
 export const setOnboarding = (onboarding: boolean) =>
   useDialogStore.setState((state) => (state.onboarding === onboarding ? state : { onboarding }));
