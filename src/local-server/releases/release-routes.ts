@@ -1,13 +1,13 @@
-// Serves the update feed with its releases, and the page from which people download the newest one.
+// Serves the update feed with its releases, and tells the download page of the newest one.
 import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import type { Context } from 'hono';
 import * as v from 'valibot';
 import { attempt } from '../../shared/base/attempt';
 import { RELEASE_FILE_NAME_PATTERN } from '../../shared/online/release-manifest';
 import type { Routes } from '../frame/front-door';
 import { notFound } from '../frame/refusal';
+import type { ReleaseView } from '../web/contract';
 
 const Feed = v.object({
   version: v.string(),
@@ -27,18 +27,11 @@ export function serveReleases(routes: Routes, folder: string) {
     });
   });
 
-  const showNewest = (call: Context) => {
+  routes.get('/web/release', (call) => {
     const newest = attempt(
       () => v.parse(Feed, JSON.parse(readFileSync(join(folder, 'latest.json'), 'utf8'))),
       () => null,
     );
-    const [file] = newest?.files ?? [];
-    // A name without a version stays the same after updates.
-    const offer = file
-      ? `<p><a href="/desktop/${file.url}" download="Halvana.AppImage">Halvana ${file.url.replace(/^\w+-|\.AppImage$/g, '')}</a> for Linux.
-        Make the file executable, and open it.</p>`
-      : '<p>There is no release yet.</p>';
-    return call.html(`<!doctype html><meta charset="utf-8"><title>Halvana</title><h1>Halvana</h1>${offer}`);
-  };
-  for (const path of ['/unduh', '/desktop/']) routes.get(path, showNewest);
+    return call.json<ReleaseView | null>(newest && { version: newest.version, file: newest.files[0]!.url });
+  });
 }

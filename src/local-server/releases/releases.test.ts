@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestServer } from '../../testing/fixtures/test-server';
 
-test('the feed and its releases are served, with a page that offers the newest, and nothing beside them', async () => {
+test('the feed and its releases are served, with the newest for the download page, and nothing beside them', async () => {
   const { folder, origin, stop } = await startTestServer();
   onTestFinished(stop);
   const read = async (path: string) => {
     const response = await fetch(`${origin}${path}`);
     return response.ok ? response.text() : response.status;
   };
-  expect(await read('/unduh')).toContain('There is no release yet');
+  expect(await read('/web/release')).toBe('null');
   const name = 'Halvana-0.6.0.AppImage';
   const feed = JSON.stringify({ version: '0.6.0', files: [{ url: name }] });
   mkdirSync(join(folder, 'desktop'), { recursive: true });
@@ -20,6 +20,6 @@ test('the feed and its releases are served, with a page that offers the newest, 
 
   expect(await read('/desktop/latest.json')).toBe(feed);
   expect(await read(`/desktop/${name}`)).toBe('image');
-  for (const page of ['/unduh', '/desktop/']) expect(await read(page)).toContain(`href="/desktop/${name}"`);
+  expect(await read('/web/release')).toBe(JSON.stringify({ version: '0.6.0', file: name }));
   for (const path of ['beta.json', '..%2Fsecret', '%2e%2e%2fsecret']) expect(await read(`/desktop/${path}`)).toBe(404);
 });

@@ -23,6 +23,9 @@ export type Visitor = { account: Account; hasPassword: boolean; notices: Notice[
 /** The page keeps `key` and sends it in `X-HV-Session`. */
 export type SignedIn = { key: string; path?: string };
 
+/** The newest release: `file` lies in `/desktop/`. */
+export type ReleaseView = { version: string; file: string };
+
 /** A desktop: its login, its device at the hub, or both. */
 export type ComputerView = {
   id: string;

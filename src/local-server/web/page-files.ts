@@ -16,6 +16,8 @@ const PAGE_PATHS = [
   '/tim',
   '/tim/undangan',
   '/auth/handoff',
+  '/unduh',
+  '/desktop/',
   '/account/security',
 ];
 // No other page may frame these, and lure a click onto Allow.

@@ -9,6 +9,7 @@ import { Account } from './portal/account';
 import { Assistant } from './portal/assistant';
 import { DeviceCode } from './portal/device-code';
 import { Devices } from './portal/devices';
+import { Download } from './portal/download';
 import { Notifications } from './portal/notifications';
 import { Security } from './portal/security';
 import { Handoff, Login, SignIn, SignUp } from './portal/sign-in';
@@ -24,6 +25,8 @@ const FOR_ANYONE: Record<string, ComponentType<{ visitor: Visitor | null }>> = {
   '/daftar': SignUp,
   '/device': DeviceCode,
   '/auth/handoff': Handoff,
+  '/unduh': Download,
+  '/desktop/': Download,
 };
 const FOR_SIGNED_IN: Record<string, ComponentType<{ visitor: Visitor }>> = {
   '/live-view': LiveView,

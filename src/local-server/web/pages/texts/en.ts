@@ -57,6 +57,12 @@ export const en = {
     approved: 'The sign-in is allowed. Go back to the app; it continues by itself.',
     denied: 'The sign-in is denied.',
   },
+  download: {
+    title: 'Download Halvana',
+    submit: (version: string) => `Download version ${version}`,
+    howTo: 'For Linux, with Chromium, Chrome or Edge. Make the file executable, and open it.',
+    none: 'There is no release yet.',
+  },
   devices: {
     intro: 'The computers that can act for your account. Removing one also signs it out.',
     none: 'No computer yet',

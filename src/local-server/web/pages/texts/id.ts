@@ -58,6 +58,12 @@ export const id: typeof en = {
     approved: 'Permintaan masuk diizinkan. Kembalilah ke aplikasi; aplikasi akan melanjutkan sendiri.',
     denied: 'Permintaan masuk ditolak.',
   },
+  download: {
+    title: 'Unduh Halvana',
+    submit: (version) => `Unduh versi ${version}`,
+    howTo: 'Untuk Linux, dengan Chromium, Chrome, atau Edge. Jadikan berkas ini dapat dijalankan, lalu buka.',
+    none: 'Belum ada rilis.',
+  },
   devices: {
     intro: 'Komputer yang bisa bertindak untuk akun Anda. Menghapusnya juga mengeluarkannya dari akun.',
     none: 'Belum ada komputer',
