@@ -242,11 +242,16 @@ export type LoginQuestion = {
 };
 
 export type ThemeSource = 'system' | 'light' | 'dark';
+/** Of buttons and marks: below white text, and as text on a light or a dark ground. */
+export type AccentColors = { fill: string; onLight: string; onDark: string };
 export type Theme = {
   readonly source: ThemeSource;
   /** Also the colour scheme that pages see. */
   setSource(source: ThemeSource): void;
   readonly prefersDark: boolean;
+  /** Of menus and message boxes. Null: violet. */
+  readonly accent: AccentColors | null;
+  setAccent(accent: AccentColors): void;
   readonly animation: { prefersReducedMotion: boolean; richAnimation: boolean } | null;
   onChanged: Listen;
 };

@@ -25,7 +25,7 @@ function setup(choose: string | null) {
   };
   const menus = createMenus({
     shell: { call: call as never },
-    theme: { prefersDark: true },
+    theme: { prefersDark: true, accent: null },
     app: { focusedPage: () => focusedPage, quit: () => heard.push('quit') },
     onError: (error) => heard.push(String(error)),
   });

@@ -7,7 +7,7 @@ import { describeAccelerator, isPressed, parseAccelerator } from './accelerator'
 
 export type MenusDeps = {
   shell: Pick<ShellPage, 'call'>;
-  theme: Pick<Theme, 'prefersDark'>;
+  theme: Pick<Theme, 'prefersDark' | 'accent'>;
   app: Pick<App, 'focusedPage' | 'quit'>;
   onError: (error: unknown) => void;
 };
@@ -41,7 +41,7 @@ export function createMenus({ shell, theme, app, onError }: MenusDeps) {
     const page = app.focusedPage(); // the open menu takes the focus, but its commands are for this page
     const actions: Action[] = [];
     const items = entries.map((entry) => describe(entry, actions, (chosen) => runEntry(chosen, window, page)));
-    const request: MenuRequest = { items, at, theme: theme.prefersDark ? 'dark' : 'light' };
+    const request: MenuRequest = { items, at, theme: theme.prefersDark ? 'dark' : 'light', accent: theme.accent };
     const choice = await shell.call<number | null>('showMenu', request);
     if (choice !== null) actions[choice]?.();
   }

@@ -30,7 +30,7 @@ function setup() {
   });
   const messageBox = createMessageBoxes({
     shell: page('its window') as never,
-    theme: { prefersDark: false },
+    theme: { prefersDark: false, accent: null },
     openBoxWindow: async () => ({ page: page('another window') as never, close: () => heard.push('closed') }),
     onError: () => {},
   });

@@ -7,7 +7,7 @@ import type { MessageBoxAnswer, MessageBoxRequest } from '../in-page/message-box
 export type BoxWindow = { page: ShellPage; close(): void };
 export type MessageBoxesDeps = {
   shell: ShellPage;
-  theme: Pick<Theme, 'prefersDark'>;
+  theme: Pick<Theme, 'prefersDark' | 'accent'>;
   openBoxWindow: (options: { title: string; width: number; height: number }) => Promise<BoxWindow>;
   onError: (error: unknown) => void;
 };
@@ -33,6 +33,7 @@ export function createMessageBoxes({ shell, theme, openBoxWindow, onError }: Mes
       cancelButton,
       checkbox: checkbox ?? null,
       theme: theme.prefersDark ? 'dark' : 'light',
+      accent: theme.accent,
     };
 
     return new Promise((resolve) => {

@@ -1,5 +1,5 @@
 // Light or dark: what the user chose for the application, else what the desktop wishes.
-import type { Theme, ThemeSource } from '../api';
+import type { AccentColors, Theme, ThemeSource } from '../api';
 import { createEventSource } from '../events';
 import type { LookFact } from '../in-page/system-facts';
 import { waitAtMost } from '../wait-at-most';
@@ -24,6 +24,7 @@ export function createTheme({ bus, onError }: ThemeDeps) {
   let source: ThemeSource = 'system';
   let systemPrefersDark = false;
   let isToldByDesktop = false;
+  let accent: AccentColors | null = null;
   let animation: Theme['animation'] = null;
 
   const prefersDark = () => (source === 'system' ? systemPrefersDark : source === 'dark');
@@ -46,6 +47,12 @@ export function createTheme({ bus, onError }: ThemeDeps) {
     },
     get prefersDark() {
       return prefersDark();
+    },
+    get accent() {
+      return accent;
+    },
+    setAccent(next: AccentColors) {
+      accent = next;
     },
     get animation() {
       return animation;

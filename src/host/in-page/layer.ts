@@ -7,7 +7,7 @@ const STYLE = `
   --subtle: light-dark(#606070, #9494a8); --line: light-dark(rgb(22 22 45 / .1), rgb(235 235 255 / .09));
   --line-strong: light-dark(rgb(22 22 45 / .2), rgb(235 235 255 / .18)); --hover: light-dark(rgb(22 22 45 / .06), rgb(235 235 255 / .08));
   --accent: #7a42ec; --accent-text: light-dark(#6d28d9, #ab91fb); --warning: light-dark(#8a4406, #fbbf24);
-  --warning-soft: light-dark(rgb(245 158 11 / .15), rgb(251 191 36 / .12)); --accent-soft: rgb(139 92 246 / .14);
+  --warning-soft: light-dark(rgb(245 158 11 / .15), rgb(251 191 36 / .12)); --accent-soft: color-mix(in srgb, var(--accent) 14%, transparent);
   --edge: light-dark(rgb(22 22 45 / .09), rgb(235 235 255 / .1)); --shade: light-dark(rgb(22 22 45 / .2), rgb(0 0 0 / .6));
   --control: light-dark(#84849a, #74748c);
   font: 13px/19px "Inter Variable", Inter, "Segoe UI", system-ui, -apple-system, "Noto Sans", sans-serif; color: var(--text);
@@ -20,6 +20,11 @@ const STYLE = `
 `;
 
 export type LayerTheme = 'light' | 'dark';
+export type LayerLook = {
+  theme: LayerTheme;
+  /** Null: violet. */
+  accent?: { fill: string; onLight: string; onDark: string } | null;
+};
 export type Layer = {
   root: ShadowRoot;
   /** Takes the layer away; who had the focus before has it again. */
@@ -27,10 +32,14 @@ export type Layer = {
 };
 
 /** Lies above all views and leaves the keyboard alone. */
-export function drawLayer(theme: LayerTheme, style: string): ShadowRoot {
+export function drawLayer({ theme, accent }: LayerLook, style: string): ShadowRoot {
   addLayerFont();
   const host = document.createElement('div');
   host.dataset['theme'] = theme;
+  if (accent) {
+    host.style.setProperty('--accent', accent.fill);
+    host.style.setProperty('--accent-text', `light-dark(${accent.onLight}, ${accent.onDark})`);
+  }
   const root = host.attachShadow({ mode: 'open' });
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(STYLE + style);
@@ -40,9 +49,9 @@ export function drawLayer(theme: LayerTheme, style: string): ShadowRoot {
 }
 
 /** For what takes the keyboard: until it closes, no view gets it. */
-export function openLayer(theme: LayerTheme, style: string): Layer {
+export function openLayer(look: LayerLook, style: string): Layer {
   const active = document.activeElement;
-  const root = drawLayer(theme, style);
+  const root = drawLayer(look, style);
   root.host.toggleAttribute('data-layer');
   return {
     root,

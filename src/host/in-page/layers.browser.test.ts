@@ -199,3 +199,15 @@ test('menus and boxes are readable for everybody, in both themes', async () => {
   for (const theme of ['light', 'dark'] as const) await answerBox(check, { theme });
   await chooseFromMenu(check);
 });
+
+test('the button that agrees has the colour that the user chose', async () => {
+  const accent = { fill: '#2563eb', onLight: '#1d4ed8', onDark: '#6cabfa' };
+  const colour = () => page.locator('button.default').evaluate((button) => getComputedStyle(button).backgroundColor);
+  await answerBox(
+    async () => {
+      expect(await colour()).toBe('rgb(37, 99, 235)');
+      await page.keyboard.press('Escape');
+    },
+    { accent },
+  );
+});

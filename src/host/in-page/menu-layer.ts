@@ -1,12 +1,11 @@
 // Shows a menu above the views and answers what was chosen. Works with the mouse, the keyboard and a screen reader.
-import { type Layer, type LayerTheme, make, openLayer } from './layer';
+import { type Layer, type LayerLook, make, openLayer } from './layer';
 import { drawMenuRow, isUsable, MENU_STYLE, type MenuItem } from './menu-row';
 
-export type MenuRequest = {
+export type MenuRequest = LayerLook & {
   items: readonly MenuItem[];
   /** Its upper left corner on the screen; moved so that all of it can be seen in the window. */
   at: { x: number; y: number };
-  theme: LayerTheme;
 };
 
 const MARGIN = 6;
@@ -44,9 +43,9 @@ class OpenMenu {
   #typed = '';
   #typedAt = 0;
 
-  constructor({ items, at, theme }: MenuRequest, onEnd: (choice: number | null) => void) {
+  constructor({ items, at, ...look }: MenuRequest, onEnd: (choice: number | null) => void) {
     this.#onEnd = onEnd;
-    this.#layer = openLayer(theme, MENU_STYLE);
+    this.#layer = openLayer(look, MENU_STYLE);
     const { root } = this.#layer;
     const backdrop = make('div', { class: 'backdrop' });
     backdrop.addEventListener('mousedown', (event) => {

@@ -1,7 +1,7 @@
 // Draws a question or a warning above the views and answers with the button that was pressed.
-import { drawIcon, drawLayer, type LayerTheme, make, openLayer } from './layer';
+import { drawIcon, drawLayer, type LayerLook, make, openLayer } from './layer';
 
-export type MessageBoxRequest = {
+export type MessageBoxRequest = LayerLook & {
   id: number;
   type: 'none' | 'question' | 'warning';
   title: string;
@@ -11,7 +11,6 @@ export type MessageBoxRequest = {
   defaultButton: number;
   cancelButton: number;
   checkbox: { label: string; isChecked: boolean } | null;
-  theme: LayerTheme;
 };
 export type MessageBoxAnswer = { button: number; isChecked: boolean } | null; // null: closed by the application
 
@@ -64,7 +63,7 @@ div { position: absolute; width: 48px; height: 48px; translate: -50% -50%; point
 
 /** The second press of a double click would go to whatever lies under the button. */
 function catchDoubleClick({ clientX, clientY }: MouseEvent) {
-  const root = drawLayer('dark', CATCHER_STYLE);
+  const root = drawLayer({ theme: 'dark' }, CATCHER_STYLE);
   const catcher = make('div');
   Object.assign(catcher.style, { left: `${clientX}px`, top: `${clientY}px` });
   catcher.addEventListener('mousedown', (event) => event.preventDefault()); // the keyboard stays where it is
@@ -79,9 +78,9 @@ export function createMessageBoxLayer() {
   let aloneWidth: number | null = null;
 
   function showMessageBox(request: MessageBoxRequest): Promise<MessageBoxAnswer> {
-    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox, theme } = request;
+    const { id, type, title, message, detail, buttons, defaultButton, cancelButton, checkbox } = request;
     return new Promise((resolve) => {
-      const layer = openLayer(theme, STYLE);
+      const layer = openLayer(request, STYLE);
       const check = make('input', { type: 'checkbox', checked: checkbox?.isChecked }) as HTMLInputElement;
 
       const finish = (answer: MessageBoxAnswer) => {

@@ -38,7 +38,7 @@ export function createTooltipLayer() {
       if (title) text.prepend(make('p', { class: 'title' }, title));
       const tooltip = make('div', { class: 'tooltip', role: 'tooltip' }, text);
       if (keys.length > 0) tooltip.append(make('div', { class: 'keys' }, ...keys.map((key) => make('kbd', {}, key))));
-      shown = drawLayer(theme, STYLE);
+      shown = drawLayer({ theme }, STYLE);
       shown.append(tooltip);
       const own = { width: tooltip.offsetWidth, height: tooltip.offsetHeight };
       const { left, top } = resolveTooltipPlace(wish, own, { width: innerWidth, height: innerHeight });

@@ -407,6 +407,8 @@ export function createMemoryHost(options: MemoryHostOptions = {}): MemoryHost {
       get prefersDark() {
         return themeSource === 'system' ? prefersDark : themeSource === 'dark';
       },
+      accent: null,
+      setAccent() {},
       animation: null,
       onChanged: events.themeChanged.listen,
     },

@@ -4,7 +4,7 @@ import type { TestOverrides } from '../../base/development/test-overrides';
 import type { Logger } from '../../base/logging/log';
 import type { SettingsService } from '../../base/settings/settings-service';
 import { registerAppSchemePrivileges } from '../../desktop/app-pages/page-server';
-import { applyThemeSource } from '../../desktop/window/theme-colors';
+import { applyLook } from '../../desktop/window/theme-colors';
 import { disableDnsPrefetch } from '../../privacy/network/platform/dns-prefetch';
 import { installGlobalHardening } from '../../services/views/hardening/page-hardening';
 import { allowLocalRelay, turnOffOcclusion } from './browser-features';
@@ -19,7 +19,7 @@ export type PrepareBrowserDeps = {
 
 export function prepareBrowser({ host, environment, overrides, settings, log }: PrepareBrowserDeps): void {
   const { app, secrets, theme } = host;
-  applyThemeSource(settings.get().theme, theme); // for the window's first frame
+  applyLook(settings.get(), theme); // for the window's first frame
   if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
   if (overrides.plaintextSecrets) {
     log.warn('UJI: rahasia disegel dengan kunci uji');

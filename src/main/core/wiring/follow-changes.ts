@@ -9,7 +9,7 @@ import type { Logger } from '../../base/logging/log';
 import { t } from '../../base/texts/texts';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
-import { applyThemeSource, currentThemeColors } from '../../desktop/window/theme-colors';
+import { applyLook, currentThemeColors } from '../../desktop/window/theme-colors';
 import { ownerBlocks } from '../../online/owner/contract';
 import { type GateOverrides, gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
@@ -50,10 +50,8 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
   }
 
   function settingsChanged(next: Settings, previous: Settings) {
-    if (next.theme !== previous.theme) {
-      applyThemeSource(next.theme, host.theme);
-      applyColors();
-    }
+    applyLook(next, host.theme);
+    if (next.theme !== previous.theme) applyColors();
     if (next.language !== previous.language) desktop.rebuildMenu();
     const isTrayChanged =
       next.language !== previous.language ||
