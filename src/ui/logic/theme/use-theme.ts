@@ -1,5 +1,5 @@
 // Keeps the page's look in step with the settings and the system. The first two hooks belong to the application's root.
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useAppStore } from '../../state/store/app-store';
 import {
   isReducedMotion,
@@ -52,6 +52,8 @@ function fade(root: HTMLElement, paint: () => void) {
 export function useTheme(): Theme {
   const theme = useResolvedTheme();
   const isReady = useAppStore((state) => state.phase === 'ready');
+  const latest = useRef(theme);
+  latest.current = theme;
 
   useEffect(() => {
     if (!isReady) return;
@@ -59,7 +61,7 @@ export function useTheme(): Theme {
     const root = document.documentElement;
     const before = root.dataset.theme;
     if (before === theme) return;
-    const paint = () => writeThemeAttribute(root, theme);
+    const paint = () => writeThemeAttribute(root, latest.current); // a fade begins late, and it may have changed back
     if (before && 'startViewTransition' in document && !prefersReducedMotion()) fade(root, paint);
     else paint();
   }, [isReady, theme]);
