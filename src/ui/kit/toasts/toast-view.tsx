@@ -105,7 +105,7 @@ export function ToastView({ item, more, placement, mode, leaving = false }: Toas
       data-mode={mode}
       {...holding}
       className={cn(
-        'no-drag pointer-events-auto relative flex w-full max-w-[460px] items-center overflow-hidden rounded-lg border border-line bg-raised shadow-mid',
+        'no-drag pointer-events-auto relative flex w-max min-w-[min(460px,100%)] max-w-[min(600px,100%)] items-center overflow-hidden rounded-lg border border-line bg-raised shadow-mid',
         mode === 'compact' ? 'gap-1 pl-2' : 'gap-2 pl-3',
         isTitleBar ? 'h-[34px] pr-1' : 'min-h-9 py-1 pr-1.5',
         item.kind === 'error' && 'border-danger-line',
