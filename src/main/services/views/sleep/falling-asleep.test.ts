@@ -227,3 +227,11 @@ test('closing the application asks every page whether it would object', async ()
   drive('b').crash();
   expect(await manager.anyPageHoldsUnload()).toBe(false);
 });
+
+test('a service that loads for the first time does not hold the application open', async () => {
+  const host = createMemoryHost({ loadDocument: () => new Promise(() => {}) });
+  const { manager, drive } = createTestManager(host, { services: [testService('a')] });
+  manager.activate('a');
+  drive('a').answerCode(() => true);
+  expect(await manager.anyPageHoldsUnload()).toBe(false);
+});

@@ -39,8 +39,12 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
   const isLive = (view: ViewEntry) => !view.isClosing && !view.page.isDestroyed;
   const isBusy = ({ popups, pageDialogSenders }: ViewEntry) => popups.size > 0 || pageDialogSenders.size > 0;
 
-  async function objects({ page, load }: ViewEntry, leftMs: number): Promise<boolean> {
-    if (page.isCrashed || load.step === 'failed') return false;
+  /** Nobody has done anything in it yet, and it could not answer. */
+  const isFirstLoading = ({ load }: ViewEntry) => !load.everLoaded && (load.step === 'new' || load.step === 'loading');
+
+  async function objects(view: ViewEntry, leftMs: number): Promise<boolean> {
+    const { page, load } = view;
+    if (page.isCrashed || load.step === 'failed' || isFirstLoading(view)) return false;
     if (leftMs <= 0) return true;
     return withTimeLimit(timers, leftMs, objectsToClose(page), () => true).catch(() => true);
   }
