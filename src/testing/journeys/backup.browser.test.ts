@@ -1,6 +1,7 @@
 // A person saves a backup under a password, changes things, and returns to it. backup.soak.test.ts has the real dialogs.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { prepareApplication } from '../desk/application';
 import { restingService, syncPageOf } from '../desk/sync-page';
@@ -26,7 +27,12 @@ test('an encrypted backup replaces what came after it', { timeout: 300_000 }, as
   await fill('Backup password', PASSWORD);
   await fill('Repeat password', PASSWORD);
   await check('backup-export');
-  await press('Save backup…');
+  const save = (await app.ui.getByRole('button', { name: 'Save backup…' }).boundingBox())!;
+  await fill('Repeat password', 'tea at the harbouR');
+  await sees(/^Doesn.t match/);
+  await pause(700); // the buttons lie still again
+  await fill('Repeat password', PASSWORD);
+  await app.ui.mouse.click(save.x + save.width / 2, save.y + save.height / 2); // at once, while the buttons move up
   await expect.poll(() => app.log(), { timeout: 60_000 }).toContain('cadangan disimpan');
   expect(readFileSync(file, 'utf8')).not.toContain('Payroll');
 

@@ -2,13 +2,19 @@
 import { autoUpdate } from '@floating-ui/dom';
 
 const STILL_MS = 500;
+/** So little up or down leaves the same button under the pointer, as when a field's mistake is corrected above it. */
+const NUDGE_PX = 14;
+
+type Place = readonly [x: number, y: number, width: number, height: number];
+const isNudge = (from: Place, to: Place) =>
+  to.every((value, at) => Math.abs(value - from[at]!) <= (at === 1 ? NUDGE_PX : 1));
 
 /** A `ref` for the element around the buttons of a box or card. */
 export const holdEarlyPresses = holdPressesFor(STILL_MS);
 
 export function holdPressesFor(stillMs: number) {
   return (group: HTMLDivElement) => {
-    let place = '';
+    let place: Place | null = null;
     let frame = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let takesKeys = false; // a key does not aim at a place, so for keys it is enough to have appeared
@@ -29,9 +35,9 @@ export function holdPressesFor(stillMs: number) {
     }
     const stopFollowing = autoUpdate(group, null, () => {
       const { x, y, width, height } = group.getBoundingClientRect();
-      const next = [x, y, width, height].map(Math.round).join();
+      const next = [x, y, width, height] as const;
       const isBeingPressed = group.matches(':active'); // a press that began in time counts
-      if (next === place || isBeingPressed) return;
+      if ((place && isNudge(place, next)) || isBeingPressed) return;
       place = next;
       stopCounting();
       group.style.pointerEvents = 'none';
