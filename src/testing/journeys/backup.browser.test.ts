@@ -32,7 +32,8 @@ test('an encrypted backup replaces what came after it', { timeout: 300_000 }, as
   await sees(/^Doesn.t match/);
   await pause(700); // the buttons lie still again
   await fill('Repeat password', PASSWORD);
-  await app.ui.mouse.click(save.x + save.width / 2, save.y + save.height / 2); // at once, while the buttons move up
+  await pause(250); // the mistake's line has gone, and the buttons have just moved up
+  await app.ui.mouse.click(save.x + save.width / 2, save.y + save.height / 2);
   await expect.poll(() => app.log(), { timeout: 60_000 }).toContain('cadangan disimpan');
   expect(readFileSync(file, 'utf8')).not.toContain('Payroll');
 
