@@ -101,7 +101,7 @@ export async function measure(): Promise<Figure[]> {
     return [
       // Without an aim: each byte takes one more way through a socket, and a bare relay in C costs 1.5 to 1.8 times already.
       { name: `${REQUESTS} small requests, TLS`, ...(await measure('https')) },
-      { name: `${REQUESTS} small requests, plain`, ...(await measure('http')), aim: '1.3 times' },
+      { name: `${REQUESTS} small requests, plain`, ...(await measure('http')) },
     ];
   } finally {
     host.app.exit(0);
