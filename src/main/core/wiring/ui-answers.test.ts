@@ -32,7 +32,7 @@ import { createUiAnswers } from './ui-answers';
 
 const folders: string[] = [];
 afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true });
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, maxRetries: 5 });
 });
 
 async function setup({ isPackaged = false, restoreTarget = null as string | null } = {}) {
