@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { PNG } from 'pngjs';
 import { onTestFinished, test } from 'vitest';
-import { type ApplicationSetup, startApplication } from '../desk/application';
+import { type Application, type ApplicationSetup, startApplication } from '../desk/application';
 import { until } from '../desk/private-desktop';
 import { startSite } from '../fixtures/test-sites';
 
@@ -42,9 +42,12 @@ function countColors({ data }: PNG, limit = 100): number {
   return colors.size;
 }
 
+const seeWindow = (app: Application) =>
+  until(async () => countColors(PNG.sync.read(await app.picture())) === 100, 'something in the window');
+
 test('opens its window, shows it for a second start, and ends in order', async () => {
   const app = await start();
-  await until(async () => countColors(PNG.sync.read(await app.picture())) === 100, 'something in the window');
+  await seeWindow(app);
 
   assert.equal(await app.launch().ended, 0);
 
@@ -58,7 +61,7 @@ test('opens its window, shows it for a second start, and ends in order', async (
 test('opened again while its browser is still ending, it starts anew', async () => {
   const app = await start();
   const shown = () => app.log().split('jendela tampil').length - 1;
-  await until(() => app.xdotool('getactivewindow').catch(() => ''), 'the window');
+  await seeWindow(app);
   await app.xdotool('key', 'ctrl+w'); // there is no tray
   await until(() => app.log().includes('state tersimpan, keluar'), 'the end');
   app.launch();
