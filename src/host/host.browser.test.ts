@@ -338,6 +338,21 @@ test('a crash is told, and a reload brings the page back', async () => {
   close();
 });
 
+test('a crash of the graphics process is told', async () => {
+  const { host } = run;
+  const gone: string[] = [];
+  const stop = host.app.onProcessGone(({ type, reason }) => gone.push(`${type} ${reason}`));
+  for (const signal of ['SIGKILL', 'SIGSEGV'] as const) {
+    const { length } = gone;
+    const graphics = () => host.app.processMetrics().find(({ type }) => type === 'GPU');
+    await until(graphics, 'the graphics process');
+    process.kill(graphics()!.processId, signal);
+    await until(() => gone.length > length, 'the news');
+  }
+  assert.deepEqual(gone, ['GPU killed', 'GPU crashed']);
+  stop();
+});
+
 test('a page that ends before it was sent anywhere begins anew with a reload', async () => {
   const { page, close } = openView(contract, 'persist:tests');
   let isGone = false;

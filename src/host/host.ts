@@ -403,6 +403,7 @@ export function createHost(options: HostOptions): Host {
   });
 
   theme.theme.onChanged(() => views.updateColourScheme());
+  engine.onGraphicsGone((end) => events.processGone.emit({ type: 'GPU', ...end }));
   engine.onEnded(({ exitCode, signal, isExpected }) => {
     if (isExpected) return;
     events.processGone.emit({

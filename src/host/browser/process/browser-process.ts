@@ -4,6 +4,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { readFileSync, readlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { attempt } from '../../attempt';
 import type { ReportError } from '../../events';
@@ -12,6 +13,8 @@ import { Protocol } from '../protocol/protocol';
 export type BrowserProcess = {
   readonly processId: number;
   readonly protocol: Protocol;
+  /** What the browser writes about itself. Somebody must listen, else it stands still one day. */
+  onLogLine(listener: (line: string) => void): void;
   /** Settles when the process has ended, however that came. */
   readonly ended: Promise<{ exitCode: number | null; signal: string | null }>;
   /** Closes it so that cookies and storage reach the disk; after `limitMs` it is ended by force. */
@@ -26,8 +29,10 @@ export function startBrowser({ file, switches, environment }: BrowserStart, repo
     env: environment,
     // Its own process group: a Ctrl+C in the terminal is for the core, which then closes the browser in order.
     detached: process.platform !== 'win32',
-    stdio: ['ignore', 'ignore', environment['HV_BROWSER_LOG'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   });
+  const log = child.stderr as Readable;
+  if (environment['HV_BROWSER_LOG']) log.pipe(process.stderr, { end: false });
   const ended = new Promise<{ exitCode: number | null; signal: string | null }>((resolve) => {
     child.on('exit', (exitCode, signal) => resolve({ exitCode, signal }));
     child.on('error', (error) => {
@@ -43,6 +48,7 @@ export function startBrowser({ file, switches, environment }: BrowserStart, repo
   return {
     processId: child.pid ?? 0,
     protocol,
+    onLogLine: (listener) => void createInterface({ input: log }).on('line', listener),
     ended,
     async close(limitMs) {
       protocol.root.send('Browser.close');
