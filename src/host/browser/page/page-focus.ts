@@ -80,7 +80,11 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
     ask: () => ask(),
     /** For a loan of the keyboard. */
     pretend: () => pretend(),
-    emulate: (on: boolean) => void (on ? pretend('minimized') : endPretence('minimized')),
+    emulate(on: boolean) {
+      if (!on) return endPretence('minimized');
+      pretend('minimized');
+      tracker.leave(page()); // which it may be too late to tell by itself
+    },
     bring() {
       noteOwner();
       if (isHere()) return; // the page would take another move for a leave, and close its menus
