@@ -6,7 +6,7 @@ import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
 import type { FeatureLife } from '../features/feature';
-import type { SecondStart } from '../startup/second-start';
+import type { SecondInstanceRouter } from '../startup/second-instance-router';
 import type { QuitGate } from './quit-gate';
 import type { Restart } from './restart';
 import type { Saving } from './saving';
@@ -19,14 +19,22 @@ export type UpdateInstallDeps = {
     Record<string, Pick<FeatureLife, 'pauseForUpdate' | 'resumeAfterUpdate' | 'stop' | 'carriesViews'>>
   >;
   saving: Pick<Saving, 'prepareForExit' | 'resume'>;
-  secondStart: Pick<SecondStart, 'quitWithdrawn'>;
+  secondInstanceRouter: Pick<SecondInstanceRouter, 'quitWithdrawn'>;
   restart: Pick<Restart, 'schedule'>;
   timers: Timers;
   log: Logger;
 };
 export type UpdateInstall = ReturnType<typeof createUpdateInstall>;
 
-export function createUpdateInstall({ gate, features, saving, secondStart, restart, timers, log }: UpdateInstallDeps) {
+export function createUpdateInstall({
+  gate,
+  features,
+  saving,
+  secondInstanceRouter,
+  restart,
+  timers,
+  log,
+}: UpdateInstallDeps) {
   const attemptEach = (what: string, step: (feature: FeatureLife) => void | Promise<void> | undefined) =>
     Promise.all(
       Object.entries(features()).map(async ([name, feature]) => {
@@ -58,7 +66,7 @@ export function createUpdateInstall({ gate, features, saving, secondStart, resta
       gate.unmarkQuitting();
       saving.resume();
       log.info('keluar untuk pemasangan pembaruan dibatalkan; aplikasi tetap berjalan');
-      secondStart.quitWithdrawn();
+      secondInstanceRouter.quitWithdrawn();
       void attemptEach('modul gagal hidup lagi sesudah pemasangan batal', (feature) => feature.resumeAfterUpdate?.());
     },
     restartAfterFailedInstall: () => gate.quitThrough({ prepare: restart.schedule }),

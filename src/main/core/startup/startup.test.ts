@@ -11,7 +11,7 @@ import { withoutOcclusion } from './browser-features';
 import { isFreshInstall } from './fresh-install';
 import { createLoginItem } from './login-item';
 import { isImageReplaced } from './replaced-image';
-import { createSecondInstanceRouter } from './second-start';
+import { createSecondInstanceRouter } from './second-instance-router';
 import { startFeatures } from './start-features';
 
 test('knows the first start of an installation, also after damaged files were set aside', () => {

@@ -23,7 +23,7 @@ import type { Restart } from '../quit/restart';
 import { createSaving } from '../quit/saving';
 import { createUpdateInstall } from '../quit/update-install';
 import { wipeLocalData } from '../quit/wipe-local-data';
-import type { SecondStart } from '../startup/second-start';
+import type { SecondInstanceRouter } from '../startup/second-instance-router';
 import type { CoreTestHook } from './core-test-hook';
 import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
@@ -39,7 +39,7 @@ export type ComposeDeps = {
   settings: SettingsService;
   notices: Notices;
   faults: FaultSource;
-  secondStart: SecondStart;
+  secondInstanceRouter: SecondInstanceRouter;
   restart: Restart;
   push: Push;
   /** Only in end-to-end tests. */
@@ -52,8 +52,19 @@ export type ComposeDeps = {
 export type ComposedApplication = ReturnType<typeof composeApplication>;
 
 export function composeApplication(deps: ComposeDeps) {
-  const { host, environment, overrides, userData, settings, notices, secondStart, push, mainWindow, timers, log } =
-    deps;
+  const {
+    host,
+    environment,
+    overrides,
+    userData,
+    settings,
+    notices,
+    secondInstanceRouter,
+    push,
+    mainWindow,
+    timers,
+    log,
+  } = deps;
   const { gate, restart, testHook = null } = deps;
   const restartNow = () => gate.quitThrough({ prepare: restart.schedule });
 
@@ -117,7 +128,15 @@ export function composeApplication(deps: ComposeDeps) {
     timers,
     log,
   });
-  const updateInstall = createUpdateInstall({ gate, features: () => lives, saving, secondStart, restart, timers, log });
+  const updateInstall = createUpdateInstall({
+    gate,
+    features: () => lives,
+    saving,
+    secondInstanceRouter,
+    restart,
+    timers,
+    log,
+  });
 
   const featureSet = createFeatureSet(deps.featureList, {
     host,

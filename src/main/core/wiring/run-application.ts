@@ -29,7 +29,7 @@ import { holdQuits } from '../startup/hold-quits';
 import { wasLaunchedAtLogin } from '../startup/login-item';
 import { prepareBrowser } from '../startup/prepare-browser';
 import { isImageReplaced } from '../startup/replaced-image';
-import { createSecondInstanceRouter } from '../startup/second-start';
+import { createSecondInstanceRouter } from '../startup/second-instance-router';
 import { trustTestAuthority } from '../startup/test-authority';
 import { createCoreTestHook } from './core-test-hook';
 
@@ -70,8 +70,8 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     app.exit(0);
     return;
   }
-  const secondStart = createSecondInstanceRouter(log);
-  app.onSecondInstance(secondStart.handle);
+  const secondInstanceRouter = createSecondInstanceRouter(log);
+  app.onSecondInstance(secondInstanceRouter.handle);
   const heldQuits = holdQuits(app);
   // From the first moment on: what ends without a word passes for a crash at the next start.
   const ignoreSignals = followTerminationSignals(signals, log, () => {
@@ -145,7 +145,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
       logsFolder,
       notices,
       faults: signals,
-      secondStart,
+      secondInstanceRouter,
       restart,
       mainWindow: () => mainWindow,
     });
@@ -211,7 +211,7 @@ export async function runApplication(options: ApplicationOptions): Promise<void>
     });
     app.onQuitting.first(gate.guard);
     app.onQuitting(shutdown.handle);
-    secondStart.attach({
+    secondInstanceRouter.attach({
       show: running.mainWindow.show,
       isQuitting: gate.isShuttingDown,
       isQuitPending: gate.isQuitting,

@@ -26,7 +26,7 @@ import { FEATURES } from '../features/feature-list';
 import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
-import { createSecondInstanceRouter } from '../startup/second-start';
+import { createSecondInstanceRouter } from '../startup/second-instance-router';
 import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
 
@@ -69,7 +69,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     settings,
     notices: createNotices({ show: (notice) => push('toast', notice), lang, log, timers }),
     faults: new EventEmitter(),
-    secondStart: createSecondInstanceRouter(log),
+    secondInstanceRouter: createSecondInstanceRouter(log),
     push,
     mainWindow: () => null,
     timers,

@@ -15,7 +15,6 @@ import { createDashboardRequests } from './dashboard/dashboard-requests';
 import type { ReadyUpdate, UpdateEngine } from './engine/image-engine';
 import { createInstallation, type InstallSteps } from './installation';
 import type { UpdateMemory } from './memory/update-memory';
-import { createUpdateNotices, type UpdateDesktop } from './notices/update-notices';
 import { createOffers, type DownloadReason, type Rejected } from './offers';
 import type { ReleaseKey } from './release/release-keys';
 import type { UpdateTestOverrides } from './test-overrides';
@@ -23,6 +22,7 @@ import { createIdleInstall } from './unseen/idle-install';
 import type { QuietSources } from './unseen/quiet-sources';
 import type { FoundMark, RelaunchMarks, WindowState } from './unseen/relaunch-mark';
 import { createUnseenInstall } from './unseen/unseen-install';
+import { createUpdateNotices, type UpdateDesktop } from './update-notices';
 import type { UpdateStateKeeper } from './update-state';
 
 /** What is there before it, and without it. */

@@ -1,20 +1,20 @@
 // Tells of a downloaded update in the desktop's own notices: once for each version, again a day after "Later", and
 // never while the person wants quiet or hides the screen.
-import { isDndActive } from '../../../../shared/app/quiet-hours';
-import { compareAppVersions } from '../../../../shared/base/app-version';
-import { APP_VERSION_PATTERN } from '../../../../shared/base/identifiers';
-import type { Lang } from '../../../../shared/base/language';
-import { createRateGate } from '../../../base/limits/rate-gate';
-import type { Logger } from '../../../base/logging/log';
-import type { SettingsService } from '../../../base/settings/settings-service';
-import { createTimerSlot } from '../../../base/timing/timer-slot';
-import type { Timers } from '../../../base/timing/timers';
-import type { OsActivationRouter } from '../../../desktop/notifications/os-activation-router';
-import type { OsNotifier } from '../../../desktop/notifications/os-notifier';
-import type { PrivacyScreen } from '../../../privacy/privacy-screen/contract';
-import type { UpdateMemory } from '../memory/update-memory';
-import { osUpdatedNoticeText, osUpdateNoticeText } from '../texts/update-texts';
-import type { UpdateStateKeeper } from '../update-state';
+import { isDndActive } from '../../../shared/app/quiet-hours';
+import { compareAppVersions } from '../../../shared/base/app-version';
+import { APP_VERSION_PATTERN } from '../../../shared/base/identifiers';
+import type { Lang } from '../../../shared/base/language';
+import { createRateGate } from '../../base/limits/rate-gate';
+import type { Logger } from '../../base/logging/log';
+import type { SettingsService } from '../../base/settings/settings-service';
+import { createTimerSlot } from '../../base/timing/timer-slot';
+import type { Timers } from '../../base/timing/timers';
+import type { OsActivationRouter } from '../../desktop/notifications/os-activation-router';
+import type { OsNotifier } from '../../desktop/notifications/os-notifier';
+import type { PrivacyScreen } from '../../privacy/privacy-screen/contract';
+import type { UpdateMemory } from './memory/update-memory';
+import { osUpdatedNoticeText, osUpdateNoticeText } from './texts/update-texts';
+import type { UpdateStateKeeper } from './update-state';
 
 const PREFIX = 'hv-update-';
 const GROUP = 'hv-updates';

@@ -9,7 +9,7 @@ export type RunningApplication = {
   /** An update is about to be installed, which may still be given up. */
   isQuitPending(): boolean;
 };
-export type SecondStart = ReturnType<typeof createSecondInstanceRouter>;
+export type SecondInstanceRouter = ReturnType<typeof createSecondInstanceRouter>;
 
 export function createSecondInstanceRouter(log: Pick<Logger, 'info'>) {
   const waiting: SecondInstance[] = [];
