@@ -1,6 +1,6 @@
 // Gives the keyboard to whom keyboard-owner.ts names. Whoever changes one of the facts calls `update`.
 import type { HeldKeys, Page, View } from '../../../../host/api';
-import { isHung } from '../life/page-load';
+import { isComing, isHung } from '../life/page-load';
 import { comesOnScreen, contentBlocked, isInFront, liveWindow, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import { decideKeyboardOwner, type KeyboardFacts } from './keyboard-owner';
@@ -64,7 +64,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     if (stage.isAppLocked || stage.uiSuspended || stage.teamPanel) return false;
     if (chosen === 'window' && cursor.hasCursor) return false;
     const view = livingView(stage, stage.comingId ?? stage.activeId);
-    return view ? view.load.step === 'new' || view.load.step === 'loading' : stage.comingId !== null;
+    return view ? isComing(view.load) : stage.comingId !== null;
   }
 
   /** Null: nobody yet. */

@@ -44,6 +44,8 @@ export type LoadEvent =
   | 'responsive'
   | { readonly type: 'failed' | 'given_up' | 'unresponsive'; readonly error: ServiceLoadError };
 
+/** There is nothing to see yet, but there will be. */
+export const isComing = ({ step }: LoadState) => step === 'new' || step === 'loading';
 /** There is something to see. */
 export const isPainted = ({ step }: LoadState) => step === 'painted' || step === 'ready';
 /** The service's own document is there and works, also while the next one is on its way. */

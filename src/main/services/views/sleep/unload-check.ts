@@ -1,6 +1,7 @@
 // Finds out whether a page would object to being closed, such as one with an unsent message, without closing it.
 import type { Page } from '../../../../host/api';
 import { withTimeLimit } from '../../../base/timing/time-limit';
+import { isComing } from '../life/page-load';
 import type { ViewEntry } from '../service-view';
 import type { Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
@@ -40,7 +41,7 @@ export function createUnloadCheck({ application, stage }: UnloadCheckDeps) {
   const isBusy = ({ popups, pageDialogSenders }: ViewEntry) => popups.size > 0 || pageDialogSenders.size > 0;
 
   /** Nobody has done anything in it yet, and it could not answer. */
-  const isFirstLoading = ({ load }: ViewEntry) => !load.everLoaded && (load.step === 'new' || load.step === 'loading');
+  const isFirstLoading = ({ load }: ViewEntry) => !load.everLoaded && isComing(load);
 
   async function objects(view: ViewEntry, leftMs: number): Promise<boolean> {
     const { page, load } = view;
