@@ -11,7 +11,8 @@ import { startSite, type TestSite } from '../fixtures/test-sites';
 const ID = 'custom-00000a';
 /** The site's cookie as the browser stores it: its host, then its name. */
 const COOKIE = /localhostvisitor/;
-const PATIENCE_MS = 30_000;
+/** Once it could not read the account, the application tries again in about half a minute. */
+const PATIENCE_MS = 45_000;
 let app: Application;
 let site: TestSite;
 
