@@ -70,7 +70,7 @@ test('a click while one theme fades into the other counts', async () => {
   await open('scene=home&lang=en&theme=dark');
   await page.getByTestId('sidebar-settings').click();
   await sheet().getByRole('tab', { name: 'Appearance' }).click();
-  await page.addStyleTag({ content: '::view-transition-group(root) { animation-duration: 60s !important }' });
+  await page.addStyleTag({ content: '::view-transition-group(root) { animation-duration: 2s !important }' });
   const isFading = () => page.evaluate(() => document.documentElement.matches(':active-view-transition'));
   await sheet().getByText('Light', { exact: true }).click();
   await expect.poll(isFading).toBe(true);
