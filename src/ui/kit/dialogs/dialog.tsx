@@ -57,12 +57,11 @@ export type DialogContentProps = ComponentProps<typeof Dialog.Content> & {
 };
 
 /**
- * A dialog that fades away above this one still takes a quick press, and so does the root while the browser takes the
- * picture of a theme that is about to fade. That is no press beside this one.
+ * A dialog that fades away above this one still takes a quick press, and so does the whole document while one theme
+ * fades into the other. That is no press beside this one.
  */
 export function ignoreFadingLayer(event: Event) {
-  if ((event.target as Element).matches(':root, body > [data-state=closed], body > [data-state=closed] *'))
-    event.preventDefault();
+  if ((event.target as Element).closest('body > [data-state=closed], :active-view-transition')) event.preventDefault();
 }
 
 export const DialogContent = (props: DialogContentProps) => (

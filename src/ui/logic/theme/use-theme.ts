@@ -34,20 +34,6 @@ export function useResolvedTheme(): Theme {
   return resolveTheme(setting, isSystemDark);
 }
 
-/**
- * Only a picture of the old look fades. Were the new one a picture too, the page behind it would take no clicks until
- * the end.
- */
-function fade(root: HTMLElement, paint: () => void) {
-  const transition = document.startViewTransition(() => {
-    root.style.viewTransitionName = 'none';
-    paint();
-  });
-  transition.finished.finally(() => {
-    root.style.viewTransitionName = '';
-  });
-}
-
 /** Paints the theme of the settings. Until they are known the restored look stays. */
 export function useTheme(): Theme {
   const theme = useResolvedTheme();
@@ -62,7 +48,7 @@ export function useTheme(): Theme {
     const before = root.dataset.theme;
     if (before === theme) return;
     const paint = () => writeThemeAttribute(root, latest.current); // a fade begins late, and it may have changed back
-    if (before && 'startViewTransition' in document && !prefersReducedMotion()) fade(root, paint);
+    if (before && 'startViewTransition' in document && !prefersReducedMotion()) document.startViewTransition(paint);
     else paint();
   }, [isReady, theme]);
 
