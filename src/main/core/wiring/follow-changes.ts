@@ -5,12 +5,12 @@ import type { Settings } from '../../../shared/app/settings';
 import { createEndings } from '../../../shared/base/endings';
 import type { Unsubscribe } from '../../../shared/base/event';
 import { resolveKeepSignedIn } from '../../../shared/services/service-options';
-import type { Logger } from '../../base/logging/log';
 import { t } from '../../base/texts/texts';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import type { MainWindowController } from '../../desktop/window/main-window';
 import { applyLook, currentThemeColors } from '../../desktop/window/theme-colors';
 import { ownerBlocks } from '../../online/owner/contract';
+import { clearSession } from '../../services/sessions/clear-session';
 import { type GateOverrides, gateSourcesFrom } from '../../services/views/gates/gate-sources';
 import type { Features } from '../features/feature-list';
 import { onHiding } from '../guards/hiding';
@@ -33,12 +33,11 @@ export type FollowChangesDeps = {
   gpuFallback: Pick<GpuFallback, 'isSwitchingOff'>;
   /** What an end-to-end test has closed by hand. */
   closedGates: (() => GateOverrides) | undefined;
-  log: Logger;
 };
 
 /** Call it after the page's own events are connected: the page hears of a change before anything else acts on it. */
 export function followChanges(deps: FollowChangesDeps): Unsubscribe {
-  const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback, log } = deps;
+  const { host, core, features, desktop, mainWindow, push, loginItem, gpuFallback } = deps;
   const { settings, registry, runtime, views, signIns, dialogGate, lang } = core;
   const { lock, privacyScreen, owner, account, chat } = features;
   const { keeper, forensics, snapshots } = signIns;
@@ -87,13 +86,8 @@ export function followChanges(deps: FollowChangesDeps): Unsubscribe {
     core.permissions.forget(id);
     core.mediaUsage.forget(id);
     await views.instanceRemoved(id);
-    if (!session) {
-      await purgePartitionDir(deps.userData, id); // no page has opened it, and the sign-in must not stay behind
-      return;
-    }
-    await session.clearStorage();
-    await session.clearCache();
-    await session.clearAuthCache().catch((err) => log.debug('cache login gagal dibersihkan', { id, err }));
+    // Also where no page has opened it: the sign-in must not stay behind.
+    await (session ? clearSession(session) : purgePartitionDir(deps.userData, id));
   }
 
   views.setLocked(wasLocked);

@@ -157,7 +157,6 @@ export function startCore(deps: StartCoreDeps) {
       features,
       desktop,
       push,
-      log,
       mainWindow,
       loginItem,
       gpuFallback,

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { CookieDetails, Host } from '../../../host/api';
 import { INSTANCE_ID_PATTERN } from '../../../shared/base/identifiers';
+import { clearSession } from '../../services/sessions/clear-session';
 import type { SessionKeeper } from '../../services/sessions/session-keeper';
 import { partitionOf } from '../../services/views/hooks/hook-runner';
 
@@ -45,11 +46,6 @@ export function createTransferPlatform({ host, userData, keeper }: TransferPlatf
       await session.cookies.flush({ always: true });
     },
 
-    async clearSession(serviceId: string) {
-      const session = sessionOf(serviceId);
-      await session.clearStorage();
-      await session.clearCache();
-      await session.clearAuthCache().catch(() => {});
-    },
+    clearSession: (serviceId: string) => clearSession(sessionOf(serviceId)),
   });
 }

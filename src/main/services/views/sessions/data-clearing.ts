@@ -1,8 +1,8 @@
 // Deletes all that a service has stored, which signs the user out of it.
-import type { Session } from '../../../../host/api';
 import { CoreError } from '../../../../shared/base/core-error';
 import { t } from '../../../base/texts/texts';
 import { WITHOUT_PAGE } from '../../registry/runtime';
+import { clearSession } from '../../sessions/clear-session';
 import type { DestroyEntry } from '../life/view-closing';
 import type { OpenView } from '../life/view-opening';
 import type { ViewManagerDeps } from '../manager/manager-deps';
@@ -20,13 +20,6 @@ export type DataClearingDeps = {
   pages: Pick<RememberedPages, 'drop'>;
   openView: OpenView;
 };
-
-async function clearSession(session: Session) {
-  await session.clearStorage();
-  await session.clearCache();
-  await session.clearAuthCache().catch(() => {});
-  await session.closeConnections().catch(() => {});
-}
 
 export function createDataClearing(deps: DataClearingDeps) {
   const { application, stage } = deps;
