@@ -19,7 +19,9 @@ import { type Deeds, LIVE_PIN, LOCK_PIN, listDeeds, SPICE, startWorld, type Worl
 
 const MINUTES = Number(process.env['HV_SOAK_MINUTES'] ?? 30);
 const SEED = Number(process.env['HV_SOAK_SEED'] ?? Date.now() % 1_000_000);
-const LIMIT_MS = (MINUTES + 20) * 60_000;
+/** What an application needs once it has used everything, such as its code, is no leak. */
+const WARM_UP_MINUTES = Math.min(3, MINUTES);
+const LIMIT_MS = (MINUTES + 25) * 60_000;
 /** A command may take five minutes, most of which it waits for the person to leave the page alone. */
 const DEED_LIMIT_MS = 330_000;
 /** What the application must have time for when all is quiet, such as ending what is no longer needed. */
@@ -39,8 +41,7 @@ inOwnNetwork(
       const world = await startWorld();
       onTestFinished(world.stop, 120_000);
       const { app, pages } = world;
-      const tally = await useAtRandom(world);
-      console.log(tally);
+      console.log(await useAtRandom(world, MINUTES));
 
       await comeToRest(world);
       const used = await readCoreFigures(app);
@@ -51,9 +52,10 @@ inOwnNetwork(
       expect.soft(await world.signedInAt(), 'the sign-in is on one computer').toHaveLength(1);
       expect.soft(await repeatedMessages(world)).toEqual([]);
       await app.restart();
+      await useAtRandom(world, WARM_UP_MINUTES, { hasFate: false });
       await comeToRest(world);
-      const fresh = await readCoreFigures(app);
-      console.dir({ fresh }, { depth: null });
+      const young = await readCoreFigures(app);
+      console.dir({ young }, { depth: null });
 
       await Promise.all([app.quit(), world.second.quit()]);
       const { phone, title } = CHATS.saved;
@@ -65,27 +67,27 @@ inOwnNetwork(
       expect.soft(pages.whatsapp.missteps().concat(pages.telegram.missteps())).toEqual([]);
       expect.soft(app.server.faults).toEqual([]);
 
-      expect.soft(used.timers).toBeLessThanOrEqual(fresh.timers + 5);
+      expect.soft(used.timers).toBeLessThanOrEqual(young.timers + 5);
       // The browser keeps a few connections to a proxy for minutes after their last use.
-      expect.soft(used.sockets).toBeLessThanOrEqual(fresh.sockets + 8);
-      expect.soft(used.processes).toBeLessThanOrEqual(fresh.processes + 1);
-      expect.soft(used.heapMiB).toBeLessThanOrEqual(fresh.heapMiB * 1.3);
-      expect.soft(used.memoryMiB).toBeLessThanOrEqual(fresh.memoryMiB * 1.3);
+      expect.soft(used.sockets).toBeLessThanOrEqual(young.sockets + 8);
+      expect.soft(used.processes).toBeLessThanOrEqual(young.processes + 1);
+      expect.soft(used.heapMiB).toBeLessThanOrEqual(young.heapMiB * 1.3);
+      expect.soft(used.memoryMiB).toBeLessThanOrEqual(young.memoryMiB * 1.3);
     });
   },
   LIMIT_MS,
 );
 
 /** Answers how often each deed ended in which way. */
-async function useAtRandom(world: World) {
+async function useAtRandom(world: World, minutes: number, { hasFate = true } = {}) {
   const startedAt = Date.now();
-  const endsAt = startedAt + MINUTES * 60_000;
+  const endsAt = startedAt + minutes * 60_000;
   const tally: Record<string, number> = {};
 
   async function act(who: string, deeds: Deeds, { below, pick }: ReturnType<typeof luck>) {
     while (Date.now() < endsAt) {
       // Fate leaves the last third alone, so that what is left over has time to pile up.
-      if (who === 'fate' && Date.now() > endsAt - MINUTES * 20_000) return;
+      if (who === 'fate' && Date.now() > endsAt - minutes * 20_000) return;
       await pause(who === 'fate' ? 15_000 + below(45_000) : below(2_000));
       await until(() => isShown(world.app), 'the window', 120_000);
       const what = pick(Object.keys(deeds));
@@ -97,7 +99,7 @@ async function useAtRandom(world: World) {
       console.log(`${((began - startedAt) / 1_000).toFixed(1)} s, ${line} (${Date.now() - began} ms)`);
     }
   }
-  const people = Object.keys(listDeeds(world, luck(SEED)));
+  const people = Object.keys(listDeeds(world, luck(SEED))).filter((who) => hasFate || who !== 'fate');
   await Promise.all(
     people.map((who, place) => {
       const chance = luck(SEED + place);
