@@ -26,6 +26,7 @@ const closedAgain = (from: Start): Situation[] =>
 
 export const SITUATIONS: readonly Situation[] = [
   { from: 'chat', keys: [PALETTE], to: 'window' },
+  { from: 'chat', keys: [PALETTE, 'Escape', PALETTE], to: 'window' },
   { from: 'chat', keys: ['ctrl+f'], to: 'window' },
   { from: 'chat', keys: ['ctrl+2'], to: 'mail' },
   { from: 'chat', keys: ['ctrl+Tab'], to: 'mail' },

@@ -8,7 +8,7 @@ import { cn } from '../controls/class-names';
 import { holdEarlyPresses } from '../controls/early-presses';
 import { Spinner } from '../controls/spinner';
 import { useBoxEntry } from './box-ready';
-import { DIALOG_BOX_CLASS, DIALOG_SCRIM_CLASS, useFocusReturn } from './dialog';
+import { DIALOG_BOX_CLASS, DIALOG_SCRIM_CLASS, useFocusReturn, useOpeningKey } from './dialog';
 
 export type ConfirmDialogProps = {
   open: boolean;
@@ -40,7 +40,7 @@ export function ConfirmDialog({ open, onOpenChange, onConfirm, size = 'sm', test
   }
 
   return (
-    <AlertDialog.Root open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
+    <AlertDialog.Root key={useOpeningKey(open)} open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
       <AlertDialog.Portal>
         <AlertDialog.Overlay className={cn(DIALOG_SCRIM_CLASS, 'z-54 [[role=dialog]~&]:z-54')} />
         <Box size={size} testId={testId} isBusy={isBusy} confirm={confirm} {...content} />

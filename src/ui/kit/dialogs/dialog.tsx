@@ -32,6 +32,16 @@ const PLACES = {
   top: 'top-[max(64px,11vh)] max-h-[calc(100vh-24px-max(64px,11vh))]',
 } as const;
 
+/**
+ * For the root of a dialog: opened again while it still fades away, it is another one. The old box would not take the
+ * cursor once more, and would take the click that has just opened it for one beside it.
+ */
+export function useOpeningKey(isOpen: boolean): number {
+  const [latest, setLatest] = useState({ isOpen, opening: 0 });
+  if (isOpen !== latest.isOpen) setLatest({ isOpen, opening: latest.opening + Number(isOpen) });
+  return latest.opening;
+}
+
 export type DialogRootProps = { open: boolean; onOpenChange: (isOpen: boolean) => void; children: ReactNode };
 
 export function DialogRoot({ open, onOpenChange, children }: DialogRootProps) {
@@ -44,7 +54,7 @@ export function DialogRoot({ open, onOpenChange, children }: DialogRootProps) {
   }
 
   return (
-    <Dialog.Root open={open} onOpenChange={change}>
+    <Dialog.Root key={useOpeningKey(open)} open={open} onOpenChange={change}>
       {children}
     </Dialog.Root>
   );

@@ -81,6 +81,23 @@ test('what was typed into a form outlives whatever opens over it, and a slip of 
   await page.getByTestId('add-service').waitFor({ state: 'detached' });
 });
 
+test('a dialog that is opened again while it still fades away stays open and has the cursor', async () => {
+  await trial.open('scene=everyday&lang=en');
+  await page.addStyleTag({ content: '[data-state=closed] { animation-duration: 2s !important }' });
+  const palette = page.getByTestId('palette');
+  const search = page.getByPlaceholder('Type a service name');
+  const openers = [() => page.getByTestId('search-button').click(), () => page.keyboard.press('Control+k')];
+  for (const open of [...openers, ...openers]) {
+    await open();
+    await expect.poll(() => palette.getAttribute('data-state')).toBe('open');
+    await page.keyboard.type('tele');
+    await page.waitForTimeout(50); // a click is taken for one beside the dialog only after its own turn
+    assert.deepEqual([await palette.getAttribute('data-state'), await search.inputValue()], ['open', 'tele']);
+    await page.keyboard.press('Escape');
+    assert.equal(await palette.getAttribute('data-state'), 'closed');
+  }
+});
+
 test('the find bar keeps the focus that the palette gave it', async () => {
   await trial.open('scene=everyday&lang=en');
   await page.locator('[data-service-id]').first().focus();
