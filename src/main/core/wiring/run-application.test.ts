@@ -175,7 +175,7 @@ test('a removed service leaves nothing behind, and its storage is cleared when n
   const session = host.drive.session(host.session(`persist:svc-${TELEGRAM.id}`));
   session.calls.length = 0;
   await ask('services:remove', TELEGRAM.id, { clearData: true });
-  assert.deepEqual(session.calls, ['clearStorage', 'clearCache', 'clearAuthCache']);
+  assert.deepEqual(session.calls, ['clearStorage', 'clearCache', 'clearAuthCache', 'closeConnections']);
   await ask('services:remove', GMAIL.id, { clearData: true });
   assert.ok(!existsSync(join(userData, unopened)));
   assert.equal(await ask('services:active'), null);
