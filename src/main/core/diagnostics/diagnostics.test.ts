@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { EventEmitter } from 'node:events';
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -30,7 +31,7 @@ afterEach(() => {
 });
 
 type Options = MemoryHostOptions & {
-  /** Of an earlier run. */
+  /** Of an earlier run. This one gets a copy, since a write of the earlier one can still be under way. */
   userData?: string;
   settings?: object;
   wasChatUsed?: boolean;
@@ -38,8 +39,10 @@ type Options = MemoryHostOptions & {
 };
 
 function setup({ settings: stored = {}, wasChatUsed = false, isPrivacyActive = false, ...hostOptions }: Options = {}) {
-  const userData = hostOptions.userData ?? mkdtempSync(join(tmpdir(), 'diagnostics-'));
-  if (!hostOptions.userData) folders.push(userData);
+  const userData = mkdtempSync(join(tmpdir(), 'diagnostics-'));
+  folders.push(userData);
+  const isWritten = (name: string) => !name.includes('.tmp-');
+  if (hostOptions.userData) cpSync(hostOptions.userData, userData, { recursive: true, filter: isWritten });
   const place = (...names: string[]) => join(userData, ...names);
   writeFileSync(place('settings.json'), JSON.stringify({ language: 'en', ...stored }));
 
@@ -114,15 +117,14 @@ const START = { kind: 'session_start', uptime_s: 0 };
 test('a run that ended suddenly is told by the next one, soon after its start', async () => {
   const first = setup();
   first.begin(); // and then it is killed
-  const { userData } = first;
-  const second = setup({ userData });
+  const second = setup({ userData: first.userData });
   second.begin();
   await second.timers.advanceAsync(2 * MINUTE_MS);
   assert.deepEqual([second.uploads.length, second.uploads[0]?.count], [1, 2]);
   assert.deepEqual(await second.recorded(), [{ kind: 'unclean_exit', target_version: '0.1.0' }, START]);
 
   rmSync(second.place('telemetry-queue.json'));
-  const third = setup({ userData });
+  const third = setup({ userData: second.userData });
   third.begin();
   await third.timers.advanceAsync(14 * MINUTE_MS);
   assert.equal(third.uploads.length, 0); // nothing is urgent
@@ -130,7 +132,7 @@ test('a run that ended suddenly is told by the next one, soon after its start', 
 
   writeFileSync(third.place('running.json'), '{"version":"../x"}');
   rmSync(third.place('telemetry-queue.json'));
-  const fourth = setup({ userData });
+  const fourth = setup({ userData: third.userData });
   fourth.begin();
   assert.equal(JSON.parse(readFileSync(fourth.place('running.json'), 'utf8')).version, '0.1.0');
   assert.deepEqual(await fourth.recorded(), [START]);
