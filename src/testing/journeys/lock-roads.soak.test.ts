@@ -24,15 +24,15 @@ test('real keys lock and unlock; a popup and an open menu go too; idle time lock
   await unlock();
   await desk.shows('chat');
 
-  const middle = { x: 810, y: 510, width: 60, height: 30 };
-  await app.xdotool('click', 3);
-  await until(async () => (await screen.count(0xff00ff, middle)) === 0, 'the menu');
+  const besideTile = { x: 190, y: 230, width: 60, height: 30 };
+  await app.xdotool('mousemove', 120, 221, 'click', 3);
+  await until(async () => (await screen.count(0xff00ff, besideTile)) === 0, 'the menu');
   await app.xdotool('key', 'ctrl+shift+l');
   await desk.hides('chat');
   await unlock(); // a menu that was left open would take the keys
-  await until(async () => (await screen.count(0xff00ff, middle)) === 1_800, 'the page without its menu');
+  await until(async () => (await screen.count(0xff00ff, besideTile)) === 1_800, 'the page without its menu');
 
-  await app.xdotool('click', 1, 'sleep', 0.5, 'key', 'F8');
+  await app.xdotool('mousemove', 800, 500, 'click', 1, 'sleep', 0.5, 'key', 'F8');
   await desk.shows('popup');
   await desk.clickInTray('Lock now');
   await desk.hides('popup');
