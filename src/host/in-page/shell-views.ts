@@ -169,7 +169,9 @@ export function createShellViews(tell: Tell): ShellFunctions {
       element.src = `about:blank#view-${view}`;
     },
     placeView: show,
-    /** Until the places set before are drawn. */
+    /** Calls are answered in their order: when this one is, the places set before hold. */
+    waitForPlaces() {},
+    /** Until they are drawn, too. */
     waitForFrame: () => new Promise<void>((done) => requestAnimationFrame(() => setTimeout(done))),
     removeView(view: number) {
       views.get(view)?.remove();

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Image } from '../../../../host/api';
 import { createTestManager } from '../../../../testing/fixtures/test-manager';
 import { testService } from '../../../../testing/fixtures/test-views';
 import { createMemoryHost } from '../../../../testing/memory-host/memory-host';
+import { memoryImages } from '../../../../testing/memory-host/memory-images';
 
 test('a press in the window beside a popup keeps the keyboard there: it may begin to drag something', async () => {
   const { manager, window, open, drive } = createTestManager(createMemoryHost(), { services: [testService('a')] });
@@ -34,22 +36,45 @@ test('a press in the service beneath its popup leaves the focus there: it may ha
   expect([returns, pageOf('a').isFocused]).toEqual([0, true]);
 });
 
-test('what is typed after a service was opened waits until there is a page, and commands do not', async () => {
-  let answer = () => {};
-  const host = createMemoryHost({ loadDocument: () => new Promise((done) => (answer = () => done({}))) });
+function whatWaits(host: ReturnType<typeof createMemoryHost>) {
   let waiting = 'nothing';
   host.app.holdKeys = () => {
     waiting = 'all';
     return { letCommandsPass: () => (waiting = 'text'), letGo: () => (waiting = 'nothing') };
   };
+  return () => waiting;
+}
+
+test('what is typed after a service was opened waits until there is a page, and commands do not', async () => {
+  let answer = () => {};
+  const host = createMemoryHost({ loadDocument: () => new Promise((done) => (answer = () => done({}))) });
+  const waiting = whatWaits(host);
   const { manager, settle, pageOf } = createTestManager(host, { services: [testService('a')] });
   manager.waitForWindow(); // the click
   manager.activate('a');
   manager.noteCursor(0, false, false);
   await settle();
-  expect(waiting).toBe('text');
+  expect(waiting()).toBe('text');
   answer();
   await settle();
   await settle();
-  expect([waiting, pageOf('a').isFocused]).toEqual(['nothing', true]);
+  expect([waiting(), pageOf('a').isFocused]).toEqual(['nothing', true]);
+});
+
+test('keys wait until the service beneath a dialog is hidden, which can move the focus once more', async () => {
+  const host = createMemoryHost();
+  const waiting = whatWaits(host);
+  const { manager, open, settle, drive } = createTestManager(host, { services: [testService('a')] });
+  await open('a');
+  let finish = (_: Image) => {};
+  drive('a').setPicture(() => new Promise((done) => (finish = done)));
+  manager.waitForWindow(); // the click
+  const opening = manager.setOverlay(true, 'blur');
+  manager.noteCursor(0, true, true);
+  await settle();
+  expect(waiting()).toBe('all');
+  finish(memoryImages.fromPixels([]));
+  await opening;
+  await settle();
+  expect(waiting()).toBe('nothing');
 });

@@ -76,6 +76,10 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     return owner === 'window' ? (liveWindow(stage)?.page ?? null) : owner;
   }
 
+  /** The service stays on screen until it has been pictured. To hide it can move the focus once more. */
+  const isMakingRoom = () =>
+    stage.overlayOpen && (livingView(stage, stage.activeId)?.view.isVisible || stage.teamPanel?.isVisible);
+
   /** Popups lie in the same window of the desktop, but count as windows of their own. */
   const isAppInFront = () =>
     isInFront(stage.window) ||
@@ -96,7 +100,7 @@ export function createKeyboardFocus({ application, stage }: KeyboardFocusDeps) {
     await page.whenFocused();
     if (turn !== latestTurn || isWindowAtWork) return;
     const isOwnPage = page === stage.window?.page;
-    if (isOwnPage && cursor.hasLayer && !cursor.hasCursor) return;
+    if (isOwnPage && cursor.hasLayer && (!cursor.hasCursor || isMakingRoom())) return;
     isServiceAwaited = isOwnPage && !cursor.hasLayer && isServiceLoading();
     if (isServiceAwaited) return held?.letCommandsPass(); // the person may go on to another one
     held?.letGo();
