@@ -14,9 +14,10 @@ import { holdEarlyPresses } from '../controls/early-presses';
 import { useBoxEntry } from './box-ready';
 import { beforeMenu, isFocusFree, returnDialogFocus } from './focus-return';
 
-/** Leaves the title bar free. A second dialog's scrim also dims the first one. */
+/** Leaves the title bar free. Fading away, it lets clicks through. A second dialog's scrim also dims the first one. */
 export const DIALOG_SCRIM_CLASS = cn(
-  'fixed inset-x-0 top-titlebar bottom-0 z-40 animate-fade-in bg-scrim data-[state=closed]:animate-fade-out',
+  'fixed inset-x-0 top-titlebar bottom-0 z-40 animate-fade-in bg-scrim',
+  'data-[state=closed]:pointer-events-none! data-[state=closed]:animate-fade-out',
   '[[role=dialog]~&]:z-50',
 );
 
@@ -170,7 +171,7 @@ export function DialogCloseButton({ label }: { label?: string }) {
         variant="ghost"
         size="icon-sm"
         aria-label={label ?? t('a11y.closeDialog')}
-        className="absolute top-3.5 right-3.5"
+        className="pointer-events-auto absolute top-3.5 right-3.5" // a double click ends here, while the dialog fades
       >
         <X aria-hidden />
       </Button>

@@ -1,7 +1,7 @@
 // Opens the dialogs of the main window with mouse and keyboard, and has each checked for those who cannot see it or use
 // a mouse.
 import assert from 'node:assert/strict';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PageTrial, tryPage } from '../../../testing/desk/try-page';
 
@@ -81,12 +81,42 @@ test('what was typed into a form outlives whatever opens over it, and a slip of 
   await page.getByTestId('add-service').waitFor({ state: 'detached' });
 });
 
+/** Without the wait until the element takes it, like a person. */
+async function mouseClickOn(element: Locator) {
+  const box = await element.boundingBox();
+  assert(box);
+  return () => page.mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+}
+
+test('a click beside a dialog that still fades away counts', async () => {
+  await trial.open('scene=everyday&lang=en');
+  await page.addStyleTag({ content: '[data-state=closed] { animation-duration: 2s !important }' });
+  for (const [keys, testId, service] of [
+    ['Control+k', 'palette', 'telegram-000003'],
+    ['Control+Comma', 'settings', 'gmail-000005'],
+  ] as const) {
+    const tile = page.locator(`[data-service-id=${service}]`);
+    const clickTile = await mouseClickOn(tile);
+    await page.keyboard.press(keys);
+    const dialog = page.getByTestId(testId);
+    await dialog.waitFor();
+    const close = async () => {
+      await page.keyboard.press('Escape');
+      return dialog.getAttribute('data-state');
+    };
+    await expect.poll(close).toBe('closed'); // it has no ear for keys until it is drawn
+    await clickTile();
+    await expect.poll(() => tile.getAttribute('aria-selected')).toBe('true');
+    assert.equal(await dialog.getAttribute('data-state'), 'closed');
+  }
+});
+
 test('a dialog that is opened again while it still fades away stays open and has the cursor', async () => {
   await trial.open('scene=everyday&lang=en');
   await page.addStyleTag({ content: '[data-state=closed] { animation-duration: 2s !important }' });
   const palette = page.getByTestId('palette');
   const search = page.getByPlaceholder('Type a service name');
-  const openers = [() => page.getByTestId('search-button').click(), () => page.keyboard.press('Control+k')];
+  const openers = [await mouseClickOn(page.getByTestId('search-button')), () => page.keyboard.press('Control+k')];
   for (const open of [...openers, ...openers]) {
     await open();
     await expect.poll(() => palette.getAttribute('data-state')).toBe('open');

@@ -36,6 +36,9 @@ export const snapshots = createSnapshotCache();
 /** The overlay's current state: `useOverlayState((overlay) => overlay.mode)`. */
 export const useOverlayState = create<OverlayState>(() => CLOSED_OVERLAY);
 
+/** How many dialogs are open. One that only fades away no longer counts, though it still has its lease. */
+export const useOpenDialogs = create(() => 0);
+
 /** The settings or a dialog: what lies under them cannot be read. */
 export const coversContent = ({ mode }: Pick<OverlayState, 'mode'>) => mode === 'blur';
 
@@ -112,7 +115,12 @@ export function useOverlayLease(isActive: boolean, mode: OverlayMode, releaseDel
     if (!isActive) return;
     const release = getOverlayCoordinator().acquire(mode);
     const endLayer = noteLayer();
+    const countDialog = (change: 1 | -1) => {
+      if (mode === 'blur') useOpenDialogs.setState((count) => count + change);
+    };
+    countDialog(1);
     return () => {
+      countDialog(-1);
       endLayer();
       if (releaseDelayMs > 0) setTimeout(release, releaseDelayMs);
       else release();

@@ -75,7 +75,7 @@ function Sheet(fromPortal: object) {
       className={cn(
         useBoxEntry(),
         'fixed inset-x-0 top-titlebar bottom-0 z-50 overflow-hidden rounded-t-xl bg-canvas text-foreground shadow-dialog outline-none',
-        'data-[state=closed]:animate-dialog-out',
+        'data-[state=closed]:pointer-events-none data-[state=closed]:animate-dialog-out',
       )}
       onOpenAutoFocus={(event) => {
         opener.current = document.activeElement;
