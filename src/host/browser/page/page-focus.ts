@@ -101,7 +101,7 @@ export function createPageFocus({ page, frames, main, shell, tracker, loans, onT
       const arrived = async () => {
         await latestMove; // a page that only believes to have the focus cannot tell
         await new Promise<void>((done) => loans.afterLoans(done)); // each of them moves the focus once more
-        await shell.call('waitForPlaces'); // and so can a view that is hidden
+        await shell.call('waitForPlaces').catch(() => {}); // so can a view that is hidden; the window may be gone
         while (!page().isDestroyed && performance.now() < end && (await ask(FOCUSED_AND_DRAWN)) === false) {
           await new Promise((resolve) => setTimeout(resolve, ARRIVAL_PAUSE_MS));
         }
