@@ -3,6 +3,7 @@ import type { RestoreMode } from '../../../../shared/online/backup';
 import type { EntityKind } from '../../../../shared/online/sync-status';
 import type { Logger } from '../../../base/logging/log';
 import { errorCode } from '../document/apply-error';
+import { isRouteKept } from '../document/kept-route';
 import { DEFAULT_PROFILE_PATH, flattenSettingsData, isSyncedSettingsPath } from '../document/settings-leaves';
 import {
   ENTITY_KINDS,
@@ -25,6 +26,8 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
   );
   const idsOf = (kind: EntityKind) => adapter.snapshot()[kind].map(({ localId }) => localId);
 
+  const keepsRoute = (own: unknown, theirs: unknown) => mode === 'merge' && isRouteKept(own, theirs);
+
   /** Undefined: it names something that is not there. */
   function resolve(kind: EntityKind, key: unknown): string | null | undefined {
     if (typeof key !== 'string') return null;
@@ -32,12 +35,14 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
   }
 
   /** Null: its network profile is missing, and without it the service would connect directly. */
-  function translateService(record: EntityData): EntityData | null {
+  function translateService(record: EntityData, current: EntityData | undefined): EntityData | null {
     const data = { ...record };
     if ('workspaceId' in record) data.workspaceId = resolve('workspaces', record.workspaceId) ?? null;
     if (!('networkProfileId' in record)) return data;
     data.networkProfileId = resolve('networkProfiles', record.networkProfileId);
-    return data.networkProfileId === undefined ? null : data;
+    if (keepsRoute(current?.networkProfileId, data.networkProfileId)) delete data.networkProfileId;
+    else if (data.networkProfileId === undefined) return null;
+    return data;
   }
 
   /** A new service would follow the backup's default profile, and that could not be made. */
@@ -50,7 +55,8 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
   async function restore(kind: EntityKind, key: string, record: EntityData): Promise<boolean> {
     const id = localIds[kind].get(key) ?? adapter.entity(kind, key)?.localId;
     if (id !== undefined) localIds[kind].set(key, id); // it stays, even if it cannot be updated
-    const data = kind === 'services' ? translateService(record) : record;
+    const current = id === undefined ? undefined : adapter.entity(kind, id)?.data;
+    const data = kind === 'services' ? translateService(record, current) : record;
     if (!data || (kind === 'services' && id === undefined && lacksDefault(data))) {
       log.warn('layanan cadangan dilewati: profil jaringannya tidak bisa dipulihkan');
       return false;
@@ -91,11 +97,13 @@ export async function applyDoc(doc: SyncDoc, mode: RestoreMode, adapter: LocalAd
   }
 
   function restoreSettings(): number {
-    if (!leaves.has(DEFAULT_PROFILE_PATH)) return adapter.applySettings(leaves).length;
-    const others = [...leaves].filter(([path]) => path !== DEFAULT_PROFILE_PATH);
+    const wanted = new Map(leaves);
+    if (!wanted.delete(DEFAULT_PROFILE_PATH)) return adapter.applySettings(wanted).length;
     const defaultProfileId = resolve('networkProfiles', leaves.get(DEFAULT_PROFILE_PATH));
-    if (defaultProfileId === undefined) return adapter.applySettings(new Map(others)).length + 1;
-    return adapter.applySettings(new Map(others).set(DEFAULT_PROFILE_PATH, defaultProfileId)).length;
+    if (defaultProfileId === undefined) return adapter.applySettings(wanted).length + 1;
+    const current = adapter.snapshot().settings.get(DEFAULT_PROFILE_PATH);
+    if (!keepsRoute(current, defaultProfileId)) wanted.set(DEFAULT_PROFILE_PATH, defaultProfileId);
+    return adapter.applySettings(wanted).length;
   }
 
   function restoreOrder(kind: OrderKind) {

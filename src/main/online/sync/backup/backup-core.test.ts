@@ -278,6 +278,21 @@ describe('restoring', () => {
     expect([names(), network.list(), settings.get().sync.auto]).toEqual([['First', 'Second'], [], true]);
   });
 
+  test('a merge takes no service off its network profile, nor the others off the default', async () => {
+    const { registry, network, settings, add, save, restore } = setup();
+    const id = add('Mail');
+    const file = await save();
+    const { id: profile } = await network.create(PROXY);
+    registry.update(id, { name: 'Renamed', networkProfileId: profile });
+    settings.update({ network: { defaultProfileId: profile } });
+    const routes = () => [registry.get(id)?.networkProfileId, settings.get().network.defaultProfileId];
+
+    expect(await restore(file, MERGE)).toEqual({ ok: true, error: null });
+    expect([registry.get(id)?.name, ...routes()]).toEqual(['Mail', profile, profile]);
+    await restore(file, REPLACE);
+    expect(routes()).toEqual([null, null]);
+  });
+
   test('makes no service whose default profile could not be made', async () => {
     const [old, fresh] = [setup(), setup()];
     old.settings.update({ network: { defaultProfileId: (await old.network.create(PROXY)).id } });

@@ -2,6 +2,7 @@
 // A matched item takes the group's value. Only a network route that the group leaves empty is kept.
 import type { EntityKind } from '../../../../shared/online/sync-status';
 import { hashOf } from '../document/canonical-json';
+import { isRouteKept } from '../document/kept-route';
 import { DEFAULT_PROFILE_PATH } from '../document/settings-leaves';
 import { ENTITY_KINDS, type EntityData, liveRecords, ORDER_KINDS, type SyncDoc } from '../document/sync-doc';
 import type { LocalEntity } from '../local/local-store';
@@ -36,7 +37,7 @@ function adoptEntities(
       const entity = !entries.get(key)?.localId && [...candidates].find((candidate) => isSame(candidate, key, data));
       if (!entity) continue;
       candidates.delete(entity);
-      const hasOwnRoute = typeof entity.data.networkProfileId === 'string' && (data.networkProfileId ?? null) === null;
+      const hasOwnRoute = isRouteKept(entity.data.networkProfileId, data.networkProfileId ?? null);
       const agreed = yielding(translator.fingerprint(kind, entity, refs));
       entries.set(key, { ...agreed, localId: entity.localId, deletedAt: null, keepsRoute: hasOwnRoute || undefined });
     }
@@ -64,7 +65,7 @@ export function adopt(context: EngineContext, doc: SyncDoc): number {
   for (const [path, theirs] of leavesOfBlock(doc.settings)) {
     if (!local.has(path)) continue;
     const entry = yielding(hashOf(local.get(path)));
-    const keepsRoute = path === DEFAULT_PROFILE_PATH && local.get(path) !== null && theirs.value === null;
+    const keepsRoute = path === DEFAULT_PROFILE_PATH && isRouteKept(local.get(path), theirs.value);
     state.settings.set(path, keepsRoute ? { ...entry, time: after(theirs.time, time), isPending: true } : entry);
     if (keepsRoute) routingKept++;
   }
