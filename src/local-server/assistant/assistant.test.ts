@@ -144,13 +144,51 @@ test("with two computers the service tells which is meant; another account's is 
     });
     expect(refusal.message).not.toContain(stranger.device.device_id);
   }
+  await stranger.link.sendInventory([serviceEntry(account)]);
   stranger.link.send(messageEvent('not yours'));
   await stranger.link.next('event_ack');
   expect((await assistant.use('wait_for_messages', { cursor: 0, wait_s: 0 })).messages).toEqual([]);
 });
 
+test('the service goes to the only computer that allows it', async () => {
+  const second = await bringDesktop(rig.server, rig.account().id);
+  const answer = (chat: string) => () => ({ ok: true, result: { status: 'sent', chat } });
+  desktop.link.answerWith(answer('first'));
+  second.link.answerWith(answer('second'));
+  const closed = serviceEntry(account, { ai: { read: true, send: false } });
+  await desktop.link.sendInventory([closed]);
+  await second.link.sendInventory([serviceEntry(account)]);
+  expect((await assistant.use('send_message', SEND)).chat).toBe('second');
+  await desktop.link.sendInventory([serviceEntry(account)]);
+  await second.link.sendInventory([serviceEntry(account)], [], { ai_paused: true });
+  expect((await assistant.use('send_message', SEND)).chat).toBe('first');
+  await desktop.link.sendInventory([closed]);
+  expect((await assistant.use('send_message', SEND)).refusal.code).toBe('device_required');
+});
+
+test('what was forwarded is closed with the permission to read, also while the computer is away', async () => {
+  const all = () => assistant.use('wait_for_messages', { cursor: 0, wait_s: 0 });
+  const seen: number[] = [];
+  desktop.link.send(messageEvent('before'));
+  await desktop.link.next('event_ack');
+  const entries = [serviceEntry(account), serviceEntry(account, { ai: { read: false, send: true } })];
+  for (const [entry, isPaused] of [
+    [entries[0], false],
+    [entries[0], true],
+    [entries[0], false],
+    [entries[1], false],
+  ] as const) {
+    await desktop.link.sendInventory([entry!], [], { ai_paused: isPaused });
+    seen.push((await all()).messages.length);
+  }
+  await rig.restart();
+  seen.push((await all()).messages.length);
+  expect(seen).toEqual([1, 0, 1, 0, 0]);
+});
+
 test('with the cursor no forwarded message is missed or seen twice, also across a restart', async () => {
   const previews = ({ messages }: Wire) => messages.map(({ preview }: Wire) => preview);
+  await desktop.link.sendInventory([serviceEntry(account)]);
   desktop.link.send(messageEvent('before'));
   await desktop.link.next('event_ack');
   const start = await assistant.use('wait_for_messages', { wait_s: 0 });
@@ -165,6 +203,7 @@ test('with the cursor no forwarded message is missed or seen twice, also across 
 });
 
 test('a revoked token ends at once, also for a call that is waiting', async () => {
+  await desktop.link.sendInventory([serviceEntry(account)]);
   const waiting = assistant.use('wait_for_messages', { cursor: 0 }).catch((error) => ({ refusal: error }));
   const asked = rig.requests.length;
   await expect.poll(() => rig.requests.length).toBeGreaterThan(asked);

@@ -36,26 +36,27 @@ export async function callCommand(
   signal: AbortSignal,
 ): Promise<CallToolResult> {
   const { device, account, ...payload } = input;
-  const servicesOf = (deviceId: string) => hub.inventories.of(deviceId)?.services ?? [];
+  const right = tool.command === 'message.send' ? 'send' : 'read';
+  const entryOn = (deviceId: string) =>
+    hub.inventories.of(deviceId)?.services.find((entry) => entry.account === account);
   const refuse = (failure: Failure, pausedUntil?: string | null): CallToolResult => ({
     isError: true,
     content: asText(describeRefusal(tool.command, failure, pausedUntil)),
   });
 
   const devices = hub.devices.list(accountId).map(({ id, name }) => {
-    return { id, name, isOnline: hub.links.of(id) !== null, serviceIds: servicesOf(id).map((entry) => entry.account) };
+    const entry = entryOn(id);
+    const allows = !hub.inventories.of(id)?.ai_paused && entry?.ai[right] === true;
+    return { id, name, isOnline: hub.links.of(id) !== null, holds: entry !== undefined, allows };
   });
-  const chosen = resolveDevice(devices, { device, account });
+  const chosen = resolveDevice(devices, { device });
   if ('code' in chosen) return refuse(chosen);
 
   try {
     const order = { deviceId: chosen.id, type: tool.command, origin: 'ai', account, payload } as const;
     const outcome = await hub.ask(order, signal);
     if (!outcome.ok) {
-      return refuse(
-        outcome.error,
-        servicesOf(chosen.id).find((entry) => entry.account === account)?.guard?.paused_until,
-      );
+      return refuse(outcome.error, entryOn(chosen.id)?.guard?.paused_until);
     }
     const result = tool.outputSchema.safeParse(outcome.result);
     return result.success

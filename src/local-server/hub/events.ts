@@ -6,6 +6,7 @@ import { createForgetting } from '../frame/forgetting';
 import type { Frame } from '../frame/frame';
 import { label, ServiceName, Time, text, Uuid } from '../frame/rules';
 import type { Device } from './devices';
+import type { Inventories } from './inventories';
 import type { Links } from './links';
 
 const EventRule = v.object({
@@ -27,7 +28,9 @@ export type ForwardedMessage = EventFrame['data'] & {
 /** Less than the desktop's minute: frames that it spaced rightly may arrive closer together. */
 const PACE_SPAN_MS = 50 * SECOND_MS;
 
-export function createEvents(frame: Frame, links: Links) {
+export type EventsDeps = { links: Links; inventories: Pick<Inventories, 'of' | 'onChange'> };
+
+export function createEvents(frame: Frame, { links, inventories }: EventsDeps) {
   const { database, clock, onError } = frame;
   database.migrate('events', [
     `CREATE TABLE events (
@@ -36,6 +39,8 @@ export function createEvents(frame: Frame, links: Links) {
       account TEXT NOT NULL, chat TEXT NOT NULL, preview TEXT NOT NULL, forgetAt INTEGER NOT NULL,
       UNIQUE (deviceId, eventId));
     CREATE INDEX events_by_end ON events (forgetAt)`,
+    `CREATE TABLE readable_services (
+      deviceId TEXT PRIMARY KEY REFERENCES devices ON DELETE CASCADE, accounts TEXT NOT NULL)`,
   ]);
   const forgetting = createForgetting(frame, 'events');
   const arrived = createEvent<string>(onError);
@@ -53,6 +58,16 @@ export function createEvents(frame: Frame, links: Links) {
     return 'accepted';
   }
 
+  /** Outlives the link: what was taken back stays closed while the desktop is away. */
+  inventories.onChange(({ device }) => {
+    const { ai_paused: isPaused, services } = inventories.of(device.id)!;
+    const readable = services.filter(({ ai }) => ai.read && !isPaused);
+    const accounts = JSON.stringify(readable.map(({ account }) => account));
+    if (database.get('SELECT 1 FROM readable_services WHERE deviceId = ? AND accounts = ?', device.id, accounts))
+      return;
+    database.run('INSERT OR REPLACE INTO readable_services VALUES (?, ?)', device.id, accounts);
+  });
+
   links.announce('events');
   links.serve({
     type: 'event',
@@ -68,11 +83,13 @@ export function createEvents(frame: Frame, links: Links) {
   forgetting.start();
 
   return Object.freeze({
-    /** Oldest first. */
+    /** Oldest first; only of services that the assistant may still read, as far as their desktop has last said. */
     list: (accountId: string, afterPosition = 0, max = -1) =>
       database.all<ForwardedMessage>(
-        `SELECT position, eventId, deviceId, occurredAt, service, account, chat, preview FROM events
-          WHERE accountId = ? AND position > ? ORDER BY position LIMIT ?`,
+        `SELECT position, eventId, deviceId, occurredAt, service, account, chat, preview
+          FROM events JOIN readable_services USING (deviceId)
+          WHERE accountId = ? AND position > ? AND account IN (SELECT value FROM json_each(accounts))
+          ORDER BY position LIMIT ?`,
         accountId,
         afterPosition,
         max,

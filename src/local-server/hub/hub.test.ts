@@ -210,6 +210,7 @@ test('events are taken once, at the announced pace, and forgotten after a day', 
     statuses.push((await link.next('event_ack')).status);
   }
   expect(statuses).toEqual(['accepted', 'duplicate', 'invalid', 'accepted', 'rate_limited']);
+  await link.sendInventory([serviceEntry(first.data.account)]);
   expect(hub().events.list(rig.account().id)).toMatchObject([{ preview: 'a private word' }, { preview: 'two' }]);
   rig.server.clock.shift(DAY_MS);
   await expect.poll(() => isOnDisk('a private word')).toBe(false);

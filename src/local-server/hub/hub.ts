@@ -25,7 +25,7 @@ export function startHub(frame: Frame, { door, account, limits }: HubDeps) {
   const links = createLinks(frame, { accounts, devices, configuration, limits });
   const inventories = createInventories(frame, links);
   const commands = createCommands(frame, { links, devices });
-  const events = createEvents(frame, links);
+  const events = createEvents(frame, { links, inventories });
   const inboxes = createInboxes(frame, { links, inventories });
   const calls = createCalls(frame, links);
   const policy = createAutomationPolicy(frame, { links, inventories });
