@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { PORTAL_PATHS, WEB_HANDOFF_TARGETS } from '../../shared/online/account-contract';
 import { TEAM_PANEL_TARGET } from '../../shared/sharing/team-contract';
 import { teamPanelPath } from '../../shared/sharing/team-dashboard';
+import { userOf } from '../frame/caller';
 import { type Clock, isoTime } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { readBody } from '../frame/request-body';
@@ -66,7 +67,7 @@ export function serveDesktop(routes: Routes, deps: DesktopRoutesDeps) {
     const wish = await readBody(call, Handoff);
     if ('team_id' in wish) team.admit(wish.team_id, account.id);
     const path = 'team_id' in wish ? teamPanelPath(wish) : PORTAL_PATHS[wish.target];
-    const { url, expiresAt } = handoffs.make(account.id, path);
+    const { url, expiresAt } = handoffs.make(account.id, path, { user: await userOf(call) });
     return call.json({ url, expires_at: isoTime(expiresAt) });
   });
 

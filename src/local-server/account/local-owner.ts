@@ -15,6 +15,10 @@ export type LocalOwner = ReturnType<typeof createLocalOwner>;
 
 type Owner = { accountId: string; hasSignedIn: boolean; userCode: string };
 
+/** Null until their first sign-in, and once their account is deleted. */
+export const findOwner = (database: Frame['database'], accounts: Pick<Accounts, 'get'>) =>
+  accounts.get(database.readValue<Owner>('owner')?.accountId ?? '');
+
 export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerDeps) {
   const { accounts, deviceCodes, ownInstallId } = deps;
   const arrived = createEvent<Account>(onError);
@@ -29,7 +33,7 @@ export function createLocalOwner({ database, onError }: Frame, deps: LocalOwnerD
   }
 
   return Object.freeze({
-    get: () => accounts.get(read()?.accountId ?? ''),
+    get: () => findOwner(database, accounts),
     /** A sign-in has begun. The first one of our own installation is approved, whoever else has an account here. */
     consider(userCode: string, installId: string) {
       if (installId !== ownInstallId()) return;

@@ -13,5 +13,8 @@ export async function userOf({ env }: Call): Promise<string> {
   return user;
 }
 
+/** As `userOf` names the person who runs this server. Only Linux tells whose a connection is. */
+export const ownUser = process.platform === 'linux' ? String(process.getuid?.()) : 'null';
+
 /** The same at once, where `userOf` was asked before. */
 export const knownUserOf = ({ env }: Call) => users.get(env.incoming.socket) ?? '';

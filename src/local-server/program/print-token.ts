@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs';
 import * as v from 'valibot';
 import { createAccounts } from '../account/accounts';
+import { findOwner } from '../account/local-owner';
 import { createAssistantTokens } from '../assistant/assistant-tokens';
 import { createClock } from '../frame/clock';
 import { openDatabase } from '../frame/database';
@@ -20,10 +21,12 @@ export function printToken({ folder, port, name = 'Assistant', email }: TokenOpt
   if (!existsSync(folder)) throw new StartError(NO_ACCOUNT);
   const frame = { database: openDatabase(folder), clock: createClock(console.error), onError: console.error };
   try {
-    const all = createAccounts(frame).list();
-    const [account, another] = all.filter((one) => email === undefined || one.email === email.toLowerCase());
+    const accounts = createAccounts(frame);
+    const all = accounts.list();
     if (all.length === 0) throw new StartError(NO_ACCOUNT);
-    if (!account || another) {
+    // Another user of this computer may have the only account here.
+    const account = email === undefined ? findOwner(frame.database, accounts) : accounts.findByEmail(email);
+    if (!account) {
       const choices = all.map((one) => `\n  npm run token -- --account=${asShellWord(one.email)}`);
       throw new StartError(`For which account?${choices.join('')}`);
     }

@@ -4,11 +4,13 @@ import { join } from 'node:path';
 import { PORTAL_PATHS } from '../../shared/online/account-contract';
 import type { Account } from '../account/accounts';
 import { readInstallId } from '../account/install-id';
-import { DAY_MS } from '../frame/clock';
+import { MINUTE_MS } from '../frame/clock';
 import { startLocalServer } from '../local-server';
 import { parseChatSettings } from './chat-settings';
 
 export type ServeOptions = { folder: string; port: number; version?: string; ownUserData?: string };
+
+const LINK_LIFE_MIN = 10;
 
 export async function serve({ folder, port, version, ownUserData }: ServeOptions) {
   const { isBetaOpen, resetWaitMs } = parseChatSettings(process.env);
@@ -39,8 +41,11 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
   function printOwnerLink(owner: Account | null) {
     if (!owner || server.accounts.passwordHashOf(owner.id)) return;
     server.handoffs.dropAll(owner.id);
-    const { url } = server.handoffs.make(owner.id, PORTAL_PATHS.security, DAY_MS);
-    console.log(`This link opens the portal as you, ${owner.email}, once. Set a password there:\n  ${url}`);
+    const { url } = server.handoffs.make(owner.id, PORTAL_PATHS.security, { lifeMs: LINK_LIFE_MIN * MINUTE_MS });
+    console.log(
+      `This link opens the portal as you, ${owner.email}, once in the next ${LINK_LIFE_MIN} minutes. ` +
+        `Set a password there:\n  ${url}`,
+    );
   }
   console.log(`The local server is at ${server.origin}, for assistants at ${server.origin}/mcp`);
   printOwnerLink(server.owner.get());

@@ -4,7 +4,7 @@ import type { AccountService } from '../account/account-service';
 import type { Account } from '../account/accounts';
 import { hashPassword, isPasswordRight } from '../account/passwords';
 import { createAttemptLimit } from '../frame/attempt-limit';
-import { userOf } from '../frame/caller';
+import { knownUserOf, userOf } from '../frame/caller';
 import { type Clock, MINUTE_MS } from '../frame/clock';
 import type { Routes } from '../frame/front-door';
 import { Refusal } from '../frame/refusal';
@@ -68,13 +68,15 @@ export function serveVisitors(routes: Routes, { clock, sessions, accounts, hando
   const linkUsed = () => new Refusal(400, 'link_used', 'This link was used or has expired.');
 
   routes.post('/web/handoff/account', async (call) => {
-    const account = accounts.get(handoffs.accountOf((await readBody(call, HandoffSecret)).secret) ?? '');
+    const { secret } = await readBody(call, HandoffSecret);
+    const account = accounts.get(handoffs.accountOf(secret, knownUserOf(call)) ?? '');
     if (!account) throw linkUsed();
     return call.json<Account>(account);
   });
 
   routes.post('/web/handoff', async (call) => {
-    const handoff = handoffs.redeem((await readBody(call, HandoffSecret)).secret);
+    const { secret } = await readBody(call, HandoffSecret);
+    const handoff = handoffs.redeem(secret, knownUserOf(call));
     if (!handoff) throw linkUsed();
     return call.json<SignedIn>({ key: sessions.begin(call, handoff.accountId), path: handoff.path });
   });

@@ -46,6 +46,24 @@ test.skipIf(!canBeSecondUser)('a session works for no other user of the computer
   expect((await ask('visitor')).json.account).toEqual(rig.account());
 });
 
+test.skipIf(!canBeSecondUser)(
+  'a link works for no other user of the computer, who does not use it up either',
+  async () => {
+    const { login } = await bringDesktop(rig.server, rig.account().id);
+    const body = { target: 'home' };
+    const { json } = await call(rig.origin, '/v1/desktop/web-handoff', { token: login.access_token, body });
+    for (const secret of [secretFor(rig.account().id), json.url.split('#c=')[1]]) {
+      const take = `for (const path of ['/account', '']) {
+      const body = '${JSON.stringify({ secret })}';
+      const answer = await fetch('${rig.origin}/web/handoff' + path, { method: 'POST', body });
+      console.log((await answer.json()).error?.code);
+    }`;
+      expect(await runAsSecondUser(take)).toBe('link_used\nlink_used');
+      expect((await enter('handoff', { secret })).code).toBeUndefined();
+    }
+  },
+);
+
 test('a link works once, and not for long', async () => {
   const [used, late] = [secretFor(rig.account().id), secretFor(rig.account().id)];
   await enter('handoff', { secret: used });
