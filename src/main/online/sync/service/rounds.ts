@@ -139,9 +139,11 @@ export function createRounds({ settings, hub, timers, lang, now, random, log }: 
   function detect() {
     const engine = membership.active()?.engine;
     const hasNewChange = engine?.detect();
+    const isBack = !isRunning && failureCode() === 'held' && !waitsForUser(); // what was missing, by itself
+    if (isBack) clearFailure();
     publish(); // a hold shows at once
     // While a round runs, what is pending is on its way; the round's end looks again.
-    if (!isRunning && !waitsForUser() && (hasNewChange || engine?.hasPending())) schedulePush();
+    if (!isRunning && !waitsForUser() && (isBack || hasNewChange || engine?.hasPending())) schedulePush();
   }
 
   function cancelTimers() {

@@ -89,6 +89,21 @@ describe('a member', () => {
     expect(one.sync.status().state).toBe('idle');
   });
 
+  test('goes on a few seconds after missing services are back', async () => {
+    for (const name of 'ABCDEF') one.addService(name);
+    await one.pass(10_000);
+    const services = one.registry.list();
+    for (const { id } of services) await one.registry.remove(id, { clearData: false });
+    await one.pass(10_000);
+    expect(await one.sync.syncNow()).toMatchObject({ state: 'error', error: { code: 'held' } });
+
+    for (const service of services) one.registry.upsert(service);
+    await one.pass(1_000);
+    expect(one.sync.status()).toMatchObject({ state: 'idle', error: null });
+    expect(await requestsDuring(6_000)).toBeGreaterThan(0);
+    expect(one.registry.list()).toHaveLength(6);
+  });
+
   test('whose device is refused asks the link once, and goes on with the new device', async () => {
     const { token } = one.hub;
     one.hub.token = `${token}x`;
