@@ -116,6 +116,7 @@ const TRANSFER_DICT = {
   },
   'err.transferNotFound': { id: 'Transfer tidak ditemukan.', en: 'Transfer not found.' },
   'notify.incomingTitle': { id: 'Terima sesi dari {from}?', en: 'Accept sessions from {from}?' },
+  'notify.interruptedTitle': { id: 'Transfer dari {from} terhenti', en: 'The transfer from {from} has stopped' },
   'notify.incomingBody': {
     id: '{services} — buka Halvana untuk meninjau dan menerima.',
     en: '{services} — open Halvana to review and accept.',

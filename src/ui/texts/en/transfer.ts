@@ -238,6 +238,7 @@ export const transfer: typeof twin = {
     open: 'Open {name}',
     close: 'Close',
     toast: 'Incoming sessions from {name}',
+    stoppedToast: 'The transfer from {name} has stopped. Accept it again to go on.',
     toastReview: 'Review',
     toastView: 'View',
     doneToast: 'Sessions from {name} imported',

@@ -238,6 +238,7 @@ export const transfer = {
     open: 'Buka {name}',
     close: 'Tutup',
     toast: 'Sesi masuk dari {name}',
+    stoppedToast: 'Transfer dari {name} terhenti. Terima lagi untuk melanjutkan.',
     toastReview: 'Tinjau',
     toastView: 'Lihat',
     doneToast: 'Sesi dari {name} berhasil diimpor',

@@ -1,5 +1,10 @@
 // Keeps the list of open incoming transfers in step with the server, and tells the user of each that is ready.
-import type { TransferReason, TransferState, TransferStatus } from '../../../../shared/online/transfer-status';
+import {
+  isAwaitingImport,
+  type TransferReason,
+  type TransferState,
+  type TransferStatus,
+} from '../../../../shared/online/transfer-status';
 import { apiErrorMeta } from '../api/api-error';
 import type { TransferApi } from '../api/transfer-api';
 import type { FailureReason } from '../api/wire-formats';
@@ -76,10 +81,12 @@ export function createInbox(deps: InboxDeps) {
 
   function offerNotice(item: Item) {
     const { transfer, manifest } = item;
-    if (item.isNotified || !manifest || transfer.status !== 'ready') return;
+    if (item.isNotified || !manifest || !isAwaitingImport(transfer.status)) return;
     item.isNotified = true;
+    // What was accepted already stands still, since the application or the network failed on the way.
+    const title = transfer.status === 'ready' ? 'notify.incomingTitle' : 'notify.interruptedTitle';
     deps.notify({
-      title: text('notify.incomingTitle', { from: transfer.sender.name }),
+      title: text(title, { from: transfer.sender.name }),
       body: text('notify.incomingBody', { services: namesForNotice(text, manifest.services) }),
       privateBody: text('notify.incomingBody', { services: manifest.services.length }),
       onClick() {

@@ -73,6 +73,7 @@ export function createIncoming(deps: IncomingDeps) {
     if (signal.aborted) return;
     if (error instanceof KeyUnavailableError || isTransient(error) || errorCodeOf(error) === 'signed_out') {
       item.error = error instanceof KeyUnavailableError ? errorFor(text, 'secure_storage') : errorOf(text, error);
+      item.isNotified = false; // it waits again
       return log.info('unduhan transfer masuk tertunda', { id, ...apiErrorMeta(error) });
     }
     if (isClosedAtServer(error)) {
@@ -118,7 +119,9 @@ export function createIncoming(deps: IncomingDeps) {
   return Object.freeze({
     list: () => inbox.all().map(viewOf),
     pendingCount: () =>
-      inbox.all().filter(({ transfer, manifest }) => manifest && transfer.status === 'ready' && !turns.has(transfer.id))
+      inbox
+        .all()
+        .filter(({ transfer, manifest }) => manifest && isAwaitingImport(transfer.status) && !turns.has(transfer.id))
         .length,
     attention: inbox.attention,
     refresh: inbox.refresh,

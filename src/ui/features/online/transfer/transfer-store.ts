@@ -21,7 +21,7 @@ export type TransferUiState = {
   progress: Readonly<Record<string, TransferProgress>>;
   send: { open: boolean; serviceIds: readonly string[]; target: string | null; nonce: number };
   review: { open: boolean; id: string | null };
-  /** Incoming transfers that have had their toast. */
+  /** The incoming transfers that have had their toast, each with its status. */
   announced: readonly string[];
   /** By transfer: the user's services when it was accepted. Those that came since are its own. */
   beforeImport: Readonly<Record<string, readonly string[]>>;
@@ -96,7 +96,10 @@ export async function sendTransfer(input: TransferSendInput) {
 }
 
 export async function acceptTransfer(id: string, input: TransferAcceptInput, serviceIdsBefore: readonly string[]) {
-  setState(({ beforeImport }) => ({ beforeImport: { ...beforeImport, [id]: serviceIdsBefore } }));
+  setState(({ beforeImport, announced }) => ({
+    beforeImport: { ...beforeImport, [id]: serviceIdsBefore },
+    announced: announced.filter((news) => !news.startsWith(id)), // it may stop again
+  }));
   const accepted = await getBridge().invoke('transfer:accept', id, input);
   setState(({ incoming }) => ({ incoming: incoming.map((transfer) => (transfer.id === id ? accepted : transfer)) }));
 }

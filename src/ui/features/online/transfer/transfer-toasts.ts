@@ -40,15 +40,25 @@ function outgoingClosed({ localId, mode, to, services }: OutgoingTransfer, entry
     });
 }
 
+function incomingOptions({ id, services }: IncomingTransfer) {
+  const { t, lang } = getTranslator();
+  return {
+    id: incomingToastId(id),
+    description: joinNames(namesOf(services), lang),
+    duration: INCOMING_TOAST_MS,
+    action: { label: t('transfer.incoming.toastReview'), onClick: () => openTransferReview(id) },
+  };
+}
+
 export const transferToasts = Object.freeze({
-  incoming({ id, from, services }: IncomingTransfer) {
-    const { t, lang } = getTranslator();
-    toast.info(t('transfer.incoming.toast', { name: from.name }), {
-      id: incomingToastId(id),
-      description: joinNames(namesOf(services), lang),
-      duration: INCOMING_TOAST_MS,
-      action: { label: t('transfer.incoming.toastReview'), onClick: () => openTransferReview(id) },
-    });
+  incoming(transfer: IncomingTransfer) {
+    const { t } = getTranslator();
+    toast.info(t('transfer.incoming.toast', { name: transfer.from.name }), incomingOptions(transfer));
+  },
+  /** It was accepted, and waits to be accepted again. */
+  incomingStopped(transfer: IncomingTransfer) {
+    const { t } = getTranslator();
+    toast.warning(t('transfer.incoming.stoppedToast', { name: transfer.from.name }), incomingOptions(transfer));
   },
   uploaded({ to }: OutgoingTransfer) {
     toast.info(getTranslator().t('transfer.send.uploaded', { name: to.name }), { id: SEND_TOAST_ID });

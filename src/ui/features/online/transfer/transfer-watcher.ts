@@ -34,10 +34,12 @@ export function startTransferWatcher(handlers: typeof transferToasts): () => voi
     await loadTransferHistory();
     await loadIncomingTransfers();
     for (const transfer of readyIncomingTransfers(getState().incoming)) {
-      const { id, status } = transfer;
-      if (isStopped || status !== 'ready' || getState().announced.includes(id) || isUnderReview(id)) continue;
-      setState(({ announced }) => ({ announced: [...announced, id] }));
-      handlers.incoming(transfer);
+      const { id, status, phase } = transfer;
+      const news = `${id} ${status}`;
+      if (isStopped || phase || getState().announced.includes(news) || isUnderReview(id)) continue;
+      setState(({ announced }) => ({ announced: [...announced, news] }));
+      if (status === 'ready') handlers.incoming(transfer);
+      else handlers.incomingStopped(transfer);
     }
   }
 
