@@ -1,13 +1,15 @@
 // A person moves a signed-in service to their other computer, through the dialogs.
 import { expect, onTestFinished, test } from 'vitest';
-import { peerOf, servicesOf } from '../desk/transfers';
-import { startTwoApplications } from '../desk/two-applications';
+import { endOf, offerTo, openPage, peerOf, send, servicesOf } from '../desk/transfers';
+import { invoke, startTwoApplications } from '../desk/two-applications';
 import { ALL_FOUND, startDemandingSite } from '../fixtures/demanding-site';
 
 const SOURCE = 'custom-aaaaa1';
 const PATIENTLY = { timeout: 90_000 };
 
-test('the sign-in arrives whole, and only then is it gone from where it was', { timeout: 400_000 }, async () => {
+test('a moved sign-in arrives whole and only then leaves, and a copied one is on both', {
+  timeout: 400_000,
+}, async () => {
   const site = await startDemandingSite();
   onTestFinished(site.stop);
   const { first, second, rig, stop } = await startTwoApplications(
@@ -42,5 +44,13 @@ test('the sign-in arrives whole, and only then is it gone from where it was', { 
   await expect
     .poll(() => first.readJson('transfer/history.json').entries, PATIENTLY)
     .toMatchObject([{ status: 'imported' }]);
+
+  await send(second, [arrived!.id], 'copy');
+  const { id } = await offerTo(first);
+  await invoke(first, 'transfer:accept', id, { targets: {} });
+  expect(await endOf(second, id)).toMatchObject({ status: 'imported' });
+  const [copy] = await servicesOf(first);
+  expect(await site.findings(await openPage(first, copy!.id))).toBe(ALL_FOUND);
+  expect(await site.findings(await second.pageOf(arrived!.id))).toBe(ALL_FOUND);
   expect(rig.faults).toEqual([]);
 });

@@ -23,7 +23,12 @@ export function wireTransfer(deps: FeatureDeps): Feature<TransferService, 'trans
       fetch: (address, options) => host.session('').fetch(address, options),
       timers,
     },
-    platform: createTransferPlatform({ host, userData, keeper: core.signIns.keeper }),
+    platform: createTransferPlatform({
+      host,
+      userData,
+      keeper: core.signIns.keeper,
+      snapshots: core.signIns.snapshots,
+    }),
     ownId: () => session?.desktopClientId ?? account.status().desktopClientId,
     account,
     hub: features.hub,

@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import type { CookieDetails, Host } from '../../../host/api';
 import { INSTANCE_ID_PATTERN } from '../../../shared/base/identifiers';
 import { clearSession } from '../../services/sessions/clear-session';
+import type { OriginCapture } from '../../services/sessions/page-session';
 import type { SessionKeeper } from '../../services/sessions/session-keeper';
+import type { SessionSnapshots } from '../../services/sessions/session-snapshots';
 import { partitionOf } from '../../services/views/hooks/hook-runner';
 
 export type TransferPlatform = ReturnType<typeof createTransferPlatform>;
@@ -11,6 +13,7 @@ export type TransferPlatformDeps = {
   host: Pick<Host, 'session'>;
   userData: string;
   keeper: Pick<SessionKeeper, 'attach' | 'round'>;
+  snapshots: Pick<SessionSnapshots, 'waitingFor' | 'writeNow' | 'adopt'>;
 };
 
 function checked(serviceId: string) {
@@ -18,17 +21,18 @@ function checked(serviceId: string) {
   return serviceId;
 }
 
-export function createTransferPlatform({ host, userData, keeper }: TransferPlatformDeps) {
+export function createTransferPlatform({ host, userData, keeper, snapshots }: TransferPlatformDeps) {
   const sessionOf = (serviceId: string) => host.session(partitionOf(checked(serviceId)));
 
   return Object.freeze({
     /** The only operation that leaves the partition untouched. */
     partitionDir: (serviceId: string) => join(userData, 'Partitions', `svc-${checked(serviceId)}`),
     flushStorage: (serviceId: string) => sessionOf(serviceId).flushStorage(),
-    /** Without those that only exist below another site. */
-    async getCookies(serviceId: string) {
-      const found = await sessionOf(serviceId).cookies.list();
-      return found.filter(({ partition }) => partition === undefined);
+    getCookies: (serviceId: string) => sessionOf(serviceId).cookies.list(),
+    /** What the pages of a sleeping service held in Session Storage. It is on the disk then: a transfer may take days. */
+    getPages(serviceId: string) {
+      snapshots.writeNow();
+      return snapshots.waitingFor(serviceId);
     },
 
     async setCookies(serviceId: string, list: readonly CookieDetails[]) {
@@ -44,6 +48,11 @@ export function createTransferPlatform({ host, userData, keeper }: TransferPlatf
       keeper.attach(serviceId, session);
       await keeper.round(serviceId, true);
       await session.cookies.flush({ always: true });
+    },
+
+    /** For a registered service whose pages have not opened yet. */
+    keepPages(serviceId: string, origins: readonly OriginCapture[]) {
+      if (!snapshots.adopt({ id: serviceId, url: null, origins })) throw new Error('sesi halaman gagal disimpan');
     },
 
     clearSession: (serviceId: string) => clearSession(sessionOf(serviceId)),

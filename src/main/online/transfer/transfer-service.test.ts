@@ -53,6 +53,8 @@ test('a move brings the sign-in over, and deletes the source only then', async (
   const { first, second, rig, source, digest, send, offered } = await setup({ bytes: THREE_CHUNKS });
   const appearance = { forceDark: true, customJs: 'steal()' };
   first.registry.update(source, { zoom: 1.5, ai: { read: true }, appearance });
+  const page = { origin: 'https://site.example', entries: [['token', '\ud83d']] as const, chars: 6, at: 1 };
+  first.pages.set(source, [page]);
   await send([source]);
   const id = await offered();
   expect([first.awake.has(source), first.runtime.get(source)?.transfer?.mode]).toEqual([false, 'move']);
@@ -68,6 +70,7 @@ test('a move brings the sign-in over, and deletes the source only then', async (
   const arrived = second.registry.list()[0]!;
   expect(arrived).toMatchObject({ zoom: 1.5, ai: { read: false }, appearance: { forceDark: true, customJs: '' } });
   expect(sha256Hex(second.stored(arrived.id))).toBe(digest);
+  expect(second.pages.get(arrived.id)).toEqual([{ ...page, at: expect.closeTo(Date.now(), -5) }]);
   expect(second.jars.get(arrived.id)?.[0]).toMatchObject({
     url: 'https://site.example/',
     value: TEST_COOKIE.value,
@@ -360,6 +363,8 @@ describe('after an interruption', () => {
     second.facts.beforeCommit = async () => {};
     await second.restart({ isCrash: true });
     expectNothingImported(world);
+    expect(second.notices.at(-1)?.title).toMatch(/has stopped$/);
+    expect(second.transfer.status().incomingCount).toBe(1);
 
     await second.transfer.accept(id, AS_NEW);
     await world.first.ending();

@@ -148,6 +148,20 @@ test('brings sleeping and waking pages across a restart', async () => {
   assert.deepEqual(events, []);
 });
 
+test('what a service brought from another computer is on the disk at once, or it is said that it is not', () => {
+  const { snapshots, state, keysOnDisk } = start();
+  const arrived = (id: string) => ({
+    id,
+    url: null,
+    origins: [{ origin: ORIGIN, at: NOW, entries: token, chars: 11 }],
+  });
+  assert.equal(snapshots.adopt(arrived(CHAT)), true);
+  assert.deepEqual(keysOnDisk(), [CHAT, 'token']);
+  state.canSeal = false;
+  assert.equal(snapshots.adopt(arrived(MAIL)), false);
+  assert.equal(start({ isSecure: false }).snapshots.adopt(arrived(CHAT)), true); // nothing is kept there
+});
+
 test('keeps nothing where secrets cannot be sealed, not even an older file', async () => {
   const first = start();
   putAsleep(first, CHAT);

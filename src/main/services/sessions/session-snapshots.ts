@@ -236,6 +236,18 @@ export function createSessionSnapshots(deps: SessionSnapshotsDeps) {
       file.remove();
     },
 
+    /** What the service's next page will get back. */
+    waitingFor: (id: string): readonly OriginCapture[] =>
+      views.exportPendingSessions().find((session) => session.id === id)?.origins ?? [],
+
+    /** The session that a service had on another computer. False: it is not on the disk, where sessions should be. */
+    adopt(session: PendingSession): boolean {
+      const { id } = session;
+      views.importPendingSessions([session]);
+      writeNow();
+      return !isActive() || !serviceAllowed(id) || session.origins.length === 0 || file.holds(id);
+    },
+
     /** A page has taken a part back, which must stay in the file until the page is read again. */
     noteTaken(id: string, pageId: number, part: LastUrl | OriginCapture): void {
       if (!isActive() || !serviceAllowed(id)) return;

@@ -5,6 +5,7 @@ import { existsSync } from 'node:fs';
 import { attempt } from '../../../../shared/base/attempt';
 import { isAwaitingImport, type TransferPhase } from '../../../../shared/online/transfer-status';
 import { newInstanceId } from '../../../services/registry/new-instance-id';
+import type { OriginCapture } from '../../../services/sessions/page-session';
 import { ApiError } from '../api/api-error';
 import type { TransferApi } from '../api/transfer-api';
 import type { Transfer } from '../api/wire-formats';
@@ -12,6 +13,7 @@ import { throwIfAborted } from '../cancellation';
 import { type NetworkPart, parseConfigJson, profileInputOf, type ServiceConfig } from '../package/config-json';
 import { cookieSetDetails, parseCookiesJson, type TravellingCookie } from '../package/cookies-json';
 import type { Manifest } from '../package/manifest';
+import { parsePagesJson } from '../package/pages-json';
 import type { ImportJournal, ImportRecord } from '../stores/import-journal';
 import { memoryKey } from '../stream/walk-stream';
 import type { TransferDeps } from '../transfer-deps';
@@ -36,7 +38,7 @@ export type ImportJob = {
   signal: AbortSignal;
   onProgress: (phase: TransferPhase, bytesDone: number, bytesTotal: number) => void;
 };
-type Arrival = ServiceConfig & { id: string; name: string; cookies: TravellingCookie[] };
+type Arrival = ServiceConfig & { id: string; name: string; cookies: TravellingCookie[]; pages: OriginCapture[] };
 
 function drawUnused(draw: () => string, isUsed: (id: string) => boolean) {
   for (;;) {
@@ -46,7 +48,7 @@ function drawUnused(draw: () => string, isUsed: (id: string) => boolean) {
 }
 
 function arrivalsOf(
-  { registry, platform }: ImportRunDeps,
+  { registry, platform, now }: ImportRunDeps,
   { services }: Manifest,
   memory: ReadonlyMap<string, Buffer>,
 ) {
@@ -57,12 +59,14 @@ function arrivalsOf(
     arrivals.some((other) => other.id === id);
   for (const [at, { type, name }] of services.entries()) {
     const cookies = memory.get(memoryKey(at, 'cookies'));
+    const pages = memory.get(memoryKey(at, 'pages'));
     const config = parseConfigJson(memory.get(memoryKey(at, 'config'))!, type);
     arrivals.push({
       ...config,
       id: drawUnused(() => newInstanceId(type), isUsed),
       name,
       cookies: cookies ? parseCookiesJson(cookies) : [],
+      pages: pages ? parsePagesJson(pages, now()) : [],
     });
   }
   return arrivals;
@@ -140,7 +144,10 @@ async function install(deps: ImportRunDeps, job: ImportJob, arrivals: readonly A
     arrivals.flatMap((arrival) => arrival.network ?? []),
     record,
   );
-  for (const arrival of arrivals) register(deps, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
+  for (const arrival of arrivals) {
+    register(deps, arrival, arrival.network && profiles.get(arrival.network.profile.id)!);
+    platform.keepPages(arrival.id, arrival.pages); // in the same turn: the service may open in the next
+  }
   takePlaces(deps, record.instanceIds, plan);
 
   // The sender deletes its copy on our word, so all must be on the disk before we give it.

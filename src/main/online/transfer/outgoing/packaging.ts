@@ -23,14 +23,9 @@ export type PackagingDeps = ReadServicesDeps &
 
 const MAX_PACKAGE_ATTEMPTS = 3;
 
-function indexFilesOf({ config, cookies, files }: ServiceContent, service: number): IndexFile[] {
-  const document = (part: 'config' | 'cookies', bytes: Buffer) => ({
-    part,
-    path: `${part}.json`,
-    size: bytes.length,
-    sha256: sha256Hex(bytes),
-  });
-  return [document('config', config), document('cookies', cookies), ...files].map(({ part, path, size, sha256 }) => ({
+function indexFilesOf({ documents, files }: ServiceContent, service: number): IndexFile[] {
+  const written = documents.map(({ bytes, ...place }) => ({ ...place, size: bytes.length, sha256: sha256Hex(bytes) }));
+  return [...written, ...files].map(({ part, path, size, sha256 }) => ({
     service,
     part,
     path,
@@ -76,10 +71,9 @@ async function seal(deps: PackagingDeps, { record, signal }: SendJob, contents: 
       records.tellProgress(localId, 'encrypting', stream.bytesPushed, plainBytes);
     }
     await push(index);
-    for (const content of contents) {
-      await push(content.config);
-      await push(content.cookies);
-      for (const file of content.files) await streamFileVerified(file, push, signal);
+    for (const { documents, files: stored } of contents) {
+      for (const { bytes } of documents) await push(bytes);
+      for (const file of stored) await streamFileVerified(file, push, signal);
     }
     const { chunkCount, totalBytes, chunkSha256, streamSha256 } = await stream.finish();
 
@@ -107,7 +101,7 @@ async function seal(deps: PackagingDeps, { record, signal }: SendJob, contents: 
   } finally {
     sealing.destroy();
     sealer?.wipe();
-    for (const { config, cookies } of contents) for (const secret of [config, cookies]) secret.fill(0);
+    for (const { bytes } of contents.flatMap(({ documents }) => documents)) bytes.fill(0);
   }
 }
 

@@ -5,6 +5,8 @@ import { buildConfigJson, profileForTransfer } from '../package/config-json';
 import { buildCookiesJson } from '../package/cookies-json';
 import { type ManifestService, serviceWarnings } from '../package/manifest';
 import { StaleFileError } from '../package/package-errors';
+import { buildPagesJson } from '../package/pages-json';
+import { DOCUMENTS, type PackagePart } from '../package/paths';
 import { type HashedFile, hashFiles, listStorageFiles, sameListing, waitStable } from '../package/storage-files';
 import { sizeOfAll } from '../package/stream-index';
 import type { OutgoingRecord } from '../stores/transfer-journal';
@@ -15,7 +17,8 @@ import type { Records } from './records';
 
 export type ReadServicesDeps = Pick<TransferDeps, 'registry' | 'platform' | 'views' | 'network' | 'timers'> &
   Pick<OwnComputer, 'timing'> & { records: Pick<Records, 'tellProgress'>; text: TransferText };
-export type ServiceContent = { entry: ManifestService; config: Buffer; cookies: Buffer; files: HashedFile[] };
+export type PackageDocument = { part: PackagePart; path: string; bytes: Buffer };
+export type ServiceContent = { entry: ManifestService; documents: PackageDocument[]; files: HashedFile[] };
 export type SendJob = { record: OutgoingRecord; includesSecrets: boolean; signal: AbortSignal };
 
 const SLEEP_STEP_MS = 500;
@@ -58,7 +61,7 @@ async function bringToRest(deps: ReadServicesDeps, id: string, signal: AbortSign
     maxMs: timing.stableMaxMs,
     sleep,
   });
-  return { service, cookies, files };
+  return { service, cookies, pages: buildPagesJson(id, platform.getPages(id)), files };
 }
 
 export async function readServices(
@@ -75,7 +78,7 @@ export async function readServices(
 
   const totalBytes = sizeOfAll(rested.flatMap(({ files }) => files));
   const contents: ServiceContent[] = [];
-  for (const { service, cookies, files: listed } of rested) {
+  for (const { service, cookies, pages, files: listed } of rested) {
     const { id, type, name } = service;
     const profile = profileOf(deps, service);
     const hasSecrets = hasNetworkSecrets(deps, service);
@@ -86,6 +89,11 @@ export async function readServices(
     // A database's files fit together only when they are of one moment.
     if (!sameListing(listed, await listStorageFiles(platform.partitionDir(id)))) throw new StaleFileError();
     const has = (part: HashedFile['part']) => files.some((file) => file.part === part);
+    const documents: PackageDocument[] = [
+      { part: 'config', path: DOCUMENTS.config, bytes: config },
+      { part: 'cookies', path: DOCUMENTS.cookies, bytes: cookies.bytes },
+    ];
+    if (pages) documents.push({ part: 'sessionStorage', path: DOCUMENTS.pages, bytes: pages });
     const entry = {
       sourceId: id,
       type,
@@ -94,12 +102,12 @@ export async function readServices(
         cookies: cookies.count,
         localStorage: has('localStorage'),
         indexedDB: has('indexedDB'),
-        sessionStorage: has('sessionStorage'),
+        sessionStorage: pages !== null,
       },
-      bytes: config.length + cookies.bytes.length + sizeOfAll(files),
+      bytes: documents.reduce((sum, { bytes }) => sum + bytes.length, sizeOfAll(files)),
       warnings: serviceWarnings(type, hasSecrets && !secrets),
     };
-    contents.push({ entry, config, cookies: cookies.bytes, files });
+    contents.push({ entry, documents, files });
     records.tellProgress(
       record.localId,
       'preparing',

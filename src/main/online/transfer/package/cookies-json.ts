@@ -21,8 +21,22 @@ const CookieSchema = v.object({
   session: v.boolean(),
   expirationDate: v.optional(v.pipe(v.number(), v.finite(), v.gtValue(0))),
 });
-const CookiesSchema = v.object({ v: v.literal(1), cookies: listOf(v.unknown(), 0, MAX_COOKIES) });
-export type TravellingCookie = v.InferOutput<typeof CookieSchema>;
+/** The site below which alone the cookie is there. */
+const PartitionSchema = v.object({ topLevelSite: text(1, 512), hasCrossSiteAncestor: v.boolean() });
+const PartitionedSchema = v.object({
+  ...CookieSchema.entries,
+  partition: v.pipe(
+    text(1, 1_024),
+    v.check((partition) => parseJsonAs(PartitionSchema, partition) !== null),
+  ),
+});
+const CookiesSchema = v.object({
+  v: v.literal(1),
+  cookies: listOf(v.unknown(), 0, MAX_COOKIES),
+  /** By themselves: earlier versions would set them as plain ones. */
+  partitioned: v.optional(listOf(v.unknown(), 0, MAX_COOKIES), []),
+});
+export type TravellingCookie = v.InferOutput<typeof CookieSchema> & { partition?: string };
 
 export function buildCookiesJson(stored: readonly Cookie[]) {
   const travelling = stored.map((cookie) => {
@@ -31,14 +45,21 @@ export function buildCookiesJson(stored: readonly Cookie[]) {
     const path = cookie.path.startsWith('/') ? cookie.path : '/';
     return { ...cookie, path, session, expirationDate: session ? undefined : cookie.expirationDate };
   });
-  const cookies = keepValid(CookieSchema, travelling);
-  const bytes = jsonBytesOf({ v: 1, cookies });
-  if (cookies.length > MAX_COOKIES) throw new TooLargeError(bytes.length);
-  return { bytes, count: cookies.length };
+  const cookies = keepValid(
+    CookieSchema,
+    travelling.filter(({ partition }) => partition === undefined),
+  );
+  const partitioned = keepValid(PartitionedSchema, travelling);
+  const bytes = jsonBytesOf({ v: 1, cookies, partitioned });
+  const count = cookies.length + partitioned.length;
+  if (count > MAX_COOKIES) throw new TooLargeError(bytes.length);
+  return { bytes, count };
 }
 
-export const parseCookiesJson = (bytes: Buffer): TravellingCookie[] =>
-  keepValid(CookieSchema, (parseJsonAs(CookiesSchema, bytes) ?? refuseDamaged('cookies.json tidak sah')).cookies);
+export function parseCookiesJson(bytes: Buffer): TravellingCookie[] {
+  const { cookies, partitioned } = parseJsonAs(CookiesSchema, bytes) ?? refuseDamaged('cookies.json tidak sah');
+  return [...keepValid(CookieSchema, cookies), ...keepValid(PartitionedSchema, partitioned)];
+}
 
 /** Null for one that must not be set. */
 export function cookieSetDetails(cookie: TravellingCookie, nowS: number): CookieDetails | null {

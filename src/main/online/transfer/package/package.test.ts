@@ -41,18 +41,26 @@ test.each([
 test('cookies arrive as the site made them', () => {
   const lasting = (expirationDate: number) => ({ ...TEST_COOKIE, session: false, expirationDate });
   const nowS = NOW / 1_000;
+  const partition = JSON.stringify({ topLevelSite: 'https://shop.example', hasCrossSiteAncestor: true });
   const { bytes } = buildCookiesJson([
     lasting(keepExpiry(NOW)),
     { ...lasting(nowS + 5), hostOnly: false, domain: '.site.example' },
     lasting(nowS - 1),
     { ...TEST_COOKIE, domain: '' },
+    { ...TEST_COOKIE, partition },
+    { ...TEST_COOKIE, partition: '{}' },
   ]);
   const arrived = parseCookiesJson(bytes).map((cookie) => cookieSetDetails(cookie, nowS));
-  expect(arrived.map((details) => details && [details.url, details.domain, details.expirationDate])).toEqual([
-    ['https://site.example/', undefined, undefined],
-    ['https://site.example/', '.site.example', nowS + 5],
+  expect(
+    arrived.map((details) => details && [details.url, details.domain, details.expirationDate, details.partition]),
+  ).toEqual([
+    ['https://site.example/', undefined, undefined, undefined],
+    ['https://site.example/', '.site.example', nowS + 5, undefined],
     null,
+    ['https://site.example/', undefined, undefined, partition],
   ]);
+  // What an earlier version reads, which would set it for every site.
+  expect(JSON.parse(bytes.toString()).cookies).toHaveLength(3);
 });
 
 test('a configuration loses its bad fields one by one, and brings no code and no permission', () => {

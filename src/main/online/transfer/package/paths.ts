@@ -4,6 +4,14 @@ export type StoragePart = (typeof STORAGE_PARTS)[number];
 export const PACKAGE_PARTS = ['config', 'cookies', ...STORAGE_PARTS] as const;
 export type PackagePart = (typeof PACKAGE_PARTS)[number];
 
+/** What the application writes and reads itself. All other files are the browser's. */
+export const DOCUMENTS = {
+  config: 'config.json',
+  cookies: 'cookies.json',
+  pages: 'Session Storage/pages.json',
+} as const;
+export const isDocument = (path: string) => Object.values<string>(DOCUMENTS).includes(path);
+
 const MAX_PATH_CHARS = 512;
 const MAX_SEGMENT_CHARS = 255;
 const WINDOWS_RESERVED = /^(?:con|prn|aux|nul|(?:com|lpt)[0-9¹²³])(?:\..*)?$/is;

@@ -1,4 +1,4 @@
-// Reads the files of a partition that hold its pages' storage. The source is deleted on the strength of what is read
+// Reads the files of a partition that hold its pages' storage, but for Session Storage, which belongs to a page. The source is deleted on the strength of what is read
 // here, so nothing that cannot be read counts as empty.
 import { createHash } from 'node:crypto';
 import { lstat, open, readdir } from 'node:fs/promises';
@@ -43,7 +43,6 @@ export async function listStorageFiles(partition: string): Promise<StorageFile[]
   if (isForeign || (await unlessMissing(lstat(join(partition, 'LocalStorage'))))) throw new StorageLayoutError();
   return [
     ...(await filesIn('localStorage', 'Local Storage/leveldb')),
-    ...(await filesIn('sessionStorage', 'Session Storage')),
     ...(await filesIn('indexedDB', 'IndexedDB', MAX_DEPTH + 1)),
   ];
 }

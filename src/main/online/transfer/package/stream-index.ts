@@ -3,14 +3,14 @@ import * as v from 'valibot';
 import { hasRepeats, wholeNumber } from '../../../../shared/base/schema-rules';
 import { Hash, jsonBytesOf, listOf, parseJsonAs } from '../value-rules';
 import { refuseDamaged, TooLargeError } from './package-errors';
-import { PACKAGE_PARTS, type PackagePart, pathAllowedForPart } from './paths';
+import { DOCUMENTS, isDocument, PACKAGE_PARTS, pathAllowedForPart } from './paths';
 
 const MIB = 1_024 * 1_024;
 export const MAX_INDEX_BYTES = 8 * MIB;
 const MAX_INDEX_FILES = 10_000;
 const MAX_FILE_BYTES = 1_024 * MIB;
 const MAX_CONFIG_BYTES = MIB / 4;
-const MAX_COOKIES_BYTES = 16 * MIB;
+const MAX_DOCUMENT_BYTES = 16 * MIB; // it is read into memory
 
 const FileSchema = v.object({
   /** Its place in the manifest. */
@@ -25,9 +25,9 @@ const IndexSchema = v.object({ v: v.literal(1), files: listOf(FileSchema, 0, MAX
 export type IndexFile = v.InferOutput<typeof FileSchema>;
 export type StreamIndex = v.InferOutput<typeof IndexSchema>;
 
-const maxBytesOf = (part: PackagePart) =>
-  part === 'config' ? MAX_CONFIG_BYTES : part === 'cookies' ? MAX_COOKIES_BYTES : MAX_FILE_BYTES;
-const isOversized = ({ part, size }: IndexFile) => size > maxBytesOf(part);
+const maxBytesOf = (path: string) =>
+  path === DOCUMENTS.config ? MAX_CONFIG_BYTES : isDocument(path) ? MAX_DOCUMENT_BYTES : MAX_FILE_BYTES;
+const isOversized = ({ path, size }: IndexFile) => size > maxBytesOf(path);
 export const sizeOfAll = (files: readonly { size: number }[]) => files.reduce((sum, { size }) => sum + size, 0);
 
 /** Fails for what the receiver would find too large: better now than after the upload. */

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import type { Manifest } from '../package/manifest';
 import { refuseDamaged } from '../package/package-errors';
+import { DOCUMENTS, isDocument } from '../package/paths';
 import { type IndexFile, parseStreamIndex } from '../package/stream-index';
 import { GzipMember } from './gzip-member';
 import { PlainReader } from './plain-reader';
@@ -22,7 +23,8 @@ export type Walk = {
 /** Deflate can grow a thousandfold, and what one piece gives waits in memory. */
 const GZIP_PIECE_BYTES = 16_384;
 
-export const memoryKey = (service: number, part: 'config' | 'cookies') => `${service}/${part}`;
+export const memoryKey = (service: number, document: keyof typeof DOCUMENTS) => keyOf(service, DOCUMENTS[document]);
+const keyOf = (service: number, path: string) => `${service}/${path}`;
 
 async function* contentOf(reader: PlainReader, { encoding, size }: IndexFile): AsyncGenerator<Buffer> {
   if (encoding === 'identity') {
@@ -49,7 +51,7 @@ async function* contentOf(reader: PlainReader, { encoding, size }: IndexFile): A
 export async function walkStream(chunks: AsyncGenerator<Buffer, void>, { manifest, writerFor, onProgress }: Walk) {
   const { stream } = manifest;
   const reader = new PlainReader(chunks);
-  /** The configuration and the cookies of each service, by `memoryKey`. */
+  /** The documents of each service, by `memoryKey`. */
   const memory = new Map<string, Buffer>();
 
   async function readFile(file: IndexFile, take: (piece: Buffer) => unknown) {
@@ -85,8 +87,8 @@ export async function walkStream(chunks: AsyncGenerator<Buffer, void>, { manifes
   try {
     const index = parseStreamIndex(await reader.readExact(stream.indexBytes), manifest);
     for (const file of index.files) {
-      const { service, part } = file;
-      await (part === 'config' || part === 'cookies' ? keep(file, memoryKey(service, part)) : store(file));
+      const { service, path } = file;
+      await (isDocument(path) ? keep(file, keyOf(service, path)) : store(file));
     }
     const isWhole =
       (await reader.atEnd()) && reader.bytesConsumed === stream.bytes && reader.digest() === stream.sha256;

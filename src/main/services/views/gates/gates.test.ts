@@ -73,13 +73,14 @@ test("another account's data closes every service until the owner is back", asyn
 });
 
 test('a session on its way elsewhere closes its service once nobody needs it', async () => {
-  const { manager, gate, runtime } = await setup();
+  const { manager, gate, runtime, settle } = await setup();
   await manager.automation.ensureReady('a', 0);
   const release = manager.remote.holdLive('b');
   gate(({ transfer }) => transfer.add('a').add('b'));
   expect([manager.pageOf('a'), manager.pageOf('b')]).not.toContain(null);
   manager.automation.releaseLease('a');
   release();
+  await settle();
   expect(['a', 'b'].map((id) => runtime.get(id)?.sleepReason)).toEqual(['transfer', 'transfer']);
   expect(manager.sleep.wakeBlock('a')).toBe('transfer');
   expect(() => manager.remote.holdLive('a')).toThrow(expect.objectContaining({ code: 'transfer_in_progress' }));

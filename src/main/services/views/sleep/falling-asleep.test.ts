@@ -185,6 +185,22 @@ test('a service that the user put to sleep stays asleep when it is shown', async
   expect(status('a')).toBe('ready');
 });
 
+test('a service whose session is copied elsewhere wakes signed in, as does one whose move is called off', async () => {
+  const { manager, gate, settle, pageOf, status } = await setup();
+  gate(({ transfer }) => transfer.add('a'));
+  await manager.sleep.hibernate('a');
+  expect(status('a')).toBe('hibernated');
+  gate(({ transfer }) => transfer.clear());
+  manager.sleep.wake('a');
+  await settle();
+  expect(manager.pageSessions.takeSessionRestore(pageOf('a'), 'https://chat.example')).toEqual([['token', 'x']]);
+
+  gate(({ transfer }) => transfer.add('a'));
+  gate(({ transfer }) => transfer.clear());
+  await settle();
+  expect(status('a')).toBe('ready');
+});
+
 test('automation that begins while a service is put to sleep by hand keeps it awake', async () => {
   const { manager, status } = await setup();
   const sleeping = manager.sleep.hibernate('a');

@@ -11,8 +11,9 @@ import { isCurrent, livingView, type Stage } from '../stage';
 import type { ViewsDeps } from '../views-deps';
 import type { AutoSleepReason, SleepAttempts } from './sleep-attempts';
 
-/** "transfer": the service's session is on its way to another computer. */
-export type SleepReason = AutoSleepReason | 'manual' | 'transfer';
+/** Without asking the page. "transfer": the service's session is on its way to another computer. */
+type AtOnceReason = 'manual' | 'transfer';
+export type SleepReason = AutoSleepReason | AtOnceReason;
 
 export type Sleep = ReturnType<typeof createSleep>;
 export type SleepDeps = {
@@ -30,8 +31,8 @@ export function createSleep(deps: SleepDeps) {
   const { application, stage, openView, destroyEntry, sleepAttempts, pages, leases, remote } = deps;
   const { runtime, log, now } = application;
   const quietLog = createQuietLog(log, now);
-  /** Views that the user puts to sleep, while their state is being captured. */
-  const byHand = new Map<ViewEntry, Promise<void>>();
+  /** Views that are put to sleep at once, while their state is being captured. */
+  const capturing = new Map<ViewEntry, Promise<void>>();
 
   function markHibernated(id: string, why: SleepReason) {
     runtime.patch(id, { status: 'hibernated', error: null, canGoBack: false, canGoForward: false, sleepReason: why });
@@ -45,14 +46,15 @@ export function createSleep(deps: SleepDeps) {
     if (stage.activeId === id || remote.isWatched(id)) openView(id);
   });
 
-  function closeForSleep(view: ViewEntry, why: 'manual' | 'transfer') {
+  function closeForSleep(view: ViewEntry, why: AtOnceReason) {
     destroyEntry(view, why === 'transfer' ? 'transfer' : 'hibernate');
     markHibernated(view.id, why);
   }
 
+  const isOnItsWay = (id: string) => createBlock(stage.gates, id) === 'transfer';
   const isBlocked = ({ id }: ViewEntry) => leases.isLeased(id) || remote.isWatched(id);
 
-  async function sleepByHand(view: ViewEntry) {
+  async function captureAndClose(view: ViewEntry, why: AtOnceReason) {
     const { id } = view;
     const capture = await pages.capture(view).catch((error: unknown) => {
       quietLog.debug(`manual:${id}`, 'keadaan sesi gagal ditangkap sebelum tidur manual', {
@@ -61,15 +63,16 @@ export function createSleep(deps: SleepDeps) {
       });
       return null;
     });
-    byHand.delete(view);
+    capturing.delete(view);
     if (!isCurrent(stage, view)) return;
+    if (why === 'transfer' && !isOnItsWay(id)) return; // it was called off
     if (isBlocked(view)) {
       log.info('tidur manual ditunda: view mulai dipakai', { id });
       return;
     }
     if (capture) pages.commit(view, capture);
     else pages.rememberAddress(view);
-    closeForSleep(view, 'manual');
+    closeForSleep(view, why);
   }
 
   /** Whether the service sleeps, or is about to. */
@@ -84,11 +87,13 @@ export function createSleep(deps: SleepDeps) {
       quietLog.debug(`watched:${id}`, 'hibernasi ditunda: view sedang dilihat dari jarak jauh', { id, why });
       return false;
     }
-    if (why === 'idle' || why === 'memory') return !byHand.has(view) && sleepAttempts.start(view, why);
-    if (why === 'manual' && pages.isCapturable(view) && createBlock(stage.gates, id) !== 'transfer') {
-      if (byHand.has(view)) return true;
-      const work = sleepByHand(view).catch((error) => log.warn('tidur manual gagal', { id, errName: errName(error) }));
-      byHand.set(view, work);
+    if (why === 'idle' || why === 'memory') return !capturing.has(view) && sleepAttempts.start(view, why);
+    if (pages.isCapturable(view)) {
+      if (capturing.has(view)) return true;
+      const work = captureAndClose(view, why).catch((error) =>
+        log.warn('tidur manual gagal', { id, errName: errName(error) }),
+      );
+      capturing.set(view, work);
       return true;
     }
     if (why === 'manual') pages.rememberAddress(view);
@@ -100,19 +105,19 @@ export function createSleep(deps: SleepDeps) {
     hibernateNow,
     /** Nothing may put the view to sleep by itself now. */
     isPending: (view: ViewEntry) =>
-      sleepAttempts.isPending(view) || byHand.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
+      sleepAttempts.isPending(view) || capturing.has(view) || view.page.isDestroyed || view.page.isLoadingMainFrame,
 
     /** What the user asks for. It does not ask the page; settles when the service sleeps, or cannot. */
     async hibernate(id: string): Promise<void> {
       const view = livingView(stage, id);
       hibernateNow(id, 'manual');
-      if (view) await byHand.get(view);
+      if (view) await capturing.get(view);
     },
     /** Why the service may not be woken now. */
     wakeBlock: (id: string) => createBlock(stage.gates, id),
     /** Closes the page when its session is on its way to another computer, unless somebody still uses it. */
     yieldToTransfer(id: string) {
-      if (createBlock(stage.gates, id) === 'transfer') hibernateNow(id, 'transfer');
+      if (isOnItsWay(id)) hibernateNow(id, 'transfer');
     },
   });
 }
