@@ -4,6 +4,7 @@ import type { Dialogs, Login, LoginQuestion, Session } from '../api';
 import type { PartitionBrowser, Partitions, ShellFiles } from '../browser/target';
 import type { ReportError } from '../events';
 import { createDownloads } from './downloads';
+import { createLoginRenewal } from './login-renewal';
 import { createNameLookup } from './name-lookup';
 import { createRouter } from './router';
 import { logInAtRouter } from './router-login';
@@ -31,7 +32,15 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
   const { userDataFolder, browser, shellFiles, commonUserAgent, askLogin, saveFile, onSessionCreated, report } = deps;
   const partitions = new Map<string, Partition>();
   const folders = createStorageFolders({ userDataFolder });
-  const router = createRouter({ site: { host: new URL(shellFiles.address).host, read: shellFiles.read } });
+  const router = createRouter({
+    site: { host: new URL(shellFiles.address).host, read: shellFiles.read },
+    onStranger: () => logins.noteStranger(),
+  });
+  const logins = createLoginRenewal({
+    browser,
+    logInAgain: () => Promise.all([...partitions.values()].map(({ logInAgain }) => logInAgain().catch(report))),
+    report,
+  });
   const names = createNameLookup();
   const systemProxy = createSystemProxy({ platform: process.platform, environment: process.env });
   const downloads = createDownloads({
@@ -74,6 +83,7 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     async start() {
       await router.start();
       downloads.start().catch(report);
+      logins.start().catch(report);
       return { proxyServer: `http://127.0.0.1:${router.port}` };
     },
     session: (name) => find(name).session,

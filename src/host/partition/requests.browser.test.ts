@@ -1,8 +1,10 @@
 // What becomes of a page's requests on their way through the router and past the core.
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { type AddressInfo, createServer as createSocketServer, type Server } from 'node:net';
 import { afterAll, beforeAll, onTestFinished, test } from 'vitest';
+import { processTree } from '../../testing/bench/processes';
 import { launchPlainBrowser } from '../../testing/desk/plain-browser';
 import { until } from '../../testing/desk/private-desktop';
 import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
@@ -18,7 +20,11 @@ function serve(request: IncomingMessage, response: ServerResponse): boolean {
   if (path === '/redirect') response.writeHead(302, { Location: query }).end();
   else if (path === '/origin') response.end(request.headers.origin ?? 'none');
   else if (path === '/port') response.end(String(request.socket.remotePort));
-  else if (path === '/worker.js') {
+  else if (path === '/strict') {
+    response.setHeader('Content-Security-Policy', "connect-src 'self' ws:");
+    response.setHeader('Content-Type', 'text/html');
+    response.end('strict');
+  } else if (path === '/worker.js') {
     response.setHeader('Content-Type', 'text/javascript');
     response.end(`fetch('${query}').then(() => 'reached', () => 'refused').then(postMessage)`);
   } else if (path === '/service-worker.js') {
@@ -237,4 +243,25 @@ test('a public site cannot reach this computer from inside its page, but it can 
   session.setHome(local);
   await tryAll();
   assert.equal(reached.length, 7);
+});
+
+test("open pages go on after the browser's network process has died", async () => {
+  let talks = 0;
+  const program = createServer().on('upgrade', (_request, socket) => ++talks && socket.destroy());
+  const socketAddress = `ws://127.0.0.1:${await listen(program)}/`;
+  const pages = [open('persist:steady'), open('passing')];
+  for (const { page } of pages) await page.load(`${desk.sites.first}/strict`);
+
+  const isNetwork = (id: number) =>
+    readFileSync(`/proc/${id}/cmdline`, 'utf8').includes('network.mojom.NetworkService');
+  const findProcess = () => processTree(process.pid).find(isNetwork);
+  const old = findProcess()!;
+  process.kill(old, 'SIGKILL');
+  await until(() => (findProcess() ?? old) !== old, 'the next process');
+  const ask = `Promise.all([
+    fetch('/origin', { method: 'POST' }).then(({ status }) => status, String),
+    new Promise((done) => { new WebSocket('${socketAddress}').onerror = () => done('ended') }),
+  ])`;
+  const answers = await Promise.all(pages.map(({ run }) => run(ask)));
+  assert.deepEqual([answers.join(), talks], ['200,ended,200,ended', 2]);
 });

@@ -18,7 +18,10 @@ const listen = async (server: Server) => {
 test("the browser's own traffic belongs to no partition and is turned away", async () => {
   let visits = 0;
   const port = await listen(createServer((_request, response) => response.end(String(++visits))).unref());
-  const router = createRouter({ site: { host: 'made-up.localhost', read: () => null } });
+  const router = createRouter({
+    site: { host: 'made-up.localhost', read: () => null },
+    onStranger: async () => {},
+  });
   await router.start();
 
   // Stands before the router and tells when the browser has really tried.

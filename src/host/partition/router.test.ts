@@ -55,6 +55,7 @@ async function setup({ answerLogin = (): Login | null => null } = {}) {
       host: 'made-up.localhost',
       read: (path) => (path === '/page' ? { type: 'text/plain', body: Buffer.from('own page') } : null),
     },
+    onStranger: async () => {},
   });
   await router.start();
   undo.push(() => router.stop());

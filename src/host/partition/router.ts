@@ -19,7 +19,13 @@ export type MadeUpSite = {
 
 const REALM = 'Basic realm="halvana"';
 
-export function createRouter({ site }: { site: MadeUpSite }) {
+export type RouterDeps = {
+  site: MadeUpSite;
+  /** Somebody came without a login, and waits for the refusal until this settles. */
+  onStranger: () => Promise<unknown>;
+};
+
+export function createRouter({ site, onStranger }: RouterDeps) {
   const lanes = new Map<string, { lane: Lane; password: Buffer }>();
   const server = createServer({ maxHeaderSize: MAX_HEADER_BYTES, requestTimeout: 0, keepAliveTimeout: 0 });
 
@@ -40,6 +46,7 @@ export function createRouter({ site }: { site: MadeUpSite }) {
     client.on('error', () => client.destroy());
     const lane = findLane(request.headers['proxy-authorization']);
     if (!lane) {
+      await onStranger();
       client.end(
         `HTTP/1.1 407 Login needed\r\nProxy-Authenticate: ${REALM}\r\nContent-Length: 0\r\nConnection: close\r\n\r\n`,
       );
@@ -75,7 +82,10 @@ export function createRouter({ site }: { site: MadeUpSite }) {
     if (!/^http:\/\/[^/]/i.test(address) || !URL.canParse(address)) return void response.writeHead(400).end();
     if (new URL(address).host === site.host) return serveSite(request, response);
     const lane = findLane(request.headers['proxy-authorization']);
-    if (!lane) return void response.writeHead(407, { 'Proxy-Authenticate': REALM }).end();
+    if (!lane) {
+      if (address !== LOGIN_ADDRESS) await onStranger();
+      return void response.writeHead(407, { 'Proxy-Authenticate': REALM }).end();
+    }
     if (address === LOGIN_ADDRESS) return void response.writeHead(204).end();
     return forwardPlainRequest(lane, request, response);
   }

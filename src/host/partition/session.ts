@@ -28,6 +28,7 @@ import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
 import { createPublicHome } from './public-home';
 import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
+import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
 import { elementPartition, isLasting } from './storage-folders';
 import type { SystemProxy } from './system-proxy';
@@ -241,6 +242,16 @@ export function createPartition(deps: PartitionDeps) {
         if (page?.settings.firstScript === 'popup-page' && page.url === '') page.close();
         return isDownloadAnswered;
       };
+    },
+    /** The browser has forgotten the login. Open pages may forbid themselves the request that earns it. */
+    async logInAgain() {
+      if (!livePage.isInUse()) return;
+      const { target, close } = await browser.openKeeper(partition);
+      const nobody: TargetOwner = { page: null, frame: () => null, mayLoadDocument: () => false };
+      await gate
+        .prepare(target, nobody)
+        .then(() => logInAtRouter(target))
+        .finally(close);
     },
     stop() {
       jar.stop();
