@@ -502,6 +502,11 @@ export type Page = {
   // Questions.
   /** Safe, and the answer without a handler: refuse. */
   mayOpenWindow: Ask<OpenWindowQuestion, OpenWindowAnswer>;
+  /**
+   * Whether that will be allowed, for a window that the browser would load at once. Nothing has happened yet. Safe: no;
+   * then it waits for the question above.
+   */
+  mayLoadWindow: Ask<OpenWindowQuestion, boolean>;
   /** Before the new page's first navigation. */
   onWindowOpened: Listen<{ window: Window; opener: Page }>;
   /** Only for navigations that the page itself asked for. Safe: cancel. */
@@ -591,6 +596,8 @@ export type OpenWindowQuestion = {
   address: string;
   /** The page wants a window of a size of its own, as for a sign-in that it waits for, and no new tab. */
   isDialog: boolean;
+  /** A form is sent into it: elsewhere the address alone would be of no use. */
+  isPosted: boolean;
 };
 export type OpenWindowAnswer = { isAllowed: false } | { isAllowed: true; window: Omit<WindowOptions, 'kind'> };
 export type FindOptions = { isForward: boolean; isNew: boolean; matchCase: boolean };

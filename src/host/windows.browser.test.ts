@@ -1,5 +1,6 @@
 // What pages expect of the window around them: their history, windows of their own, devices.
 import assert from 'node:assert/strict';
+import { text } from 'node:stream/consumers';
 import { afterAll, afterEach, beforeAll, test } from 'vitest';
 import { type ContractDesk, openView, until } from '../testing/host-contract/desk';
 import { click, createContractDesk, type RealDesk, startRealDesk } from '../testing/host-contract/real-desk';
@@ -14,8 +15,13 @@ const PAGES: Record<string, string> = {
   '/framed': '<iframe allow="camera *; microphone *" src="SECOND/inner"></iframe>',
 };
 
+const requests: string[] = [];
+
 beforeAll(async () => {
   desk = await startRealDesk((request, response) => {
+    if (request.url?.startsWith('/once')) {
+      text(request).then((body) => requests.push(`${request.method} ${request.url} ${body}`.trim()));
+    }
     const page = PAGES[request.url ?? '']?.replace('SECOND', desk.sites.second);
     if (page) response.writeHead(200, { 'Content-Type': 'text/html' }).end(`<!doctype html>${page}`);
     return page !== undefined;
@@ -76,6 +82,44 @@ test('window.open answers null exactly for a window that is refused, and the cor
   assert.deepEqual(asked, [false, false, true, false]);
   await until(() => run.host.app.windows().some((window) => window.page?.title === 'next'), 'the allowed window');
 });
+
+const OPENERS: Record<string, string> = {
+  link: `<a target="_blank" href="ADDRESS">`,
+  'link of a script': `<a onclick="const link = document.createElement('a'); link.href = 'ADDRESS'; link.target = '_blank'; link.rel = 'noreferrer'; link.click()">`,
+  'call without an opener': `<a onclick="window.open('ADDRESS', 'name', 'noopener')">`,
+  'link in a sandbox': `<iframe sandbox="allow-popups" srcdoc="<a target=_blank href='ADDRESS' style='position:fixed;inset:0'>"></iframe>`,
+  'posted form': `<form target="_blank" method="post" action="ADDRESS"><button name="word" value="sent"></button></form>`,
+  'form of a script': `<form target="_blank" method="post" action="ADDRESS"><input name="word" value="sent"><a onclick="this.parentNode.submit()"></a></form>`,
+  'button with a target': `<form><button formtarget="_blank" formmethod="post" formaction="ADDRESS" name="word" value="sent"></button></form>`,
+};
+test.each([false, true])(
+  'a new window sends its request once when it is allowed, and else never: %s',
+  async (isAllowed) => {
+    const { page, evaluate } = await open('/framed'); // the other site's frame has its connection open already
+    await until(() => page.mainFrame?.framesBelow[0]?.url.endsWith('/inner'), 'the frame');
+    const asked: string[] = [];
+    page.mayLoadWindow(() => isAllowed);
+    page.mayOpenWindow(({ address, isPosted }) => {
+      asked.push(`${isPosted ? 'POST' : 'GET'} ${new URL(address).pathname}`);
+      return isAllowed ? { isAllowed, window: {} } : { isAllowed };
+    });
+    requests.length = 0;
+    for (const [index, html] of Object.values(OPENERS).entries()) {
+      await evaluate(`document.body.innerHTML = ${JSON.stringify(html.replace('ADDRESS', `${desk.sites.second}/once${index}`))};
+      for (const part of document.querySelectorAll('a, button, iframe')) part.style = 'position:fixed;inset:0;width:100%;height:100%';
+      new Promise((done) => requestAnimationFrame(() => setTimeout(done, 100)))`);
+      await click(page, 100, 100);
+      await until(() => asked.length > index, `the question about a ${Object.keys(OPENERS)[index]}`);
+      if (isAllowed) await until(() => requests.length > index, 'its request');
+    }
+    if (!isAllowed) await new Promise((resolve) => setTimeout(resolve, 500)); // time enough for one that goes out after all
+    assert.equal(asked.filter((question) => question.startsWith('POST')).length, 3);
+    assert.deepEqual(
+      requests,
+      isAllowed ? asked.map((question) => question + (question.startsWith('POST') ? ' word=sent' : '')) : [],
+    );
+  },
+);
 
 const KINDS_GOT = `.then((stream) => stream.getTracks().map(({ kind }) => kind).join(), ({ name }) => name)`;
 const LEGACY = `new Promise((got, failed) => navigator.webkitGetUserMedia({ audio: true, video: true }, got, failed))`;

@@ -2,9 +2,10 @@
 // script its way to the core.
 import { tellCaptionPlace } from './caption-overlay';
 import { observeDragRegions } from './drag-regions';
+import { opensWindow } from './new-windows';
 import { createPageChannel } from './page-channel';
 import { observePage } from './page-observer';
-import { type PageHostOptions, WINDOW_QUESTION } from './page-wire';
+import { LOAD_EVENT, LOAD_QUESTION, type PageHostOptions, SCRIPT_CLICK, WINDOW_QUESTION } from './page-wire';
 
 // The application's own pages, also from a development server. Should one of them ever be led elsewhere, the site there
 // gets no way to the core.
@@ -13,11 +14,22 @@ const OWN_HOSTS = /\.app-page\.invalid$|^localhost$/;
 export function start(options: PageHostOptions) {
   const isTopFrame = window === window.top;
   const { pageHost, post, onKeyRules } = createPageChannel(options);
-  const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), isTopFrame });
+  const mayLoadWindow = (address: string, isPosted = false) =>
+    URL.canParse(address, document.baseURI) &&
+    pageHost.ask(LOAD_QUESTION, [new URL(address, document.baseURI).href, isPosted]) === true;
+  const observer = observePage({ tell: ({ type, facts }) => post(['seen', type, facts]), mayLoadWindow, isTopFrame });
   onKeyRules(observer.setKeyRules);
-  performance.addEventListener(options.receiver, (opened) => {
-    if (pageHost.ask(WINDOW_QUESTION, []) === true) opened.preventDefault();
+  /** Cancels the question for yes. */
+  const answer = (question: string, decide: (asked: Event) => unknown) =>
+    performance.addEventListener(options.receiver + question, (asked) => {
+      if (decide(asked) === true) asked.preventDefault();
+    });
+  answer('', () => pageHost.ask(WINDOW_QUESTION, []));
+  answer(LOAD_EVENT, (asked) => {
+    const [address, name] = (asked as CustomEvent<[string, string]>).detail;
+    return !opensWindow(name) || mayLoadWindow(address);
   });
+  answer(SCRIPT_CLICK, (clicked) => observer.noteScriptClick((clicked as MouseEvent).relatedTarget));
   if (options.isOwnPage && isTopFrame) {
     tellCaptionPlace();
     observeDragRegions(({ type, facts }) => post(['seen', type, facts]));

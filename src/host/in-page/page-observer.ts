@@ -1,35 +1,20 @@
 // Tells the host what happens in a document: input, keys of the application, title, icons, fullscreen, context menu.
 // The page is not disturbed, but it never gets the keys that belong to the application, nor those of the browser.
 import { listModifiers, nameCommand, resolveKey } from './key-rules';
+import { createLastingListeners, type Events, type Listen } from './lasting-listeners';
+import { holdNewWindows, type NewWindowsDeps } from './new-windows';
 import type { ContextMenuFact, Observation, WireKeyRule } from './page-wire';
 
-export type ObserverDeps = { tell: (seen: Observation) => void; isTopFrame: boolean };
+export type ObserverDeps = {
+  tell: (seen: Observation) => void;
+  mayLoadWindow: NewWindowsDeps['mayLoad'];
+  isTopFrame: boolean;
+};
 
 const WEB_SCHEMES = /^(?:https?|about|blob|data|javascript):/i;
 const SELDOM_MS = 100; // wheels and fingers report up to 120 times a second; the host only wants to know that they do
 
-type Events = WindowEventMap & DocumentEventMap;
-type Listen = <Type extends keyof Events>(
-  type: Type,
-  listener: (event: Events[Type]) => void,
-  options?: boolean | AddEventListenerOptions,
-) => void;
-
-/** `document.open()`, with which pages fill the frames of their editors, takes away all listeners, also these. */
-function createLastingListeners(): Listen {
-  const additions: Array<() => void> = [];
-  const addAll = () => {
-    for (const add of additions) add(); // one that is still there is not added twice
-  };
-  new MutationObserver(addAll).observe(document, { childList: true });
-  return (type, listener, options) => {
-    const add = () => addEventListener(type, listener as (event: Event) => void, options);
-    additions.push(add);
-    add();
-  };
-}
-
-export function observePage({ tell, isTopFrame }: ObserverDeps) {
+export function observePage({ tell, mayLoadWindow, isTopFrame }: ObserverDeps) {
   let keyRules: readonly WireKeyRule[] = [];
   const listen = createLastingListeners();
   observeInput(listen, tell);
@@ -50,6 +35,7 @@ export function observePage({ tell, isTopFrame }: ObserverDeps) {
     listen(type, report, true);
   }
   return {
+    ...holdNewWindows({ listen, tell, mayLoad: mayLoadWindow }),
     setKeyRules(rules: readonly WireKeyRule[]) {
       keyRules = rules;
     },

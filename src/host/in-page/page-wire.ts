@@ -14,6 +14,15 @@ export type HostToPage =
 
 /** The host's own question after a call of `window.open`. */
 export const WINDOW_QUESTION = 'host:isWindowRefused';
+/** Before a window opens that will not know its opener. */
+export const LOAD_QUESTION = 'host:mayWindowLoad';
+
+/**
+ * How the page's own world asks the host's script: by events named like its receiver, followed by one of these. The first
+ * brings the address and name for the question above, the other the element that a script clicks.
+ */
+export const LOAD_EVENT = ':load';
+export const SCRIPT_CLICK = ':click';
 
 export type WireKeyRule = {
   key?: string;
@@ -55,6 +64,8 @@ export type Observation =
   | { type: 'contextMenu'; facts: ContextMenuFact }
   /** A link or script wants to leave the web: mail, phone and the like. It was stopped already. */
   | { type: 'foreignAddress'; facts: { address: string } }
+  /** A form is about to open a window and go out there. */
+  | { type: 'formPosted'; facts: object }
   | { type: 'dragRegions'; facts: { drag: WireRectangle[]; noDrag: WireRectangle[] } };
 export type WireRectangle = { x: number; y: number; width: number; height: number };
 

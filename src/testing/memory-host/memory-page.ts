@@ -37,7 +37,7 @@ export type MemoryPage = Page & {
     navigateInPage(url: string): void;
     /** The site sends the running navigation elsewhere; false when the core refuses. */
     redirect(url: string): boolean;
-    openWindow(address: string, isDialog?: boolean): Window | null;
+    openWindow(address: string, how?: 'tab' | 'dialog' | 'posted'): Window | null;
     message(name: string, ...words: unknown[]): void;
     request(name: string, ...words: unknown[]): Promise<unknown>;
     question(name: string, ...words: unknown[]): Promise<unknown>;
@@ -399,6 +399,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
     setRtcAddressPolicy: (rtcPolicy) => change({ rtcPolicy }),
 
     mayOpenWindow: mayOpenWindow.ask,
+    mayLoadWindow() {}, // nothing loads before it is asked about
     onWindowOpened: events.windowOpened.listen,
     mayNavigate: mayNavigate.ask,
     mayRedirect: mayRedirect.ask,
@@ -497,8 +498,8 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
         events.navigatedInPage.emit({ url, isMainFrame: true });
       },
       redirect: (url) => mayRedirect.isAllowed({ address: url, isMainFrame: true }),
-      openWindow(address, isDialog = false) {
-        const answer = mayOpenWindow.put({ address, isDialog });
+      openWindow(address, how = 'tab') {
+        const answer = mayOpenWindow.put({ address, isDialog: how === 'dialog', isPosted: how === 'posted' });
         if (!answer.isAllowed) return null;
         const window = deps.openWindow(answer, page, address);
         events.windowOpened.emit({ window, opener: page });

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import type { FirstScriptName, PageSettings } from '../../api';
 import type { PageHostOptions } from '../../in-page/page-wire';
 import { readScript } from '../engine';
-import { askAfterOpening } from './window-verdict';
 
 export type PageScript = { source: string; worldName?: string };
 export type FirstScripts = {
@@ -61,7 +60,7 @@ ${firstScript === 'encoder' ? run('display-media', 'pageHost', 'null') : ''}${ow
         { source, worldName },
         {
           source: `(() => {
-${askAfterOpening(options.receiver)}
+${run('site-windows', `'${options.receiver}'`)}
 ${run('site-display-media', siteEvent)}
 ${guards}
 })()`,

@@ -18,6 +18,7 @@ export type PageObservationsDeps = {
   /** The core has heard of the person's own click. */
   onClickTold: () => void;
   onDragRegions: (facts: DragRegions) => void;
+  onFormPosted: () => void;
   report: ReportError;
 };
 
@@ -87,6 +88,8 @@ export function createPageObservations(deps: PageObservationsDeps) {
           return events.contextMenu.emit(completeContextMenu(seen.facts));
         case 'foreignAddress':
           return navigation.noteForeignAddress(seen.facts.address, frameId);
+        case 'formPosted':
+          return deps.onFormPosted();
         case 'dragRegions':
           return onDragRegions(seen.facts);
         default:

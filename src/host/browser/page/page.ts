@@ -14,7 +14,7 @@ import type {
   Window,
 } from '../../api';
 import { createEventSource, createQuestion, type ReportError } from '../../events';
-import { WINDOW_QUESTION } from '../../in-page/page-wire';
+import { LOAD_QUESTION, WINDOW_QUESTION } from '../../in-page/page-wire';
 import type { FocusTracker } from '../keyboard/focus-tracker';
 import type { KeyboardLoans } from '../keyboard/keyboard-loans';
 import { createRtcGuard } from '../media/rtc-guard';
@@ -123,6 +123,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     firstPaint: source(),
   };
   const mayOpenWindow = createQuestion<OpenWindowQuestion, OpenWindowAnswer>({ isAllowed: false }, report);
+  const mayLoadWindow = createQuestion<OpenWindowQuestion, boolean>(false, report);
   const mayStay = createQuestion<void, boolean>(false, report);
 
   const secrets = {
@@ -214,6 +215,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     onInput: () => common.onInput(page),
     onClickTold: common.onClickTold,
     onDragRegions: common.onDragRegions,
+    onFormPosted: () => windowVerdict.expectForm(),
     report,
   });
   const search = createPageFind({
@@ -263,6 +265,9 @@ export function createPage({ common, ...deps }: PageDeps) {
   });
   const windowVerdict = createWindowVerdict();
   messages.handleQuestion(WINDOW_QUESTION, windowVerdict.isRefused);
+  messages.handleQuestion(LOAD_QUESTION, ({ arguments: [address, isPosted] }) =>
+    mayLoadWindow.put({ address: String(address), isDialog: false, isPosted: isPosted === true }),
+  );
   const setup = createTargetSetup({
     settings,
     scripts,
@@ -459,6 +464,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     },
 
     mayOpenWindow: mayOpenWindow.ask,
+    mayLoadWindow: mayLoadWindow.ask,
     onWindowOpened: events.windowOpened.listen,
     mayNavigate: navigation.mayNavigate.ask,
     mayRedirect: navigation.mayRedirect.ask,
@@ -530,6 +536,7 @@ export function createPage({ common, ...deps }: PageDeps) {
       });
     },
     noteAbort: navigation.noteAbort,
+    isFormFor: windowVerdict.isFormFor,
     noteWindowAnswer: windowVerdict.note,
     /** The browser's own word for where a popup is, whose first document may come unheard. */
     noteAddress(address: string) {

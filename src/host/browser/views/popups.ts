@@ -67,7 +67,9 @@ export function servePopups(deps: PopupsDeps) {
     const { ask, address, disposition, width, height } = asked;
     const opener = findView(asked.view);
     const isDialog = disposition === 'new_popup';
-    const verdict: OpenWindowAnswer = opener?.host.mayOpenWindow.put({ address, isDialog }) ?? { isAllowed: false };
+    const isPosted = opener?.host.isFormFor(address) ?? false;
+    const question = { address, isDialog, isPosted };
+    const verdict: OpenWindowAnswer = opener?.host.mayOpenWindow.put(question) ?? { isAllowed: false };
     opener?.host.noteWindowAnswer(address, verdict.isAllowed);
     // A link that a person opens with the middle button, or with a key held down, brings no page that could be told from
     // others: it gets one that has nothing to do with the opener.

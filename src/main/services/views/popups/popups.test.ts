@@ -65,7 +65,7 @@ test('a dialog that a page waits for is its own, wherever it leads; a clicked li
   const { host, site, click, openedOutside, timers } = await setup();
   for (const first of ['about:blank', 'https://chat.example/sign-in', COMPANY]) {
     click();
-    const dialog = site.openWindow(first, true)!;
+    const dialog = site.openWindow(first, 'dialog')!;
     await timers.advanceAsync(0);
     const inner = host.drive.page(dialog.page!);
     for (const next of [COMPANY, 'https://tokens.example/'])
@@ -77,6 +77,16 @@ test('a dialog that a page waits for is its own, wherever it leads; a clicked li
   expect(openedOutside).toEqual(Array(3).fill('https://news.example/'));
   click();
   expect(site.openWindow(COMPANY)).toBeNull();
+});
+
+test('what a page sends by a form arrives: in a new window, and in a dialog that nobody has heard yet', async () => {
+  const { host, site, click, openedOutside, timers } = await setup();
+  click();
+  expect(site.openWindow(COMPANY, 'posted')).not.toBeNull();
+  const dialog = site.openWindow('about:blank', 'dialog')!;
+  await timers.advanceAsync(0);
+  expect(await host.drive.page(dialog.page!).navigate(COMPANY, { by: 'form', initiator: null })).toBe(true);
+  expect(openedOutside).toEqual([]);
 });
 
 test('a popup that fills the screen is named for as long as it does', async () => {

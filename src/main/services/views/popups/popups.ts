@@ -32,6 +32,7 @@ import {
   decideChildNavigation,
   decidePopup,
   isBlankAddress,
+  type PopupRefusal,
   resolvePopupTitle,
   resolveWindowTarget,
 } from './popup-decisions';
@@ -71,6 +72,7 @@ export type PopupsDeps = {
   noticeGate: RateGate;
 };
 
+type WindowRefusal = PopupRefusal | 'off_host_blank';
 /** A service's page (without `popup`) or one of its popups. */
 type Opener = { view: ViewEntry; page: Page; popup: Popup | null };
 
@@ -107,23 +109,19 @@ export function createPopups(deps: PopupsDeps) {
     application.notifyUser({ kind: 'info', message: t(application.lang(), 'toast.popupBlocked', { name }) });
   }
 
-  function openInside(
-    opener: Opener,
-    { address, isDialog }: OpenWindowQuestion,
-    isPageOnHost: boolean,
-  ): OpenWindowAnswer {
+  function findRefusal(opener: Opener, address: string, isPageOnHost: boolean): WindowRefusal | null {
+    if (isBlankAddress(address) && !isPageOnHost) return 'off_host_blank'; // anything could be written into it
+    return decidePopup({
+      isOpenerSeen: isSeen(opener),
+      hasGesture: isRecent(gestureAtOf(opener), now()),
+      openPopups: opener.view.popups.size,
+    });
+  }
+
+  function openInside(opener: Opener, isSignIn: boolean, refusal: WindowRefusal | null): OpenWindowAnswer {
     const { view, page } = opener;
-    const gestureAt = gestureAtOf(opener);
-    const refusal =
-      isBlankAddress(address) && !isPageOnHost
-        ? 'off_host_blank' // anything could be written into it
-        : decidePopup({
-            isOpenerSeen: isSeen(opener),
-            hasGesture: isRecent(gestureAt, now()),
-            openPopups: view.popups.size,
-          });
     if (!refusal) {
-      grants.set(page, { at: gestureAt, isDialog });
+      grants.set(page, { at: gestureAtOf(opener), isDialog: isSignIn });
       return windowOptions(opener);
     }
     quietLog.debug(`popup:${view.id}:${refusal}`, 'jendela layanan ditolak', { id: view.id, reason: refusal });
@@ -145,20 +143,30 @@ export function createPopups(deps: PopupsDeps) {
     quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
   }
 
-  function windowOpenHandler(opener: Opener, question: OpenWindowQuestion): OpenWindowAnswer {
-    const { address, isDialog } = question;
+  /** What is to become of a window that a page wants to open. Nothing happens yet. */
+  function decideWindow(opener: Opener, { address, isDialog, isPosted }: OpenWindowQuestion) {
     const { view, page, popup } = opener;
     const isPageOnHost = addresses.isOwnPage(view.id, page.url);
     const facts = { allowedHosts: view.allowedHosts, pageUrl: page.url, isPageOnHost };
     const { verdict, target } = resolveWindowTarget(address, facts);
-    if (!popup && deps.navigations.isRemotelyActivated(view)) {
+    const isSignIn = isDialog || isPosted;
+    const isInside = verdict === 'allow' || (verdict === 'external' && isSignIn && isPageOnHost);
+    const isOffered = !popup && deps.navigations.isRemotelyActivated(view);
+    const refusal = isInside && !isOffered ? findRefusal(opener, address, isPageOnHost) : null;
+    return { verdict, target, isSignIn, isInside, isOffered, refusal };
+  }
+
+  function windowOpenHandler(opener: Opener, question: OpenWindowQuestion): OpenWindowAnswer {
+    const { address } = question;
+    const { id } = opener.view;
+    const { verdict, target, isSignIn, isInside, isOffered, refusal } = decideWindow(opener, question);
+    if (isOffered) {
       const kind = verdict === 'allow' ? 'popup' : 'external';
-      if (!isBlankAddress(address) && verdict !== 'deny') remote.offerUrl(view.id, target, kind);
-      quietLog.debug(`remote:${view.id}`, 'jendela dari masukan jarak jauh ditawarkan ke viewer', { id: view.id });
+      if (!isBlankAddress(address) && verdict !== 'deny') remote.offerUrl(id, target, kind);
+      quietLog.debug(`remote:${id}`, 'jendela dari masukan jarak jauh ditawarkan ke viewer', { id });
       return { isAllowed: false };
     }
-    const isForSignIn = verdict === 'external' && isDialog && isPageOnHost;
-    if (verdict === 'allow' || isForSignIn) return openInside(opener, question, isPageOnHost);
+    if (isInside) return openInside(opener, isSignIn, refusal);
     if (verdict === 'external') openOutside(opener, address);
     else refuseScheme(opener, address);
     return { isAllowed: false };
@@ -167,6 +175,10 @@ export function createPopups(deps: PopupsDeps) {
   function followOpener(opener: Opener) {
     const { page, view } = opener;
     page.mayOpenWindow((question) => (view.isClosing ? { isAllowed: false } : windowOpenHandler(opener, question)));
+    page.mayLoadWindow((question) => {
+      const { isInside, isOffered, refusal } = decideWindow(opener, question);
+      return isInside && !isOffered && !refusal && !view.isClosing;
+    });
     page.onWindowOpened(({ window }) => guardChild(opener, window));
   }
 
@@ -204,6 +216,7 @@ export function createPopups(deps: PopupsDeps) {
   /** A sign-in goes on in its window. In one that nobody waits for a script may only lead to the browser. */
   function isSignIn({ id }: ViewEntry, popup: Popup, { address, initiator, by }: NavigationQuestion) {
     const { page, gestureAt, isDialog } = popup;
+    if (isDialog && isBlankAddress(page.url)) return true; // a page fills its new dialog before anybody hears who does it
     if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
     const foreignHost = addresses.foreignHost(id, page.url);
     if (by === 'link' && isRecent(gestureAt, now())) return hostOf(address) === foreignHost;

@@ -1,0 +1,87 @@
+// What a site's own code calls to open windows: `window.open`, and clicks by script. The host's script beside it knows
+// the answers; they meet at `performance`, under names that the site does not know.
+import { LOAD_EVENT, SCRIPT_CLICK } from './page-wire';
+
+const { apply, defineProperty, getOwnPropertyDescriptor } = Reflect;
+const { dispatchEvent } = EventTarget.prototype;
+const { replace } = String.prototype;
+const NativeProxy = Proxy;
+const NativeEvent = Event;
+const NativeCustomEvent = CustomEvent;
+const NativeMouseEvent = MouseEvent;
+const toText = String;
+const meetingPoint = performance;
+
+const TRAITS = ['language', 'languages', 'userAgent', 'appVersion'] as const;
+const ALONE = /\bno(?:opener|referrer)\b[^\s,]*/gi;
+
+type NativeOpen = typeof window.open;
+
+export function start(siteEvent: string) {
+  /** Cancelled by the host's script: yes. */
+  const ask = (question: Event) => !apply(dispatchEvent, meetingPoint, [question]);
+
+  /** new-windows.ts does the same for links, and tells why. */
+  function openAlone(open: NativeOpen, self: unknown, words: [string, string, string]): boolean {
+    const [address, name, features] = words;
+    const others = apply(replace, features, [ALONE, '']);
+    if (others === features) return false;
+    const options: object = { __proto__: null, cancelable: true, detail: [address, name] };
+    if (ask(new NativeCustomEvent(siteEvent + LOAD_EVENT, options))) return false;
+    const opened = apply(open, self, [address, '_blank', others]) as Window | null;
+    if (opened) opened.opener = null;
+    return true;
+  }
+
+  const passFor = <T extends object>(native: T, call: (native: T, self: unknown, words: unknown[]) => unknown): T =>
+    new NativeProxy(native, { __proto__: null, apply: call } as object);
+
+  // The browser makes the window first and asks later, so the call waits for the verdict before it returns.
+  window.open = passFor(window.open, (native, self, words) => {
+    if (words.length > 2) {
+      const [address = '', name = '_blank', features] = words;
+      const texts: [string, string, string] = [toText(address), toText(name) || '_blank', toText(features ?? '')];
+      if (openAlone(native, self, texts)) return null;
+      words = texts;
+    }
+    const opened = apply(native, self, words) as (Window & typeof globalThis) | null;
+    const options: object = { __proto__: null, cancelable: true };
+    if (!opened || ask(new NativeEvent(siteEvent, options))) return null;
+    try {
+      lendTraits(opened);
+    } catch {} // it shows another site
+    return opened;
+  });
+  HTMLElement.prototype.click = passFor(HTMLElement.prototype.click, (native, self, words) => {
+    try {
+      const options: object = { __proto__: null, relatedTarget: self };
+      ask(new NativeMouseEvent(siteEvent + SCRIPT_CLICK, options));
+    } catch {} // it is no element
+    return apply(native, self as HTMLElement, words as []);
+  });
+}
+
+/**
+ * A new window cannot hear whom it is to be while its opener's script goes on with it: until then it answers as its
+ * opener does.
+ */
+function lendTraits({ Navigator: { prototype: owner }, navigator: its }: Window & typeof globalThis) {
+  if (!('userAgentData' in navigator)) delete (owner as { userAgentData?: unknown }).userAgentData;
+  for (let index = 0; index < TRAITS.length; index++) {
+    const name = TRAITS[index]!;
+    const known = getOwnPropertyDescriptor(owner, name);
+    const untold = toText(its[name]);
+    const lent = navigator[name];
+    if (!known?.get || untold === toText(lent)) continue;
+    const answer = (get: () => unknown, self: unknown, words: []) => {
+      const own = apply(get, self, words);
+      if (toText(own) === untold) return lent;
+      defineProperty(owner, name, known);
+      return own;
+    };
+    defineProperty(owner, name, {
+      ...known,
+      get: new NativeProxy(known.get, { __proto__: null, apply: answer } as object),
+    });
+  }
+}
