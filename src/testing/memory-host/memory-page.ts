@@ -33,7 +33,10 @@ export type MemoryPage = Page & {
     rtcPolicy(): string;
     remoteActs(): RemoteAct[];
     /** The page itself goes somewhere: by a link, unless it is told otherwise. */
-    navigate(url: string, how?: Partial<Pick<NavigationQuestion, 'initiator' | 'by'>>): Promise<boolean>;
+    navigate(
+      url: string,
+      how?: Partial<Pick<NavigationQuestion, 'initiator' | 'by' | 'isMainFrame'>>,
+    ): Promise<boolean>;
     navigateInPage(url: string): void;
     /** The site sends the running navigation elsewhere; false when the core refuses. */
     redirect(url: string): boolean;

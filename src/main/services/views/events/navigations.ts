@@ -12,7 +12,7 @@ import {
 } from '../../../base/addresses/address-policy';
 import type { QuietLog } from '../../../base/limits/quiet-log';
 import type { RateGate } from '../../../base/limits/rate-gate';
-import { blockedLinkToast } from '../../catalog/blocked-link';
+import { blockedLinkNotice, blockedLinkToast } from '../../catalog/blocked-link';
 import { unwrapRedirect } from '../../catalog/redirect-links';
 import { NAV_INITIATOR_UNKNOWN, restoreNavTrusted } from '../../sessions/page-session-rules';
 import type { ServiceAddresses } from '../service-addresses';
@@ -177,6 +177,7 @@ export function createNavigations(deps: NavigationsDeps) {
       page.mayNavigate(({ prevent, ...question }) => {
         if (view.isClosing) prevent();
         else if (question.isMainFrame) asked(view, question, prevent);
+        else if (blockedLinkNotice(question.address)) refuse(view, question.address, 'scheme'); // as in a mail's preview
       });
       page.mayRedirect(({ address, isMainFrame, prevent }) => {
         if (!isMainFrame) return;

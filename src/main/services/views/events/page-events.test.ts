@@ -39,15 +39,23 @@ test('a sign-in stays in the view on its way through other sites, until the pers
 });
 
 test('a clicked mail link is explained, at most once in ten seconds', async () => {
-  const { site, toasts, timers } = await setup();
+  const { host, site, toasts, timers } = await setup();
   site.input('mouseDown');
   await site.navigate('mailto:someone@example.org');
   await site.navigate('mailto:someone@example.org');
   expect(toasts).toMatchObject([{ copyText: 'someone@example.org' }]);
   timers.advance(10_000);
   site.input('mouseDown');
-  await site.navigate('mailto:someone@example.org');
+  await site.navigate('mailto:someone@example.org', { isMainFrame: false }); // in a mail's preview
   expect(toasts).toHaveLength(2);
+  timers.advance(10_000);
+  site.input('mouseDown');
+  const window = site.openWindow('https://chat.example/letter')!;
+  window.focus();
+  const popup = host.drive.page(window.page!);
+  popup.input('mouseDown');
+  await popup.navigate('mailto:someone@example.org');
+  expect(toasts).toHaveLength(3);
 });
 
 test('a click that led the page to another site does not open the browser there', async () => {

@@ -58,13 +58,14 @@ test('a popup belongs to the service that opened it', async () => {
   expect(manager.serviceForSender(popup)).toBeNull();
 });
 
-test('a popup that only brought a file closes; one that shows a page stays', async () => {
+test('a popup that only brought a file has its opener’s click, and closes; one that shows a page stays', async () => {
   const { manager, drive, timers, settle } = await setup();
   drive('a').input('mouseDown');
   const shown = drive('a').openWindow('https://chat.example/call')!;
   await settle();
   const empty = drive('a').openWindow('https://chat.example/file')!;
-  for (const { page } of [shown, empty]) expect(manager.downloadOrigin(page)).toMatchObject({ visible: true });
+  for (const { page } of [shown, empty])
+    expect(manager.downloadOrigin(page)).toMatchObject({ visible: true, lastInputAt: expect.any(Number) });
   timers.advance(0);
   expect([shown.isDestroyed, empty.isDestroyed]).toEqual([false, true]);
 });

@@ -103,8 +103,10 @@ export function createPageChecks(deps: PageChecksDeps) {
       const { view } = owner;
       const { id } = view;
       if (owner.kind === 'popup') {
-        closeUnlessUsed(owner.popup);
-        return { visible: isPopupOnScreen(view, owner.popup), lastInputAt: owner.popup.gestureAt, serviceId: id };
+        const { popup } = owner;
+        closeUnlessUsed(popup);
+        const lastInputAt = popup.gestureAt ?? popup.borrowedGesture?.at ?? null; // the click that opened it counts too
+        return { visible: isPopupOnScreen(view, popup), lastInputAt, serviceId: id };
       }
       const blocked = () => remote.notice(id, 'download_blocked');
       return {

@@ -135,11 +135,16 @@ export function createPopups(deps: PopupsDeps) {
     else quietLog.debug(`external:${id}`, 'membuka browser tanpa aktivasi pengguna ditolak', { id });
   }
 
-  function refuseScheme(opener: Opener, address: string) {
-    const { id } = opener.view;
+  /** Nobody here takes a link to a mail or phone program. */
+  function tellBlockedLink(opener: Opener, address: string) {
     const isActivated = isSeen(opener) && isRecent(gestureAtOf(opener), now());
     const toast = isActivated ? blockedLinkToast(address, application.lang()) : null;
-    if (toast && deps.noticeGate.allow(`scheme:${id}`, now())) application.notifyUser(toast);
+    if (toast && deps.noticeGate.allow(`scheme:${opener.view.id}`, now())) application.notifyUser(toast);
+  }
+
+  function refuseScheme(opener: Opener, address: string) {
+    const { id } = opener.view;
+    tellBlockedLink(opener, address);
     quietLog.warn(`open:${id}`, 'window.open ditolak', { id, origin: safeOrigin(address) });
   }
 
@@ -228,6 +233,7 @@ export function createPopups(deps: PopupsDeps) {
     const { page, window } = popup;
     page.mayNavigate(({ prevent, ...question }) => {
       const { address, isMainFrame, initiator } = question;
+      tellBlockedLink({ view, page, popup }, address);
       if (!isMainFrame) return;
       const isOnHost = isInitiatorOnHost(view, page, initiator, address);
       const verdict = decideChildNavigation(address, view.allowedHosts, isOnHost);
