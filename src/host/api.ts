@@ -375,7 +375,8 @@ export type Window = {
   onSessionEndAsked: Listen; // Windows
   onSessionEnding: Listen; // Windows
 
-  setTitle(text: string): void;
+  /** `host`: with which the title begins, and whose end must always be seen. */
+  setTitle(text: string, host?: string): void;
   /** True lets the page name the window; safe: the old title stays. */
   mayTakePageTitle: Ask<{ title: string }, boolean>;
   setBackground(colour: string): void;

@@ -9,7 +9,10 @@ const STYLE = `
 .panel { position: absolute; inset: 0; box-sizing: border-box; border-radius: 10px; border: 1px solid light-dark(rgb(22 22 45 / .12), rgb(235 235 255 / .14));
   background: light-dark(#fff, #18181f); color: light-dark(#16161d, #f2f2f7); box-shadow: 0 24px 64px rgb(0 0 0 / .5); user-select: none; }
 .bar { display: flex; align-items: center; height: ${PANEL_BAR}px; padding: 0 6px 0 14px; gap: 8px; cursor: move; touch-action: none; }
-.title { flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
+.title { flex: 1; display: flex; min-width: 0; white-space: pre; }
+.title > * { overflow: hidden; text-overflow: ellipsis; }
+.host { flex: 0 1 auto; direction: rtl; font-weight: 500; } /* a long one loses its beginning: the end says whose it is */
+.text { flex: 1 1000 0; }
 button { all: unset; display: grid; place-items: center; width: 28px; height: 28px; border-radius: 6px; }
 button:hover { background: light-dark(rgb(22 22 45 / .07), rgb(235 235 255 / .1)); }
 button:focus-visible { outline: 2px solid #8b5cf6; }
@@ -61,9 +64,9 @@ export function createShellPanels(tell: Tell): ShellFunctions {
       host.hidden = !isShown;
       if (!isShown) host.style.display = 'none';
     },
-    setPanelTitle(panel: number, text: string) {
-      const { title } = panels.get(panel) ?? {};
-      if (title) title.textContent = text;
+    setPanelTitle(panel: number, text: string, host: string) {
+      const name = make('span', { class: 'host' }, make('bdi', { dir: 'ltr' }, host));
+      panels.get(panel)?.title.replaceChildren(name, make('span', { class: 'text' }, text.slice(host.length)));
     },
     removePanel(panel: number) {
       panels.get(panel)?.host.remove();

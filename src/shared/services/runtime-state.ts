@@ -54,6 +54,8 @@ export type ServiceRuntimeState = {
   readonly offHost?: string | null;
   /** Where the page wanted to go by itself, and was not let. */
   readonly heldBack?: string | null;
+  /** Whose page the front one of its popups shows. */
+  readonly popupHost?: string | null;
   readonly aiBusy?: PageAutomation | null;
   readonly sleepReason?: 'manual' | 'idle' | 'memory' | 'transfer' | null;
   /** The signed-in account may not use this computer's data. */

@@ -51,7 +51,7 @@ export function createPanel({ id, kind, os, shell, prefersDark, popupArea }: Pan
       const outside = { x: x - os.state.x, y: y - os.state.y, width, height };
       shell.call('placePanel', id, outside, layer, isVisible, prefersDark() ? 'dark' : 'light');
     },
-    setTitle: (text: string) => void shell.call('setPanelTitle', id, text),
+    setTitle: (text: string, host: string) => void shell.call('setPanelTitle', id, text, host),
     remove: () => void shell.call('removePanel', id),
   });
 }

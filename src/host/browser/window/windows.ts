@@ -314,9 +314,9 @@ export function createWindows(deps: WindowsDeps) {
       onSessionEndAsked: () => () => {}, // Windows
       onSessionEnding: () => () => {},
 
-      setTitle(text: string) {
+      setTitle(text: string, host = '') {
         title = text;
-        if (panel) panel.setTitle(text);
+        if (panel) panel.setTitle(text, host);
         else if (place === 'system') shell.call('setWindowTitle', SHELL_NAME + text);
       },
       mayTakePageTitle: mayTakePageTitle.ask,

@@ -14,8 +14,9 @@ export const failClosed =
     }
   };
 
-const NOTHING = { url: null, title: null, offHost: null, heldBack: null };
-const tells = ({ url, title, offHost, heldBack }: ServiceRuntimeState) => Boolean(url ?? title ?? offHost ?? heldBack);
+const NOTHING = { url: null, title: null, offHost: null, heldBack: null, popupHost: null };
+const tells = ({ url, title, offHost, heldBack, popupHost }: ServiceRuntimeState) =>
+  Boolean(url ?? title ?? offHost ?? heldBack ?? popupHost);
 
 /** Answers the same record when there is nothing to hide. */
 export function statesForUi(states: ServiceRuntimeStates, isLocked: IsServiceLocked): ServiceRuntimeStates {

@@ -105,6 +105,7 @@ export type Popup = {
   hasShownService: boolean;
   /** The page asked for a window of its own size, and waits for what comes of it. */
   readonly isDialog: boolean;
+  readonly openerHost: string | null;
   /** Hidden by a gate, not by the person, so it comes back when the gate opens. */
   isHiddenByGate: boolean;
 };

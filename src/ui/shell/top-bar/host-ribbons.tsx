@@ -6,17 +6,7 @@ import { Button } from '../../kit/controls/button';
 import { InlineBanner, type InlineBannerProps } from '../../kit/controls/inline-banner';
 import { serviceAction } from '../../logic/actions/services';
 import { useTranslator } from '../../texts/ui-translator';
-
-/** The end of a host says whose it is, so a long one loses its beginning. */
-const Host = ({ host }: { host: string }) => (
-  <span
-    dir="rtl"
-    title={host}
-    className="inline-block max-w-[min(32ch,40vw)] truncate align-bottom font-medium font-mono text-caption leading-[inherit]"
-  >
-    <bdi dir="ltr">{host}</bdi>
-  </span>
-);
+import { HostName } from './host-name';
 
 type HostRibbonProps = Pick<InlineBannerProps, 'testId' | 'actions' | 'onDismiss' | 'dismissLabel'> & {
   /** "{host}" in it marks the place of the host. */
@@ -30,7 +20,7 @@ function HostRibbon({ text, host, advice, ...banner }: HostRibbonProps) {
   return (
     <InlineBanner tone="warning" role="alert" icon={<TriangleAlert aria-hidden />} {...banner}>
       {before}
-      <Host host={host} />
+      <HostName host={host} />
       {after} {advice && <span className="text-muted max-[899px]:block">{advice}</span>}
     </InlineBanner>
   );

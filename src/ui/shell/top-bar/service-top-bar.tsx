@@ -24,6 +24,7 @@ import {
 } from './active-service';
 import { AiChips } from './ai-chips';
 import { HeldBackRibbon, OffHostRibbon } from './host-ribbons';
+import { PopupMark } from './popup-mark';
 import { PrivacyChips } from './privacy-chips';
 import { StatusChip } from './status-chip';
 import { resolveTopBarFacts, type TopBarFacts } from './top-bar-facts';
@@ -54,6 +55,7 @@ export function ServiceTopBar({ service }: { service: ServiceInstance }) {
           {facts.status && <StatusChip serviceId={service.id} status={facts.status} />}
           <span aria-hidden className="h-4 w-px shrink-0 bg-line-strong" />
           <Navigation facts={facts} />
+          {facts.popupHost && <PopupMark host={facts.popupHost} />}
           <ToastLane className="flex-1" onPresentChange={setHasToast} />
           {isFinding ? (
             <FindBar key={service.id} service={service} />

@@ -12,6 +12,7 @@ const page = {
   canGoForward: true,
   offHost: 'secret.example',
   heldBack: 'https://next.secret.example/',
+  popupHost: 'sign-in.secret.example',
   title: 'Secret',
 };
 
@@ -43,7 +44,8 @@ test('the bar offers what the service can do in its state', () => {
 });
 
 test('nothing of the page of a locked service reaches the bar', () => {
-  const { offHost, heldBackHost } = factsOf({});
-  assert.deepEqual([offHost, heldBackHost], ['secret.example', 'next.secret.example']);
+  const { offHost, heldBackHost, popupHost } = factsOf({});
+  const hosts = ['secret.example', 'next.secret.example', 'sign-in.secret.example'];
+  assert.deepEqual([offHost, heldBackHost, popupHost], hosts);
   assert.ok(!/secret/i.test(JSON.stringify(factsOf({}, {}, true))));
 });

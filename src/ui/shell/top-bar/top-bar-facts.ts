@@ -17,6 +17,8 @@ export type TopBarFacts = {
   offHost: string | null;
   /** Where it wants to go, and may not without being asked. */
   heldBackHost: string | null;
+  /** Whose window is open above the page. */
+  popupHost: string | null;
 };
 
 export function resolveTopBarFacts(app: Pick<AppState, 'states' | 'lock'>, service: ServiceInstance): TopBarFacts {
@@ -33,5 +35,6 @@ export function resolveTopBarFacts(app: Pick<AppState, 'states' | 'lock'>, servi
     isBusy: isOpen && (runtime?.status === 'loading' || runtime?.error?.retrying === true),
     offHost: (canNavigate && runtime?.offHost) || null,
     heldBackHost: canNavigate && runtime?.heldBack ? new URL(runtime.heldBack).host : null,
+    popupHost: (canNavigate && runtime?.popupHost) || null,
   };
 }

@@ -35,6 +35,7 @@ const ownParts = (state: ServiceRuntimeState) => ({
   unreadUnit: state.unreadUnit ?? null,
   offHost: state.offHost ?? null,
   heldBack: state.heldBack ?? null,
+  popupHost: state.popupHost ?? null,
   sleepReason: state.sleepReason ?? null,
   ownerBlocked: state.ownerBlocked === true,
 });

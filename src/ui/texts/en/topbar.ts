@@ -19,6 +19,7 @@ export const topbar: typeof topbarTwin = {
   offHostBack: 'Back to {name}',
   offHostOpen: 'Open in browser',
   heldBack: 'This page wants to go to {host}.',
+  popup: 'Window from',
   heldBackHere: 'Open here',
   find: 'Find in page',
   proxyChip: 'Proxy',

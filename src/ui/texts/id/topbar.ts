@@ -19,6 +19,7 @@ export const topbar = {
   offHostBack: 'Kembali ke {name}',
   offHostOpen: 'Buka di browser',
   heldBack: 'Halaman ini ingin menuju {host}.',
+  popup: 'Jendela dari',
   heldBackHere: 'Buka di sini',
   find: 'Cari di halaman',
   proxyChip: 'Proxy',

@@ -89,6 +89,23 @@ test('what a page sends by a form arrives: in a new window, and in a dialog that
   expect(openedOutside).toEqual([]);
 });
 
+test('the service tells whose popup is in front, until none is open', async () => {
+  const { host, site, click, runtime, timers } = await setup();
+  const isTold = () => runtime.get('a')?.popupHost;
+  click();
+  const call = site.openWindow('https://chat.example/call')!;
+  const dialog = site.openWindow('about:blank', 'dialog')!;
+  await timers.advanceAsync(0);
+  await host.drive.page(dialog.page!).navigate(COMPANY, { by: 'form' });
+  expect(isTold()).toBe('company.example');
+  call.focus();
+  expect(isTold()).toBe('chat.example');
+  call.destroy();
+  expect(isTold()).toBe('company.example');
+  dialog.destroy();
+  expect(isTold()).toBeNull();
+});
+
 test('a popup that fills the screen is named for as long as it does', async () => {
   const { host, site, click } = await setup();
   click();

@@ -41,12 +41,16 @@ import { guardUnsavedWork } from './unsaved-work';
 const POPUP_SIZE = { width: 1_024, height: 768 };
 const POPUP_MINIMUM_SIZE = { width: 360, height: 300 };
 
+/** An empty one is filled by its opener. */
+const hostOfPopup = ({ page, openerHost }: Popup) => displayHost(page.url) ?? openerHost;
+
 export type Popups = ReturnType<typeof createPopups>;
 export type PopupsDeps = {
   application: Pick<
     ViewsDeps,
     | 'host'
     | 'registry'
+    | 'runtime'
     | 'getDefinition'
     | 'hooks'
     | 'lang'
@@ -257,8 +261,21 @@ export function createPopups(deps: PopupsDeps) {
     });
   }
 
-  function followTitle({ page, window }: Popup, openerHost: string | null) {
-    const update = () => window.setTitle(resolvePopupTitle(displayHost(page.url) ?? openerHost, page.title));
+  /** The window's own bar names the popup in front, or else the latest. */
+  function tellHost({ id, popups }: ViewEntry) {
+    const all = [...popups];
+    const front = all.find(({ window }) => window.isFocused) ?? all.at(-1);
+    application.runtime.patch(id, { popupHost: front ? hostOfPopup(front) : null });
+  }
+
+  function followTitle(view: ViewEntry, popup: Popup) {
+    const { page, window } = popup;
+    const update = () => {
+      const host = hostOfPopup(popup);
+      window.setTitle(resolvePopupTitle(host, page.title), host ?? '');
+      tellHost(view);
+    };
+    window.onFocused(update);
     window.mayTakePageTitle(() => false);
     page.onTitleChanged(update);
     page.onCommitted(update);
@@ -291,16 +308,18 @@ export function createPopups(deps: PopupsDeps) {
       borrowedGesture: grant ? { at: grant.at, isUsed: false } : null,
       hasShownService: false,
       isDialog: grant?.isDialog ?? false,
+      openerHost: displayHost(openerPage.url) ?? hostOf(application.registry.get(view.id)?.url ?? ''),
       isHiddenByGate: false,
     };
     view.popups.add(popup);
     window.onClosed(() => {
       view.popups.delete(popup);
+      tellHost(view);
       deps.fullscreen.popupLeft(popup);
       deps.focus.update();
     });
     window.setMenuBarVisible(false);
-    followTitle(popup, displayHost(openerPage.url) ?? hostOf(application.registry.get(view.id)?.url ?? ''));
+    followTitle(view, popup);
     page.onInput(({ type, isInjected }) => {
       if (isInjected) return;
       if (isGesture(type)) popup.gestureAt = now();
