@@ -41,6 +41,8 @@ export type PartitionSetup = {
   prepare(target: Target, owner: TargetOwner): Promise<void>;
   /** For a page's new service worker: its script is asked for before the worker itself can be told its languages. */
   speakForWorker(worker: Target): void;
+  /** After `prepare`. `address`: its script's. */
+  followSharedWorker(worker: Target, address: string): void;
   /** From a prepared page that is still blank: all later requests of the partition pass the router unasked. */
   logIn(blankPage: Target): Promise<void>;
 };

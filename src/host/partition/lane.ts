@@ -26,14 +26,13 @@ export type LaneDeps = {
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
   /** Throws when the wrong program answers a direct connection. */
   checkServer?: (socket: Socket) => Promise<void>;
-  publicHome?: LocalNetworkGuardDeps['publicHome'];
-};
+} & Pick<LocalNetworkGuardDeps, 'publicHome' | 'onJudgedChanged'>;
 export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
 export function createLane(deps: LaneDeps) {
-  const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer, publicHome } = deps;
+  const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer, publicHome, onJudgedChanged } = deps;
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -57,6 +56,7 @@ export function createLane(deps: LaneDeps) {
 
   const guard = createLocalNetworkGuard({
     publicHome,
+    onJudgedChanged,
     async addressesOf(target) {
       if ((await decide(target)).kind !== 'direct') return [];
       return new Promise((resolve, reject) => {

@@ -46,8 +46,10 @@ const homes: Array<[home: string | null, isAllowed: boolean]> = [
 ];
 for (const [home, isAllowed] of homes) {
   test(`a partition at ${home} ${isAllowed ? 'reaches' : 'does not reach'} this computer, by any name`, async () => {
-    const { reaches } = await setup(home);
+    const { guard, reaches } = await setup(home);
     for (const host of ['127.0.0.1', 'app.localhost', 'innocent.example']) assert.equal(await reaches(host), isAllowed);
+    // What the browser holds back is slow, and an upload heavy: nothing where all is allowed.
+    assert.equal(guard.judgedPatterns().length === 0, isAllowed);
   });
 }
 

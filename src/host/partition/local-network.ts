@@ -1,7 +1,8 @@
 // Keeps the pages of a public site away from this computer and its neighbourhood. The browser does that by itself only
 // where it sees the address that it connects to, and behind the router it never does.
 import { BlockList, isIP, type LookupFunction } from 'node:net';
-import type { Page, Unsubscribe } from '../api';
+import type { Page, RequestFacts, Unsubscribe } from '../api';
+import { waitAtMost } from '../wait-at-most';
 import { targetOf, type WayTarget } from './proxy-rules';
 import { RouteError } from './route-error';
 
@@ -13,7 +14,10 @@ export type LocalNetworkGuardDeps = {
    * lead here at the next start, and count as living here.
    */
   publicHome?: { read: () => string | null; write: (host: string) => void };
+  /** `judgedPatterns` has another answer now. */
+  onJudgedChanged?: () => void;
 };
+type Home = { target: WayTarget; isPrivate: Promise<boolean> | null; isKnownPrivate: boolean; isNotedPublic?: boolean };
 export type LocalNetworkGuard = ReturnType<typeof createLocalNetworkGuard>;
 
 const PRIVATE = new BlockList(); // it also knows these where they are written as IPv6
@@ -24,6 +28,11 @@ for (const range of [
   const [network = '', prefix] = range.split('/');
   PRIVATE.addSubnet(network, Number(prefix), isIP(network) === 6 ? 'ipv6' : 'ipv4');
 }
+
+/** A name server that does not answer keeps no window from its way. */
+const LOOKUP_MS = 1_000;
+/** Some public addresses fit too. */
+const MAYBE_PRIVATE = ['0.', '10.', '100.', '127.', '169.254.', '172.', '192.168.', '[', 'localhost', '*.localhost'];
 
 export const isLoopbackName = (host: string) => /(?:^|\.)localhost\.?$/i.test(host);
 
@@ -53,25 +62,34 @@ const keyOfAddress = (address: string) => (URL.canParse(address) ? keyOf(targetO
  * The router learns only whose partition a connection is for. So everything is open to a service that lives on a
  * private address itself; to any other only the host and port that one of its windows is going to, or stands on.
  */
-export function createLocalNetworkGuard({ addressesOf, publicHome }: LocalNetworkGuardDeps) {
-  let home: { target: WayTarget; isPrivate: Promise<boolean> | null; isNotedPublic?: boolean } | null = null;
+export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChanged }: LocalNetworkGuardDeps) {
+  let home: Home | null = null;
   const goingTo = new Map<number, string>(); // by page
   const standingOn = new Map<number, string>();
   const reachedPrivately = new Set<string>();
+  /** A window has gone from a public site to an encrypted private one. */
+  let hasVisited = false;
 
-  function notePublicHome(known: NonNullable<typeof home>) {
+  function noteHome(known: Home, isPrivate: boolean) {
+    if (known.isKnownPrivate === isPrivate) return;
+    known.isKnownPrivate = isPrivate;
+    onJudgedChanged?.();
+  }
+
+  function notePublicHome(known: Home) {
     if (known.isNotedPublic) return; // each connection tells of it
     known.isNotedPublic = true;
     const { host } = known.target;
     if (publicHome && publicHome.read() !== host) publicHome.write(host);
   }
 
-  function isHomePrivate(known: NonNullable<typeof home>): Promise<boolean> {
+  function isHomePrivate(known: Home): Promise<boolean> {
     known.isPrivate ??= addressesOf(known.target).then(
       (addresses) => {
-        const isPrivate = addresses.every(isPrivateHost);
-        if (!isPrivate) notePublicHome(known);
-        return isPrivate && addresses.length > 0;
+        const isPrivate = addresses.length > 0 && addresses.every(isPrivateHost);
+        if (!isPrivate && addresses.length > 0) notePublicHome(known);
+        noteHome(known, isPrivate);
+        return isPrivate;
       },
       () => {
         known.isPrivate = null; // the network may be back for the next request
@@ -88,7 +106,40 @@ export function createLocalNetworkGuard({ addressesOf, publicHome }: LocalNetwor
     return (isVisited && !isFromElsewhere) || isHomePrivate(home);
   }
 
+  function noteReachedPrivately(target: WayTarget) {
+    const key = keyOf(target);
+    if (reachedPrivately.has(key)) return;
+    reachedPrivately.add(key);
+    if (!isPrivateHost(target.host)) onJudgedChanged?.();
+  }
+
   const isKnownPrivate = (target: WayTarget) => isPrivateHost(target.host) || reachedPrivately.has(keyOf(target));
+
+  function judgedPatterns(): string[] {
+    if (!home || home.isKnownPrivate) return [];
+    const ownKey = keyOf(home.target);
+    const names = [...reachedPrivately].filter((key) => key !== ownKey);
+    return [...MAYBE_PRIVATE, ...names.map((key) => key.replace(/:443$/, '/'))].map((start) => `https://${start}*`);
+  }
+
+  /** `origin`: whose page or worker asks. */
+  async function mayAsk(address: string, origin: string | null): Promise<boolean> {
+    const target = targetOf(address);
+    return !isKnownPrivate(target) || mayBePrivate(target, keyOfAddress(origin ?? '') !== keyOf(target));
+  }
+
+  async function learnWhereItLeads(target: WayTarget) {
+    const addresses = await addressesOf(target).catch(() => []); // the router will say so too
+    if (addresses.some(isPrivateHost)) noteReachedPrivately(target);
+  }
+
+  async function prepareVisit(from: Home, target: WayTarget) {
+    if (from.isKnownPrivate || from.target.host === target.host) return;
+    if (!isKnownPrivate(target)) await waitAtMost(LOOKUP_MS, learnWhereItLeads(target));
+    if (hasVisited || !isKnownPrivate(target)) return;
+    hasVisited = true;
+    onJudgedChanged?.();
+  }
 
   return Object.freeze({
     /** A partition without a home is no service's, and may reach everything. */
@@ -96,24 +147,35 @@ export function createLocalNetworkGuard({ addressesOf, publicHome }: LocalNetwor
       if (!URL.canParse(address)) return; // no page is opened for it
       const target = targetOf(address);
       const isSettled = isPrivateHost(target.host) || publicHome?.read() === target.host;
-      home = { target, isPrivate: isSettled ? Promise.resolve(isPrivateHost(target.host)) : null };
+      const isKnownPrivate = isPrivateHost(target.host);
+      home = { target, isPrivate: isSettled ? Promise.resolve(isKnownPrivate) : null, isKnownPrivate };
+      onJudgedChanged?.();
     },
     mayBePrivate,
     /** Whether only a window that visits the private site opens the way to it: then it is the site's own alone. */
     isOpenToVisitor: async (target: WayTarget) => isKnownPrivate(target) && !(await mayBePrivate(target, true)),
     /** The router sees only a tunnel of it, which cannot tell a visited site's own sockets from those of others. */
-    async mayOpenSocket(address: string, origin: string | null): Promise<boolean> {
-      const target = targetOf(address);
-      return !isKnownPrivate(target) || mayBePrivate(target, keyOfAddress(origin ?? '') !== keyOf(target));
-    },
+    mayOpenSocket: mayAsk,
+    /** For the same reason the browser holds back the encrypted requests that fit `judgedPatterns`, and asks here. */
+    mayRequest: async ({ url, type, initiator, frame }: Pick<RequestFacts, 'url' | 'type' | 'initiator' | 'frame'>) =>
+      type === 'mainFrame' || !url.startsWith('https:') || mayAsk(url, initiator ?? frame?.parent?.origin ?? null),
+    judgedPatterns,
+    /** What the shared workers of that address must refuse. Until a window visits, the router keeps them out. */
+    closedToWorker: (address: string): string[] =>
+      hasVisited && !isKnownPrivate(targetOf(address)) ? judgedPatterns() : [],
     noteConnected(target: WayTarget, address: string) {
-      if (isPrivateHost(address)) return void reachedPrivately.add(keyOf(target));
+      if (isPrivateHost(address)) return noteReachedPrivately(target);
       reachedPrivately.delete(keyOf(target));
       if (home?.target.host !== target.host) return;
       home.isPrivate = Promise.resolve(false);
+      noteHome(home, false);
       notePublicHome(home);
     },
-    noteNavigation: (page: number, address: string) => void goingTo.set(page, keyOfAddress(address)),
+    /** The window waits for it: the way must not be open before the browser holds back what others send there. */
+    async noteNavigation(page: number, address: string) {
+      if (home && address.startsWith('https:')) await prepareVisit(home, targetOf(address));
+      goingTo.set(page, keyOfAddress(address));
+    },
     /** A page that came from a public address gains nothing when its name is made to lead elsewhere later. */
     noteArrival(page: number, address: string) {
       const key = keyOfAddress(address);

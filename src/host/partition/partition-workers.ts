@@ -29,7 +29,10 @@ export async function watchPartitionWorkers({ protocol, setupOf, hasPages, repor
     async function prepare() {
       if (partition !== null) return; // what was set up lasts over its stops
       partition = url.startsWith('chrome-extension:') ? null : await readPartition(worker);
-      if (partition !== null) await setupOf(partition).prepare(worker, NOBODY);
+      if (partition === null) return;
+      const setup = setupOf(partition);
+      await setup.prepare(worker, NOBODY);
+      if (type === 'shared_worker') setup.followSharedWorker(worker, url);
     }
     function stopWhenAlone() {
       if (partition === null || !hasPages(partition)) root.send('Target.closeTarget', { targetId });

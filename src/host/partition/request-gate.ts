@@ -29,7 +29,7 @@ export type RequestGateDeps = {
   onRequest: () => void;
   /** The embedding elements then bring the requests that can carry a body to `askRequest`. */
   setElementsAsking: (asked: AskedRequests) => void;
-  guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket'>;
+  guard: Pick<LocalNetworkGuard, 'noteNavigation' | 'mayOpenSocket' | 'mayRequest' | 'judgedPatterns'>;
   speaker: () => Speaker;
   report: ReportError;
 };
@@ -76,6 +76,7 @@ export function createRequestGate(deps: RequestGateDeps) {
       handleAuthRequests: true,
       patterns: [
         { urlPattern: LOGIN_ADDRESS },
+        ...guard.judgedPatterns().map((urlPattern) => ({ urlPattern })),
         ...(asksAll
           ? [{ urlPattern: '*' }]
           : [...types.map((resourceType) => ({ urlPattern: '*', resourceType })), { urlPattern: OWN_PAGES_PATTERN }]),
@@ -129,6 +130,7 @@ export function createRequestGate(deps: RequestGateDeps) {
     onRequest();
 
     const facts = resolveRequestFacts(paused, owner);
+    if (!(await guard.mayRequest(facts))) return fail('AccessDenied');
     const { cancel, redirectUrl } = await beforeRequest.putSlowly(facts);
     if (cancel) return fail('BlockedByClient');
     if (redirectUrl !== undefined) {
@@ -144,7 +146,7 @@ export function createRequestGate(deps: RequestGateDeps) {
       ? await beforeSendHeaders.putSlowly({ ...facts, headers: mended ?? asked })
       : NO_CHANGE;
     if (change.cancel) return fail('BlockedByClient');
-    if (facts.type === 'mainFrame' && owner.page) guard.noteNavigation(owner.page.id, request.url);
+    if (facts.type === 'mainFrame' && owner.page) await guard.noteNavigation(owner.page.id, request.url);
     const headers = change.headers ?? mended;
     return target.send('Fetch.continueRequest', { requestId, ...(headers && { headers: toProtocolHeaders(headers) }) });
   }
@@ -219,6 +221,7 @@ export function createRequestGate(deps: RequestGateDeps) {
 
   return Object.freeze({
     questions,
+    updateRules: enableAll,
     async askSocket({ page, url, headers }: { page: Page; url: string; headers: Headers }): Promise<ChangedHeaders> {
       const initiator = headers.find(([name]) => name.toLowerCase() === 'origin')?.[1] ?? null;
       if (!(await guard.mayOpenSocket(url, initiator))) return { cancel: true };

@@ -2,11 +2,13 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import { type AddressInfo, createServer as createSocketServer, type Server } from 'node:net';
 import { afterAll, beforeAll, onTestFinished, test } from 'vitest';
 import { processTree } from '../../testing/bench/processes';
 import { launchPlainBrowser } from '../../testing/desk/plain-browser';
 import { until } from '../../testing/desk/private-desktop';
+import { makeCertificate } from '../../testing/fixtures/test-gateways';
 import { type RealDesk, startRealDesk } from '../../testing/host-contract/real-desk';
 
 let desk: RealDesk;
@@ -27,6 +29,11 @@ function serve(request: IncomingMessage, response: ServerResponse): boolean {
   } else if (path === '/worker.js') {
     response.setHeader('Content-Type', 'text/javascript');
     response.end(`fetch('${query}').then(() => 'reached', () => 'refused').then(postMessage)`);
+  } else if (path === '/shared-worker.js') {
+    response.setHeader('Content-Type', 'text/javascript');
+    response.end(
+      `onconnect = ({ ports: [port] }) => fetch('${query}').then(() => 0, () => 0).then(() => port.postMessage(0))`,
+    );
   } else if (path === '/service-worker.js') {
     response.setHeader('Content-Type', 'text/javascript');
     response.end(`oninstall = (event) => event.waitUntil(fetch('/installed'))`);
@@ -54,7 +61,7 @@ function open(partition: string) {
 
 beforeAll(async () => {
   desk = await startRealDesk(serve);
-  running = await desk.start();
+  running = await desk.start(undefined, { 'ignore-certificate-errors': undefined });
 });
 afterAll(async () => {
   await running?.end();
@@ -192,58 +199,66 @@ test('with a filter the core is asked only about what it names; without it, or b
   assert.match(String(desk.errors.splice(0)), /broken lists/);
 });
 
-test('a public site cannot reach this computer from inside its page, but it can go there', async () => {
-  // A proxy plays the public site, so that nothing leaves this computer.
-  const proxy = createServer((request, response) => {
-    if (!serve(request, response)) response.writeHead(200, { 'Content-Type': 'text/html' }).end('public');
-  });
-  const reached: string[] = [];
-  const program = createServer(({ url = '' }, response) => {
-    if (url !== '/favicon.ico') reached.push(url);
-    response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'text/html' }).end();
-  }).on('upgrade', ({ url = '' }, socket) => reached.push(url) && socket.destroy());
-  const local = `http://127.0.0.1:${await listen(program)}`;
-  const proxyRules = `http://127.0.0.1:${await listen(proxy)}`;
-  const [{ page, session, run }, other] = [open('public'), open('public')];
-  await session.setProxy({ mode: 'fixed_servers', proxyRules });
-  session.setHome('http://public.example/');
-  await page.load('http://public.example/');
-  const tryAll = () =>
-    run(`Promise.allSettled([
+for (const scheme of ['http', 'https'])
+  test(`a public site cannot reach this computer over ${scheme} from inside its page, but it can go there`, async () => {
+    // A proxy plays the public site, so that nothing leaves this computer.
+    const proxy = createServer((request, response) => {
+      if (!serve(request, response)) response.writeHead(200, { 'Content-Type': 'text/html' }).end('public');
+    });
+    const reached: string[] = [];
+    const program = (scheme === 'http' ? createServer() : createSecureServer(makeCertificate()))
+      .on('request', ({ url = '' }, response) => {
+        if (url !== '/favicon.ico') reached.push(url);
+        response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'text/html' }).end();
+      })
+      .on('upgrade', ({ url = '' }, socket) => reached.push(url) && socket.destroy());
+    const local = `${scheme}://127.0.0.1:${await listen(program)}`;
+    const proxyRules = `http://127.0.0.1:${await listen(proxy)}`;
+    const [{ page, session, run }, other] = [open('public'), open('public')];
+    await session.setProxy({ mode: 'fixed_servers', proxyRules });
+    session.setHome('http://public.example/');
+    await page.load('http://public.example/');
+    const tryAll = () =>
+      run(`Promise.allSettled([
       fetch('${local}/fetch'),
       fetch('${local.replace('127.0.0.1', 'localhost')}/by-name', { method: 'POST', mode: 'no-cors' }),
       fetch('/redirect?${local}/redirected'),
       new Promise((done) => { new Worker('/worker.js?${local}/worker').onmessage = done }),
+      new Promise((done) => { new SharedWorker('/shared-worker.js?${local}/shared').port.onmessage = done }),
       new Promise((done) => { new WebSocket('${local.replace('http', 'ws')}/socket').onerror = done }),
       ...['img', 'iframe'].map((name) => new Promise((done) => {
         document.body.append(Object.assign(document.createElement(name), { src: '${local}/' + name, onload: done, onerror: done }));
       })),
     ]).then(() => 0)`);
-  await tryAll();
-  await assert.rejects(session.fetch(`${local}/icon`), /ACCESS_DENIED/);
-  assert.equal(reached.join(), '');
+    await tryAll();
+    await assert.rejects(session.fetch(`${local}/icon`), /ACCESS_DENIED/);
+    assert.equal(reached.join(), '');
 
-  const whileAsked = new Promise((done) => {
-    const stop = page.mayNavigate(({ prevent }) => {
-      done(session.fetch(`${local}/while-asked`).then(String, String));
-      prevent();
-      stop();
+    const whileAsked = new Promise((done) => {
+      const stop = page.mayNavigate(({ prevent }) => {
+        done(session.fetch(`${local}/while-asked`).then(String, String));
+        prevent();
+        stop();
+      });
     });
+    await run(`void (location.href = '${local}/refused')`);
+    assert.match(String(await whileAsked), /ACCESS_DENIED/);
+
+    await other.page.load('http://public.example/');
+    await other.run(`void (location.href = '/redirect?${local}/login')`);
+    await until(
+      () => other.page.url === `${local}/login` && !other.page.isLoadingMainFrame,
+      'the private page',
+      20_000,
+    );
+    await other.run(`fetch('/own').then(() => 0)`);
+    await tryAll(); // the open window is no door for the public page
+    assert.equal(reached.splice(0).join(), '/login,/own');
+
+    session.setHome(local);
+    await tryAll();
+    assert.equal(reached.length, 8);
   });
-  await run(`void (location.href = '${local}/refused')`);
-  assert.match(String(await whileAsked), /ACCESS_DENIED/);
-
-  await other.page.load('http://public.example/');
-  await other.run(`void (location.href = '/redirect?${local}/login')`);
-  await until(() => other.page.url === `${local}/login` && !other.page.isLoadingMainFrame, 'the private page', 20_000);
-  await other.run(`fetch('/own').then(() => 0)`);
-  await tryAll(); // the open window is no door for the public page
-  assert.equal(reached.splice(0).join(), '/login,/own');
-
-  session.setHome(local);
-  await tryAll();
-  assert.equal(reached.length, 7);
-});
 
 test("open pages go on after the browser's network process has died", async () => {
   let talks = 0;

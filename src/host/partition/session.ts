@@ -30,6 +30,7 @@ import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
 import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
+import { createSharedWorkers } from './shared-workers';
 import { elementPartition, isLasting } from './storage-folders';
 import type { SystemProxy } from './system-proxy';
 
@@ -65,7 +66,12 @@ export function createPartition(deps: PartitionDeps) {
     askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
     checkServer: deps.checkServer,
     publicHome: storagePath === null ? undefined : createPublicHome({ file: join(storagePath, 'public-home'), report }),
+    onJudgedChanged() {
+      gate.updateRules();
+      sharedWorkers.updateAll();
+    },
   });
+  const sharedWorkers = createSharedWorkers(lane.guard);
   const livePage = createLivePage({ partition, browser });
   const jar = createCookieJar({ livePage, storagePath, report });
   const gate = createRequestGate({
@@ -184,6 +190,7 @@ export function createPartition(deps: PartitionDeps) {
     askSocket: gate.askSocket,
     askRequest: gate.askRequest,
     speakForWorker: gate.speakForWorker,
+    followSharedWorker: sharedWorkers.follow,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => {
