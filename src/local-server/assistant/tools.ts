@@ -72,6 +72,9 @@ export const COMMAND_TOOLS = {
               }),
             )
             .optional(),
+          chats_missing: count
+            .optional()
+            .describe('So many more chats are unread than "chats" holds. Tell the user, or ask again a little later'),
           chats_skipped: z
             .enum(['in_use', 'not_logged_in', 'reads_disabled', 'permission'])
             .optional()
@@ -99,7 +102,6 @@ export const COMMAND_TOOLS = {
           author: z.string().nullable(),
           text: z.string(),
           time: shownTime,
-          key: z.string().optional(),
         }),
       ),
     }),

@@ -187,6 +187,10 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
       'ai.set_paused': { ai_paused: true },
       'app.update': { state: 'up_to_date' },
       'message.send': { status: 'sent', text_changed: true },
+      'unread.list': {
+        total: 2,
+        services: [{ chats: [{ chat: 'Wayan', unread: 1, preview: 'Hello?', time: '9:12' }] }],
+      },
     };
     return { ok: true, result: results[type] ?? {} };
   });
@@ -229,6 +233,12 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   report(2, [row('Sari', 'Great!', 1), row('Budi', 'The invoice is attached, have a look when you can', 3)]);
   await page.getByRole('log').getByText('Great!').waitFor();
   await check('dashboard');
+  report(3, []);
+  await sees('2 more chats are unread');
+  await press('Show them');
+  await page.getByRole('button', { name: /Wayan/ }).waitFor();
+  await sees('1 more chat is unread');
+  await check('unread elsewhere');
 
   await press('Reload the service');
   const actions = {
@@ -243,6 +253,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   }
   expect(commands.filter(({ type }) => type !== 'conversation.read')).toEqual([
     { type: 'message.send', account: 'wa', payload: { to: 'Sari', text: 'Yes, see you there' } },
+    { type: 'unread.list', account: 'wa', payload: { include_chats: true } },
     { type: 'service.reload', account: 'wa', payload: {} },
     { type: 'app.lock', payload: {} },
     { type: 'ai.set_paused', payload: { paused: true } },

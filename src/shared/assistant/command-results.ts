@@ -59,6 +59,8 @@ export const UnreadListResultSchema = v.strictObject({
       name: text(1, 128),
       unread: UnreadSchema,
       chats: v.optional(v.pipe(v.array(UnreadChatSchema), v.maxLength(MAX_UNREAD_CHATS))),
+      /** The service counts so many more unread chats than were found. */
+      chats_missing: v.optional(UnreadSchema),
       chats_skipped: v.optional(v.picklist(['in_use', 'not_logged_in', 'reads_disabled', 'permission'])),
     }),
   ),

@@ -61,6 +61,8 @@ export type ScrollInfo = { ok: boolean; atTop: boolean; loading: boolean; fits?:
 
 export type UnreadRow = { chat: string; unread: number; preview: string | null; time: string | null };
 export type ChatListRow = UnreadRow & { mine: boolean; muted: boolean; key?: string | null };
+/** The list holds only rows near the screen. All is counted from its start, and `endPx` is where the drawn rows end. */
+export type ChatListScroll = { topPx: number; viewPx: number; lengthPx: number; startPx: number; endPx: number };
 export type ChatListReading = {
   login: LoginState;
   searching: boolean;
@@ -76,6 +78,8 @@ export type ChatListReading = {
   doc: string;
   listShown: boolean;
   painted: boolean;
+  /** Null where there is nothing to scroll. */
+  scroll: ChatListScroll | null;
   idx: CandidateIndex;
 };
 /**
@@ -112,6 +116,7 @@ export type HistoryOperations = {
 export type ChatListOperations = {
   chatList(fields: ChatListRequest): ChatListAnswer | Promise<ChatListAnswer>;
   chatListStop(fields: { token?: string }): { ok: true };
+  scrollChatList(fields: { topPx: number }): { ok: boolean };
 };
 export type SearchOperations = {
   search(fields: { text: string }): { ok: boolean };
@@ -123,7 +128,4 @@ export type SearchOperations = {
   /** Looks at the rows of the chat list that are drawn. Clicks only the only match. */
   findChat(fields: { name: string; click: boolean }): FoundChat;
 };
-export type CommonOperations = ComposerOperations &
-  HistoryOperations &
-  ChatListOperations &
-  SearchOperations & { unreadChats(fields: { limit: number }): UnreadRow[] };
+export type CommonOperations = ComposerOperations & HistoryOperations & ChatListOperations & SearchOperations;

@@ -13,7 +13,7 @@ export const PRACTICE_SERVICES = [
 
 export async function preparePractice(userDataFolder: string) {
   if (!existsSync(join(userDataFolder, 'services.json'))) writeFirstFiles(userDataFolder);
-  const pages = await startPracticePages();
+  const pages = await startPracticePages({ notifies: true });
   letContactsAnswer(pages.whatsapp);
   letContactsAnswer(pages.telegram);
   return pages;

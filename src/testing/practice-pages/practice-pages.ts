@@ -142,6 +142,8 @@ async function startPracticePage(kind: PageKind, firstSetup: Partial<Setup>) {
     /** As if the person clicked the chat's row. Ends when it is drawn. */
     switchChat: (key: ChatKey) => pages.ask({ do: 'open', key: account.find(key).key }),
     closeChat: () => pages.ask({ do: 'close' }),
+    /** As if the person scrolled the chat list. */
+    scrollList: (topPx: number) => pages.ask({ do: 'scroll_list', topPx }),
     /** Another element takes the place of the chat list's root. */
     replaceList: () => pages.ask({ do: 'replace_list' }),
     /** Ends as the page's thread begins to stand still. */

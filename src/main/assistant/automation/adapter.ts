@@ -1,17 +1,14 @@
 // All that the command executor knows of a chat service: one record of operations, the same for each.
-import type {
-  ConversationReadResult,
-  MessageSendResult,
-  SentBy,
-  UnreadChat,
-} from '../../../shared/assistant/command-results';
+import type { ConversationReadResult, MessageSendResult, SentBy } from '../../../shared/assistant/command-results';
 import type { CommandType } from '../../../shared/assistant/command-types';
 import type { ChatIdentity, ChatListReading } from '../../../shared/assistant/page-operations';
 import type { Logger } from '../../base/logging/log';
 import type { SendChatEvidence, SendGuardExec } from '../send-guard/send-ticket';
 import type { DiagRecorder } from './diag-recorder';
+import type { Summarize } from './inbox/unread-summary';
 import type { PageDriver } from './page-driver';
 import { sameName } from './text-rules';
+import type { UnreadFound, UnreadRequest } from './unread-chats';
 
 export type ChatTarget =
   { kind: 'phone'; digits: string } | { kind: 'username'; username: string } | { kind: 'name'; name: string };
@@ -89,9 +86,10 @@ export type ServiceAdapter = {
     /** The chat is worth a load of the whole page. */
     mayReload: boolean,
   ): Promise<void>;
-  listUnreadChats?(driver: PageDriver, limit: number, context: AutomationContext): Promise<UnreadChat[]>;
+  listUnreadChats?(driver: PageDriver, request: UnreadRequest, context: AutomationContext): Promise<UnreadFound>;
   /** Only looks: the user may be working in the page. */
   readChatList?(driver: PageDriver, context: AutomationContext): Promise<ChatListReading | null>;
+  summarizeUnread?: Summarize;
   /** After a crash: takes away what stands of the message, and types the draft again. */
   returnDraft?(driver: PageDriver, draft: DraftToReturn, context: AutomationContext): Promise<void>;
   closeChat?(driver: PageDriver, context: AutomationContext): Promise<void>;

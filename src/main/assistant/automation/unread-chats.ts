@@ -1,4 +1,4 @@
-// Makes the list of unread chats from the rows that a page showed.
+// Makes the list of unread chats from the rows of a service's chat list, of which the page draws only those near the screen.
 import { MAX_CHAT_CHARS } from '../../../shared/assistant/command-payloads';
 import {
   MAX_PREVIEW_CHARS,
@@ -6,16 +6,95 @@ import {
   MAX_UNREAD_COUNT,
   type UnreadChat,
 } from '../../../shared/assistant/command-results';
-import type { UnreadRow } from '../../../shared/assistant/page-operations';
+import type {
+  ChatListOperations,
+  ChatListReading,
+  ChatListRow,
+  SearchOperations,
+  UnreadRow,
+} from '../../../shared/assistant/page-operations';
+import type { AutomationContext } from './adapter';
+import { countMissing, type Summarize } from './inbox/unread-summary';
+import { type PageAgent, pageCalls } from './page-agent';
+import type { PageDriver } from './page-driver';
 import { cleanOptional, cleanString } from './text-rules';
+import { pollUntil, remaining, stepTimeout, unlessTimedOut } from './waits';
 
-export const cleanUnreadChats = (rows: readonly UnreadRow[], limit: number): UnreadChat[] =>
-  rows
-    .map(({ chat, unread, preview, time }) => ({
-      chat: cleanString(chat, MAX_CHAT_CHARS),
-      unread: Math.min(MAX_UNREAD_COUNT, Math.trunc(unread)),
-      preview: cleanOptional(preview, MAX_PREVIEW_CHARS),
-      time: cleanOptional(time, MAX_TIME_CHARS),
-    }))
-    .filter(({ chat, unread }) => chat !== '' && unread > 0)
-    .slice(0, limit);
+const ROWS_MAX = 200;
+const FIRST_ROWS_MS = 3_000;
+/** A hidden page may draw only once a second. */
+const DRAW_MS = 2_000;
+const WALK_MS = 15_000;
+const PUT_BACK_MS = 3_000;
+
+/** `missing`: the service counts so many more unread chats than were found. */
+export type UnreadFound = { chats: UnreadChat[]; missing: number };
+/** `mayScroll` answers whether nobody is using the page. */
+export type UnreadRequest = { limit: number; mayScroll: () => boolean };
+
+const cleanRow = ({ chat, unread, preview, time }: UnreadRow): UnreadChat => ({
+  chat: cleanString(chat, MAX_CHAT_CHARS),
+  unread: Math.min(MAX_UNREAD_COUNT, Math.trunc(unread)),
+  preview: cleanOptional(preview, MAX_PREVIEW_CHARS),
+  time: cleanOptional(time, MAX_TIME_CHARS),
+});
+
+type Service = { summarize: Summarize; type: string };
+
+/** What the page shows as it stands. */
+export function unreadInReading(
+  reading: ChatListReading,
+  { summarize, type }: Service,
+  limit: number,
+  isWhole = false,
+): UnreadFound {
+  const isListed = (row: UnreadRow) => cleanRow(row).chat !== '' && row.unread >= 1;
+  const listed = { ...reading, rows: reading.rows.filter(isListed).slice(0, limit) };
+  return { chats: listed.rows.map(cleanRow), missing: countMissing(summarize(listed, { type }), listed, isWhole) };
+}
+
+export type UnreadListPage = {
+  driver: PageDriver;
+  agent: PageAgent<ChatListOperations & SearchOperations>;
+  context: AutomationContext;
+  service: Service;
+};
+
+/** Goes through the list from its top as far as it must, and puts it back where it stood. */
+export async function findUnreadChats(page: UnreadListPage, { limit, mayScroll }: UnreadRequest): Promise<UnreadFound> {
+  const { driver, agent, context, service } = page;
+  const { signal } = context;
+  const call = pageCalls(driver, agent, { signal });
+  const read = async () => (await call('chatList', { limit: ROWS_MAX })) as ChatListReading; // only a waiting call stops
+  const waitFor = (until: (reading: ChatListReading) => boolean, maxMs: number) =>
+    unlessTimedOut(pollUntil(read, { until, timeoutMs: stepTimeout(context, maxMs), intervalMs: 50, signal }), signal);
+
+  let latest = await read();
+  if (latest.searching && mayScroll()) await call('clearSearch'); // its results stand in place of the list
+  if (latest.rowsSeen === 0) latest = (await waitFor(({ rowsSeen }) => rowsSeen > 0, FIRST_ROWS_MS)) ?? (await read());
+  const { scroll } = latest;
+  let found = unreadInReading(latest, service, limit);
+  if (scroll === null || !mayScroll() || (scroll.startPx <= 0 && found.missing === 0)) return found;
+
+  const seen = new Map<string, ChatListRow>();
+  const endMs = context.now() + Math.min(WALK_MS, remaining(context) / 2);
+  try {
+    for (let topPx = 0; ; topPx = latest.scroll!.endPx) {
+      await call('scrollChatList', { topPx });
+      const next = await waitFor(
+        ({ scroll: now }) => now !== null && (topPx === 0 ? now.startPx < now.viewPx : now.endPx > topPx),
+        DRAW_MS,
+      );
+      if (next === null) return unreadInReading({ ...latest, rows: [...seen.values()] }, service, limit, true);
+      latest = next;
+      for (const row of latest.rows) seen.set(row.key ?? JSON.stringify([row.chat, row.preview, row.time]), row);
+      found = unreadInReading({ ...latest, rows: [...seen.values()] }, service, limit);
+      const isDone = found.missing === 0 || found.chats.length >= limit;
+      if (isDone || !mayScroll() || context.now() > endMs) return found;
+    }
+  } finally {
+    // Without the command's signal: also after a cancellation.
+    const putBack = pageCalls(driver, agent, { timeoutMs: PUT_BACK_MS });
+    await putBack('scrollChatList', { topPx: scroll.topPx }).catch(() => {});
+  }
+}

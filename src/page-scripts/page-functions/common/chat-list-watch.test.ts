@@ -8,6 +8,7 @@ test('a waiting call hears of a change, and of none only what it does not know',
   const list = document.querySelector('ul')!;
   const { chatList } = chatListOperations({
     root: () => list,
+    rows: () => [],
     attributes: [],
     read: (_limit, gen) => ({ gen, title: list.textContent }) as ChatListReading,
   });

@@ -1,6 +1,7 @@
 // Answers a reading of the chat list only when the list has changed, so that a quiet list costs nothing.
 import type { ChatListAnswer, ChatListOperations, ChatListReading } from '../../../shared/assistant/page-operations';
-import { bounded } from './chat-list';
+import { bounded, scrollerAround } from './chat-list';
+import { scrollTo } from './history';
 
 /** When the core has not asked for so long, it is gone, and the page need not be watched any more. */
 const LAPSE_MS = 30_000;
@@ -20,6 +21,7 @@ const world = globalThis as { __hvInboxWatch?: Watch };
 
 export type WatchedList = {
   root(): Element | null;
+  rows(): HTMLElement[];
   /** Those whose change can change a reading. */
   attributes: string[];
   read(limit: number, gen: number): ChatListReading;
@@ -42,6 +44,12 @@ export function chatListOperations(list: WatchedList): ChatListOperations {
         if (isStopped) return { stopped: true };
         return wait.isKnown && watch.gen === wait.gen ? { unchanged: true } : read();
       });
+    },
+
+    scrollChatList({ topPx }) {
+      const scroller = scrollerAround(list.rows()[0]);
+      if (scroller) scrollTo(scroller, topPx);
+      return { ok: scroller !== null };
     },
 
     chatListStop({ token }) {

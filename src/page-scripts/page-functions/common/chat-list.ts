@@ -1,5 +1,10 @@
 // What the readings of all chat lists have in common.
-import type { ChatListReading, ChatListRow, LoginState } from '../../../shared/assistant/page-operations';
+import type {
+  ChatListReading,
+  ChatListRow,
+  ChatListScroll,
+  LoginState,
+} from '../../../shared/assistant/page-operations';
 import { clipCodePoints } from '../../../shared/base/cut-text';
 import { isLaidOut } from './find';
 
@@ -24,7 +29,31 @@ export function chatListHead(login: LoginState, gen: number): ChatListReading {
     doc: world.__hvInboxDoc,
     listShown: false,
     painted: innerWidth !== 0 && innerHeight !== 0,
+    scroll: null,
     idx: {},
+  };
+}
+
+export function scrollerAround(row: HTMLElement | undefined): HTMLElement | null {
+  for (let around = row?.parentElement; around; around = around.parentElement) {
+    const scrolls = /auto|scroll/.test(getComputedStyle(around).overflowY);
+    if (scrolls && around.scrollHeight > around.clientHeight) return around;
+  }
+  return null;
+}
+
+export function readScroll(rows: HTMLElement[]): ChatListScroll | null {
+  const scroller = scrollerAround(rows[0]);
+  if (!scroller || scroller.clientHeight === 0) return null;
+  const { scrollTop, clientHeight, scrollHeight } = scroller;
+  const originPx = scroller.getBoundingClientRect().top - scrollTop;
+  const boxes = rows.map((row) => row.getBoundingClientRect());
+  return {
+    topPx: scrollTop,
+    viewPx: clientHeight,
+    lengthPx: scrollHeight,
+    startPx: Math.min(...boxes.map(({ top }) => top)) - originPx,
+    endPx: Math.max(...boxes.map(({ bottom }) => bottom)) - originPx,
   };
 }
 

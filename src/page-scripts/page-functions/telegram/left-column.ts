@@ -2,7 +2,7 @@
 import type { ChatListReading, ChatListRow } from '../../../shared/assistant/page-operations';
 import type { TelegramOperations, TelegramSelectors } from '../../../shared/assistant/telegram-page';
 import { readTelegramBadge } from '../../service-page/badges';
-import { chatListHead, readRows, visualOrder } from '../common/chat-list';
+import { chatListHead, readRows, readScroll } from '../common/chat-list';
 import { chatListOperations } from '../common/chat-list-watch';
 import { all, closest, firstIndex, one, oneVisible } from '../common/find';
 import { click, pressKey } from '../common/input';
@@ -24,14 +24,13 @@ export function leftColumnOperations(sel: TelegramSelectors) {
         place: row.getAttribute('data-peer-id') ?? String(index),
       }));
 
-  /** `bareBadge` is what a badge without a number counts. */
-  function readRow(row: HTMLElement, bareBadge: number): ChatListRow | null {
+  function readRow(row: HTMLElement): ChatListRow | null {
     const chat = titleOf(row);
     if (chat === null) return null;
     const badge = one(sel.rowBadge, row);
     return {
       chat,
-      unread: badge ? (readTelegramBadge(badge) ?? bareBadge) : 0,
+      unread: badge ? (readTelegramBadge(badge) ?? 1) : 0,
       preview: lineOf(one(sel.rowPreview, row), [...sel.rowBadge, '.dialog-subtitle-badge']),
       time: lineOf(one(sel.rowTime, row)),
       mine: one(sel.rowStatus, row)?.matches(':not(:empty), [class*="tgico-"]') ?? false, // every row has an empty one
@@ -45,13 +44,14 @@ export function leftColumnOperations(sel: TelegramSelectors) {
     if (head.login !== 'logged_in') return head;
     const tab = one(sel.folderTab);
     const seen = chatRows();
-    const rows = readRows(seen, limit, (row) => readRow(row, 1));
+    const rows = readRows(seen, limit, readRow);
     return {
       ...head,
       listShown: one(sel.chatListRoot) !== null,
       folderUnread: readTelegramBadge(tab && one(sel.folderBadge, tab)),
       rows,
       rowsSeen: seen.length,
+      scroll: readScroll(seen),
       idx: {
         app: firstIndex(sel.app),
         chatRow: firstIndex(sel.chatRow),
@@ -82,16 +82,10 @@ export function leftColumnOperations(sel: TelegramSelectors) {
   return {
     ...chatListOperations({
       root: () => one(sel.chatListRoot),
+      rows: chatRows,
       attributes: ['class', 'title', 'aria-label', 'data-peer-id'],
       read: readList,
     }),
-
-    unreadChats: ({ limit }) =>
-      visualOrder(chatRows())
-        .flatMap((row) => readRow(row, 0) ?? [])
-        .filter(({ unread }) => unread > 0)
-        .slice(0, limit)
-        .map(({ chat, unread, preview, time }) => ({ chat, unread, preview, time })),
 
     findChat({ name, click: shouldClick }) {
       const hits = chatRows().filter((row) => sameName(titleOf(row), name));

@@ -1,7 +1,7 @@
 // Reads what the rows of the chat list say, and touches nothing.
 import type { ChatListReading, ChatListRow, UnreadRow } from '../../../shared/assistant/page-operations';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
-import { chatListHead, readRows, visualOrder } from '../common/chat-list';
+import { chatListHead, readRows, readScroll } from '../common/chat-list';
 import { all, closest, every, firstIndex, one, oneAt } from '../common/find';
 import { norm, numFrom } from '../common/text';
 import { rowIndexes } from './chat-rows';
@@ -28,14 +28,8 @@ export function readChatList(sel: WhatsAppSelectors, limit: number, gen: number)
     return row && { ...row, mine: isMine(sel, element), muted: one(sel.chatRowMuted, element) !== null };
   });
   const idx = { ...head.idx, ...rowIndexes(sel, rows.length > 0), chatRowBadge: firstIndex(sel.chatRowBadge) };
-  return { ...head, listShown, rows, rowsSeen: elements.length, idx };
+  return { ...head, listShown, rows, rowsSeen: elements.length, scroll: readScroll(elements), idx };
 }
-
-export const readUnreadChats = (sel: WhatsAppSelectors, limit: number): UnreadRow[] =>
-  visualOrder(all(sel.chatRow))
-    .flatMap((element) => readRow(sel, element) ?? [])
-    .filter(({ unread }) => unread > 0)
-    .slice(0, limit);
 
 function readRow(sel: WhatsAppSelectors, row: HTMLElement): UnreadRow | null {
   const title = one(sel.chatRowTitle, row);

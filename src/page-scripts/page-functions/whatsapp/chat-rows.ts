@@ -1,7 +1,7 @@
 // Finds and clicks the rows of the chat list, or of the search results that take their place.
 import type { FoundChat, SearchReading } from '../../../shared/assistant/page-operations';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
-import { visualOrder } from '../common/chat-list';
+import { scrollerAround, visualOrder } from '../common/chat-list';
 import { all, firstIndex, isLaidOut, one, oneAt } from '../common/find';
 import { scrollTo } from '../common/history';
 import { click } from '../common/input';
@@ -29,14 +29,6 @@ export function findChat(
   const hits = titledRows(sel).filter(({ title }) => sameName(title, name));
   if (isToClick && hits[0] && hits.length === 1) click(hits[0].element);
   return { status: hits.length > 0 ? 'found' : 'not_found', matches: hits.length, key: null };
-}
-
-function scrollerAround(row: HTMLElement | undefined): HTMLElement | null {
-  for (let around = row?.parentElement; around; around = around.parentElement) {
-    const scrolls = /auto|scroll/.test(getComputedStyle(around).overflowY);
-    if (scrolls && around.scrollHeight > around.clientHeight) return around;
-  }
-  return null;
 }
 
 /** Of search results only the first section are chats: under the next heading one may come again, for a message in it. */

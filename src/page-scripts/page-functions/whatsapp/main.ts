@@ -2,11 +2,11 @@
 import type { WhatsAppOperations } from '../../../shared/assistant/whatsapp-operations';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
 import { chatListOperations } from '../common/chat-list-watch';
-import { one, oneVisible } from '../common/find';
+import { all, one, oneVisible } from '../common/find';
 import { historyOperations } from '../common/history';
 import { composerOperations } from '../common/open-chat';
 import { definePageFunction } from '../common/page-function';
-import { readChatList, readUnreadChats } from './chat-list';
+import { readChatList } from './chat-list';
 import { clickRow, findChat, readSearchRows, scrollToRow } from './chat-rows';
 import { operateDrawer } from './drawer';
 import { readEvidence, readMessages } from './messages';
@@ -23,6 +23,7 @@ export default definePageFunction(
     ),
     ...chatListOperations({
       root: () => one(sel.chatListRoot),
+      rows: () => all(sel.chatRow),
       attributes: ['aria-label', 'title', 'class', 'data-icon', 'data-testid'],
       read: (limit, gen) => readChatList(sel, limit, gen),
     }),
@@ -32,7 +33,6 @@ export default definePageFunction(
     dismissDialog: () => dismissDialog(sel),
     infoDrawer: ({ action, expectChat }) => operateDrawer(sel, action, expectChat),
     closeChat: () => closeChat(sel),
-    unreadChats: ({ limit }) => readUnreadChats(sel, limit),
     findChat: (request) => findChat(sel, request),
     search: ({ text }) => ({ ok: search(sel, text) }),
     clearSearch: () => ({ ok: clearSearch(sel) }),

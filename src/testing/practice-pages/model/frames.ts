@@ -8,7 +8,7 @@ export type PageKind = 'whatsapp' | 'telegram';
 export type Misstep = 'global_result' | 'voice_recording' | 'join' | 'unblock';
 
 /** What the page shows, by its own account. */
-export type Shown = {
+export type ScreenShown = {
   /** The key of the chat on top. */
   chat: string | null;
   editorText: string;
@@ -17,12 +17,15 @@ export type Shown = {
   hasDrawer: boolean;
   hasDialog: boolean;
 };
+/** `listTopPx`: how far the chat list is scrolled. */
+export type Shown = ScreenShown & { listTopPx: number };
 
 export type Order =
   | { do: 'nothing' }
   | { do: 'open'; key: string }
   | { do: 'close' }
   | { do: 'replace_list' }
+  | { do: 'scroll_list'; topPx: number }
   | { do: 'hang'; ms: number }
   | { do: 'reload' };
 

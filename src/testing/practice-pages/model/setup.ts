@@ -37,6 +37,8 @@ export type Behaviour = {
   /** Once: as soon as the editor holds so many characters, the page goes to another chat. */
   switchAfter: { characters: number; to: string } | null;
   ignoresEscape: boolean;
+  /** An incoming message shows a notification, unless its chat is muted or open in a page that has the focus. */
+  notifies: boolean;
   untitledRows: boolean;
   /** WhatsApp: search results never come to rest. */
   shiftingResults: boolean;
@@ -46,7 +48,13 @@ export type Behaviour = {
   restriction: 'banner' | 'landing' | null;
 };
 
-export type Setup = Look & Behaviour;
+/** What the account holds at first. */
+export type Contents = {
+  /** "chat-1" and so many after it have one unread message each. */
+  unreadChats: number;
+};
+
+export type Setup = Look & Behaviour & Contents;
 
 export const DEFAULT_LOOK: Look = {
   layout: 'today',
@@ -70,10 +78,12 @@ export const DEFAULT_SETUP: Setup = {
   bubble: 'ticks',
   switchAfter: null,
   ignoresEscape: false,
+  notifies: false,
   untitledRows: false,
   shiftingResults: false,
   phoneDialog: null,
   restriction: null,
+  unreadChats: 0,
 };
 
 /** Numbers from 0 up to 1, the same for the same seed. */

@@ -1,6 +1,6 @@
 // A document's copy of the account, kept in step with the server.
-import { applyChange, type Chat, countUnreadChats, isUnread } from '../model/chat';
-import type { Order, PageFrame, ServerFrame, Shown } from '../model/frames';
+import { applyChange, type Chat, countUnreadChats, isUnread, type Message } from '../model/chat';
+import type { Order, PageFrame, ScreenShown, ServerFrame, Shown } from '../model/frames';
 import { createChance, decideDelayMs, type Step } from '../model/setup';
 import { readSetup } from './read-setup';
 
@@ -15,10 +15,17 @@ export type Screen = {
   /** Ends when the chat is drawn, or another has overtaken it. */
   open(chat: Chat): Promise<void>;
   close(): void;
-  shown(): Shown;
+  shown(): ScreenShown;
 };
 
-const NOTHING_SHOWN: Shown = { chat: null, editorText: '', search: null, hasDrawer: false, hasDialog: false };
+const NOTHING_SHOWN: Shown = {
+  chat: null,
+  editorText: '',
+  search: null,
+  hasDrawer: false,
+  hasDialog: false,
+  listTopPx: 0,
+};
 
 export class Session {
   setup = readSetup();
@@ -93,6 +100,7 @@ export class Session {
       if (this.#isDrawn) this.#screen.update();
     } else {
       const chat = applyChange(this.chats, frame.change);
+      this.#notify(chat, frame.change.message);
       if (!this.#isDrawn) return;
       this.#screen.update(chat);
       this.#showCount();
@@ -121,7 +129,20 @@ export class Session {
   }
 
   #shown(): Shown {
-    return this.#isDrawn && this.#isSignedIn ? this.#screen.shown() : NOTHING_SHOWN;
+    if (!this.#isDrawn || !this.#isSignedIn) return NOTHING_SHOWN;
+    return { ...this.#screen.shown(), listTopPx: this.#chatList()?.scrollTop ?? 0 };
+  }
+
+  /** The element that scrolls. */
+  #chatList() {
+    const inside = document.getElementById(this.#screen.listRootId)?.querySelectorAll('*') ?? [];
+    return [...inside].find((one) => getComputedStyle(one).overflowY === 'auto');
+  }
+
+  #notify({ key, title, isMuted }: Chat, message?: Message) {
+    if (!this.setup.notifies || !message || message.status || message.isNotice || isMuted) return;
+    const isBeingRead = document.hasFocus() && this.#shown().chat === key;
+    if (!isBeingRead) new Notification(title, { body: message.text, tag: key });
   }
 
   #readOpenChat() {
@@ -137,6 +158,10 @@ export class Session {
     if (order.do === 'open') await this.#screen.open(this.chats.get(order.key)!);
     if (order.do === 'close') this.#screen.close();
     if (order.do === 'replace_list') replaceRoot(document.getElementById(this.#screen.listRootId));
+    if (order.do === 'scroll_list') {
+      this.#chatList()!.scrollTop = order.topPx;
+      this.#chatList()!.dispatchEvent(new Event('scroll')); // the browser's own comes only with a frame
+    }
     this.tell({ type: 'done', id, shown: this.#shown() });
     if (order.do === 'hang') for (const end = performance.now() + order.ms; performance.now() < end; );
   }

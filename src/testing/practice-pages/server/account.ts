@@ -19,7 +19,7 @@ export type AccountDeps = {
 };
 
 export function createAccount({ kind, setup, tellPages, onSent }: AccountDeps) {
-  const chats = new Map(makeFirstChats(kind, Date.now()).map((chat) => [chat.key, chat]));
+  const chats = new Map(makeFirstChats(kind, Date.now(), setup).map((chat) => [chat.key, chat]));
   const state = { setup, isSignedIn: true };
   const record = { sent: [] as SentMessage[], loads: [] as string[], missteps: [] as Misstep[] };
   const chance = createChance(setup.seed);

@@ -2,6 +2,7 @@
 import { type Chat, type Message, parseFormatting, writePhone } from '../model/chat';
 import type { PageKind } from '../model/frames';
 import { CHATS, type ChatName, makeChat, RESTRICTION_SENTENCE } from '../model/named-chats';
+import type { Contents } from '../model/setup';
 
 const LIST_LENGTH = 400;
 const MINUTE_MS = 60_000;
@@ -67,11 +68,11 @@ function smallTalk(chat: Chat, index: number): Line[] {
   if (['chat-40', 'chat-41', 'chat-42'].includes(chat.key)) {
     return [theirs(`Try the plumber: ${writePhone(CHATS.talkedAbout.phone)}`)];
   }
-  const endsWithMine = chat.key.startsWith('chat-') && index % 3 === 0;
+  const endsWithMine = chat.key.startsWith('chat-') && index % 3 === 0 && chat.unread === 0;
   return [theirs(say(0), from), mine(say(1)), ...(endsWithMine ? [] : [theirs(say(2), from)])];
 }
 
-export function makeFirstChats(kind: PageKind, now: number): Chat[] {
+export function makeFirstChats(kind: PageKind, now: number, { unreadChats }: Contents): Chat[] {
   const named = (structuredClone(Object.values(CHATS)) as Chat[]).filter(
     (chat) => kind === 'telegram' || chat.kind !== 'channel',
   );
@@ -79,7 +80,7 @@ export function makeFirstChats(kind: PageKind, now: number): Chat[] {
   const [given, family] = [GIVEN.split(' '), FAMILY.split(' ')];
   const ordinary = Array.from({ length: LIST_LENGTH - top.length - 1 }, (_, index) => {
     const title = `${given[index % 20]} ${family[(index + Math.floor(index / 20)) % 20]}`;
-    return makeChat(`chat-${index + 1}`, 1_001 + index, { title });
+    return makeChat(`chat-${index + 1}`, 1_001 + index, { title, unread: index < unreadChats ? 1 : 0 });
   });
   const chats = [...top, ...ordinary, ...named.filter((chat) => !top.includes(chat))];
 

@@ -1,6 +1,6 @@
 // The page while somebody is signed in.
 import type { Chat } from '../model/chat';
-import type { Shown } from '../model/frames';
+import type { ScreenShown } from '../model/frames';
 import { RESTRICTION_SENTENCE } from '../model/named-chats';
 import { drawCode, h } from '../page/elements';
 import type { Session } from '../page/session';
@@ -85,7 +85,7 @@ export function createApp(session: Session) {
       if (chat && chat === conversation?.chat) conversation.history.update();
     },
 
-    shown: (): Shown => ({
+    shown: (): ScreenShown => ({
       chat: conversation?.chat.key ?? null,
       editorText: conversation?.composer?.text() ?? '',
       search: side.query() || null,

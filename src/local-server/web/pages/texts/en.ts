@@ -156,6 +156,12 @@ export const en = {
     unread: (count: number) => `${count} unread`,
     chats: 'Chats',
     noChats: 'No chats.',
+    furtherChats: 'More unread chats',
+    showFurther: 'Show them',
+    moreUnread: (count: number) =>
+      count === 1
+        ? "1 more chat is unread. It stands elsewhere in the service's list."
+        : `${count} more chats are unread. They stand elsewhere in the service's list.`,
     openChat: 'Open a chat by name or number',
     chooseChat: 'Choose a chat',
     chooseChatBody: 'What you read and send here is deleted from the server 15 minutes later.',

@@ -10,6 +10,7 @@ const FALLBACK_TITLE: TitleUnreadStrategy = { kind: 'title', pattern: String.raw
 
 export type UnreadSummary = { unread: number; unit: InboxUnit; complete: boolean };
 type Counted = Pick<ChatListReading, 'title' | 'folderUnread' | 'rows'>;
+export type Summarize = (reading: Counted, service: { type: string }) => UnreadSummary;
 
 const badgedRows = ({ rows }: Counted) => rows.filter(({ unread }) => unread > 0);
 
@@ -27,4 +28,14 @@ export function summarizeTelegram(reading: Counted): UnreadSummary {
   if (inTitle > (folderUnread ?? messages)) return { unread: inTitle, unit: 'unknown', complete: messages >= inTitle };
   if (folderUnread !== null) return { unread: folderUnread, unit: 'chats', complete: badged.length >= folderUnread };
   return { unread: clampUnread(messages), unit: 'messages', complete: true };
+}
+
+/**
+ * So many unread chats are not among the rows; at least one where the service counts something else. The services do not
+ * count muted chats. Should one do so, that shows once the rows are the `whole` list.
+ */
+export function countMissing({ unread, unit, complete }: UnreadSummary, reading: Counted, isWhole = false): number {
+  if (unit !== 'chats') return complete ? 0 : 1;
+  const counted = badgedRows(reading).filter(({ muted }) => isWhole || !muted);
+  return Math.max(0, unread - counted.length);
 }

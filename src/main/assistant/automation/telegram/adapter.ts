@@ -7,10 +7,11 @@ import { sendInOpenChat } from '../composer/send';
 import { giveDraftBack } from '../composer/tidy-up';
 import { conversationResult } from '../conversation-result';
 import { AutomationError } from '../errors';
+import { summarizeTelegram } from '../inbox/unread-summary';
 import type { Purpose } from '../open-by-name';
 import { readOpenChat, readRendered } from '../read-history';
 import { cleanString } from '../text-rules';
-import { cleanUnreadChats } from '../unread-chats';
+import { findUnreadChats } from '../unread-chats';
 import { pollUntil, stepTimeout, unlessTimedOut } from '../waits';
 import { TELEGRAM_AGENT } from './agent';
 import { openTarget, showsTarget, uncertainChat } from './open-by-address';
@@ -121,11 +122,14 @@ export const telegramAdapter = Object.freeze({
     await page.tryWaitState(({ peerId }) => peerId === key, 5_000);
   },
 
-  async listUnreadChats(driver, limit, context) {
+  summarizeUnread: summarizeTelegram,
+
+  async listUnreadChats(driver, request, context) {
     const page = telegramPageOf(driver, context);
     await page.ensureApp();
     context.diag?.step('unread_list');
-    return cleanUnreadChats(await page.call('unreadChats', { limit }), limit);
+    const service = { summarize: summarizeTelegram, type: 'telegram' };
+    return findUnreadChats({ driver, agent: TELEGRAM_AGENT, context, service }, request);
   },
 
   async readChatList(driver, context) {

@@ -17,7 +17,8 @@ beforeAll(async () => {
 afterAll(() => rig?.stop());
 
 const send = async (to: string, text: string) => (await rig.send(adapter, to, text)).outcome;
-const unread = () => rig.underHold('telegram', (driver, context) => adapter.listUnreadChats(driver, 100, context));
+const unread = (limit = 100, mayScroll = () => true) =>
+  rig.underHold('telegram', (driver, context) => adapter.listUnreadChats(driver, { limit, mayScroll }, context));
 const request = (chat: string, limit = 20) => ({ target: adapter.parseReadTarget(chat), limit });
 const read = (chat: string, limit?: number) =>
   rig.underHold('telegram', (driver, context) => adapter.readConversation(driver, request(chat, limit), context));
@@ -133,13 +134,13 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 
   test('lists the unread chats, and the whole list without touching it', async () => {
-    const counts = Object.fromEntries((await unread()).map(({ chat, unread }) => [chat, unread]));
+    const counts = Object.fromEntries((await unread()).chats.map(({ chat, unread }) => [chat, unread]));
     expect(counts).toMatchObject({
       'Dewi Lestari': 3,
       'Panitia Bazar': 1,
+      'Rina Kartika': 1,
       'Info Lalu Lintas': layout === 'today' ? 1_200 : 1_234,
     });
-    expect(counts).not.toHaveProperty('Rina Kartika');
 
     const list = await rig.underHold('telegram', adapter.readChatList);
     expect(list?.folderUnread).toBe(page.unreadChats());
@@ -167,6 +168,23 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
       expect(await adapter.currentChat(driver, context)).toBeNull();
     });
   });
+});
+
+test('finds the unread chats wherever the list stands, and leaves it there', async () => {
+  await page.reset({ delayMs: 60 });
+  await page.changeChat('chat-60', { unread: 2 });
+  await page.scrollList(12_000);
+  const { chats, missing } = await unread();
+  expect([chats[0]?.chat, chats.at(-1)?.unread, missing]).toEqual([CHATS.unread3.title, 2, 0]);
+  expect((await page.shown()).listTopPx).toBe(12_000);
+  expect(await unread(100, () => false)).toEqual({ chats: [], missing: page.unreadChats() });
+
+  await page.reset({ delayMs: 60, unreadChats: 200 });
+  const first = await unread();
+  expect(new Set(first.chats.map(({ chat }) => chat)).size).toBe(100);
+  expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
+  expect((await page.shown()).listTopPx).toBe(0);
+  expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
 });
 
 describe('beside the person', () => {

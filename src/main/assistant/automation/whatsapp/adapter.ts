@@ -3,8 +3,10 @@ import { MAX_CHAT_CHARS } from '../../../../shared/assistant/command-payloads';
 import { WA_SELECTORS } from '../../../../shared/assistant/whatsapp-selectors';
 import { type ChatTarget, isUnderHome, type ServiceAdapter } from '../adapter';
 import { AutomationError } from '../errors';
+import { summarizeWhatsApp } from '../inbox/unread-summary';
 import { normalizePhone, tryNormalizePhone } from '../phone';
-import { cleanUnreadChats } from '../unread-chats';
+import { findUnreadChats } from '../unread-chats';
+import { WHATSAPP_AGENT } from './agent';
 import { ensureApp } from './ensure-app';
 import { sendGuarded } from './guarded-send';
 import { call } from './page-calls';
@@ -38,10 +40,13 @@ export const whatsappAdapter = Object.freeze({
   currentChat,
   restoreChat,
 
-  async listUnreadChats(driver, limit, ctx) {
+  summarizeUnread: summarizeWhatsApp,
+
+  async listUnreadChats(driver, request, ctx) {
     await ensureApp(driver, ctx);
     ctx.diag?.step('unread_list');
-    return cleanUnreadChats(await call(driver, { op: 'unreadChats', limit }, ctx), limit);
+    const service = { summarize: summarizeWhatsApp, type: 'whatsapp' };
+    return findUnreadChats({ driver, agent: WHATSAPP_AGENT, context: ctx, service }, request);
   },
 
   async readChatList(driver, ctx) {

@@ -49,8 +49,8 @@ export async function restoreChat(driver: PageDriver, chat: ChatIdentity, ctx: A
 }
 
 async function hasUnread(driver: PageDriver, title: string, ctx: AutomationContext) {
-  const rows = await call(driver, { op: 'unreadChats', limit: MAX_ROWS }, ctx);
-  return rows.some(({ chat }) => sameName(chat, title));
+  const list = await call(driver, { op: 'chatList', limit: MAX_ROWS }, ctx);
+  return 'rows' in list && list.rows.some(({ chat, unread }) => unread > 0 && sameName(chat, title));
 }
 
 export async function closeChat(driver: PageDriver, ctx: AutomationContext) {

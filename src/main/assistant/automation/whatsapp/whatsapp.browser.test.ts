@@ -25,7 +25,8 @@ afterAll(() => rig?.stop());
 
 const run = <T>(work: (driver: PageDriver, context: AutomationContext) => Promise<T>, signal?: AbortSignal) =>
   rig.underHold('whatsapp', work, signal);
-const unread = () => run((driver, context) => adapter.listUnreadChats(driver, 100, context));
+const unread = (limit = 100, mayScroll = () => true) =>
+  run((driver, context) => adapter.listUnreadChats(driver, { limit, mayScroll }, context));
 const request = (chat: string, limit = 20) => ({ target: adapter.parseReadTarget(chat), limit });
 const read = (chat: string, limit?: number) =>
   run((driver, context) => adapter.readConversation(driver, request(chat, limit), context));
@@ -135,7 +136,7 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 
   test('reads with scrolling, without quotes and notices, and lists what is unread', async () => {
-    expect((await unread()).map(({ chat, unread }) => [chat, unread])).toEqual([
+    expect((await unread()).chats.map(({ chat, unread }) => [chat, unread])).toEqual([
       [CHATS.unread3.title, 3],
       [CHATS.muted.title, 5],
       [CHATS.unread120.title, 99],
@@ -196,6 +197,23 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     expect((await page.shown()).chat).toBeNull();
     expect(page.loads()).toEqual([]);
   });
+});
+
+test('finds the unread chats wherever the list stands, and leaves it there', async () => {
+  await page.reset({ delayMs: 60 });
+  await page.changeChat('chat-60', { unread: 2 });
+  await page.scrollList(12_000);
+  const { chats, missing } = await unread();
+  expect([chats[0]?.chat, chats.at(-1)?.unread, missing]).toEqual([CHATS.unread3.title, 2, 0]);
+  expect((await page.shown()).listTopPx).toBe(12_000);
+  expect(await unread(100, () => false)).toEqual({ chats: [], missing: page.unreadChats() });
+
+  await page.reset({ delayMs: 60, unreadChats: 200 });
+  const first = await unread();
+  expect(new Set(first.chats.map(({ chat }) => chat)).size).toBe(100);
+  expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
+  expect((await page.shown()).listTopPx).toBe(0);
+  expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
 });
 
 test("a namesake's messages stay unread when the person's own chat is put back", async () => {
@@ -264,7 +282,11 @@ describe('what ends a send before anything is typed', () => {
     const reports: string[] = [];
     const onRestricted = (reason: string) => reports.push(reason);
     const listing = run((driver, context) =>
-      adapter.listUnreadChats(driver, 1, { ...context, command: { ...context.command, onRestricted } }),
+      adapter.listUnreadChats(
+        driver,
+        { limit: 1, mayScroll: () => true },
+        { ...context, command: { ...context.command, onRestricted } },
+      ),
     );
     await expect(listing).rejects.toMatchObject({ code: 'not_logged_in' });
     expect(reports).toEqual(['banner']);

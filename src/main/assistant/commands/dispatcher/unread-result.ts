@@ -5,7 +5,7 @@ export const filterUnreadChats = (list: UnreadListResult, allowed: ReadonlySet<s
   ...list,
   services: list.services.map((entry) => {
     if (allowed.has(entry.account)) return entry;
-    const { chats: _chats, ...withoutChats } = entry;
+    const { chats: _chats, chats_missing: _missing, ...withoutChats } = entry;
     return withoutChats;
   }),
 });

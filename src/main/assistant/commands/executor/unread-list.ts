@@ -13,7 +13,7 @@ import type { ServiceAdapter } from '../../automation/adapter';
 import { DiagRecorder } from '../../automation/diag-recorder';
 import { isAutomationError, throwIfAborted } from '../../automation/errors';
 import { cleanString } from '../../automation/text-rules';
-import { cleanUnreadChats } from '../../automation/unread-chats';
+import { type UnreadFound, unreadInReading } from '../../automation/unread-chats';
 import type { AutomationFrame } from './automation-frame';
 import { type CommandSteps, checkPayload } from './command-steps';
 import { isNamedBy, permissionsOf } from './exec-request';
@@ -23,7 +23,12 @@ import { codeOf } from './failure-rules';
 const PASSIVE_READ_MS = 5_000;
 const NAME_MAX = 128;
 
-type Chats = Pick<UnreadListResult['services'][number], 'chats' | 'chats_skipped'>;
+type Chats = Pick<UnreadListResult['services'][number], 'chats' | 'chats_missing' | 'chats_skipped'>;
+
+const asResult = ({ chats, missing }: UnreadFound): Chats => ({
+  chats,
+  ...(missing > 0 && { chats_missing: Math.min(missing, MAX_UNREAD_COUNT) }),
+});
 
 const displayName = ({ name, type }: ServiceInstance) =>
   [name, getDefinition(type)?.name, type].map((one) => cleanString(one, NAME_MAX)).find(Boolean) ?? 'Layanan';
@@ -40,8 +45,9 @@ export function createUnreadList(deps: ExecutorDeps, steps: CommandSteps, frame:
       const list = page && (await adapter.readChatList?.(createDriver(page, service.id), context));
       if (list?.login === 'logged_out') return { chats_skipped: 'not_logged_in' };
       const isShown = list && (list.rowsSeen > 0 || (list.listShown && list.painted));
-      if (isShown && list.login === 'logged_in' && !list.searching) {
-        return { chats: cleanUnreadChats(list.rows, MAX_UNREAD_CHATS) };
+      const summarize = adapter.summarizeUnread;
+      if (summarize && isShown && list.login === 'logged_in' && !list.searching) {
+        return asResult(unreadInReading(list, { summarize, type: service.type }, MAX_UNREAD_CHATS));
       }
     } catch (error) {
       throwIfAborted(run.signal);
@@ -61,16 +67,17 @@ export function createUnreadList(deps: ExecutorDeps, steps: CommandSteps, frame:
       let hasReachedPage = false;
       let code: string | null = null;
       try {
-        const chats = await frame.withDriver(run, {
+        const found = await frame.withDriver(run, {
           service,
           diag,
           command: { onRestricted: steps.restrictionSink(service.id) },
           work(driver, context) {
             hasReachedPage = true;
-            return adapter.listUnreadChats!(driver, MAX_UNREAD_CHATS, context);
+            const mayScroll = () => !views.isInUse(service.id);
+            return adapter.listUnreadChats!(driver, { limit: MAX_UNREAD_CHATS, mayScroll }, context);
           },
         });
-        return { chats: chats.slice(0, MAX_UNREAD_CHATS) };
+        return asResult(found);
       } catch (error) {
         code = isAutomationError(error) ? error.code : 'failed';
         log.debug('daftar chat belum dibaca tidak terbaca', { id: service.id, errorCode: codeOf(error) });
