@@ -77,7 +77,7 @@ export const activity: typeof activityTwin = {
     lock_not_configured: 'No app lock is set up',
     device_offline: 'This computer was not connected',
     paused: 'AI control is paused',
-    permission_denied: 'AI permission not granted for this service',
+    permission_denied: 'Not allowed in this service',
     service_not_found: 'Service not found',
     unsupported: 'The service doesn’t support this command',
     not_logged_in: 'The service isn’t signed in',
@@ -88,6 +88,6 @@ export const activity: typeof activityTwin = {
     expired: 'The command expired',
     interrupted: 'Interrupted because the app closed',
     failed: 'Failed to run',
-    ambiguous_chat: 'Several chats share that name; the AI needs a phone number or @username',
+    ambiguous_chat: 'Several chats share that name; a phone number or @username is needed',
   },
 };

@@ -274,6 +274,7 @@ export const settings: typeof settingsTwin = {
     never: 'Never',
     reconnect: 'Reconnect',
     unpair: 'Unpair',
+    connectAssistant: 'Connect an assistant',
     unpairTitle: 'Unpair this device?',
     unpairBody:
       'The device access key is deleted from this computer, so the AI can no longer send commands here. Per-service AI permissions are reset too. To revoke it completely, also remove this device on your AI server.',

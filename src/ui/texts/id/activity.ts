@@ -76,7 +76,7 @@ export const activity = {
     lock_not_configured: 'Kunci aplikasi belum diatur',
     device_offline: 'Komputer ini tidak terhubung',
     paused: 'Kendali AI sedang dijeda',
-    permission_denied: 'Izin AI untuk layanan ini tidak diberikan',
+    permission_denied: 'Tidak diizinkan di layanan ini',
     service_not_found: 'Layanan tidak ditemukan',
     unsupported: 'Layanan tidak mendukung perintah ini',
     not_logged_in: 'Layanan belum login',
@@ -87,6 +87,6 @@ export const activity = {
     expired: 'Perintah kedaluwarsa',
     interrupted: 'Terhenti karena aplikasi ditutup',
     failed: 'Gagal dijalankan',
-    ambiguous_chat: 'Ada beberapa chat bernama sama; AI perlu nomor telepon atau @username',
+    ambiguous_chat: 'Ada beberapa chat bernama sama; perlu nomor telepon atau @username',
   },
 };

@@ -273,6 +273,7 @@ export const settings = {
     never: 'Belum pernah',
     reconnect: 'Sambung ulang',
     unpair: 'Putuskan pairing',
+    connectAssistant: 'Sambungkan asisten',
     unpairTitle: 'Putuskan pairing perangkat ini?',
     unpairBody:
       'Kunci akses perangkat dihapus dari komputer ini, jadi AI tidak bisa lagi mengirim perintah ke sini. Izin AI per layanan juga direset. Untuk mencabutnya sepenuhnya, hapus juga perangkat ini dari server AI Anda.',

@@ -1,5 +1,5 @@
 // How the link of a paired computer is doing, and the ways to mend or end it.
-import { RefreshCw, Unplug } from 'lucide-react';
+import { ExternalLink, RefreshCw, Unplug } from 'lucide-react';
 import { useState } from 'react';
 import type { HubStatus } from '../../../../shared/online/hub-status';
 import { Button } from '../../../kit/controls/button';
@@ -17,6 +17,7 @@ import { useAppStore } from '../../../state/store/app-store';
 import { useNow } from '../../../texts/clocks';
 import { formatCountdown, formatDate, formatRelative, formatTimeOrDate } from '../../../texts/time-format';
 import { useTranslator } from '../../../texts/ui-translator';
+import { openAccountPortal } from '../../online/account/account-actions';
 
 const MISSING = '—';
 
@@ -51,6 +52,12 @@ export function ConnectionCard() {
           <Unplug aria-hidden />
           {t('settings.ai.unpair')}
         </Button>
+        {connection === 'connected' && (
+          <Button size="sm" onClick={() => void openAccountPortal('ai')}>
+            {t('settings.ai.connectAssistant')}
+            <ExternalLink aria-hidden />
+          </Button>
+        )}
         {(connection === 'disconnected' || connection === 'replaced') && (
           <Button size="sm" variant="primary" onClick={() => void reconnectHub()}>
             <RefreshCw aria-hidden />
