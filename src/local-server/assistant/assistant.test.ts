@@ -79,6 +79,12 @@ const refusals: Array<[string, object, object]> = [
   ['a pause', failure('send_paused'), { code: 'send_paused', retry: 'later', retry_at: PAUSED_UNTIL }],
   ['a time-out', failure('timeout'), { maybe_sent: true, retry: 'after_checking' }],
   ['a code of tomorrow', failure('brand_new'), { maybe_sent: true }],
+  ['a name in place of a number', failure('invalid_payload'), { message: expect.stringMatching(/^`to` must be/) }],
+  [
+    'a limit',
+    { ok: false, error: { code: 'rate_limited', message: 'In words', retry_at: PAUSED_UNTIL } },
+    { maybe_sent: false, retry: 'later', retry_at: PAUSED_UNTIL },
+  ],
   ['an unreadable result', { ok: true, result: 7 }, { code: 'failed', maybe_sent: true }],
 ];
 test.each(refusals)('a send that meets %s says what to do, and is not repeated', async (_, outcome, refusal) => {
@@ -122,10 +128,11 @@ test('the desktop hears that nobody waits for a message any more', async () => {
   expect(await sending).toBe('given up');
 });
 
-test('a server that ends while a call waits knows afterwards that nobody waits any more', async () => {
-  void assistant.use('send_message', SEND).catch(() => {});
+test('when the server ends while a call waits, the assistant hears it at once, and the server knows afterwards', async () => {
+  const sending = assistant.use('send_message', SEND).catch(() => 'broken off');
   const { command } = await desktop.link.next('command');
   await rig.restart();
+  expect(await sending).toBe('broken off');
   expect(rig.server.hub.commands.get(command.command_id)?.isAbandoned).toBe(1);
 });
 

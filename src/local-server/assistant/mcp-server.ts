@@ -4,11 +4,12 @@ import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/
 import type { RequestHandlerExtra } from '@modelcontextprotocol/sdk/shared/protocol.js';
 import {
   CancelledNotificationSchema,
+  ProgressTokenSchema,
   type ServerNotification,
   type ServerRequest,
 } from '@modelcontextprotocol/sdk/types.js';
 import type { jsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/types.js';
-import type { ZodType } from 'zod';
+import * as z from 'zod';
 import { APP_NAME } from '../../shared/base/identifiers';
 import { type Clock, SECOND_MS } from '../frame/clock';
 import type { Wish } from './choose-device';
@@ -18,6 +19,7 @@ import { COMMAND_TOOLS, INSTRUCTIONS, WAIT_TOOL } from './tools';
 
 type Extra = RequestHandlerExtra<ServerRequest, ServerNotification>;
 
+const WithProgress = z.object({ params: z.object({ _meta: z.object({ progressToken: ProgressTokenSchema }) }) });
 const PROGRESS_EVERY_MS = 10 * SECOND_MS;
 
 /** The SDK would build a validator for each request. It serves only for questions to the user, and we ask none. */
@@ -39,7 +41,7 @@ export async function answerMcp(request: Request, message: unknown, caller: Clie
     { instructions: INSTRUCTIONS, jsonSchemaValidator: NO_VALIDATOR },
   );
   for (const [name, tool] of Object.entries(COMMAND_TOOLS)) {
-    server.registerTool<ZodType, ZodType<Wish>>(name, tool, (input, extra) =>
+    server.registerTool<z.ZodType, z.ZodType<Wish>>(name, tool, (input, extra) =>
       caller.calls.run(keyOf(extra.requestId), extra.signal, (signal) =>
         withProgress(caller.clock, extra, callCommand(caller, tool, input, signal)),
       ),
@@ -49,7 +51,9 @@ export async function answerMcp(request: Request, message: unknown, caller: Clie
     withProgress(caller.clock, extra, waitForMessages(caller, input, extra.signal)),
   );
 
-  const transport = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+  // A client whose stream breaks off goes on waiting. That a plain answer will not come, it hears at once.
+  const enableJsonResponse = !WithProgress.safeParse(message).success;
+  const transport = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse });
   await server.connect(transport);
   request.signal.addEventListener('abort', () => void server.close());
   return transport.handleRequest(request, { parsedBody: message });

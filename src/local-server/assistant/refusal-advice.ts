@@ -3,8 +3,8 @@ import { type Failure, mayHaveBeenSent } from '../hub/outcome';
 
 const ADVICE = {
   soon: 'Try again in a little while.',
-  later: 'Try again at the time that the details name, or else in some minutes.',
-  changed_request: 'The same call fails again. Change it as the details say.',
+  later: 'Try again at "retry_at", or where there is none in some minutes.',
+  changed_request: 'The same call fails again. Change it as the message and the details say.',
   after_user_acts: 'Only the user can change this, in the desktop app. Tell them, and try again once they have.',
   after_contact_writes: 'Try again only after this contact has written.',
   after_checking: 'The message MAY HAVE BEEN SENT. Read the conversation before you even think of sending it again.',
@@ -56,7 +56,7 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   invalid_payload: 'The desktop app does not accept these values.',
   new_contact_blocked: 'This person has never written to the user, and writing to new contacts is not allowed.',
   not_logged_in: 'The user is not signed in to this service.',
-  paused: 'The user has switched off control by assistants.',
+  paused: 'The user has switched off control by assistants, or has locked the desktop app.',
   permission_denied: 'The user has not allowed this in this service, or has locked it.',
   rate_limited: 'Too much was asked or sent in a short time.',
   reply_window_closed: 'This contact has not written lately, and only recent writers may be answered.',
@@ -68,19 +68,33 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   update_required: 'The desktop app must be updated first.',
 };
 
-/** `pausedUntil` is what the service's inventory says. The other times stand only in the desktop's text. */
+/** Of all that a tool's schema lets through, the desktop refuses only these. */
+const INVALID_PAYLOAD: Readonly<Record<string, string>> = {
+  'message.send':
+    '`to` must be a phone number with its country code, or in Telegram a @username. Ask the user for it. ' +
+    '`text` must hold more than blanks.',
+  'conversation.read':
+    "`chat` must be a chat's name as list_unread gives it, a phone number with its country code, or in Telegram a " +
+    '@username.',
+};
+
+const wordsFor = (type: string, { code, message }: Failure) =>
+  (code === 'invalid_payload' && INVALID_PAYLOAD[type]) || IN_ENGLISH[code] || message;
+
+/** `pausedUntil` is what the service's inventory says. */
 export function describeRefusal(type: string, failure: Failure, pausedUntil: string | null = null) {
   const known = (Object.keys(CODES) as Array<keyof typeof CODES>).find((when) => CODES[when].includes(failure.code));
   // Of a code that we do not know, we do not know that nothing was sent.
   const maybeSent = mayHaveBeenSent(type, failure) || (type === 'message.send' && !known);
+  const retryAt = failure.retry_at ?? (failure.code === 'send_paused' ? pausedUntil : null);
   const retry: Retry = maybeSent ? 'after_checking' : (known ?? 'later');
   return {
     code: failure.code,
-    message: IN_ENGLISH[failure.code] ?? failure.message,
+    message: wordsFor(type, failure),
     details: failure.message,
     maybe_sent: maybeSent,
     retry,
-    ...(failure.code === 'send_paused' && pausedUntil && { retry_at: pausedUntil }),
+    ...(retryAt && { retry_at: retryAt }),
     advice: ADVICE[retry],
   };
 }

@@ -6,7 +6,7 @@ import { DAY_MS, isoTime, MINUTE_MS, SECOND_MS } from '../frame/clock';
 import { createForgetting } from '../frame/forgetting';
 import type { Frame } from '../frame/frame';
 import { notFound, Refusal } from '../frame/refusal';
-import { matching, text, Uuid } from '../frame/rules';
+import { matching, Time, text, Uuid } from '../frame/rules';
 import type { Devices } from './devices';
 import type { Links } from './links';
 import { HUB_OUTCOMES, type Outcome } from './outcome';
@@ -41,7 +41,11 @@ const ANSWER_GRACE_MS = 15 * SECOND_MS;
 /** What the application promises its people about chat content. */
 const KEPT_MS = { ai: DAY_MS, web: 15 * MINUTE_MS };
 
-const FailureRule = v.object({ code: matching(/^[A-Za-z0-9][\w.:-]{0,63}$/), message: text(0, 2_048) });
+const FailureRule = v.object({
+  code: matching(/^[A-Za-z0-9][\w.:-]{0,63}$/),
+  message: text(0, 2_048),
+  retry_at: v.optional(Time),
+});
 const ResultRule = v.variant('ok', [
   v.object({ command_id: Uuid, ok: v.literal(true), result: v.unknown(), diag: v.optional(v.unknown()) }),
   v.object({ command_id: Uuid, ok: v.literal(false), error: FailureRule, diag: v.optional(v.unknown()) }),

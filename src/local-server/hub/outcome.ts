@@ -1,5 +1,6 @@
 // How a command ended.
-export type Failure = { code: string; message: string };
+/** `retry_at`: an earlier try fails again. */
+export type Failure = { code: string; message: string; retry_at?: string | undefined };
 export type Outcome = ({ ok: true; result: unknown } | { ok: false; error: Failure }) & { diag?: unknown };
 
 const failure = (code: string, message: string): Outcome => ({ ok: false, error: { code, message } });

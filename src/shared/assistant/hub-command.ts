@@ -24,7 +24,8 @@ export type HubCommand = {
   readonly actor: { readonly ok: true; readonly actor: CommandActor | null } | { readonly ok: false };
 };
 
-export type CommandError = { readonly code: string; readonly message: string };
+/** `retry_at`: an earlier try would be refused again. */
+export type CommandError = { readonly code: string; readonly message: string; readonly retry_at?: string | undefined };
 
 /** `diag` tells how the automation of a page went. */
 export type CommandOutcome =

@@ -49,6 +49,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
       sendGuard,
       sentBy: () => features.team.sentBy ?? null,
       draftSafe,
+      lang,
       now,
       timers,
       log: log.child('automation'),

@@ -50,6 +50,9 @@ export function createAiLockGate(settings: Pick<SettingsService, 'get' | 'update
       return ends.endAll;
     },
 
+    /** The assistant's switch is on, but the lock or the privacy screen holds it back. */
+    isHeldBack: () => settings.get().ai.enabled && !get().ai.enabled,
+
     /** Whether the service's own lock closes it to the assistant. */
     aiBlockedService: (id: string): boolean =>
       attempt(() => lock.isServiceLocked?.(id) === true && !settings.get().lock.allowAiWhileLocked, closed),

@@ -11,11 +11,12 @@ const DETAIL_MAX = 300;
 
 export type Failure = Extract<CommandOutcome, { ok: false }>;
 
-export const failure = (code: string, message: string): Failure => ({
+export const failure = (code: string, message: string, retryAtMs: number | null = null): Failure => ({
   ok: false,
   error: {
     code: CODE_PATTERN.test(code.trim()) ? code.trim() : 'failed',
     message: clipChars(singleLine(message), MESSAGE_MAX),
+    ...(retryAtMs !== null && { retry_at: new Date(retryAtMs).toISOString() }),
   },
 });
 

@@ -35,7 +35,11 @@ const diag = v.optional(
 
 const OutcomeSchema = v.variant('ok', [
   v.object({ ok: v.literal(true), result: v.unknown(), diag }),
-  v.object({ ok: v.literal(false), error: v.object({ code: text(1, 64), message: text(0, 2_048) }), diag }),
+  v.object({
+    ok: v.literal(false),
+    error: v.object({ code: text(1, 64), message: text(0, 2_048), retry_at: v.optional(time) }),
+    diag,
+  }),
 ]);
 
 const RecordSchema = v.object({

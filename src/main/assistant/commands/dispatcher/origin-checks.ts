@@ -55,7 +55,10 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
     if (!isExempt && ask('version', () => ports.updateRequired(), false)) {
       return fail('update_required', 'res.updateRequired');
     }
-    if (!isWeb(command)) return ports.settings.get().ai.enabled ? null : fail('paused', 'res.paused');
+    if (!isWeb(command)) {
+      if (ports.settings.get().ai.enabled) return null;
+      return fail('paused', ports.settings.isHeldBack?.() ? 'res.appLocked' : 'res.paused');
+    }
 
     if (!ask('web', () => ports.web()?.webControlEnabled() ?? false, false)) {
       return fail('web_control_disabled', 'res.webControlDisabled');

@@ -54,6 +54,6 @@ export function createPreflight({ ports, sendGuard, lang, now, timers, log }: Di
     log.info('kirim ditolak pagar kirim', { commandId, errorCode: answer.code, check: answer.check });
     return singleLine(answer.message) === ''
       ? fail(answer.code, 'res.guardFailed')
-      : failure(answer.code, answer.message);
+      : failure(answer.code, answer.message, answer.retryAt);
   };
 }

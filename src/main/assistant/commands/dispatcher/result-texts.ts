@@ -3,6 +3,7 @@ import { createLookup, type TextTable } from '../../../base/texts/text-lookup';
 
 const RESULT_TEXTS = {
   'res.paused': { id: 'Kendali AI sedang dimatikan oleh pengguna.', en: 'AI control is turned off by the user.' },
+  'res.appLocked': { id: 'Aplikasi desktop sedang dikunci.', en: 'The desktop app is locked.' },
   'res.permissionDenied': {
     id: 'Pengguna tidak mengizinkan AI {action} di layanan ini.',
     en: "The user hasn't allowed the AI to {action} in this service.",

@@ -1,5 +1,6 @@
 // All that the executor stands on, and what its commands share while one of them runs.
 import type { Page } from '../../../../host/api';
+import type { Lang } from '../../../../shared/base/language';
 import type { ServiceInstance } from '../../../../shared/services/service';
 import type { Logger } from '../../../base/logging/log';
 import type { Timers } from '../../../base/timing/timers';
@@ -36,6 +37,7 @@ export type ExecutorDeps = {
   /** Team access remembers who has sent which bubble. */
   sentBy: () => Pick<NonNullable<TeamService['sentBy']>, 'lookup' | 'record'> | null;
   draftSafe: Pick<DraftSafe, 'keep' | 'forget'>;
+  lang: () => Lang;
   now: () => number;
   timers: Timers;
   log: Logger;

@@ -81,6 +81,7 @@ function setup({ adapter: own, views, wake, sendGuard = null }: Changes = {}) {
     sendGuard: () => sendGuard,
     draftSafe: { keep() {}, forget() {} },
     sentBy: () => null,
+    lang: () => 'id',
     now: timers.monotonicMs,
     timers,
     log: nullLogger,
@@ -122,7 +123,7 @@ test("the result does not wait for the user's chat, but the next command does, a
 
   const impatient = run();
   await timers.advanceAsync(60_000);
-  expect(await impatient).toMatchObject({ code: 'timeout', message: 'perintah melewati batas waktu' });
+  expect(await impatient).toMatchObject({ code: 'timeout', message: 'The command took too long' });
   const next = run();
   await timers.advanceAsync(0);
   expect(steps.splice(0)).toEqual(['lease', 'hold', 'send', 'commit', 'release']);
@@ -155,7 +156,7 @@ test.each([
     throw new Error('the page said something private');
   };
   const { run, steps } = setup({ adapter: { sendMessage } });
-  expect(await run()).toMatchObject({ code: 'failed', message: 'kesalahan internal otomasi' });
+  expect(await run()).toMatchObject({ code: 'failed', message: 'The automation had an internal error' });
   expect(steps).toEqual(['lease', 'hold', 'restore', 'unhold', 'unlease', end]);
 });
 
@@ -164,7 +165,7 @@ test('a page that loads anew under a command is no internal error', async () => 
   const sendMessage = () => createPageDriver(page as unknown as Page).evaluate<never>('() => 0');
   expect(await setup({ adapter: { sendMessage } }).run()).toMatchObject({
     code: 'failed',
-    message: expect.stringContaining('dimuat ulang'),
+    message: expect.stringContaining('loaded anew'),
   });
 });
 
@@ -204,7 +205,10 @@ test('a command cancelled while its view wakes ends at once, and never touches t
 
 test('a view that does not get ready is told by its own code', async () => {
   const { run } = setup({ wake: () => Promise.reject(new CoreError('service_disabled', '')) });
-  expect(await run()).toMatchObject({ code: 'service_not_found', message: expect.stringContaining('dinonaktifkan') });
+  expect(await run()).toMatchObject({
+    code: 'service_not_found',
+    message: expect.stringContaining('switched this service off'),
+  });
 });
 
 test('an open chat is read without taking the page over; a fast path that fails is passed by', async () => {

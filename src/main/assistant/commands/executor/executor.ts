@@ -1,6 +1,7 @@
 // The only place where a remote command touches the page of a service. It answers every failure, and never throws.
 import { attempt } from '../../../../shared/base/attempt';
 import { LIMITS } from '../../../../shared/base/identifiers';
+import { automationText } from '../../automation/error-texts';
 import { AutomationError, abortReason, errorName } from '../../automation/errors';
 import { createAutomationFrame } from './automation-frame';
 import { createCommandSteps } from './command-steps';
@@ -13,7 +14,7 @@ import { createMessageSend } from './message-send';
 import { createUnreadList } from './unread-list';
 
 export function createCommandExecutor(deps: ExecutorDeps) {
-  const { now, timers, log } = deps;
+  const { lang, now, timers, log } = deps;
   const steps = createCommandSteps(deps);
   const frame = createAutomationFrame(deps);
 
@@ -38,11 +39,12 @@ export function createCommandExecutor(deps: ExecutorDeps) {
       : new AutomationError('unsupported', 'tipe perintah tidak dikenal');
   }
 
-  function failureOf(error: unknown, signal: AbortSignal): ExecOutcome {
+  /** An assistant hears it in English. The dashboard shows it to a person. */
+  function failureOf(error: unknown, signal: AbortSignal, { origin }: ExecRequest): ExecOutcome {
     const known = resolveFailure(error, signal);
-    if (known) return { ok: false, code: known.code, message: known.message };
-    log.error('kesalahan tak terduga saat eksekusi', { error: errorName(error) });
-    return { ok: false, code: 'failed', message: 'kesalahan internal otomasi' };
+    if (!known) log.error('kesalahan tak terduga saat eksekusi', { error: errorName(error) });
+    const { code, message } = known ?? { code: 'failed', message: 'kesalahan internal otomasi' };
+    return { ok: false, code, message: automationText(message, origin === 'web' ? lang() : 'en') };
   }
 
   async function execute(request: ExecRequest, outer: AbortSignal): Promise<ExecOutcome> {
@@ -57,7 +59,7 @@ export function createCommandExecutor(deps: ExecutorDeps) {
 
     const outcome = await carryOut(run).then(
       (result): ExecOutcome => ({ ok: true, result }),
-      (error) => failureOf(error, signal),
+      (error) => failureOf(error, signal, request),
     );
     cancelTimer();
 
