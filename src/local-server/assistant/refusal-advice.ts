@@ -70,9 +70,7 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
 
 /** Of all that a tool's schema lets through, the desktop refuses only these. */
 const INVALID_PAYLOAD: Readonly<Record<string, string>> = {
-  'message.send':
-    '`to` must be a phone number with its country code, or in Telegram a @username. Ask the user for it. ' +
-    '`text` must hold more than blanks.',
+  'message.send': '`to` must be a phone number with country code, or in Telegram a @username. Ask the user for it.',
   'conversation.read':
     "`chat` must be a chat's name as list_unread gives it, a phone number with its country code, or in Telegram a " +
     '@username.',

@@ -69,6 +69,7 @@ export const COMMAND_TOOLS = {
                 unread: count.describe('Unread messages'),
                 preview: z.string().nullable(),
                 time: shownTime,
+                group: z.boolean().optional().describe('Whether it is a group or a channel. Absent: not known'),
               }),
             )
             .optional(),
@@ -102,6 +103,7 @@ export const COMMAND_TOOLS = {
           author: z.string().nullable(),
           text: z.string(),
           time: shownTime,
+          at: z.string().optional().describe('The same exactly, with its zone'),
         }),
       ),
     }),
@@ -117,7 +119,7 @@ export const COMMAND_TOOLS = {
     inputSchema: z.strictObject({
       account: serviceId,
       to: chatName.describe("A phone number with its country code; in Telegram also a @username. Never a chat's name"),
-      text: z.string().min(1).max(4_096),
+      text: z.string().max(4_096).regex(/\S/),
       device,
     }),
     outputSchema: z.object({

@@ -36,6 +36,8 @@ export const ConversationMessageSchema = v.strictObject({
   author: v.nullable(text(0, MAX_CHAT_CHARS)),
   text: text(0, MAX_RESULT_TEXT_CHARS),
   time: TimeSchema,
+  /** The same with date and zone, where it is known. */
+  at: v.optional(v.pipe(v.string(), v.isoTimestamp())),
   key: v.optional(matching(INBOX_CHAT_ID_PATTERN)),
   sent_by: v.optional(SentBySchema),
 });
@@ -49,6 +51,8 @@ export const UnreadChatSchema = v.strictObject({
   unread: UnreadSchema,
   preview: v.nullable(text(0, MAX_PREVIEW_CHARS)),
   time: TimeSchema,
+  /** Absent where the service does not tell. */
+  group: v.optional(v.boolean()),
 });
 export const UnreadListResultSchema = v.strictObject({
   total: wholeNumber(0, Number.MAX_SAFE_INTEGER),

@@ -53,16 +53,28 @@ export type PageMessage = {
   author: string | null;
   text: string;
   time: string | null;
+  /** When it was sent, where the page tells exactly. */
+  at?: number | null;
   id: string | null;
 };
 /** `messages` are the newest, oldest first; `total` counts all that the page shows. */
 export type MessagesReading = { chat: string | null; messages: PageMessage[]; total: number };
 export type ScrollInfo = { ok: boolean; atTop: boolean; loading: boolean; fits?: boolean; atBottom?: boolean };
 
-export type UnreadRow = { chat: string; unread: number; preview: string | null; time: string | null };
+/** `isGroup` is null where the row does not tell. */
+export type UnreadRow = {
+  chat: string;
+  unread: number;
+  preview: string | null;
+  time: string | null;
+  isGroup?: boolean | null;
+};
 export type ChatListRow = UnreadRow & { mine: boolean; muted: boolean; key?: string | null };
 /** The list holds only rows near the screen. All is counted from its start, and `endPx` is where the drawn rows end. */
 export type ChatListScroll = { topPx: number; viewPx: number; lengthPx: number; startPx: number; endPx: number };
+/** Then the first rows of the list are not drawn. */
+export const isScrolledDown = (scroll: ChatListScroll | null) =>
+  scroll !== null && scroll.topPx > 0 && scroll.startPx > 0;
 export type ChatListReading = {
   login: LoginState;
   searching: boolean;

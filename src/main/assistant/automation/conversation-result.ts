@@ -19,12 +19,13 @@ export function conversationResult(
   { instanceId, command }: Pick<AutomationContext, 'instanceId' | 'command'>,
 ): ConversationReadResult {
   const chat = cleanString(reading.chat, MAX_CHAT_CHARS) || cleanString(fallbackChat, MAX_CHAT_CHARS);
-  const messages = reading.messages.slice(-limit).map(({ direction, author, text, time, id }) => {
+  const messages = reading.messages.slice(-limit).map(({ direction, author, text, time, at, id }) => {
     const message: ConversationMessage = {
       direction,
       author: cleanOptional(author, MAX_CHAT_CHARS),
       text: cleanString(text, MAX_RESULT_TEXT_CHARS, true),
       time: cleanOptional(time, MAX_TIME_CHARS),
+      ...(at && { at: new Date(at).toISOString() }),
     };
     if (!id) return message;
     message.key = sessionInboxKeys().messageKey(instanceId, id);

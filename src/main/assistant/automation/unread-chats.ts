@@ -6,12 +6,13 @@ import {
   MAX_UNREAD_COUNT,
   type UnreadChat,
 } from '../../../shared/assistant/command-results';
-import type {
-  ChatListOperations,
-  ChatListReading,
-  ChatListRow,
-  SearchOperations,
-  UnreadRow,
+import {
+  type ChatListOperations,
+  type ChatListReading,
+  type ChatListRow,
+  isScrolledDown,
+  type SearchOperations,
+  type UnreadRow,
 } from '../../../shared/assistant/page-operations';
 import type { AutomationContext } from './adapter';
 import { countMissing, type Summarize } from './inbox/unread-summary';
@@ -32,11 +33,12 @@ export type UnreadFound = { chats: UnreadChat[]; missing: number };
 /** `mayScroll` answers whether nobody is using the page. */
 export type UnreadRequest = { limit: number; mayScroll: () => boolean };
 
-const cleanRow = ({ chat, unread, preview, time }: UnreadRow): UnreadChat => ({
+const cleanRow = ({ chat, unread, preview, time, isGroup }: UnreadRow): UnreadChat => ({
   chat: cleanString(chat, MAX_CHAT_CHARS),
   unread: Math.min(MAX_UNREAD_COUNT, Math.trunc(unread)),
   preview: cleanOptional(preview, MAX_PREVIEW_CHARS),
   time: cleanOptional(time, MAX_TIME_CHARS),
+  ...(typeof isGroup === 'boolean' && { group: isGroup }),
 });
 
 type Service = { summarize: Summarize; type: string };
@@ -74,7 +76,7 @@ export async function findUnreadChats(page: UnreadListPage, { limit, mayScroll }
   if (latest.rowsSeen === 0) latest = (await waitFor(({ rowsSeen }) => rowsSeen > 0, FIRST_ROWS_MS)) ?? (await read());
   const { scroll } = latest;
   let found = unreadInReading(latest, service, limit);
-  if (scroll === null || !mayScroll() || (scroll.startPx <= 0 && found.missing === 0)) return found;
+  if (scroll === null || !mayScroll() || (!isScrolledDown(scroll) && found.missing === 0)) return found;
 
   const seen = new Map<string, ChatListRow>();
   const endMs = context.now() + Math.min(WALK_MS, remaining(context) / 2);

@@ -20,6 +20,7 @@ export function readMessage(sel: TelegramSelectors, bubble: HTMLElement, chatTit
     author: isOut ? null : (authorOf(sel, bubble) ?? chatTitle),
     text: textIn(sel, bubble),
     time: timeOf(sel, bubble),
+    at: Number(bubble.getAttribute('data-timestamp')) * 1_000 || null,
     id: bubble.getAttribute('data-mid'),
   };
 }

@@ -36,6 +36,7 @@ export function leftColumnOperations(sel: TelegramSelectors) {
       mine: one(sel.rowStatus, row)?.matches(':not(:empty), [class*="tgico-"]') ?? false, // every row has an empty one
       muted: Boolean(row.matches('.is-muted') || badge?.matches('.is-muted, .badge-gray') || one(sel.rowMuted, row)),
       key: row.getAttribute('data-peer-id'),
+      isGroup: row.getAttribute('data-peer-id')?.startsWith('-') ?? null,
     };
   }
 

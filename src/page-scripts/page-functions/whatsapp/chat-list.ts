@@ -3,7 +3,7 @@ import type { ChatListReading, ChatListRow, UnreadRow } from '../../../shared/as
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
 import { chatListHead, readRows, readScroll } from '../common/chat-list';
 import { all, closest, every, firstIndex, one, oneAt } from '../common/find';
-import { norm, numFrom } from '../common/text';
+import { norm, numFrom, textOf } from '../common/text';
 import { rowIndexes } from './chat-rows';
 import { queryOf } from './search-box';
 import { readLogin } from './state';
@@ -35,8 +35,13 @@ function readRow(sel: WhatsAppSelectors, row: HTMLElement): UnreadRow | null {
   const title = one(sel.chatRowTitle, row);
   const chat = titleOf(title);
   if (!title || !chat) return null;
-  return { chat, unread: unreadOf(sel, row), preview: previewOf(sel, row, title, chat), time: timeOf(sel, row) };
+  const preview = previewOf(sel, row, title, chat);
+  return { chat, unread: unreadOf(sel, row), preview, time: timeOf(sel, row), isGroup: showsAuthor(sel, row) || null };
 }
+
+/** Only a group names who wrote last. */
+const showsAuthor = (sel: WhatsAppSelectors, row: HTMLElement) =>
+  /:$/.test(norm(textOf(one(sel.chatRowStatusArea, row), '[title]')));
 
 /** A chat that was only marked as unread has a badge without a number. */
 function unreadOf(sel: WhatsAppSelectors, row: HTMLElement): number {

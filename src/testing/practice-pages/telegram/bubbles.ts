@@ -49,7 +49,7 @@ function drawBubble(session: Session, chat: Chat, message: Message, name: string
   const shownName = forwardedFrom && !session.isToday ? (message.author ?? chat.title) : name;
   return h(
     `.bubble.is-in${forwardedFrom ? '.forwarded' : ''}`,
-    { 'data-peer-id': chat.peerId },
+    { 'data-peer-id': chat.peerId, 'data-timestamp': Math.floor(message.at / 1_000) },
     h(
       '.bubble-content',
       {},

@@ -1,6 +1,6 @@
 // Judges the readings of one chat list: which are believed, what they say, and when the reader counts as broken.
 import type { InboxSink } from '../../../../shared/assistant/inbox-observation';
-import type { ChatListReading } from '../../../../shared/assistant/page-operations';
+import { type ChatListReading, isScrolledDown } from '../../../../shared/assistant/page-operations';
 import { isRecord } from '../../../../shared/base/identifiers';
 import type { InboxDesktopReason } from '../../../../shared/online/hub-frames';
 import type { Logger } from '../../../base/logging/log';
@@ -99,7 +99,7 @@ export class ReadingJudge {
     }
   }
 
-  #accept({ rows, at, idx }: ChatListReading, { unread, unit, complete }: UnreadSummary) {
+  #accept({ rows, scroll, at, idx }: ChatListReading, { unread, unit, complete }: UnreadSummary) {
     const { account, tracker, sink, reportHealth, timers, log } = this.#deps;
     this.#failures = this.#broken = 0;
     if (this.#last === 'error') reportHealth(true, idx);
@@ -107,7 +107,14 @@ export class ReadingJudge {
     this.#last = 'ok';
     this.#acceptedAt = timers.monotonicMs();
 
-    const observation = tracker.apply({ rows, unread, unreadUnit: unit, complete, at });
+    const observation = tracker.apply({
+      rows,
+      unread,
+      unreadUnit: unit,
+      complete,
+      at,
+      isScrolled: isScrolledDown(scroll),
+    });
     if (!observation) return;
     const removed = observation.kind === 'delta' ? observation.removed.length : undefined;
     log.debug('pengamatan kotak masuk', { account, kind: observation.kind, rows: observation.chats.length, removed });

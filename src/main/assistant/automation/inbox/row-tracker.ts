@@ -16,6 +16,8 @@ export type TrackedReading = {
   unreadUnit: InboxUnit;
   complete: boolean;
   at: number;
+  /** The person has scrolled the list, and its first rows are not drawn. */
+  isScrolled?: boolean;
 };
 
 const sigOf = ({ chat, unread, preview, time, mine, muted }: InboxRow) =>
@@ -55,7 +57,7 @@ export class InboxRowTracker {
   /** Null when there is nothing new to tell. */
   apply(reading: TrackedReading): InboxObservation | null {
     const all = this.#identify(reading.rows);
-    this.#noteChanges(all, reading.at);
+    this.#noteChanges(all, reading);
     const wanted = this.#select(all);
     const rows = wanted.slice(0, this.#maxRows);
     const scalars = {
@@ -107,8 +109,8 @@ export class InboxRowTracker {
   }
 
   /** An unknown row above all known ones has come to the top; further down it was only scrolled into view. */
-  #noteChanges(rows: readonly InboxRow[], at: number) {
-    let isAtTop = true;
+  #noteChanges(rows: readonly InboxRow[], { at, isScrolled = false }: TrackedReading) {
+    let isAtTop = !isScrolled;
     for (const row of rows) {
       const [before, now] = [this.#seen.get(row.id), sigOf(row)];
       isAtTop &&= before === undefined;

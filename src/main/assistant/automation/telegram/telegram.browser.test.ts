@@ -131,6 +131,8 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
       ['in', 'Putu', 'Thank you'],
     ]);
     expect(messages[0]?.time).toMatch(/^\d\d\/\d\d\/\d{4}, \d\d:\d\d$/);
+    const [last, shown] = [page.chat('team').messages.at(-1)!, messages.at(-1)!];
+    expect(last.at - Date.parse(shown.at!)).toBeLessThan(1_000);
   });
 
   test('lists the unread chats, and the whole list without touching it', async () => {
@@ -182,6 +184,7 @@ test('finds the unread chats wherever the list stands, and leaves it there', asy
   await page.reset({ delayMs: 60, unreadChats: 200 });
   const first = await unread();
   expect(new Set(first.chats.map(({ chat }) => chat)).size).toBe(100);
+  expect(first.chats).toContainEqual(expect.objectContaining({ chat: CHATS.unread120.title, group: true }));
   expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
   expect((await page.shown()).listTopPx).toBe(0);
   expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });

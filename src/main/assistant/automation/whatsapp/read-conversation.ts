@@ -14,7 +14,7 @@ import { openByName } from './open-by-name';
 import { openTargetByPhone } from './open-by-phone';
 import { call, identityOf, readState } from './page-calls';
 import { isSurelyChatOf } from './phone-proof';
-import { latestIncomingAt, pageClockOf } from './time-stamps';
+import { exactTimesOf, latestIncomingAt, pageClockOf } from './time-stamps';
 
 export async function readConversation(driver: PageDriver, { target, limit }: ReadRequest, ctx: AutomationContext) {
   await ensureApp(driver, ctx);
@@ -60,9 +60,16 @@ const isStillOpen = async (driver: PageDriver, state: WhatsAppPageState, ctx: Au
   (await readState(driver, ctx, identityOf(state))).isExpected;
 
 function resultOf(reading: WhatsAppMessages, limit: number, ctx: AutomationContext) {
-  const result = conversationResult(reading, limit, 'WhatsApp', ctx);
+  const clock = pageClockOf(reading.clock);
+  const exact = exactTimesOf(
+    reading.messages.map(({ time }) => time),
+    ctx.now(),
+    clock,
+  );
+  const messages = reading.messages.map((message, index) => ({ ...message, at: exact[index] }));
+  const result = conversationResult({ ...reading, messages }, limit, 'WhatsApp', ctx);
   const bubbles = result.messages.map(({ direction, time }) => ({ dir: direction, stamp: time }));
-  const at = latestIncomingAt(bubbles, ctx.now(), { clock: pageClockOf(reading.clock) });
+  const at = latestIncomingAt(bubbles, ctx.now(), { clock });
   if (at !== null) ctx.command.onLastIncoming(result.chat, at);
   return result;
 }

@@ -79,6 +79,15 @@ export function orderStampsOf(raw: unknown): string[] {
   return Array.isArray(raw) ? raw.filter((stamp) => isTextUpTo(stamp, STAMP_MAX)).slice(-ORDER_STAMPS_MAX) : [];
 }
 
+/** Null for a stamp that can mean two days. */
+export function exactTimesOf(stamps: readonly unknown[], now: number, clock: PageClock | null): Array<number | null> {
+  const order = resolveDateOrder(stamps, clock);
+  return stamps.map((stamp) => {
+    const range = parseBubbleStamp(stamp, now, { order, tzOffsetMin: clock?.tzOffsetMin });
+    return range && range.min === range.max ? range.min : null;
+  });
+}
+
 /** In doubt the earlier reading counts, so that a reply window never looks more open than it is. */
 export function latestIncomingAt(
   bubbles: readonly EvidenceBubble[],

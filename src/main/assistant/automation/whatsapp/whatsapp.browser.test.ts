@@ -211,6 +211,7 @@ test('finds the unread chats wherever the list stands, and leaves it there', asy
   await page.reset({ delayMs: 60, unreadChats: 200 });
   const first = await unread();
   expect(new Set(first.chats.map(({ chat }) => chat)).size).toBe(100);
+  expect(first.chats).toContainEqual(expect.objectContaining({ chat: CHATS.unread120.title, group: true }));
   expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
   expect((await page.shown()).listTopPx).toBe(0);
   expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
