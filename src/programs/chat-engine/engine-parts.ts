@@ -2,6 +2,7 @@
 import type { EngineParams } from '../../shared/chat/engine-protocol';
 import type { CorePipe } from './core-pipe';
 import { EngineError } from './engine-error';
+import { type ComebackNotes, createComebacks } from './groups/comebacks';
 import { createEntryReader } from './groups/entry-reader';
 import { createGroups } from './groups/groups';
 import { createInbox } from './groups/inbox';
@@ -83,7 +84,8 @@ export function assembleParts(
   const notices = createIdentityNotices({ directory, groups, messages, conditions, news });
 
   const unreachable = new Map<string, string>();
-  const readEntry = createEntryReader({ own, directory, keyPackages });
+  const comebackNotes: ComebackNotes = { strayIds: new Set(), underway: new Map() };
+  const readEntry = createEntryReader({ own, directory, keyPackages, outbox, comebacks: comebackNotes });
   const inbox = createInbox({
     store,
     relay,
@@ -93,10 +95,22 @@ export function assembleParts(
     readEntry,
     chronicle,
     conditions,
+    comebacks: comebackNotes,
     onAccountNews,
   });
+  const comebacks = createComebacks({ notes: comebackNotes, relay, own, groups, inbox, conditions });
   const poster = createPoster({ store, relay, groups, inbox, outbox, conversations, chronicle, conditions });
-  const upkeep = createUpkeep({ own, directory, groups, keyPackages, outbox, poster, conditions, unreachable });
+  const upkeep = createUpkeep({
+    own,
+    directory,
+    groups,
+    keyPackages,
+    outbox,
+    poster,
+    comebacks,
+    conditions,
+    unreachable,
+  });
   const membership = createMembership({
     accountId,
     own,

@@ -24,8 +24,13 @@ function damaged(entry: Entry) {
 
 type Three = [Entry, Entry, Entry];
 const cases: Array<[string, (messages: Three) => Entry[], string[], string[]]> = [
-  ['dropped', ([a, , c]) => [a, c], ['1', '3'], ['messages_missing', 'sender_gap']],
-  ['the first dropped, the hole closed', ([, b, c]) => renumbered([b, c]), ['2', '3'], ['sender_gap']],
+  ['dropped', ([a, , c]) => [a, c], ['1', '3'], ['messages_missing']],
+  [
+    'the first dropped, the hole closed',
+    ([, b, c]) => renumbered([b, c]),
+    ['2', '3'],
+    ['sender_gap', 'messages_missing'],
+  ],
   ['reordered', ([a, b, c]) => renumbered([a, c, b]), ['1', '3', '2'], ['sender_gap', 'order_violation']],
   ['changed', ([a, b, c]) => [a, b, damaged(c)], ['1', '2'], ['undecryptable']],
   ['repeated', ([a, b, c]) => [a, a, b, c, { ...b, seq: 5 }], ['1', '2', '3'], []],
@@ -45,13 +50,17 @@ test('messages that are dropped, reordered, changed or repeated give their warni
   const lieAbout = (entries: Entry[]) =>
     [...lies].flatMap(([id, lie]) => {
       const [welcome, ...messages] = entries.filter(({ conversationId }) => conversationId === id);
-      return welcome?.kind === 'welcome' ? [welcome, ...lie(messages as Three)] : [];
+      lies.delete(id); // from then on it is honest
+      return [welcome!, ...lie(messages as Three)];
     });
-  chat.lieTo(budi, { fetch: (result) => ({ ...result, entries: lieAbout(result.entries) }) });
+  const ids = [...lies.keys()];
+  chat.lieTo(budi, {
+    fetch: (result) => (lies.size > 0 ? { ...result, entries: lieAbout(result.entries) } : result),
+  });
   await budi.start();
   await budi.catchUp();
 
-  for (const [index, id] of [...lies.keys()].entries()) {
+  for (const [index, id] of ids.entries()) {
     const [name, , texts, warnings] = cases[index]!;
     expect([await budi.texts(id), await budi.warningsOf(id)], name).toEqual([texts, warnings]);
     expect(new Set((await budi.messages(id)).map(({ sender_account_id }) => sender_account_id)), name).toEqual(

@@ -40,14 +40,25 @@ test('a withheld commit or a lost group breaks the conversation, and what waited
   await soon(() => budi.stateOf(id)).toBe('active');
   expect(await ayu.warningsOf(id)).toEqual([]);
 
-  // It drops a commit for good, and then the whole group.
+  // It drops a commit, and shows no way back into the group.
+  chat.lieTo(budi, {
+    fetch: (result) => ({ ...result, entries: result.entries.filter(({ kind }) => kind !== 'commit') }),
+    readWayBack: () => ({ wayBack: null, accountId: null }),
+  });
   await ayu.call('conversations.removeAccount', { conversation_id: id, account_id: citra.id });
   await ayu.send(id, 'unreadable');
   await isBroken('commit_missed');
+  await budi.stop();
   chat.lieTo(budi, {});
+  await budi.start();
+  await soon(() => budi.stateOf(id)).toBe('active');
+  await ayu.send(id, 'readable');
+  await soon(() => budi.texts(id)).toEqual(['held', 'readable']);
+
+  // It loses the whole group.
   chat.rig.server.chat.relay.removeGroup(id);
   const anew = await budi.call('conversations.recreate', { conversation_id: id, exclude_accounts: [citra.id] });
   await budi.send(anew.conversation_id, 'again');
   await soon(() => ayu.texts(anew.conversation_id)).toEqual(['again']);
-  expect([await budi.stateOf(id), await budi.texts(id)]).toEqual(['left', ['held']]);
+  expect([await budi.stateOf(id), await budi.texts(id)]).toEqual(['left', ['held', 'readable']]);
 });

@@ -7,10 +7,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { type ChatDevice, newMessageId } from '../../testing/chat/chat-device';
 import { soon } from '../../testing/chat/chat-per-test';
+import { copyFiles } from '../../testing/chat/copy-files';
 import { startTestChat } from '../../testing/chat/test-chat';
 
 const KILLS = 80;
 const CHANGES = 300;
+const RESTORES = 60;
 const SERVER = join(import.meta.dirname, '../../../dist/server/main.js');
 
 const anyOf = <Item>(items: readonly Item[]) => items[randomInt(items.length)]!;
@@ -99,6 +101,97 @@ test('engines and relay are killed at random, and every accepted send arrives on
     expect(await device.conversation(id)).toMatchObject({ state: 'active', warnings: [] });
   }
   console.log(`${KILLS} kills, ${accepted.flat().length} messages, ${commits} changes of members`);
+});
+
+test('old copies of files come back at random, and what is sent arrives, unless its sender has lost it too', async () => {
+  const chat = await startChat();
+  const [ayu, budi, citra, dewi] = await Promise.all([
+    chat.enrol('Ayu'),
+    chat.enrol('Budi'),
+    chat.enrol('Citra'),
+    chat.enrol('Dewi'),
+  ]);
+  const devices = [ayu, await chat.link(ayu), budi, citra];
+  const [direct, group] = [await ayu.create('direct', [budi]), await ayu.create('group', [budi, citra])];
+  const conversationsOf = (device: ChatDevice) => (device === citra ? [group] : [direct, group]);
+  const areAllActive = async (device: ChatDevice) => {
+    for (const id of conversationsOf(device)) await soon(() => device.stateOf(id)).toBe('active');
+  };
+  await Promise.all(devices.map(areAllActive));
+
+  type Sent = { id: string; sender: ChatDevice; text: string; askedAt: number; acceptedAt: number };
+  const now = () => performance.now();
+  let looks = 0;
+  let changes = 0;
+
+  async function sendUntil(isOver: () => boolean, sent: Sent[]) {
+    const sendOnAndOn = async (sender: ChatDevice) => {
+      while (!isOver()) {
+        const [id, text, askedAt] = [anyOf(conversationsOf(sender)), newMessageId(), now()];
+        const message = { conversation_id: id, client_msg_id: newMessageId(), text };
+        if ((await sender.attempt('messages.send', message)).ok)
+          sent.push({ id, sender, text, askedAt, acceptedAt: now() });
+        await sleep(randomInt(400));
+      }
+    };
+    const changeOnAndOn = async () => {
+      const at = { conversation_id: group };
+      while (!isOver()) {
+        const added = await anyOf(devices).attempt('conversations.addMembers', { ...at, accounts: [dewi.id] });
+        const removed = await (randomInt(2)
+          ? ayu.attempt('conversations.removeAccount', { ...at, account_id: dewi.id })
+          : dewi.attempt('conversations.leave', at));
+        changes += Number(added.ok) + Number(removed.ok);
+        await sleep(randomInt(1_000));
+      }
+    };
+    await Promise.all([...devices.map(sendOnAndOn), changeOnAndOn()]);
+  }
+
+  for (let round = 0; round < RESTORES; round++) {
+    const sent: Sent[] = [];
+    const lost = new Map<ChatDevice, { from: number; to: number }>();
+    let isOver = false;
+    const sending = sendUntil(() => isOver, sent);
+    // Now and then two at once.
+    const restored = new Set([anyOf(devices), anyOf(devices)].slice(randomInt(2)));
+    const goBack = async (device: ChatDevice) => {
+      await sleep(randomInt(1_000));
+      const from = now();
+      const restore = copyFiles(device);
+      await sleep(randomInt(1_500));
+      await restore();
+      await soon(() => device.attempt('network.nudge', {})).toMatchObject({ ok: true });
+      await soon(async () => (await device.call('status.read', {})).connected).toBe(true);
+      await device.catchUp();
+      await areAllActive(device);
+      lost.set(device, { from, to: now() });
+    };
+    await Promise.all([...restored].map(goBack));
+    await sleep(randomInt(1_000));
+    isOver = true;
+    await sending;
+
+    for (const device of devices) await soon(() => device.call('status.read', {})).toMatchObject({ outbox: 0 });
+    for (const reader of devices) {
+      const due = sent.filter(({ id, sender, askedAt, acceptedAt }) => {
+        const [gone, missed] = [lost.get(sender), lost.get(reader)];
+        const isClaimed = !gone || acceptedAt < gone.from || askedAt > gone.to;
+        return conversationsOf(reader).includes(id) && isClaimed && (!missed || askedAt > missed.to);
+      });
+      looks += due.length;
+      for (const id of conversationsOf(reader)) {
+        const wanted = due.filter((one) => one.id === id).map(({ text }) => text);
+        await soon(async () => {
+          const texts = await reader.texts(id);
+          return wanted.filter((text) => !texts.includes(text));
+        }).toEqual([]);
+        const kinds = new Set(await reader.warningsOf(id));
+        expect([...kinds].filter((kind) => kind !== 'messages_missing')).toEqual([]);
+      }
+    }
+  }
+  console.log(`${RESTORES} rounds of old copies, ${looks} messages looked for, ${changes} changes of members`);
 });
 
 test('after many random adds, removes, leaves and revoked devices, all still read each other', async () => {

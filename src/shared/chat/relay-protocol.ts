@@ -26,6 +26,8 @@ const opaque = (maxLength: number) => textOf(1, maxLength);
 const Token = textOf(16, 4_096);
 const Nothing = v.object({});
 const Devices = atMost(RELAY_LIMITS.groupDevices, HexId);
+/** By this a member comes back that has lost its keys for the group. To anybody else it is of no use. */
+const WayBack = opaque(2_000_000);
 
 export const DeviceListSchema = v.object({
   accountId: AccountId,
@@ -57,7 +59,7 @@ const Entry = v.object({
   id: Seq,
   conversationId: HexId,
   seq: Seq,
-  /** A device that a commit adds gets the `welcome` in its place. */
+  /** A device that a commit adds gets the `welcome` in its place. So does one that has come back by itself. */
   kind: v.picklist(['message', 'commit', 'welcome', 'leave']),
   timeMs: Ms,
   /** The sender in the relay's words. Who really wrote it shows only inside. */
@@ -103,6 +105,10 @@ export const RELAY_REQUESTS = {
     params: v.object({
       packages: atMost(RELAY_LIMITS.keyPackages, opaque(4_096)),
       lastResort: v.optional(opaque(4_096)),
+      /** Each device numbers its own. */
+      batch: v.optional(Count),
+      /** The earlier ones must not be handed out any more. */
+      replacesAll: v.optional(v.boolean()),
     }),
     result: Nothing,
   },
@@ -118,10 +124,14 @@ export const RELAY_REQUESTS = {
       entries: v.array(Entry),
       hasMore: v.boolean(),
       nowMs: Ms,
-      stock: v.object({ count: Count, hasLastResort: v.boolean() }),
+      /** `batch` is the latest of those in stock. */
+      stock: v.object({ count: Count, hasLastResort: v.boolean(), batch: Count }),
     }),
   },
-  listGroups: { params: Nothing, result: v.object({ groups: v.array(v.object({ id: HexId, lastSeq: Count })) }) },
+  listGroups: {
+    params: Nothing,
+    result: v.object({ groups: v.array(v.object({ id: HexId, lastSeq: Count, hasWayBack: v.boolean() })) }),
+  },
   /** All messages or none. With `mustBeSeen`, no post of others overtakes them. */
   post: {
     params: v.object({
@@ -138,8 +148,27 @@ export const RELAY_REQUESTS = {
       data: opaque(2_000_000),
       welcome: v.nullable(opaque(2_000_000)),
       members: Devices,
+      wayBack: v.optional(WayBack),
       /** With the first commit. A direct conversation names its peer, and the one that it takes the place of. */
       opening: v.optional(v.object({ peerId: v.nullable(AccountId), replaces: v.nullable(HexId) })),
+    }),
+    result: Nothing,
+  },
+  /** For a group that has none. */
+  keepWayBack: { params: v.object({ conversationId: HexId, epoch: Count, wayBack: WayBack }), result: Nothing },
+  /** `accountId` is the one that has left it there. */
+  readWayBack: {
+    params: v.object({ conversationId: HexId }),
+    result: v.object({ wayBack: v.nullable(v.string()), accountId: v.nullable(AccountId) }),
+  },
+  /** A commit that gives the device a new leaf in place of its own. The members stay the same. */
+  comeBack: {
+    params: v.object({
+      conversationId: HexId,
+      epoch: Count,
+      postId: HexId,
+      data: opaque(2_000_000),
+      wayBack: WayBack,
     }),
     result: Nothing,
   },

@@ -34,6 +34,9 @@ export function createGroups({ database, clock }: Frame, { identities, inboxes, 
       groupId TEXT REFERENCES chat_groups ON DELETE CASCADE, deviceId TEXT, chatId TEXT NOT NULL,
       PRIMARY KEY (groupId, deviceId)) WITHOUT ROWID;
     CREATE INDEX chat_members_of ON chat_members (chatId)`,
+    `CREATE TABLE chat_ways_back (
+      groupId TEXT PRIMARY KEY REFERENCES chat_groups ON DELETE CASCADE, accountId TEXT NOT NULL,
+      wayBack TEXT NOT NULL)`,
   ]);
 
   const find = (id: string) => database.get<Group>('SELECT * FROM chat_groups WHERE id = ?', id);
@@ -65,6 +68,22 @@ export function createGroups({ database, clock }: Frame, { identities, inboxes, 
       id,
     )!;
     return { conversationId: id, seq, timeMs: clock.now(), accountId: chatId, deviceId, members: null, ...content };
+  }
+
+  /** It leads into one epoch only. */
+  function keepWayBack(id: string, { chatId }: Sender, wayBack: string | undefined) {
+    if (wayBack) database.run('REPLACE INTO chat_ways_back VALUES (?, ?, ?)', id, chatId, wayBack);
+    else database.run('DELETE FROM chat_ways_back WHERE groupId = ?', id);
+  }
+
+  function beginEpoch(
+    id: string,
+    sender: Sender,
+    { postId, data, wayBack }: Pick<RelayParams<'commit'>, 'postId' | 'data' | 'wayBack'>,
+  ): NewEntry {
+    database.run('UPDATE chat_groups SET epoch = epoch + 1 WHERE id = ?', id);
+    keepWayBack(id, sender, wayBack);
+    return { ...nextEntry(id, sender, { kind: 'commit', postId, data }), members: devicesOf(membersOf(id)) };
   }
 
   const raiseBarrier = (id: string) => database.run('UPDATE chat_groups SET barrierSeq = lastSeq WHERE id = ?', id);
@@ -118,11 +137,14 @@ export function createGroups({ database, clock }: Frame, { identities, inboxes, 
     mayAdd,
     remove,
     listFor: ({ chatId, deviceId }: Sender) =>
-      database.all<{ id: string; lastSeq: number }>(
-        'SELECT id, lastSeq FROM chat_groups JOIN chat_members ON groupId = id WHERE chatId = ? AND deviceId = ?',
-        chatId,
-        deviceId,
-      ),
+      database
+        .all<{ id: string; lastSeq: number; hasWayBack: number }>(
+          `SELECT id, lastSeq, id IN (SELECT groupId FROM chat_ways_back) AS hasWayBack
+          FROM chat_groups JOIN chat_members ON groupId = id WHERE chatId = ? AND deviceId = ?`,
+          chatId,
+          deviceId,
+        )
+        .map((group) => ({ ...group, hasWayBack: Boolean(group.hasWayBack) })),
     post(sender: Sender, post: RelayParams<'post'>) {
       const group = findOwn(sender, post.conversationId);
       const receivers = devicesOf(listedOf(group.id));
@@ -138,17 +160,32 @@ export function createGroups({ database, clock }: Frame, { identities, inboxes, 
       return { placed };
     },
     commit(sender: Sender, commit: RelayParams<'commit'>) {
-      const { conversationId: id, postId, data, welcome, members, opening } = commit;
+      const { conversationId: id, welcome, members, opening } = commit;
       if (opening) open(sender, id, opening);
       const group = findOwn(sender, id);
       checkIsCurrent(group, commit);
       const receivers = devicesOf(listedOf(id));
       const added = changeMembers(sender, group, members);
       if (added.length > 0 && !welcome) throw refused('invalid_request');
-      database.run('UPDATE chat_groups SET epoch = epoch + 1 WHERE id = ?', id);
-      const entry = { ...nextEntry(id, sender, { kind: 'commit', postId, data }), members };
+      const entry = beginEpoch(id, sender, commit);
       inboxes.put(entry, receivers);
       inboxes.put({ ...entry, kind: 'welcome', data: welcome }, added);
+    },
+    keepWayBack(sender: Sender, { conversationId: id, epoch, wayBack }: RelayParams<'keepWayBack'>) {
+      if (epoch === findOwn(sender, id).epoch) keepWayBack(id, sender, wayBack);
+    },
+    readWayBack(sender: Sender, { conversationId: id }: RelayParams<'readWayBack'>) {
+      findOwn(sender, id);
+      const sql = 'SELECT wayBack, accountId FROM chat_ways_back WHERE groupId = ?';
+      return database.get<{ wayBack: string; accountId: string }>(sql, id) ?? { wayBack: null, accountId: null };
+    },
+    comeBack(sender: Sender, comeback: RelayParams<'comeBack'>) {
+      const { conversationId: id, epoch } = comeback;
+      if (epoch !== findOwn(sender, id).epoch) throw refused('stale');
+      const others = devicesOf(listedOf(id)).filter((deviceId) => deviceId !== sender.deviceId);
+      const entry = beginEpoch(id, sender, comeback);
+      inboxes.put(entry, others);
+      inboxes.put({ ...entry, kind: 'welcome' }, [sender.deviceId]);
     },
     leave(sender: Sender, leave: RelayParams<'leave'>) {
       const group = findOwn(sender, leave.conversationId);

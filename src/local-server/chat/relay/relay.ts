@@ -130,10 +130,10 @@ export function startRelay(frame: Frame, { accounts, beta, profiles, resets, tok
       return { accounts: ids.map(recordOf) };
     },
 
-    addKeyPackages(session, { packages, lastResort }) {
+    addKeyPackages(session, batch) {
       const { chatId, deviceId } = senderOf(session);
-      durably(() => keyPackages.add(deviceId, packages, lastResort));
-      if (lastResort) sessions.noteChanged(chatId); // its first: now it can be added
+      durably(() => keyPackages.add(deviceId, batch));
+      if (batch.lastResort) sessions.noteChanged(chatId); // its first: now it can be added
     },
     claimKeyPackages(session, { conversationId, deviceIds }) {
       const sender = senderOf(session);
@@ -159,6 +159,9 @@ export function startRelay(frame: Frame, { accounts, beta, profiles, resets, tok
     listGroups: (session) => ({ groups: groups.listFor(senderOf(session)) }),
     post: (session, post) => durably(() => groups.post(senderOf(session), post)),
     commit: (session, commit) => durably(() => groups.commit(senderOf(session), commit)),
+    keepWayBack: (session, way) => durably(() => groups.keepWayBack(senderOf(session), way)),
+    readWayBack: (session, group) => groups.readWayBack(senderOf(session), group),
+    comeBack: (session, comeback) => durably(() => groups.comeBack(senderOf(session), comeback)),
     leave: (session, leave) => durably(() => groups.leave(senderOf(session), leave)),
     block: (session, block) => durably(() => complaints.block(senderOf(session).chatId, block)),
     report: (session, report) => durably(() => complaints.report(senderOf(session).chatId, report)),

@@ -18,8 +18,9 @@ function setup() {
     decrypt: (bytes: Uint8Array) => unseal(key, bytes),
   };
   const warnings: string[] = [];
+  const timers = { after: () => () => {} }; // the application ends before that
   const start = () =>
-    createDraftKeep({ folders: () => [holder], secrets, log: { warn: (text) => warnings.push(text) } });
+    createDraftKeep({ folders: () => [holder], secrets, timers, log: { warn: (text) => warnings.push(text) } });
   return { holder, start, warnings };
 }
 
@@ -37,6 +38,7 @@ test('keeps drafts over a restart, sealed, and for the account that typed them a
   expect(keep.keepDrafts('one', { ...typed, accountId: theirs! })).toBe(false);
   expect(keep.keepDrafts('one', typed)).toBe(true);
   expect(keep.isWriting()).toBe(true);
+  keep.stop();
 
   const next = start();
   expect(next.keptDrafts()).toEqual({ one: { ...typed, replies: { [room]: 'x1' } } });

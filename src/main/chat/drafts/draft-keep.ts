@@ -6,6 +6,7 @@ import * as v from 'valibot';
 import { attempt } from '../../../shared/base/attempt';
 import { type KeptDrafts, KeptDraftsSchema } from '../../../shared/bridge/requests/chat';
 import type { Logger } from '../../base/logging/log';
+import type { Timers } from '../../base/timing/timers';
 import type { ChatFolder } from '../accounts/contract';
 import { errorCodeOf, type Keyring, readSmallFile, writeSealed } from '../sessions/data/chat-folder';
 import type { ChatDrafts } from './contract';
@@ -13,13 +14,19 @@ import type { ChatDrafts } from './contract';
 export type DraftKeepDeps = {
   folders: () => readonly ChatFolder[];
   secrets: Keyring;
+  timers: Pick<Timers, 'after'>;
   log: Pick<Logger, 'warn'>;
 };
 
+/** Counted from the first letter: whoever types on while the computer loses power loses no more than this. */
+const WRITE_DELAY_MS = 800;
 const MAX_FILE_BYTES = 32 * 1_024 * 1_024;
 const fileIn = (folder: string) => join(folder, 'drafts.bin');
 
-export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
+export function createDraftKeep({ folders, secrets, timers, log }: DraftKeepDeps) {
+  /** By folder, what its file does not hold yet. */
+  const unwritten = new Map<string, KeptDrafts>();
+  let cancelWrite: (() => void) | null = null;
   /** Folders with drafts that were typed since the start. */
   const fresh = new Set<string>();
 
@@ -37,6 +44,20 @@ export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
     );
   }
 
+  function writeAll() {
+    cancelWrite?.();
+    cancelWrite = null;
+    for (const { folder, chatId } of folders()) {
+      const kept = unwritten.get(folder);
+      if (kept?.accountId !== chatId) continue;
+      attempt(
+        () => writeSealed(fileIn(folder), kept, secrets),
+        (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
+      );
+    }
+    unwritten.clear();
+  }
+
   return Object.freeze({
     /** False for a slot that holds another account. */
     keepDrafts(slot: string, { accountId, drafts, replies, edits = {}, picked = {} }: KeptDrafts): boolean {
@@ -45,22 +66,24 @@ export function createDraftKeep({ folders, secrets, log }: DraftKeepDeps) {
       const { folder } = holder;
       const ownReplies = Object.entries(replies).filter(([conversationId]) => drafts[conversationId]);
       const isEmpty = Object.keys({ ...drafts, ...edits }).length === 0;
-      if (isEmpty) fresh.delete(folder);
-      else fresh.add(folder);
-      attempt(
-        () =>
-          isEmpty
-            ? rmSync(fileIn(folder), { force: true })
-            : writeSealed(
-                fileIn(folder),
-                { accountId, drafts, replies: Object.fromEntries(ownReplies), edits, picked },
-                secrets,
-              ),
-        (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
-      );
+      if (isEmpty) {
+        fresh.delete(folder);
+        unwritten.delete(folder);
+        attempt(
+          () => rmSync(fileIn(folder), { force: true }),
+          (error) => log.warn('draf HV Chat gagal disimpan', { err: errorCodeOf(error) }),
+        );
+      } else {
+        fresh.add(folder);
+        unwritten.set(folder, { accountId, drafts, replies: Object.fromEntries(ownReplies), edits, picked });
+        cancelWrite ??= timers.after(WRITE_DELAY_MS, writeAll);
+      }
       return true;
     },
+    /** Writes down at once what is new. */
+    stop: writeAll,
     keptDrafts(): Record<string, KeptDrafts> {
+      writeAll();
       return Object.fromEntries(
         folders().flatMap((holder) => {
           const kept = holder.chatId === null ? null : read(holder);

@@ -5,11 +5,13 @@ import { hvChatServerProblem } from '../../../shared/chat/chat-records';
 import { type Entry, RELAY_LIMITS } from '../../../shared/chat/relay-protocol';
 import type { Directory } from '../identity/directory';
 import type { OwnDevice } from '../identity/own-device';
+import type { ComebackNotes } from './comebacks';
 import { CharterText, EnvelopeText, GreetingText } from './contents';
-import { type Group, newGroup } from './groups';
+import { accountsIn, type Group, newGroup } from './groups';
 import { type Author, describeCommit, type Happening, openingNotes, type SystemNote, type Warning } from './happenings';
 import type { KeyPackages } from './key-packages';
 import {
+  applyComeback,
   applyCommit,
   decodeState,
   decrypt,
@@ -20,6 +22,7 @@ import {
   type Leaf,
   leavesOf,
 } from './mls';
+import type { Outbox } from './outbox';
 import { isCreator, isSoundRoster, mayRemove } from './roster-rules';
 
 /** A working copy. `state` is null once the device is out of the group. */
@@ -29,6 +32,8 @@ export type EntryReaderDeps = {
   own: Pick<OwnDevice, 'require'>;
   directory: Pick<Directory, 'get' | 'meet' | 'standingOf'>;
   keyPackages: Pick<KeyPackages, 'findFor'>;
+  outbox: Pick<Outbox, 'has'>;
+  comebacks: ComebackNotes;
 };
 
 const warn = ({ happenings }: Reading, warning: Warning) => void happenings.push({ type: 'warning', warning });
@@ -39,23 +44,54 @@ function note({ happenings }: Reading, author: Author, notes: SystemNote[]) {
   for (const note of notes) happenings.push({ type: 'note', note, author });
 }
 
-export function createEntryReader({ own, directory, keyPackages }: EntryReaderDeps) {
+/** What is gone was read or written by a newer copy of this device's files, or the relay has dropped it. */
+function loseTrack(reading: Reading, from: number, to: number) {
+  warn(reading, { kind: 'messages_missing', from, to });
+  Object.assign(reading.group, { isOldCopy: true, receivedCounts: {} });
+}
+
+export function createEntryReader({ own, directory, keyPackages, outbox, comebacks }: EntryReaderDeps) {
   const self = () => own.require().certificate;
 
   async function takeRoster(reading: Reading, leaves: Leaf[]) {
     Object.assign(reading.group, { leaves, epoch: epochOf(reading.state) });
     await directory.meet(leaves);
+    const { leaving } = reading.group;
     const isAsReported = isDeepStrictEqual(
       new Set(reading.entry.members),
-      new Set(leaves.map(({ deviceId }) => deviceId)),
+      new Set(leaves.filter(({ accountId }) => !leaving.includes(accountId)).map(({ deviceId }) => deviceId)),
     );
     const stranger = leaves.find((leaf) => directory.standingOf(leaf) === 'stranger');
     if (!isAsReported || stranger) warn(reading, { kind: 'roster_mismatch', ...(stranger && about(stranger)) });
   }
 
+  /** Takes the place of the earlier group, which had lost track. */
+  async function readOwnReturn(earlier: Group | undefined, entry: Entry) {
+    const comeback = comebacks.underway.get(entry.postId!);
+    if (!comeback) {
+      comebacks.strayIds.add(entry.conversationId);
+      return null;
+    }
+    comebacks.underway.delete(entry.postId!);
+    comebacks.strayIds.delete(entry.conversationId);
+    const { state, charter } = comeback;
+    const leaves = leavesOf(state);
+    const group = { ...newGroup(entry.conversationId, charter, []), cursor: entry.seq };
+    // Who has left keeps a leaf until the next commit.
+    const staying = leaves.filter(({ deviceId }) => entry.members?.includes(deviceId));
+    group.leaving = accountsIn(leaves).filter((id) => !staying.some(({ accountId }) => accountId === id));
+    const reading: Reading = { group, state, entry, happenings: [{ type: 'returned' }] };
+    if (earlier && !earlier.end && entry.seq > earlier.cursor + 1)
+      warn(reading, { kind: 'messages_missing', from: earlier.cursor + 1, to: entry.seq - 1 });
+    await takeRoster(reading, leaves);
+    return reading;
+  }
+
   async function readWelcome(earlier: Group | undefined, entry: Entry) {
-    if (earlier && (entry.seq <= earlier.cursor || !(earlier.end || earlier.problem))) return null;
+    if (entry.postId) return readOwnReturn(earlier, entry);
+    if (earlier && (entry.seq <= earlier.cursor || !(earlier.end || earlier.problem || earlier.isOldCopy))) return null;
     const keyPackage = keyPackages.findFor(entry.data ?? '');
+    if (!keyPackage) comebacks.strayIds.add(entry.conversationId);
     const joined = keyPackage && (await joinGroup(entry.data!, keyPackage, own.require()));
     const charter = v.safeParse(CharterText, joined?.charter);
     const greeting = v.safeParse(GreetingText, joined?.greeting);
@@ -112,21 +148,22 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
     await takeRoster(reading, leaves);
   }
 
-  function breakGroup(reading: Reading, problem: 'commit_invalid' | 'commit_missed') {
-    reading.group.problem = problem;
-    if (problem === 'commit_invalid') warn(reading, { kind: 'undecryptable', ...about(reading.entry) });
+  function breakGroup(reading: Reading) {
+    reading.group.problem = 'commit_invalid';
+    warn(reading, { kind: 'undecryptable', ...about(reading.entry) });
   }
 
   async function readCommit(reading: Reading) {
     const { group, state, entry } = reading;
     if (entry.postId) {
-      if (entry.postId !== group.pending?.postId) return;
+      if (entry.postId !== group.pending?.postId) return loseTrack(reading, entry.seq, entry.seq);
       return enterEpoch(reading, decodeState(Buffer.from(group.pending.state, 'base64')), self());
     }
     const isAllowed = (committer: Leaf, removed: Leaf[]) =>
       removed.every((leaf) => mayRemove(group, committer, leaf, directory.get));
-    const applied = await applyCommit(state, entry.data ?? '', isAllowed);
-    if (!applied) return breakGroup(reading, 'commit_invalid');
+    const applied =
+      (await applyCommit(state, entry.data ?? '', isAllowed)) ?? (await applyComeback(state, entry.data ?? ''));
+    if (!applied) return breakGroup(reading);
     const { committer, removed } = applied;
     if (!applied.state) {
       group.end = 'removed';
@@ -135,8 +172,7 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
         { type: 'member_removed', account_id: self().accountId, actor_account_id: committer.accountId },
       ]);
     }
-    if (!isSoundRoster(group.charter, leavesOf(applied.state), RELAY_LIMITS.groupDevices))
-      return breakGroup(reading, 'commit_invalid');
+    if (!isSoundRoster(group.charter, leavesOf(applied.state), RELAY_LIMITS.groupDevices)) return breakGroup(reading);
     await enterEpoch(reading, applied.state, committer, removed);
   }
 
@@ -163,13 +199,17 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
     const { receivedCounts } = reading.group;
     const last = receivedCounts[sender.deviceId] ?? count - 1;
     if (count > last + 1) warn(reading, { kind: 'sender_gap', ...about(sender), from: last + 1, to: count - 1 });
-    if (count <= last) warn(reading, { kind: 'order_violation', ...about(sender) });
+    if (count <= last) warn(reading, { kind: 'order_violation', ...about(sender), from: count, to: last });
     receivedCounts[sender.deviceId] = Math.max(last, count);
   }
 
   async function readMessage(reading: Reading, wasSeen: boolean) {
     const { group, entry, happenings } = reading;
-    if (entry.postId) return void happenings.push({ type: 'placed', postId: entry.postId });
+    if (entry.postId) {
+      const isKnown = wasSeen || entry.seq <= (group.placedSeq ?? 0) || outbox.has(entry.postId);
+      if (!isKnown) return loseTrack(reading, entry.seq, entry.seq);
+      return void happenings.push({ type: 'placed', postId: entry.postId });
+    }
     const opened = await decrypt(reading.state, entry.data ?? '');
     if (opened === 'repeat' || (!opened && wasSeen)) return;
     const envelope = v.safeParse(EnvelopeText, opened?.text);
@@ -203,13 +243,14 @@ export function createEntryReader({ own, directory, keyPackages }: EntryReaderDe
     const wasSeen = entry.seq <= group.cursor;
     if (wasSeen && entry.kind !== 'message') return null;
     const reading: Reading = { group, state, entry, happenings: [] };
-    if (entry.seq > group.cursor + 1)
-      warn(reading, { kind: 'messages_missing', from: group.cursor + 1, to: entry.seq - 1 });
+    if (entry.seq > group.cursor + 1) loseTrack(reading, group.cursor + 1, entry.seq - 1);
     if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: null });
 
     const epoch = epochIn(entry.data ?? '') ?? group.epoch;
-    if (epoch > group.epoch) breakGroup(reading, 'commit_missed');
-    else if (entry.kind === 'message') await readMessage(reading, wasSeen);
+    if (epoch > group.epoch) {
+      // With the commit that began it, or after an own one that nobody here remembers.
+      if (!group.isOldCopy) loseTrack(reading, entry.seq, entry.seq);
+    } else if (entry.kind === 'message') await readMessage(reading, wasSeen);
     else if (epoch === group.epoch) await (entry.kind === 'commit' ? readCommit : readLeave)(reading);
     return reading;
   };

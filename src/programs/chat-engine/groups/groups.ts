@@ -16,6 +16,10 @@ export type Group = {
   leaving: string[];
   /** The highest `seq` that was read. */
   cursor: number;
+  /** The highest `seq` of an own message, as the relay has answered. */
+  placedSeq?: number;
+  /** Entries are gone that this device has read or written before: it remembers too little, and its keys are spent. */
+  isOldCopy?: boolean;
   sentCount: number;
   /** By device. Of one that was here first, the count is unknown until it writes. */
   receivedCounts: Record<string, number>;

@@ -11,6 +11,8 @@ export type Author = Pick<Certificate, 'accountId' | 'deviceId'>;
 
 export type Happening =
   | { type: 'joined'; title: string | null; spentRef: string | null }
+  /** The device has come back with fresh keys. */
+  | { type: 'returned' }
   | { type: 'content'; sender: Certificate; content: Content; sentAt: number }
   /** The relay has placed an own message. */
   | { type: 'placed'; postId: string }

@@ -6,10 +6,12 @@ import type { Conditions } from '../history/conditions';
 import type { Directory } from '../identity/directory';
 import type { RelayLink } from '../relay/relay-link';
 import type { Store } from '../store/store';
+import type { ComebackNotes } from './comebacks';
 import type { createEntryReader, Draft } from './entry-reader';
 import type { Groups } from './groups';
 import type { Happening } from './happenings';
 import type { KeyPackages } from './key-packages';
+import { makeWayBack } from './mls';
 
 export type Inbox = ReturnType<typeof createInbox>;
 export type InboxDeps = {
@@ -21,6 +23,7 @@ export type InboxDeps = {
   readEntry: ReturnType<typeof createEntryReader>;
   chronicle: Pick<Chronicle, 'write'>;
   conditions: Pick<Conditions, 'change'>;
+  comebacks: Pick<ComebackNotes, 'strayIds'>;
   /** The account, or what it has at the relay, has changed. Without an id any may have. */
   onAccountNews: (accountId?: string) => void;
 };
@@ -34,6 +37,7 @@ export function createInbox({
   readEntry,
   chronicle,
   conditions,
+  comebacks,
   onAccountNews,
 }: InboxDeps) {
   let knownLogin: symbol | null = null;
@@ -80,16 +84,30 @@ export function createInbox({
     onAccountNews();
     await directory.watch(directory.ids());
     const cursors = new Map(groups.live().map(({ id, cursor }) => [id, cursor]));
-    const lastSeqs = new Map((await relay.ask('listGroups', {})).groups.map(({ id, lastSeq }) => [id, lastSeq]));
+    const { groups: reported } = await relay.ask('listGroups', {});
+    const lastSeqs = new Map(reported.map(({ id, lastSeq }) => [id, lastSeq]));
     await drain();
     store.atomically(() => {
       groups.dropUnopened();
-      for (const { id, problem: known } of groups.live()) {
-        if (!cursors.has(id) || (known && !hvChatServerProblem({ state: 'broken', problem: known }))) continue;
+      for (const { id, problem: known, isOldCopy } of groups.live()) {
+        const isFinal = known && !isOldCopy && !hvChatServerProblem({ state: 'broken', problem: known });
+        if (!cursors.has(id) || isFinal) continue;
         const problem = (lastSeqs.get(id) ?? 0) < cursors.get(id)! ? 'group_state_missing' : null;
         if (problem !== known) conditions.change(id, { problem });
+        if (problem) comebacks.strayIds.add(id); // or it is the device that is out
+      }
+      for (const { id, lastSeq } of reported) {
+        const group = groups.get(id);
+        if (!group || group.end) comebacks.strayIds.add(id);
+        else if (group.cursor < lastSeq) conditions.change(id, { isOldCopy: true });
       }
     });
+    for (const { id, hasWayBack } of reported) {
+      const group = groups.get(id);
+      if (hasWayBack || !group || group.end || group.problem || group.isOldCopy) continue;
+      const wayBack = await makeWayBack(groups.stateOf(id));
+      await relay.ask('keepWayBack', { conversationId: id, epoch: group.epoch, wayBack });
+    }
     knownLogin = login;
     return true;
   }

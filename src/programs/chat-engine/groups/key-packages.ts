@@ -20,6 +20,8 @@ export type KeyPackagesDeps = {
 const FULL_STOCK = 16;
 
 export function createKeyPackages({ store, relay, own, directory }: KeyPackagesDeps) {
+  const lastBatch = store.value('key package batch', 0);
+
   function isGenuine({ certificate }: Claimed, wanted: readonly Wanted[]) {
     const contact = directory.get(certificate.accountId);
     const latest = contact?.offered ?? contact;
@@ -30,18 +32,25 @@ export function createKeyPackages({ store, relay, own, directory }: KeyPackagesD
   }
 
   return Object.freeze({
-    async restock({ count, hasLastResort }: RelayResult<'fetch'>['stock']) {
+    async restock(stock: RelayResult<'fetch'>['stock']) {
+      // Made by a newer copy of this device's files: the keys for them are lost.
+      const replacesAll = stock.batch > lastBatch.get();
+      const { count, hasLastResort } = replacesAll ? { count: 0, hasLastResort: false } : stock;
       if (hasLastResort && count > FULL_STOCK / 2) return;
       const make = (isLastResort: boolean) => makeKeyPackage(own.require()).then((made) => ({ ...made, isLastResort }));
       const packages = await Promise.all(Array.from({ length: Math.max(0, FULL_STOCK - count) }, () => make(false)));
       const lastResort = hasLastResort ? [] : [await make(true)];
+      const batch = Math.max(stock.batch, lastBatch.get()) + 1;
       store.atomically(() => {
+        lastBatch.set(batch);
         for (const made of [...packages, ...lastResort])
           store.run('INSERT INTO key_packages VALUES (?, ?)', made.ref, JSON.stringify(made));
       });
       await relay.ask('addKeyPackages', {
         packages: packages.map(({ data }) => data),
         lastResort: lastResort[0]?.data,
+        batch,
+        replacesAll,
       });
     },
     findFor(welcome: string): OwnKeyPackage | null {

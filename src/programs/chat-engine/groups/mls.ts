@@ -1,5 +1,6 @@
 // All that the engine asks of MLS (RFC 9420). What came from outside and does not hold answers null.
 import * as mls from 'ts-mls';
+import { ratchetTreeFromExtension } from 'ts-mls/groupInfo.js';
 import { decodeKeyPackage, encodeKeyPackage, makeKeyPackageRef, verifyKeyPackage } from 'ts-mls/keyPackage.js';
 import { verifyLeafNodeSignatureKeyPackage } from 'ts-mls/leafNode.js';
 import { unprotectPrivateMessage } from 'ts-mls/messageProtection.js';
@@ -89,15 +90,18 @@ export const epochOf = (state: GroupState) => Number(state.groupContext.epoch);
 
 export function epochIn(data: string) {
   const message = decode(data);
+  if (message?.wireformat === 'mls_public_message') return Number(message.publicMessage.content.epoch);
   return message?.wireformat === 'mls_private_message' ? Number(message.privateMessage.epoch) : null;
 }
 
-function leafAt({ ratchetTree }: GroupState, index: number): Leaf | null {
+type Tree = Pick<GroupState, 'ratchetTree'>;
+
+function leafAt({ ratchetTree }: Tree, index: number): Leaf | null {
   const node = ratchetTree[index * 2];
   return node?.nodeType === 'leaf' ? { ...readCredential(node.leaf.credential)!, index } : null;
 }
 
-export const leavesOf = (state: GroupState) =>
+export const leavesOf = (state: Tree) =>
   state.ratchetTree.flatMap((_, node) => (node % 2 === 0 && leafAt(state, node / 2)) || []);
 
 async function generate({ certificate, keys }: Device) {
@@ -242,6 +246,66 @@ export const applyCommit = (
       // A commit brings its sender's leaf anew, and could bring another name in it.
       if (leafAt(result.newState, committer.index)?.signature !== committer.signature) return null;
       return { state: withoutPast(result.newState), committer, removed };
+    },
+    () => null,
+  );
+
+/** Signed by this member: whoever comes back by it can tell who has shown the way. */
+export const makeWayBack = async (state: GroupState) =>
+  encode({
+    wireformat: 'mls_group_info',
+    groupInfo: await mls.createGroupInfoWithExternalPubAndRatchetTree(state, [], await suite()),
+  });
+
+/** The device leaves its old leaf, whose keys it has lost, and takes a new one. */
+export const comeBack = (wayBack: string, device: Device) =>
+  attemptAsync(
+    async () => {
+      const { groupInfo } = decode(wayBack) as mls.MlsGroupInfo;
+      const { groupId, epoch, extensions } = groupInfo.groupContext;
+      const before = { ratchetTree: ratchetTreeFromExtension(groupInfo)! };
+      if (!leavesOf(before).some(({ deviceKey }) => deviceKey === device.keys.publicKey)) return null;
+      const { publicPackage, privatePackage } = await generate(device);
+      const { newState, publicMessage } = await mls.joinGroupExternal(
+        groupInfo,
+        publicPackage,
+        privatePackage,
+        true,
+        await suite(),
+        undefined,
+        clientConfig,
+      );
+      return {
+        id: toText(groupId, 'hex'),
+        epoch: Number(epoch),
+        state: newState,
+        data: encode({ wireformat: 'mls_public_message', publicMessage }),
+        wayBack: await makeWayBack(newState),
+        guide: leafAt(before, groupInfo.signer)!,
+        charter: textIn(extensions, CHARTER),
+      };
+    },
+    () => null,
+  );
+
+/** A member has come back: one leaf goes, and the same device gets another. */
+export const applyComeback = (state: GroupState, data: string) =>
+  attemptAsync(
+    async () => {
+      let former = null as Leaf | null;
+      const judge: mls.IncomingMessageCallback = (incoming) => {
+        if (incoming.kind !== 'commit' || incoming.senderLeafIndex !== undefined) return 'reject';
+        for (const { proposal } of incoming.proposals)
+          if (proposal.proposalType === 'remove') former = leafAt(state, proposal.remove.removed);
+          else if (proposal.proposalType !== 'external_init') return 'reject';
+        return former ? 'accept' : 'reject';
+      };
+      const { publicMessage } = decode(data) as mls.MlsPublicMessage;
+      const result = await mls.processPublicMessage(state, publicMessage, mls.emptyPskIndex, await suite(), judge);
+      if (result.actionTaken !== 'accept') return null;
+      // Certified alike, the new leaf has the same key, and with that key the commit was signed.
+      const committer = leavesOf(result.newState).find(({ signature }) => signature === former?.signature);
+      return committer && former ? { state: withoutPast(result.newState), committer, removed: [former] } : null;
     },
     () => null,
   );

@@ -49,6 +49,19 @@ export function createOutbox(store: Store, onQueued: () => void) {
       taken = oldest.filter(({ content }) => (bytes += Buffer.byteLength(JSON.stringify(content))) < BATCH_BYTES);
       return taken;
     },
+    has: (postId: string) => store.get('SELECT 1 FROM outbox WHERE postId = ?', postId) !== null,
+    /** Nobody waits for the earlier numbers any more. To the relay they are new posts, for it may know the old ones. */
+    renew(conversationId: string) {
+      for (const { postId, ...post } of select('conversationId = ?', conversationId)) {
+        const renewed: Post = { ...post, postId: newId(), sealed: null };
+        store.run(
+          'UPDATE outbox SET postId = ?, json = ? WHERE postId = ?',
+          renewed.postId,
+          JSON.stringify(renewed),
+          postId,
+        );
+      }
+    },
     save: (post: Post) => store.run('UPDATE outbox SET json = ? WHERE postId = ?', JSON.stringify(post), post.postId),
     /** Answers it, unless it was settled before. */
     settle(conversationId: string, postId: string) {

@@ -11,7 +11,7 @@ import type { Envelope, Greeting } from './contents';
 import { accountsIn, type Group, type Groups } from './groups';
 import type { Inbox } from './inbox';
 import type { Claimed } from './key-packages';
-import { encodeState, encrypt, type Leaf, leavesOf, makeCommit, proposeOwnRemoval } from './mls';
+import { encodeState, encrypt, type Leaf, leavesOf, makeCommit, makeWayBack, proposeOwnRemoval } from './mls';
 import type { Outbox } from './outbox';
 
 export type Change = {
@@ -124,6 +124,7 @@ export function createPoster({
           welcome,
           opening,
           members: leavesOf(state).map(({ deviceId }) => deviceId),
+          wayBack: await makeWayBack(state),
         });
         await inbox.catchUp();
         if (groups.get(group.id)?.pending) throw new EngineError('busy', { detail: 'server_fault' });

@@ -30,9 +30,13 @@ export function isSoundRoster({ kind, creatorId, guestId }: Charter, leaves: Lea
   );
 }
 
-export function decideCondition(group: Roster & Pick<Group, 'end' | 'problem'>, contactOf: ContactOf): Condition {
+export function decideCondition(
+  group: Roster & Pick<Group, 'end' | 'problem' | 'isOldCopy'>,
+  contactOf: ContactOf,
+): Condition {
   if (group.end) return { state: group.end, problem: null };
   if (group.problem) return { state: 'broken', problem: group.problem };
+  if (group.isOldCopy) return { state: 'blocked_roster', problem: 'roster_changing' };
 
   const staying = group.leaves.filter(({ accountId }) => !group.leaving.includes(accountId));
   const standingOf = (leaf: Leaf) => decideStanding(leaf, contactOf(leaf.accountId));

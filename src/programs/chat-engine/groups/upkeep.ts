@@ -4,6 +4,7 @@ import { EngineError, ignoreRefusal } from '../engine-error';
 import type { Conditions } from '../history/conditions';
 import type { Directory } from '../identity/directory';
 import type { OwnDevice } from '../identity/own-device';
+import type { Comebacks } from './comebacks';
 import type { Group, Groups } from './groups';
 import type { KeyPackages } from './key-packages';
 import type { Outbox } from './outbox';
@@ -18,6 +19,7 @@ export type UpkeepDeps = {
   keyPackages: Pick<KeyPackages, 'claim'>;
   outbox: Pick<Outbox, 'waitingConversations'>;
   poster: Poster;
+  comebacks: Comebacks;
   conditions: Pick<Conditions, 'change'>;
   /** Devices that had no sound key package, with their account. They are tried again when it has news. */
   unreachable: Map<string, string>;
@@ -32,6 +34,7 @@ export function createUpkeep({
   keyPackages,
   outbox,
   poster,
+  comebacks,
   conditions,
   unreachable,
 }: UpkeepDeps) {
@@ -62,7 +65,11 @@ export function createUpkeep({
 
   /** Runs `attempt` until it says that it is done, each time on the group as it is then. */
   async function persist(id: string, attempt: (group: Group) => Promise<boolean>) {
-    for (let race = 0; race < MAX_RACES; race++) if (await attempt(groups.require(id))) return;
+    for (let race = 0; race < MAX_RACES; race++) {
+      const group = groups.require(id);
+      if (group.isOldCopy && !group.end && !group.problem) await comebacks.comeBack(id);
+      else if (await attempt(group)) return;
+    }
     throw new EngineError('busy', { detail: 'contended' });
   }
 
@@ -83,8 +90,9 @@ export function createUpkeep({
     settle,
     /** One batch for each group. True when there may be more to do at once. */
     async tendAll() {
+      for (const id of comebacks.strayIds()) await comebacks.comeBack(id);
       const waiting = outbox.waitingConversations();
-      let hasWorked = false;
+      let hasWorked = comebacks.strayIds().length > 0;
       for (const { id } of groups.live()) {
         try {
           if (await tend(id, waiting.includes(id))) hasWorked = true;

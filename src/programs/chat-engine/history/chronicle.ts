@@ -20,7 +20,7 @@ export type ChronicleDeps = {
   own: Pick<OwnDevice, 'require'>;
   groups: Pick<Groups, 'get' | 'require' | 'live' | 'save'>;
   keyPackages: Pick<KeyPackages, 'spend'>;
-  outbox: Pick<Outbox, 'add' | 'settle'>;
+  outbox: Pick<Outbox, 'add' | 'settle' | 'renew'>;
   conversations: Pick<Conversations, 'get' | 'change' | 'warn' | 'remove'>;
   messages: Pick<Messages, 'add' | 'find' | 'change' | 'hasTexts' | 'eraseAll'>;
   conditions: Conditions;
@@ -68,6 +68,10 @@ export function createChronicle({
         conditions.failUnsent(id, 'left');
         conversations.change(id, { title: happening.title, titleSeq: entry.seq });
         return retireEarlierDirects(groups.require(id));
+      case 'returned':
+        outbox.renew(id);
+        conversations.change(id, {});
+        return retireEarlierDirects(groups.require(id));
       case 'placed':
         return takePlaced(entry, happening.postId);
       case 'note':
@@ -95,7 +99,8 @@ export function createChronicle({
         for (const { group, state } of drafts) groups.save(group, state);
         for (const { entry, happenings } of read) {
           for (const happening of happenings) {
-            if (happening.type !== 'joined' && !conversations.get(entry.conversationId)) continue;
+            const isIn = happening.type === 'joined' || happening.type === 'returned';
+            if (!isIn && !conversations.get(entry.conversationId)) continue;
             const textId =
               happening.type === 'content' ? contents.take(entry, happening, nowMs) : void take(entry, happening);
             if (textId) received.get(entry.conversationId)!.push(textId);
@@ -110,11 +115,14 @@ export function createChronicle({
     notePlaced: (conversationId: string, placed: RelayResult<'post'>['placed']) =>
       store.atomically(() => {
         for (const { postId, seq, timeMs } of placed) takePlaced({ conversationId, seq, timeMs }, postId);
+        const group = groups.require(conversationId);
+        groups.save({ ...group, placedSeq: Math.max(group.placedSeq ?? 0, ...placed.map(({ seq }) => seq)) });
       }),
   });
 }
 
 function looksOtherThan(before: Group | null, after: Group) {
-  const look = (group: Group | null) => JSON.stringify([group?.leaves, group?.leaving, group?.problem, group?.end]);
+  const look = (group: Group | null) =>
+    JSON.stringify([group?.leaves, group?.leaving, group?.problem, group?.end, group?.isOldCopy]);
   return look(before) !== look(after);
 }

@@ -35,7 +35,7 @@ export function createConditions({ store, groups, outbox, messages, news }: Cond
   return Object.freeze({
     failUnsent,
     review,
-    change(id: string, patch: Partial<Pick<Group, 'problem' | 'end'>>) {
+    change(id: string, patch: Partial<Pick<Group, 'problem' | 'end' | 'isOldCopy'>>) {
       store.atomically(() => {
         const group = { ...groups.require(id), ...patch };
         groups.save(group);

@@ -22,7 +22,7 @@ const DRAWINGS: Readonly<Record<Status, string>> = {
   queued: OPEN_RING,
   sending: OPEN_RING,
   sent: 'M5 12.5l4.6 4.6L19 7.5',
-  delivered: 'M4 12a8 8 0 0 0 12.8 6.4L21.5 8',
+  delivered: 'M1.5 12.5l4.6 4.6L15.5 7.5M11.5 16.1l1 1L22 7.5',
   read: 'M16.8 5.6A8 8 0 1 0 16.8 18.4L21.5 8',
   failed: 'M6.4 6.3a8 8 0 1 0 11.2 0M12 4v8.5M12 16.4v.1',
 };

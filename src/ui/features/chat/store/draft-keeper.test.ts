@@ -32,7 +32,7 @@ test('what is typed without a pause is kept, to the last letter before a lock; w
 
   for (const text of ['Hal', 'Halo', 'Halo S']) {
     setDraft(ROOM, text);
-    vi.advanceTimersByTime(400);
+    vi.advanceTimersByTime(25);
   }
   assert.equal(kept().drafts[ROOM], 'Halo');
   setDraft(ROOM, 'Halo Sari');

@@ -9,8 +9,8 @@ import { currentToken, isStillCurrent } from './generation';
 
 /** What the core accepts. */
 export const HVCHAT_DRAFT_KEEP_LIMITS = Object.freeze({ conversationsMax: 200, targetIdMax: 128 });
-/** Counted from the first letter: whoever types on without a pause loses no more than this. */
-const KEEP_DELAY_MS = 800;
+/** So short that nothing is missing when the application ends right after the last letter. */
+const KEEP_DELAY_MS = 50;
 const TARGET_ID = new RegExp(`^[A-Za-z0-9_-]{1,${HVCHAT_DRAFT_KEEP_LIMITS.targetIdMax}}$`);
 
 /** Null while nobody knows whose drafts these are. Without drafts it makes the core forget the account's. */

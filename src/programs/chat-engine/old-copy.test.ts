@@ -1,0 +1,76 @@
+// Real engines: one of them goes on with an old copy of its files, as after a restored backup.
+import { expect, test } from 'vitest';
+import type { ChatDevice } from '../../testing/chat/chat-device';
+import { chatPerTest, soon } from '../../testing/chat/chat-per-test';
+import { copyFiles } from '../../testing/chat/copy-files';
+import type { TestChat } from '../../testing/chat/test-chat';
+
+let chat: TestChat;
+chatPerTest((fresh) => (chat = fresh));
+
+const noWarnings = (devices: ChatDevice[], id: string) =>
+  Promise.all(devices.map(async (device) => expect(await device.warningsOf(id)).toEqual([])));
+
+test('what is written after a restored backup reaches everybody, also where members have changed meanwhile', async () => {
+  const [ayu, budi, citra] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi'), chat.enrol('Citra')]);
+  const direct = await ayu.create('direct', [budi]);
+  const group = await ayu.create('group', [budi], 'Club');
+  const restore = copyFiles(ayu);
+  const later = await budi.create('group', [ayu], 'Later');
+  for (const id of [direct, group, later]) {
+    await soon(() => ayu.stateOf(id)).toBe('active');
+    for (const text of ['1', '2']) await ayu.send(id, text);
+    await soon(() => budi.texts(id)).toEqual(['1', '2']);
+  }
+  await budi.call('conversations.addMembers', { conversation_id: group, accounts: [citra.id] });
+  await ayu.catchUp();
+  await restore();
+
+  for (const id of [direct, group, later]) {
+    await soon(() => ayu.stateOf(id)).toBe('active');
+    const sent = [await ayu.send(id, '3'), await ayu.send(id, '4')];
+    await soon(() => budi.texts(id)).toEqual(['1', '2', '3', '4']);
+    for (const message of sent) await soon(() => ayu.message(id, message)).toMatchObject({ status: 'delivered' });
+    await budi.send(id, '5');
+    await soon(() => ayu.texts(id)).toEqual(['3', '4', '5']);
+    await noWarnings([budi], id);
+  }
+  await soon(() => citra.texts(group)).toEqual(['3', '4', '5']);
+  expect([await ayu.warningsOf(direct), await ayu.warningsOf(group)]).toEqual([
+    ['messages_missing'],
+    ['messages_missing'],
+  ]);
+});
+
+test('what the lost files had posted last is noticed, though nobody has acknowledged it', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const id = await ayu.create('direct', [budi]);
+  await ayu.send(id, '1');
+  await soon(() => budi.texts(id)).toEqual(['1']);
+  await soon(async () => (await ayu.messages(id))[0]).toMatchObject({ status: 'delivered' });
+  const restore = copyFiles(ayu);
+  await ayu.catchUp();
+  chat.lieTo(ayu, { fetch: (result) => ({ ...result, entries: [] }) });
+  await ayu.send(id, '2');
+  await soon(() => budi.texts(id)).toEqual(['1', '2']);
+  chat.lieTo(ayu, {});
+  await restore();
+  await ayu.send(id, '3');
+  await soon(() => budi.texts(id)).toEqual(['1', '2', '3']);
+});
+
+test('a person who is invited after the backup came back can read along from the first word', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  await ayu.catchUp();
+  const restore = copyFiles(ayu);
+  // So many that the device has put new key packages in stock.
+  for (let count = 0; count < 10; count++) await budi.create('group', [ayu]);
+  await ayu.catchUp();
+  await restore();
+  await ayu.catchUp();
+  for (let count = 0; count < 10; count++) {
+    const id = await budi.create('group', [ayu]);
+    await budi.send(id, 'Hello');
+    await soon(() => ayu.texts(id)).toEqual(['Hello']);
+  }
+});
