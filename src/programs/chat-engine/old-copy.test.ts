@@ -35,6 +35,7 @@ test('what is written after a restored backup reaches everybody, also where memb
     await soon(() => ayu.texts(id)).toEqual(['3', '4', '5']);
     await noWarnings([budi], id);
   }
+  await soon(async () => (await ayu.conversation(later))?.title).toBe('Later');
   await soon(() => citra.texts(group)).toEqual(['3', '4', '5']);
   expect([await ayu.warningsOf(direct), await ayu.warningsOf(group)]).toEqual([
     ['messages_missing'],

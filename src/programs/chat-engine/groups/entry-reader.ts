@@ -161,8 +161,9 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     }
     const isAllowed = (committer: Leaf, removed: Leaf[]) =>
       removed.every((leaf) => mayRemove(group, committer, leaf, directory.get));
-    const applied =
-      (await applyCommit(state, entry.data ?? '', isAllowed)) ?? (await applyComeback(state, entry.data ?? ''));
+    const comeback = await applyComeback(state, entry.data ?? '');
+    if (comeback) reading.happenings.push({ type: 'member_returned', deviceId: comeback.committer.deviceId });
+    const applied = comeback ?? (await applyCommit(state, entry.data ?? '', isAllowed));
     if (!applied) return breakGroup(reading);
     const { committer, removed } = applied;
     if (!applied.state) {
@@ -199,7 +200,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     const { receivedCounts } = reading.group;
     const last = receivedCounts[sender.deviceId] ?? count - 1;
     if (count > last + 1) warn(reading, { kind: 'sender_gap', ...about(sender), from: last + 1, to: count - 1 });
-    if (count <= last) warn(reading, { kind: 'order_violation', ...about(sender), from: count, to: last });
+    if (count <= last) warn(reading, { kind: 'order_violation', ...about(sender) });
     receivedCounts[sender.deviceId] = Math.max(last, count);
   }
 

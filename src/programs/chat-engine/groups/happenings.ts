@@ -13,6 +13,8 @@ export type Happening =
   | { type: 'joined'; title: string | null; spentRef: string | null }
   /** The device has come back with fresh keys. */
   | { type: 'returned' }
+  /** Another one has. What was said meanwhile it does not know. */
+  | { type: 'member_returned'; deviceId: string }
   | { type: 'content'; sender: Certificate; content: Content; sentAt: number }
   /** The relay has placed an own message. */
   | { type: 'placed'; postId: string }

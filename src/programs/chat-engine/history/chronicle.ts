@@ -60,6 +60,13 @@ export function createChronicle({
     }
   }
 
+  /** One of the others tells it to a member that has come back. */
+  function repeatTitle({ id, leaves }: Group, returnedId: string) {
+    const title = conversations.get(id)?.title;
+    const first = leaves.find(({ deviceId }) => deviceId !== returnedId);
+    if (title && first?.deviceId === own.require().certificate.deviceId) outbox.add(id, { type: 'title', title });
+  }
+
   function take(entry: Entry, happening: Exclude<Happening, Said>) {
     const id = entry.conversationId;
     switch (happening.type) {
@@ -72,6 +79,8 @@ export function createChronicle({
         outbox.renew(id);
         conversations.change(id, {});
         return retireEarlierDirects(groups.require(id));
+      case 'member_returned':
+        return repeatTitle(groups.require(id), happening.deviceId);
       case 'placed':
         return takePlaced(entry, happening.postId);
       case 'note':

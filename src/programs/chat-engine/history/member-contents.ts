@@ -29,7 +29,9 @@ export function createMemberContents(deps: MemberContentsDeps) {
   function rename(place: Place, author: Author, title: string) {
     const id = place.conversationId;
     if (groups.require(id).charter.kind !== 'group') return;
-    if (place.seq >= conversations.require(id).titleSeq) conversations.change(id, { title, titleSeq: place.seq });
+    const known = conversations.require(id);
+    if (place.seq >= known.titleSeq) conversations.change(id, { title, titleSeq: place.seq });
+    if (title === known.title) return; // told again for somebody else
     messages.add(
       messageAt(ownId, place, author, {
         kind: 'system',
