@@ -47,7 +47,7 @@ function note({ happenings }: Reading, author: Author, notes: SystemNote[]) {
 /** What is gone was read or written by a newer copy of this device's files, or the relay has dropped it. */
 function loseTrack(reading: Reading, from: number, to: number) {
   warn(reading, { kind: 'messages_missing', from, to });
-  Object.assign(reading.group, { isOldCopy: true, receivedCounts: {} });
+  reading.group.isOldCopy = true;
 }
 
 export function createEntryReader({ own, directory, keyPackages, outbox, comebacks }: EntryReaderDeps) {
@@ -149,6 +149,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
   }
 
   function breakGroup(reading: Reading) {
+    if (reading.group.isOldCopy) return; // it may have missed what allows the commit
     reading.group.problem = 'commit_invalid';
     warn(reading, { kind: 'undecryptable', ...about(reading.entry) });
   }
@@ -197,6 +198,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
   }
 
   function checkCount(reading: Reading, sender: Leaf, count: number) {
+    if (reading.group.isOldCopy) return;
     const { receivedCounts } = reading.group;
     const last = receivedCounts[sender.deviceId] ?? count - 1;
     if (count > last + 1) warn(reading, { kind: 'sender_gap', ...about(sender), from: last + 1, to: count - 1 });
