@@ -32,7 +32,7 @@ export type EntryReaderDeps = {
   own: Pick<OwnDevice, 'require'>;
   directory: Pick<Directory, 'get' | 'meet' | 'standingOf'>;
   keyPackages: Pick<KeyPackages, 'findFor'>;
-  outbox: Pick<Outbox, 'has'>;
+  outbox: Pick<Outbox, 'hasSealed'>;
   comebacks: ComebackNotes;
 };
 
@@ -209,8 +209,8 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
   async function readMessage(reading: Reading, wasSeen: boolean) {
     const { group, entry, happenings } = reading;
     if (entry.postId) {
-      const isKnown = wasSeen || entry.seq <= (group.placedSeq ?? 0) || outbox.has(entry.postId);
-      if (!isKnown) return loseTrack(reading, entry.seq, entry.seq);
+      const isKnown = wasSeen || entry.seq <= (group.placedSeq ?? 0) || outbox.hasSealed(entry.postId, group.epoch);
+      if (!isKnown) loseTrack(reading, entry.seq, entry.seq);
       return void happenings.push({ type: 'placed', postId: entry.postId });
     }
     const opened = await decrypt(reading.state, entry.data ?? '');

@@ -49,7 +49,8 @@ export function createOutbox(store: Store, onQueued: () => void) {
       taken = oldest.filter(({ content }) => (bytes += Buffer.byteLength(JSON.stringify(content))) < BATCH_BYTES);
       return taken;
     },
-    has: (postId: string) => store.get('SELECT 1 FROM outbox WHERE postId = ?', postId) !== null,
+    /** A newer copy of these files may have sealed it otherwise, with keys that this one believes to be unused. */
+    hasSealed: (postId: string, epoch: number) => select('postId = ?', postId)[0]?.sealed?.epoch === epoch,
     /** Nobody waits for the earlier numbers any more. To the relay they are new posts, for it may know the old ones. */
     renew(conversationId: string) {
       for (const { postId, ...post } of select('conversationId = ?', conversationId)) {
