@@ -45,8 +45,8 @@ function note({ happenings }: Reading, author: Author, notes: SystemNote[]) {
 }
 
 /** What is gone was read or written by a newer copy of this device's files, or the relay has dropped it. */
-function loseTrack(reading: Reading, from: number, to: number) {
-  warn(reading, { kind: 'messages_missing', from, to });
+function loseTrack(reading: Reading) {
+  warn(reading, { kind: 'messages_missing' }); // without a number: most entries are receipts and the like
   reading.group.isOldCopy = true;
 }
 
@@ -81,8 +81,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     const staying = leaves.filter(({ deviceId }) => entry.members?.includes(deviceId));
     group.leaving = accountsIn(leaves).filter((id) => !staying.some(({ accountId }) => accountId === id));
     const reading: Reading = { group, state, entry, happenings: [{ type: 'returned' }] };
-    if (earlier && !earlier.end && entry.seq > earlier.cursor + 1)
-      warn(reading, { kind: 'messages_missing', from: earlier.cursor + 1, to: entry.seq - 1 });
+    if (earlier && !earlier.end && entry.seq > earlier.cursor + 1) warn(reading, { kind: 'messages_missing' });
     await takeRoster(reading, leaves);
     return reading;
   }
@@ -157,7 +156,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
   async function readCommit(reading: Reading) {
     const { group, state, entry } = reading;
     if (entry.postId) {
-      if (entry.postId !== group.pending?.postId) return loseTrack(reading, entry.seq, entry.seq);
+      if (entry.postId !== group.pending?.postId) return loseTrack(reading);
       return enterEpoch(reading, decodeState(Buffer.from(group.pending.state, 'base64')), self());
     }
     const isAllowed = (committer: Leaf, removed: Leaf[]) =>
@@ -210,7 +209,7 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     const { group, entry, happenings } = reading;
     if (entry.postId) {
       const isKnown = wasSeen || entry.seq <= (group.placedSeq ?? 0) || outbox.hasSealed(entry.postId, group.epoch);
-      if (!isKnown) loseTrack(reading, entry.seq, entry.seq);
+      if (!isKnown) loseTrack(reading);
       return void happenings.push({ type: 'placed', postId: entry.postId });
     }
     const opened = await decrypt(reading.state, entry.data ?? '');
@@ -246,13 +245,13 @@ export function createEntryReader({ own, directory, keyPackages, outbox, comebac
     const wasSeen = entry.seq <= group.cursor;
     if (wasSeen && entry.kind !== 'message') return null;
     const reading: Reading = { group, state, entry, happenings: [] };
-    if (entry.seq > group.cursor + 1) loseTrack(reading, group.cursor + 1, entry.seq - 1);
+    if (entry.seq > group.cursor + 1) loseTrack(reading);
     if (!wasSeen) Object.assign(group, { cursor: entry.seq, problem: null });
 
     const epoch = epochIn(entry.data ?? '') ?? group.epoch;
     if (epoch > group.epoch) {
       // With the commit that began it, or after an own one that nobody here remembers.
-      if (!group.isOldCopy) loseTrack(reading, entry.seq, entry.seq);
+      if (!group.isOldCopy) loseTrack(reading);
     } else if (entry.kind === 'message') await readMessage(reading, wasSeen);
     else if (epoch === group.epoch) await (entry.kind === 'commit' ? readCommit : readLeave)(reading);
     return reading;

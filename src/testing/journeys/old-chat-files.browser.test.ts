@@ -1,0 +1,84 @@
+// A computer's files come back from a backup, and its owner chats on.
+import { cpSync, rmSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addChatComputer, type ChatComputer } from '../chat/chat-sessions';
+import { type Application, startApplication } from '../desk/application';
+import { until } from '../desk/private-desktop';
+
+let app: Application;
+let sari: ChatComputer;
+
+const button = (name: string | RegExp) => app.ui.getByRole('button', { name }).last();
+const composer = () => app.ui.getByRole('textbox', { name: /Write a message/ }).last();
+const bubble = (text: string) => app.ui.getByRole('log').getByRole('article').filter({ hasText: text }).last();
+
+async function write(text: string) {
+  await composer().fill(text);
+  await app.ui.keyboard.press('Enter');
+  await bubble(text)
+    .getByRole('img', { name: /Delivered|Read/ })
+    .waitFor({ timeout: 60_000 });
+}
+
+async function openChat() {
+  await button('HV Chat').click();
+  await app.ui.getByRole('option', { name: /^Sari/ }).first().click();
+  await composer().waitFor();
+}
+
+beforeAll(async () => {
+  app = await startApplication({ server: 'own', environment: { HV_E2E: undefined } });
+  await button('Sign in with your browser').click();
+  const friend = app.server.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
+  sari = await addChatComputer(app.server, { accountId: friend.id });
+  await sari.enrol('Sari Wulandari');
+  await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
+  await button('HV Chat').click();
+  await button('Join the beta').click();
+  await button('Get started').click();
+  const name = app.ui.getByRole('textbox', { name: 'Display name' }).last();
+  if (await name.isVisible()) {
+    await name.fill('Budi Santoso');
+    await button('Use this name').click();
+  }
+  await app.ui.getByRole('textbox', { name: '@username' }).last().fill('budis');
+  await button('Claim and finish').click();
+  await button('Start a chat').click();
+  await app.ui.keyboard.type('@sari_w');
+  await app.ui.keyboard.press('Enter');
+  await button('Start chat').click();
+});
+afterAll(async () => {
+  await sari?.stop();
+  await app?.stop();
+});
+
+test('what is written after a restored backup arrives, and what was typed last before quitting is still there', async () => {
+  await write('Before the backup');
+  const copy = `${app.userData}-copy`;
+  await app.quit();
+  cpSync(app.userData, copy, { recursive: true });
+  await app.restart();
+  await openChat();
+  for (const text of ['Lost 1', 'Lost 2', 'Lost 3']) await write(text);
+  await composer().fill('');
+  await composer().pressSequentially('Typed at the last moment');
+  await sleep(200); // nobody quits faster
+  await app.quit();
+  await app.restart();
+  await openChat();
+  await expect.poll(() => composer().inputValue()).toBe('Typed at the last moment');
+  await app.quit();
+
+  rmSync(app.userData, { recursive: true });
+  cpSync(copy, app.userData, { recursive: true });
+  await app.restart();
+  await openChat();
+  for (const text of ['After 1', 'After 2', 'After 3', 'After 4']) await write(text);
+  const conversation = await until(async () => {
+    const { conversations } = await sari.expectOk(sari.requests['hvchat:readConversations']());
+    return conversations[0]?.conversation_id;
+  }, 'the conversation');
+  expect((await sari.texts(conversation)).slice(-4)).toEqual(['After 1', 'After 2', 'After 3', 'After 4']);
+});
