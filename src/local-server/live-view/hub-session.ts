@@ -15,15 +15,19 @@ export type HubSessionDeps = {
   clock: Clock;
   wish: Pick<LiveViewStartFrame, 'account' | 'service' | 'mode' | 'viewer' | 'ice_servers'>;
   link: Link;
+  /** Who would have to make room. */
+  worksThere: string | null;
   tellViewer: (news: ViewerNews) => void;
   /** Why the viewer may no longer watch, if so. */
   checkViewer: () => LiveViewEndReason | null;
+  onProven: () => void;
   /** `untold` is the end that a desktop which is away has yet to hear. */
   onEnded: (end: SessionEnd) => void;
 };
 export type HubSession = ReturnType<typeof createHubSession>;
 
-export function createHubSession({ clock, wish, link: first, tellViewer, checkViewer, onEnded }: HubSessionDeps) {
+export function createHubSession(deps: HubSessionDeps) {
+  const { clock, wish, link: first, worksThere, tellViewer, checkViewer, onProven, onEnded } = deps;
   const sid = randomUUID();
   const expiresAt = clock.now() + LIMITS.durationDefaultMin * MINUTE_MS;
   const pace = createAttemptLimit(clock, { max: LIMITS.hubFramesPerMinute, spanMs: MINUTE_MS });
@@ -72,7 +76,7 @@ export function createHubSession({ clock, wish, link: first, tellViewer, checkVi
     sid,
     start() {
       const endFor = (reason: LiveViewEndReason) => () => end(reason);
-      tellViewer({ op: 'session', sid, iceServers: wish.ice_servers });
+      tellViewer({ op: 'session', sid, iceServers: wish.ice_servers, worksThere });
       sendStart(false);
       alarms.set('pending', clock.after(LIMITS.hubPendingTimeoutMs, endFor('connect_timeout')));
       alarms.set('expiry', clock.at(expiresAt, endFor('expired')));
@@ -88,7 +92,10 @@ export function createHubSession({ clock, wish, link: first, tellViewer, checkVi
       if (signal.op === 'state') {
         if (signal.state === 'ended' || signal.state === 'rejected') return end(signal.reason ?? 'error', true);
         alarms.get('pending')?.();
-        wasAuthorized ||= signal.state === 'authorized';
+        if (signal.state === 'authorized' && !wasAuthorized) {
+          wasAuthorized = true;
+          onProven();
+        }
       }
       const isInPace = attempt(
         () => pace.count('desktop'),
@@ -111,6 +118,7 @@ export function createHubSession({ clock, wish, link: first, tellViewer, checkVi
       for (const signal of waiting.splice(0)) send(signal);
     },
     review,
+    isProven: () => wasAuthorized,
     end: (reason: LiveViewEndReason) => end(reason),
   });
 }

@@ -1,4 +1,5 @@
-// The hub's side of live view: who may watch which computer, and at most one session for each.
+// The hub's side of live view: who may watch which computer. One person at a time works there, and stays until the next
+// one has proven their PIN.
 
 import { LIVE_VIEW_LIMITS } from '../../shared/sharing/live-view-limits';
 import { memberSwitchMode, type ViewerMember } from '../../shared/sharing/live-view-member';
@@ -24,8 +25,10 @@ export type LiveViewDeps = {
 export type Share = { deviceId: string; member: ViewerMember };
 export type Viewer = { accountId: string; browserId: string; userAgent: string; isSignedIn: () => boolean };
 export type Wish = { deviceId: string; account: string; mode: LiveViewMode };
-export type WatchableComputer = Watchable & { deviceId: string; name: string };
+/** `viewer`: who works there now. */
+export type WatchableComputer = Watchable & { deviceId: string; name: string; viewer: string | null };
 export type LiveViewService = ReturnType<typeof startLiveView>;
+type Running = { session: HubSession; deviceId: string; browserId: string; viewerId: string };
 
 /** The desktop's last words to the viewer may still be on their way. */
 const RELAY_LINGER_MS = 2 * SECOND_MS;
@@ -39,9 +42,8 @@ const hasAllOf = (given: ViewerMember, now: ViewerMember | null) =>
 export function startLiveView(frame: Frame, { accounts, hub: { devices, links, inventories } }: LiveViewDeps) {
   const { clock } = frame;
   const past = createPastSessions(frame);
-  /** Both by device. */
-  const running = new Map<string, { session: HubSession; browserId: string }>();
-  const untoldEnds = new Map<string, HubFrame>();
+  let running: Running[] = [];
+  const untoldEnds = new Map<string, HubFrame[]>();
   const relays = new Set<Relay>();
   let sharesOf: (accountId: string) => Share[] = () => [];
   let isStopped = false;
@@ -71,18 +73,32 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
     relay.close();
   }
 
+  const sessionsOn = (deviceId: string) => running.filter((one) => one.deviceId === deviceId);
+
+  function viewerOn(deviceId: string): string | null {
+    const proven = sessionsOn(deviceId).find(({ session }) => session.isProven());
+    return (proven && accounts.get(proven.viewerId)?.name) ?? null;
+  }
+
+  /** As the desktop does: somebody who has not proven their PIN makes room for whoever comes next. */
+  function replace(deviceId: string, isReplaced: (session: HubSession) => boolean) {
+    for (const { session } of sessionsOn(deviceId)) if (isReplaced(session)) session.end('replaced');
+  }
+
   function begin(viewer: Viewer, wish: Wish, relay: Relay, tellViewer: (news: ViewerNews) => void) {
     const { device, member, service } = admit(viewer, wish);
     const { accountId: viewerId, browserId } = viewer;
     const { browser, os } = readBrowserLabels(viewer.userAgent);
     const startedAt = clock.now();
-    running.get(device.id)?.session.end('replaced');
+    const worksThere = viewerOn(device.id);
+    replace(device.id, (one) => !one.isProven());
 
     function checkViewer(): LiveViewEndReason | null {
       if (!viewer.isSignedIn()) return 'session_revoked';
       if ([viewerId, device.accountId].some((id) => accounts.get(id)?.status !== 'active')) return 'account_inactive';
       const now = accessTo(viewerId, device.id);
-      return now && (!member || hasAllOf(member, now.member)) ? null : 'access_revoked';
+      if (!now) return 'access_revoked';
+      return !member || hasAllOf(member, now.member) ? null : 'permission_revoked';
     }
 
     const session: HubSession = createHubSession({
@@ -95,11 +111,13 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
         viewer: { ua_family: browser, os, country: null, new_browser: past.isNewBrowser(browserId), member },
         ice_servers: [relay.iceServer],
       },
+      worksThere,
       tellViewer,
       checkViewer,
+      onProven: () => replace(device.id, (one) => one !== session),
       onEnded({ reason, wasAuthorized, untold }) {
-        running.delete(device.id);
-        if (untold) untoldEnds.set(device.id, untold);
+        running = running.filter((one) => one.session !== session);
+        if (untold) untoldEnds.set(device.id, [...(untoldEnds.get(device.id) ?? []), untold]);
         clock.after(RELAY_LINGER_MS, () => closeRelay(relay));
         past.add({
           ...{ sid: session.sid, accountId: device.accountId, viewerId, browserId, browser, os },
@@ -108,13 +126,13 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
         });
       },
     });
-    running.set(device.id, { session, browserId });
+    running.push({ session, deviceId: device.id, browserId, viewerId });
     session.start();
     return session;
   }
 
   function review() {
-    for (const { session } of running.values()) session.review();
+    for (const { session } of [...running]) session.review();
   }
 
   links.announce('live_view');
@@ -123,20 +141,21 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
     rule: DesktopSignalRule,
     maxBytes: LIVE_VIEW_LIMITS.frameMaxBytes,
     take(link, signal) {
-      const session = running.get(link.device.id)?.session;
-      if (session?.sid === signal.sid) session.fromDesktop(signal);
+      const found = sessionsOn(link.device.id).find(({ session }) => session.sid === signal.sid);
+      found?.session.fromDesktop(signal);
     },
   });
-  links.onDown(({ device }) => running.get(device.id)?.session.desktopLeft());
+  links.onDown(({ device }) => {
+    for (const { session } of sessionsOn(device.id)) session.desktopLeft();
+  });
   inventories.onHandles('live_view', (link) => {
     const { id } = link.device;
-    const untold = untoldEnds.get(id);
+    untoldEnds.get(id)?.forEach(link.send);
     untoldEnds.delete(id);
-    if (untold) link.send(untold);
-    running.get(id)?.session.desktopReturned(link);
+    for (const { session } of sessionsOn(id)) session.desktopReturned(link);
   });
   devices.onForgotten(({ device }) => {
-    running.get(device.id)?.session.end('signed_out');
+    for (const { session } of sessionsOn(device.id)) session.end('signed_out');
     untoldEnds.delete(device.id);
   });
   accounts.onChange(review);
@@ -146,6 +165,7 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
       accessesOf(accountId).map(({ device: { id, name }, member }) => ({
         deviceId: id,
         name,
+        viewer: viewerOn(id),
         ...decideWatchable(inventories.of(id), member, clock.now()),
       })),
     listPast: past.list,
@@ -163,7 +183,7 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
     },
     /** Only the browser that started a session finds it. */
     find: (sid: string, browserId: string) =>
-      [...running.values()].find((one) => one.session.sid === sid && one.browserId === browserId)?.session ?? null,
+      running.find((one) => one.session.sid === sid && one.browserId === browserId)?.session ?? null,
     /** Names the computers that teams share with a person. Call `review` when that changes. */
     admitMembers(lookUp: typeof sharesOf) {
       sharesOf = lookUp;
@@ -172,7 +192,7 @@ export function startLiveView(frame: Frame, { accounts, hub: { devices, links, i
     review,
     stop() {
       isStopped = true;
-      for (const { session } of running.values()) session.end('server_restarted');
+      for (const { session } of [...running]) session.end('server_restarted');
       relays.forEach(closeRelay);
     },
   });

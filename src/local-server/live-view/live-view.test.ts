@@ -70,9 +70,9 @@ async function openBrowser(accountId = rig.account().id) {
       .on('error', () => {}) // the server has stopped
       [Symbol.asyncIterator]();
     const next = async (): Promise<Wire> => JSON.parse((await lines.next()).value);
-    const { sid, iceServers } = await next();
+    const { sid, iceServers, worksThere } = await next();
     const signal = (body: object) => ask(`live-view/${sid}/signal`, body);
-    return { sid, iceServers, next, signal, leave: () => input.destroy() };
+    return { sid, iceServers, worksThere, next, signal, leave: () => input.destroy() };
   }
   return { ask, watch, refusalFor: async (account: string) => (await ask('live-view', wish(account))).code };
 }
@@ -173,7 +173,23 @@ test('a member gets what the team gives, with a PIN of their own, and no longer 
   say(sid, { op: 'state', state: 'ready', mode: 'view' });
   expect(await next()).toMatchObject({ state: 'ready' }); // more was given, which ends nothing
   give({ account: 'seen', mode: 'view' });
-  expect(await heard()).toMatchObject({ op: 'end', reason: 'access_revoked' });
+  expect(await heard()).toMatchObject({ op: 'end', reason: 'permission_revoked' });
+});
+
+test('whoever works there is named, and stays until the next one has proven their PIN', async () => {
+  const first = await readySession();
+  const viewer = async () => (await first.ask('live-view')).json.computers[0].viewer;
+  expect(await viewer()).toBeNull();
+  say(first.sid, { op: 'state', state: 'authorized' });
+  expect(await first.next()).toMatchObject({ state: 'authorized' });
+  expect(await viewer()).toBe('Tester');
+
+  const second = await (await openBrowser()).watch();
+  expect([second.worksThere, (await heard()).sid]).toEqual(['Tester', second.sid]);
+  await first.signal(OFFER);
+  expect(await heard()).toMatchObject({ op: 'offer', sid: first.sid });
+  say(second.sid, { op: 'state', state: 'authorized' });
+  expect(await first.next()).toEqual({ op: 'end', reason: 'replaced' });
 });
 
 test.each<[string, (session: ReadySession) => unknown]>([

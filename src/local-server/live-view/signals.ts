@@ -46,4 +46,6 @@ export type DesktopSignal = v.InferOutput<typeof DesktopSignalRule>;
 
 /** One line of the viewer's stream. The first is `session`, the last is `end`. */
 export type ViewerNews =
-  { op: 'session'; sid: string; iceServers: IceServer[] } | DesktopSignal | { op: 'end'; reason: LiveViewEndReason };
+  | { op: 'session'; sid: string; iceServers: IceServer[]; worksThere: string | null }
+  | DesktopSignal
+  | { op: 'end'; reason: LiveViewEndReason };

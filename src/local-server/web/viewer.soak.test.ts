@@ -98,6 +98,12 @@ inOwnNetwork(import.meta.filename, () => {
     const { mouse, keyboard } = viewer.page;
     await computer.sayStatus({ view: { w: 800, h: 600 }, input: 'paused', input_reason: 'ai_busy' }); // bars appear
     await sees('the assistant is working');
+    await check('paused');
+    await viewer.page.mouse.click(...(await viewer.pointAt(0.5, 0.5)));
+    await viewer.page.keyboard.press('b');
+    await computer.sayStatus({ view: { w: 800, h: 600 }, input_reason: 'awaits_click' });
+    await sees('Your turn');
+    await check('turn');
     await computer.sayStatus({ view: { w: 800, h: 600 } });
     await viewer.click(0.5, -0.1);
     await viewer.click(0.25, 0.75);

@@ -43,7 +43,7 @@ export async function openViewer(browser: Browser, server: LocalServer, accountI
       box.y + box.height / 2 + (y - 0.5) * height * scale,
     ] as const;
   }
-  const inControl = () => page.locator('[data-input="on"]').waitFor();
+  const inControl = () => page.locator('[data-input="on"]').waitFor({ state: 'attached' });
 
   return {
     page,

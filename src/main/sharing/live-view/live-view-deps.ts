@@ -1,5 +1,7 @@
 // What live view stands on.
+
 import type { Page } from '../../../host/api';
+import type { CommandGiver } from '../../../shared/assistant/activity-entry';
 import type { Unsubscribe } from '../../../shared/base/event';
 import type { Lang } from '../../../shared/base/language';
 import type { LiveViewDesktopFrame } from '../../../shared/sharing/live-view-frames';
@@ -43,7 +45,7 @@ export type LiveViewDeps = {
   platform: string;
   settings: Pick<SettingsService, 'get' | 'update' | 'onChange'>;
   registry: Pick<ServiceRegistry, 'get' | 'list' | 'onChange' | 'setLocalFields'>;
-  runtime: Changing & { get(id: string): { status: string; aiBusy?: unknown } | undefined };
+  runtime: Changing & { get(id: string): { status: string; aiBusy?: CommandGiver | null } | undefined };
   views: Pick<ViewManager, 'gateSources' | 'onGatesChange'> & { pageOf(id: string): Pick<Page, 'isCrashed'> | null };
   neighbours: LiveViewNeighbours;
   /** Whether the graphics card encodes video, as the browser words it. */

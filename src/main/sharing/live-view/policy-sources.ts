@@ -55,7 +55,10 @@ export function createPolicySources(
       if (status === 'ready' || status === 'loading' || status === 'error') return status;
       return page.isCrashed ? 'error' : 'none';
     },
-    aiBusy: (id) => Boolean(runtime.get(id)?.aiBusy),
+    automatedBy(id) {
+      const automation = runtime.get(id)?.aiBusy;
+      return automation ? (automation.origin === 'web' ? 'dashboard' : 'ai') : null;
+    },
     viewable: () => registry.list().filter(({ id }) => serviceEnd(service(id)) === null),
     options: () => ({ ...resolveLiveViewSettings(settings.get()), ...resolveLiveViewSettingsV2(settings.get()) }),
     gpu: () => liveViewGpuState(settings.get().hardwareAcceleration, read('gpu', videoEncoding, null)),

@@ -46,7 +46,7 @@ export function Choice({ onChoose }: { onChoose: OnChoose }) {
 }
 
 function Computer({ computer, onChoose }: { computer: WatchableComputer; onChoose: OnChoose }) {
-  const { deviceId, obstacle, lockedUntil, services } = computer;
+  const { deviceId, obstacle, lockedUntil, services, viewer } = computer;
   const words = texts.liveView;
   return (
     <Section title={computer.name}>
@@ -55,6 +55,7 @@ function Computer({ computer, onChoose }: { computer: WatchableComputer; onChoos
           {lockedUntil && words.lockedUntil(formatTime(lockedUntil))}
         </Callout>
       )}
+      {viewer && <p className="text-muted">{words.worksThere(viewer)}</p>}
       <ul className="flex flex-col gap-2 empty:hidden">
         {services.map(({ account, name, mode: most }) => (
           <li key={account} className="flex items-center gap-2">

@@ -9,7 +9,7 @@ import { formatTime, texts } from '../texts/texts';
 import { spacedCode } from './session/viewer-state';
 import type { SessionProps } from './viewer';
 
-export function PinForm({ session, state: { pin, code, lockedUntil } }: SessionProps) {
+export function PinForm({ session, state: { pin, code, lockedUntil, worksThere } }: SessionProps) {
   const [typed, setTyped] = useState('');
   const words = texts.liveView;
   const maySend = LIVE_VIEW_PIN_PATTERN.test(typed) && !pin?.isChecking;
@@ -46,6 +46,7 @@ export function PinForm({ session, state: { pin, code, lockedUntil } }: SessionP
             />
           </div>
           <p className="text-muted">{words.compare}</p>
+          {worksThere && <Callout title={words.worksThere(worksThere)}>{words.takesOver}</Callout>}
           {lockedUntil && <Callout live tone="danger" title={words.lockedUntil(formatTime(lockedUntil))} />}
           {pin.wasWrong && !pin.isChecking && <Callout live tone="danger" title={words.wrongPin(pin.attemptsLeft)} />}
           <Button type="submit" variant="primary" aria-disabled={!maySend}>

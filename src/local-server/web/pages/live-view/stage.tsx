@@ -17,7 +17,7 @@ export function Stage({ session, state, children }: SessionProps & { children: R
   const video = useRef<HTMLVideoElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const picture = state.isAuthorized ? state.picture : null;
-  // Also while it is paused: the computer looks again at each message, and may let it through.
+  // Also while it is paused: keys must not fall through to this browser.
   const hasInput = state.status !== null && state.status.input !== 'off';
 
   useEffect(() => {

@@ -13,6 +13,7 @@ import type { ViewerSession } from './session/viewer-session';
 import { spacedCode, type ViewerState } from './session/viewer-state';
 import { Stage } from './stage';
 import { Toolbar } from './toolbar';
+import { Turn, turnOf } from './turn';
 
 export type SessionProps = { session: ViewerSession; state: ViewerState };
 export type ViewerProps = { session: ViewerSession; title: string; onAgain: () => void; onClose: () => void };
@@ -50,7 +51,10 @@ export function Viewer({ session, title, onAgain, onClose }: ViewerProps) {
           <Toolbar session={session} state={state} name={name} />
           <Stage session={session} state={state}>
             {state.isAuthorized ? (
-              <Messages session={session} state={state} />
+              <>
+                <Turn state={state} />
+                <Messages session={session} state={state} />
+              </>
             ) : (
               <PinForm session={session} state={state} />
             )}
@@ -63,11 +67,13 @@ export function Viewer({ session, title, onAgain, onClose }: ViewerProps) {
 }
 
 /** Why the picture or the input rests, if one of them does. */
-function describe({ status, isInterrupted }: ViewerState) {
+function describe(state: ViewerState) {
+  const { status, isInterrupted } = state;
   const words = texts.liveView;
   if (isInterrupted) return words.interrupted;
   if (!status) return '';
   if (status.switching) return words.pauses.loading;
+  if (turnOf(state) !== null) return ''; // it stands across the picture
   const reason = status.reason ?? status.input_reason;
   return reason ? (wordsFor(words.pauses, reason) ?? words.pauses.neutral) : words.inControl;
 }

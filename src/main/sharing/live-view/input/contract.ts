@@ -12,6 +12,8 @@ export type RemoteInputOwner = {
   inputState(): 'on' | 'paused' | 'off';
   /** False: the text does not fit into a message, and the viewer was told "too_long". A cut must then not delete. */
   answerCopy(outcome: CopyOutcome): boolean;
+  /** A key, a click or a text did not reach the page, although input is on. What follows would lack its beginning. */
+  onRefused(): void;
 };
 
 /** One for each session, with its queue and its held mouse buttons. */

@@ -74,6 +74,7 @@ async function setup() {
   manager.remote.setRemoteControl('a', { notice() {}, offerUrl() {} });
   const answers: CopyOutcome[] = [];
   const viewer = { takesText: true };
+  const onRefused = vi.fn();
   const input = createRemoteInput(
     { views: manager, platform: 'linux', timers, log: { warn: vi.fn() } as unknown as Logger },
     {
@@ -81,10 +82,11 @@ async function setup() {
       serviceId: () => 'a',
       inputState: () => 'on',
       answerCopy: (outcome) => answers.push(outcome) > 0 && viewer.takesText,
+      onRefused,
     },
   );
   const acts = (): RemoteAct[] => drive('a').remoteActs();
-  return { input, acts, answers, viewer, drive, gate, settle, timers };
+  return { input, acts, answers, viewer, onRefused, drive, gate, settle, timers };
 }
 
 test('keeps the order, lets only the newest move wait, and refuses when the queue is full', async () => {
@@ -98,13 +100,17 @@ test('keeps the order, lets only the newest move wait, and refuses when the queu
 });
 
 test('a lock keeps everything from the page but the release of a held button', async () => {
-  const { input, acts, gate, settle } = await setup();
+  const { input, acts, gate, settle, onRefused } = await setup();
   input.apply(mouse('down'));
   await settle();
   gate(({ locked }) => locked.add('a'));
+  input.apply(move(0.5));
+  await settle();
+  expect(onRefused).not.toHaveBeenCalled();
   input.apply(mouse('up'));
   input.apply({ t: 'text', s: 'never' });
   await settle();
+  expect(onRefused).toHaveBeenCalled();
   input.letGo('a');
   input.letGo('a');
   expect(acts()).toMatchObject([{ type: 'mouseDown' }, { type: 'mouseUp', button: 'left', x: 400 }]);

@@ -20,6 +20,8 @@ function toActs(step: PageStep): readonly RemoteAct[] {
   return [step.kind === 'insertText' ? { type: 'text', text: step.text } : { type: 'edit', command: step.command }];
 }
 
+const isMove = ({ type }: RemoteAct) => type === 'mouseMove' || type === 'mouseWheel';
+
 export function createRemoteInput(
   { views, platform, timers, log }: RemoteInputDeps,
   owner: RemoteInputOwner,
@@ -50,8 +52,10 @@ export function createRemoteInput(
       for (const act of acts) notePointer(act, { mayRelease: false });
       return true;
     };
-    if (!(await sink.inject(id, acts, begin)) || !isWanted()) return;
-    for (const act of acts) notePointer(act, { mayRelease: true });
+    const hasArrived = await sink.inject(id, acts, begin);
+    if (!isWanted()) return;
+    if (hasArrived) for (const act of acts) notePointer(act, { mayRelease: true });
+    else if (!acts.every(isMove)) owner.onRefused();
   }
 
   async function copy(id: string, cut: boolean, isWanted: () => boolean) {

@@ -12,20 +12,33 @@ import { inputPolicyFor } from './viewer-rights';
 type Deps = Pick<LiveViewSessionDeps, 'createInput' | 'views' | 'policy' | 'team' | 'newId' | 'now' | 'timers' | 'log'>;
 type Parts = { tell: TellViewer; onPlanChange: () => void };
 
+/** The picture needs to get there, and a person to look at it. */
+const SEEN_AFTER_MS = 500;
+
 export function createControl(deps: Deps, session: Writes<'inputPlan'>, { tell, onPlanChange }: Parts) {
-  const { views, policy, now, log } = deps;
+  const { views, policy, now, timers, log } = deps;
   const { sid } = session;
   const hooks = createPageNotices(deps, tell);
   const input = deps.createInput({
     sid,
     serviceId: () => (session.ended ? null : session.account),
-    inputState: () => session.inputPlan.state,
+    inputState() {
+      plan(); // a click that still waits would take the chat away from somebody who has just begun to type
+      return session.inputPlan.state;
+    },
     answerCopy,
+    onRefused() {
+      loseTurn();
+      plan();
+    },
   });
   /** The service whose page is guarded. */
   let guarded: string | null = null;
   /** Whether the viewer's input passed until now. */
   let wasOn = false;
+  let awaitsClick = false;
+  /** Before that, the viewer could not know that a click is due. */
+  let clickDueMs = 0;
 
   function answerCopy(outcome: CopyOutcome): boolean {
     if (tell({ t: 'copy_result', ...('text' in outcome ? { s: outcome.text } : outcome) })) return true;
@@ -37,17 +50,47 @@ export function createControl(deps: Deps, session: Writes<'inputPlan'>, { tell, 
     const sinceLocalMs = now() - (views.lastLocalInputAt(session.account) ?? -Infinity);
     return {
       remotePaused: session.remotePaused,
-      aiBusy: policy.aiBusy(session.account),
+      automatedBy: policy.automatedBy(session.account),
       localActive: sinceLocalMs >= 0 && sinceLocalMs < LIVE_VIEW_LIMITS.localPriorityMs,
       inputPolicy: inputPolicyFor(deps, session),
+      awaitsClick,
     };
   }
 
-  /** What the viewer still holds down when input stops would stay down. */
+  /**
+   * The rest of a sentence must not follow when its beginning was lost, nor a message when the click was lost that
+   * would have opened its chat. And what the viewer still holds down would stay down.
+   */
+  function loseTurn() {
+    awaitsClick = true;
+    input.letGo(session.account);
+  }
+
   function followPlan() {
     const isOn = session.inputPlan.state === 'on';
-    if (wasOn && !isOn) input.letGo(session.account);
+    if (wasOn && !isOn) loseTurn();
+    if (isOn && !wasOn) clickDueMs = timers.monotonicMs() + SEEN_AFTER_MS;
     wasOn = isOn;
+  }
+
+  /** The next evaluation could be too late. */
+  function plan() {
+    if (session.inputPlan.state === 'off') return;
+    const next = remoteInputPlan(facts());
+    if (next.reason === session.inputPlan.reason) return;
+    session.inputPlan = next;
+    followPlan();
+    onPlanChange();
+  }
+
+  /** After an interruption, only a click into the new picture counts. Pointing and scrolling may go on. */
+  function isMeantForNow(message: RemoteInputMessage): boolean {
+    if (!awaitsClick || message.t === 'w' || (message.t === 'm' && message.a === 'move')) return true;
+    const isClick = message.t === 'm' && message.a === 'down' && message.b === 'left';
+    if (!isClick || timers.monotonicMs() < clickDueMs) return false;
+    awaitsClick = false;
+    plan();
+    return true;
   }
 
   function unguard() {
@@ -73,15 +116,8 @@ export function createControl(deps: Deps, session: Writes<'inputPlan'>, { tell, 
 
     /** False: more input waits than the page can take. */
     onInput(message: RemoteInputMessage): boolean {
-      if (session.inputPlan.state === 'off') return true;
-      // The next evaluation would be too late for somebody who has just begun to type here.
-      const plan = remoteInputPlan(facts());
-      if (plan.reason !== session.inputPlan.reason) {
-        session.inputPlan = plan;
-        followPlan();
-        onPlanChange();
-      }
-      return session.inputPlan.state !== 'on' || input.apply(message);
+      plan();
+      return session.inputPlan.state !== 'on' || !isMeantForNow(message) || input.apply(message);
     },
 
     onDialog(id: string, text: string) {

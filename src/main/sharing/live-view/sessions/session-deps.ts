@@ -20,7 +20,8 @@ export type SessionPolicy = {
   service(id: string): LiveViewServiceFacts;
   info(id: string): { type: string; name: string } | null;
   viewState(id: string): ViewState;
-  aiBusy(id: string): boolean;
+  /** Whose command works in the service's page. */
+  automatedBy(id: string): 'ai' | 'dashboard' | null;
   /** The services that a viewer may switch to. */
   viewable(): ReadonlyArray<{ id: string; type: string; name: string }>;
   options(): { relayOnly: boolean; inputPolicy: LiveViewInputPolicy; lanDirect: boolean; compat: boolean };

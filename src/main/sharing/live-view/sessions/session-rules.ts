@@ -33,9 +33,12 @@ export type LiveViewServiceFacts = {
 export type ViewState = 'none' | 'loading' | 'ready' | 'error';
 export type InputFacts = {
   remotePaused: boolean;
-  aiBusy: boolean;
+  /** Who works in the page by commands. */
+  automatedBy: 'ai' | 'dashboard' | null;
   localActive: boolean;
   inputPolicy: LiveViewInputPolicy;
+  /** Input was stopped, and the viewer has not clicked into the picture since. */
+  awaitsClick: boolean;
 };
 export type LiveViewRunFacts = InputFacts & {
   authorized: boolean;
@@ -49,8 +52,8 @@ export type LiveViewRunFacts = InputFacts & {
 
 export type VideoPlan = { kind: 'none' | 'live' | 'paused' } | { kind: 'neutral'; reason: LiveViewNeutralReason };
 export type InputPlan =
-  | { state: 'on'; reason: null }
-  | { state: 'paused'; reason: 'local_paused' | 'ai_busy' | 'local_user_active' }
+  | { state: 'on'; reason: null | 'awaits_click' }
+  | { state: 'paused'; reason: 'local_paused' | 'ai_busy' | 'dashboard_busy' | 'local_user_active' }
   | { state: 'off'; reason: 'not_authorized' | 'view_only' | 'neutral' };
 export type StartDecision = { end: LiveViewEndReason } | { end: null; mode: LiveViewMode };
 export type RunningDecision =
@@ -81,11 +84,12 @@ export function decideStart(
   return end === null && mode !== null ? { end, mode } : { end: end ?? 'permission_revoked' };
 }
 
-export function remoteInputPlan({ remotePaused, aiBusy, localActive, inputPolicy }: InputFacts): InputPlan {
+export function remoteInputPlan(facts: InputFacts): InputPlan {
+  const { remotePaused, automatedBy, localActive, inputPolicy, awaitsClick } = facts;
   if (remotePaused) return { state: 'paused', reason: 'local_paused' };
-  if (aiBusy) return { state: 'paused', reason: 'ai_busy' };
+  if (automatedBy) return { state: 'paused', reason: `${automatedBy}_busy` };
   if (localActive && inputPolicy === 'strict') return { state: 'paused', reason: 'local_user_active' };
-  return { state: 'on', reason: null };
+  return { state: 'on', reason: awaitsClick ? 'awaits_click' : null };
 }
 
 export function neutralReason(

@@ -35,9 +35,15 @@ import { createViewerUpdates } from './viewer-updates';
 const TICK_MS = 500;
 
 export type Session = ReturnType<typeof createSession>;
-type Surroundings = { encoders: () => readonly LiveViewEncoderInfo[]; onEnded: (reason: LiveViewEndReason) => void };
+type Surroundings = {
+  encoders: () => readonly LiveViewEncoderInfo[];
+  /** The viewer's PIN was right. Whoever worked here until now has to go before this one begins. */
+  onProven: () => void;
+  onEnded: (reason: LiveViewEndReason) => void;
+};
 
-export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { encoders, onEnded }: Surroundings) {
+export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, surroundings: Surroundings) {
+  const { encoders, onEnded } = surroundings;
   const { encoder, tickets, views, policy, effects, now, timers, log } = deps;
   const session = newSessionRecord(admitted, policy.options().compat, now());
   const { sid, member } = session;
@@ -111,6 +117,7 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
   }
 
   function onProven() {
+    surroundings.onProven();
     session.state = 'authorized';
     noteActivity(session, now());
     log.info('PIN Tampilan Langsung benar; sesi terbukti', { sid });
@@ -195,6 +202,7 @@ export function createSession(deps: LiveViewSessionDeps, admitted: Admitted, { e
     end,
     evaluate,
     info: described.info,
+    isProven: () => isAuthorized(session),
     onDialog: control.onDialog,
 
     start() {

@@ -273,7 +273,8 @@ describe('a running session', () => {
 
   test.each<[string | null, Step]>([
     ['local_paused', ({ liveView }, { sid }) => liveView.pauseRemote(sid, true)],
-    ['ai_busy', ({ world }) => Object.assign(world, { aiBusy: true })],
+    ['dashboard_busy', ({ world }) => Object.assign(world, { aiBusy: { origin: 'web' } })],
+    ['ai_busy', ({ world }) => Object.assign(world, { aiBusy: {} })],
     [
       'local_user_active',
       ({ liveView, world, now }) =>
@@ -288,6 +289,32 @@ describe('a running session', () => {
     viewer.say(TEXT);
     expect(new Set(rig.seen.input)).toEqual(new Set([`${reason ? 'letGo' : 'text'} ${CHAT}`]));
     expect(rig.seen.viewer.findLast(({ t }) => t === 'status')?.['input_reason'] ?? null).toBe(reason);
+  });
+
+  test('nothing follows a pause, or a refused step, but a click into the picture after it', async () => {
+    const { watch, world, seen } = startTestLiveView();
+    const { say, pass } = await watch();
+    const click = { t: 'm', a: 'down', x: 0, y: 0, b: 'left', c: 1, mods: { s: false, c: false, a: false, m: false } };
+    const reason = () => seen.viewer.findLast(({ t }) => t === 'status')?.['input_reason'];
+    const tryAll = () => [TEXT, { t: 'cmd', n: 'undo' }, { ...click, a: 'up' }, { ...click, a: 'ctx' }].forEach(say);
+    world.aiBusy = {};
+    say(click);
+    world.aiBusy = null;
+    say(click); // made on the picture of before
+    tryAll();
+    expect([seen.input, reason()]).toEqual([[`letGo ${CHAT}`], 'awaits_click']);
+    await pass(1_000);
+    tryAll();
+    expect(seen.input).toHaveLength(1);
+    say(click);
+    say(TEXT);
+    expect([seen.input.slice(1), reason()]).toEqual([[`m ${CHAT}`, `text ${CHAT}`], null]);
+
+    seen.inputOwner!.onRefused();
+    say(TEXT);
+    expect([seen.input.slice(3), reason()]).toEqual([[`letGo ${CHAT}`], 'awaits_click']);
+    world.aiBusy = {};
+    expect(seen.inputOwner!.inputState()).toBe('paused'); // for a step that has waited
   });
 
   test('a switch moves hold, guard, capture and input; the hub hears the last of quick ones', async () => {
@@ -386,12 +413,27 @@ describe('the hub', () => {
     expect([takeKinds(seen.hub), seen.encoder]).toEqual([['disconnected', 'restart_request failed', 'authorized'], []]);
   });
 
-  test('is not told of a replaced session, until it starts that one again', async () => {
-    const { watch, announce, seen } = startTestLiveView();
-    const { sid } = await watch();
+  test('a newcomer ends the running session by a right PIN only; the hub is not told, until it starts that one again', async () => {
+    const { watch, announce, seen, liveView } = startTestLiveView();
+    const { sid, say } = await watch();
     await announce();
+    const newcomer = await announce();
+    await newcomer.connect();
+    await newcomer.typePin(WRONG_PIN);
+    say(TEXT);
+    expect([seen.input, liveView.status().sessions.map((one) => one.sid)]).toEqual([
+      [`text ${CHAT}`],
+      [sid, newcomer.sid],
+    ]);
+    await newcomer.pass(10_000);
+    await newcomer.typePin(PIN);
+    expect(liveView.status().sessions).toMatchObject([{ sid: newcomer.sid, state: 'authorized' }]);
+    expect([seen.guards.size, takeKinds(seen.viewer)]).toEqual([1, expect.arrayContaining(['ended replaced'])]);
+    newcomer.say(TEXT);
+    expect(seen.input.at(-1)).toBe(`text ${CHAT}`);
+    expect(takeKinds(seen.hub)).not.toContain('ended replaced');
     await announce({ redeliver: true }, sid);
-    expect([takeKinds(seen.hub), takeKinds(seen.viewer)]).toEqual([['ready', 'ended replaced'], ['ended replaced']]);
+    expect(takeKinds(seen.hub)).toEqual(['ended replaced']);
   });
 
   test.each([-3_600, 600])('whose clock is %i s off still gets its minute', async (offS) => {

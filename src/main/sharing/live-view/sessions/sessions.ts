@@ -1,4 +1,5 @@
-// The sessions of live view. There is one at a time: a new viewer takes the place of the one before.
+// The sessions of live view. One viewer at a time works here, and a newcomer takes their place only with a right PIN:
+// until then there may be two.
 import { liveViewEncErrorClass } from '../../../../shared/sharing/live-view-encoder-errors';
 import type { EncoderReport, EncoderReports } from '../../../../shared/sharing/live-view-encoder-messages';
 import type { LiveViewHubFrame, LiveViewStartFrame } from '../../../../shared/sharing/live-view-frames';
@@ -15,12 +16,13 @@ export type LiveViewSessions = ReturnType<typeof createLiveViewSessions>;
 
 export function createLiveViewSessions(deps: LiveViewSessionDeps) {
   const { sendHub, tickets, effects, now, log } = deps;
-  let current: Session | null = null;
+  let sessions: readonly Session[] = [];
   /** The hub may not have heard of an end, and send the start again. The newest comes first. */
   let ended: ReadonlyArray<{ sid: string; reason: LiveViewEndReason; at: number }> = [];
   let capabilities: EncoderReports['liveViewEnc:caps'] = { codecs: [] };
 
-  const find = (sid: string | null) => (current?.sid === sid ? current : null);
+  const find = (sid: string | null) => sessions.find((session) => session.sid === sid);
+  const forAll = (act: (session: Session) => void) => sessions.forEach(act); // the list is never changed in place
 
   function remember(sid: string, reason: LiveViewEndReason) {
     ended = [{ sid, reason, at: now() }, ...ended].slice(0, ENDED_MEMORY);
@@ -38,17 +40,19 @@ export function createLiveViewSessions(deps: LiveViewSessionDeps) {
     if (over) return void sendHub(hubFrame(sid, { op: 'state', state: 'ended', reason: over.reason }));
     if (frame.redeliver || frame.resume) return turnAway(sid, 'ended', 'desktop_restarted');
 
-    current?.end('replaced');
+    forAll((one) => one.isProven() || one.end('replaced'));
     const admitted = admit(deps, frame);
     if ('refusal' in admitted) return turnAway(sid, 'rejected', admitted.refusal);
-    current = createSession(deps, admitted, {
+    const session = createSession(deps, admitted, {
       encoders: () => capabilities.encoders ?? [],
+      onProven: () => forAll((one) => one === session || one.end('replaced')),
       onEnded(reason) {
-        current = null;
+        sessions = sessions.filter((one) => one !== session);
         remember(sid, reason);
       },
     });
-    current.start();
+    sessions = [...sessions, session];
+    session.start();
   }
 
   return Object.freeze({
@@ -69,11 +73,12 @@ export function createLiveViewSessions(deps: LiveViewSessionDeps) {
       if (channel === 'liveViewEnc:caps') {
         capabilities = payload;
         effects.changed();
-        return current?.onEncoder(...report);
+        return forAll((session) => session.onEncoder(...report));
       }
       if (channel === 'liveViewEnc:error') {
         log.info('galat encoder Tampilan Langsung', { sid: payload.sid, errCode: payload.code });
-        if (payload.sid === null && liveViewEncErrorClass(payload.code) === 'fatal') current?.end('error');
+        if (payload.sid === null && liveViewEncErrorClass(payload.code) === 'fatal')
+          forAll((session) => session.end('error'));
       }
       find(payload.sid)?.onEncoder(...report);
     },
@@ -84,14 +89,14 @@ export function createLiveViewSessions(deps: LiveViewSessionDeps) {
       return ticket && find(ticket.sid)?.grantCapture(ticket.instanceId) ? ticket : null;
     },
 
-    onDialog: (serviceId: string, text: string) => current?.onDialog(serviceId, text),
+    onDialog: (serviceId: string, text: string) => forAll((session) => session.onDialog(serviceId, text)),
     pauseRemote: (sid: string, isPaused: boolean) => find(sid)?.pauseRemote(isPaused),
-    reevaluate: () => current?.evaluate(),
-    /** Without an id: whichever there is. */
-    stop: (sid?: string) => (sid === undefined ? current : find(sid))?.end('user_stopped'),
-    endAll: (reason: LiveViewEndReason) => current?.end(reason),
-    infos: () => (current ? [current.info()] : []),
-    isActive: () => current !== null,
+    reevaluate: () => forAll((session) => session.evaluate()),
+    /** Without an id: all. */
+    stop: (sid?: string) => forAll((session) => (sid ?? session.sid) === session.sid && session.end('user_stopped')),
+    endAll: (reason: LiveViewEndReason) => forAll((session) => session.end(reason)),
+    infos: () => sessions.map((session) => session.info()),
+    isActive: () => sessions.length > 0,
     caps: () => capabilities.codecs,
   });
 }

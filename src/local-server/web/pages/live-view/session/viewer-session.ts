@@ -4,7 +4,11 @@ import { createEvent } from '../../../../../shared/base/event';
 import { LiveViewDesktopMessageSchema } from '../../../../../shared/sharing/live-view-desktop-message';
 import { LIVE_VIEW_V2 } from '../../../../../shared/sharing/live-view-limits';
 import type { IceServer } from '../../../../../shared/sharing/live-view-signalling';
-import type { LiveViewDecodeHint, LiveViewViewerMessage } from '../../../../../shared/sharing/live-view-viewer-message';
+import {
+  type LiveViewDecodeHint,
+  type LiveViewViewerMessage,
+  liveViewRateCategory,
+} from '../../../../../shared/sharing/live-view-viewer-message';
 import { copyToClipboard } from '../../../../../ui/kit/controls/clipboard';
 import type { ViewerNews, Wish } from '../../../contract';
 import { Refused } from '../../server';
@@ -58,6 +62,8 @@ export function createViewerSession(wish: Wish) {
   const sendLook = () => send(preferencesOf(state, decoders));
 
   function use(message: LiveViewViewerMessage) {
+    // While it is somebody else's turn, a click would choose by a picture that is about to change.
+    if (liveViewRateCategory(message) !== 'control' && state.status?.input !== 'on') return;
     if (state.idleSeconds !== null) change({ idleSeconds: null });
     send(message);
   }
@@ -96,7 +102,10 @@ export function createViewerSession(wish: Wish) {
   }
 
   async function onNews(news: ViewerNews) {
-    if (news.op === 'session') iceServers = news.iceServers;
+    if (news.op === 'session') {
+      iceServers = news.iceServers;
+      change({ worksThere: news.worksThere });
+    }
     if (news.op === 'state' && news.state === 'ready' && !peer) await connect();
     if (news.op === 'answer') await peer?.takeAnswer(news.sdp);
     if (news.op === 'candidates') peer?.addCandidates(news.candidates);

@@ -15,6 +15,8 @@ export type ViewerState = {
   code: string | null;
   pin: { attemptsLeft: number; wasWrong: boolean; isChecking: boolean } | null;
   lockedUntil: string | null;
+  /** Whose session a right PIN will end. */
+  worksThere: string | null;
   isAuthorized: boolean;
   hasProfiles: boolean;
   isInterrupted: boolean;
@@ -38,6 +40,7 @@ export const FIRST_STATE: ViewerState = {
   code: null,
   pin: null,
   lockedUntil: null,
+  worksThere: null,
   isAuthorized: false,
   hasProfiles: false,
   isInterrupted: false,
