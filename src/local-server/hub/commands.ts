@@ -196,6 +196,13 @@ export function createCommands(frame: Frame, { links, devices }: CommandsDeps) {
       database.run('UPDATE commands SET isAbandoned = 1 WHERE id = ?', id); // for a desktop that is away now
       links.of(command.order.deviceId)?.send({ type: 'command_abandoned', command_id: id });
     },
+    /** Whoever gave it may not any more. The desktop stops what it has begun, and answers. */
+    revoke(id: string) {
+      const command = get(id);
+      if (!command || command.outcome) return;
+      if (command.deliveredAt === null) finish(command, HUB_OUTCOMES.revoked);
+      else links.of(command.order.deviceId)?.send({ type: 'command_revoked', command_id: id });
+    },
     /** Sends it once more as a repeat, whatever became of it. */
     repeat(id: string) {
       const command = get(id);

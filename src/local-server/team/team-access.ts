@@ -1,4 +1,5 @@
 // What a member gets to see of a team's computers, and whether they may do what they ask for.
+import { attempt } from '../../shared/base/attempt';
 import type { ViewerMember } from '../../shared/sharing/live-view-member';
 import { TEAM_LIMITS, type TeamMemberStatus } from '../../shared/sharing/team-contract';
 import type { Accounts } from '../account/accounts';
@@ -96,6 +97,19 @@ export function createTeamAccess({ accounts, configuration, hub, teams, shares }
       const channel = computer?.services.find((one) => one.account === account);
       if (!computer?.online && channel) throw new Refusal(409, 'device_offline', 'The computer is not connected.');
       if (!channel?.team_access?.[right]) throw new Refusal(403, 'permission_denied', 'This was not shared with you.');
+    },
+
+    /** Whether the team still gives the member that right, whatever the computer says now. */
+    isGiven(memberId: string, deviceId: string, account: string | undefined, right: 'read' | 'send'): boolean {
+      const own = teams.ownedBy(hub.devices.get(deviceId)?.accountId ?? '');
+      if (!own) return false;
+      return attempt(
+        () =>
+          shares
+            .list(admit(own.id, memberId).id, memberId)
+            .some((share) => share.deviceId === deviceId && share.account === account && share[right]),
+        () => false,
+      );
     },
 
     /** The computers of others that this person may watch, for live view. */

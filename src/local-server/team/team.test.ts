@@ -125,6 +125,22 @@ test('the server refuses what a member was not given, and names the member to th
   expect((await command('message.send')).status).toBe(404);
 });
 
+test('what a member has asked for is called back with the right to it, and nothing else is', async () => {
+  await joinAndShare();
+  const give = (type: string, actor: object | undefined) =>
+    rig.server.hub.commands.give({
+      ...{ deviceId: desk.device.device_id, type, account: 'wa', origin: 'web' },
+      ...(actor && { actor: { kind: 'member', id: member.accountId } }),
+    });
+  const [sending, reading] = [give('message.send', member), give('conversation.read', member)];
+  give('message.send', undefined);
+  const calledBack = async () => (await desk.link.next('command_revoked')).command_id;
+  await share('wa', { ...GIVEN, send: false });
+  expect(await calledBack()).toBe(sending);
+  await owner.ask(`team/members/${member.accountId}/remove`, {});
+  expect([await calledBack(), await calledBack()]).toEqual([sending, reading]);
+});
+
 test('the live stream follows the owner computer, and says why it offers nothing', async () => {
   const { next } = await follow(await joinAndShare());
   const channel = async () => {

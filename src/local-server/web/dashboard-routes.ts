@@ -55,6 +55,18 @@ export function serveDashboard(routes: Routes, { sessions, account, hub, team }:
     return { actor: { kind: 'member', id: senderId } as const };
   }
 
+  /** What a member has asked for may still wait at the computer, or be typed there, when the right to it ends. */
+  function recall() {
+    for (const { device } of hub.links.list()) {
+      for (const { id, order } of hub.commands.waitingFor(device.id)) {
+        const right = MEMBER_RIGHTS[order.type as WebCommand['type']] ?? 'read';
+        if (order.actor && !access.isGiven(order.actor.id, device.id, order.account, right)) hub.commands.revoke(id);
+      }
+    }
+  }
+  for (const news of [teams.onChange, shares.onChange, configuration.onChange, accounts.onChange, hub.links.onUp])
+    news(recall);
+
   routes.post('/web/commands', async (call) => {
     const { id, status } = sessions.accountOf(call);
     const order = await readBody(call, WebCommand);

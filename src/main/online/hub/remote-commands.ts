@@ -45,6 +45,8 @@ export type CommandDispatcher = {
   handleResultAck(commandId: string, applied: boolean): void;
   /** Whoever asked has left, and hears no answer any more. */
   handleAbandoned(commandId: string): void;
+  /** Whoever asked may not ask for this any more. What has not happened yet must not happen. */
+  handleRevoked(commandId: string): void;
   /** After every hello. */
   resendUnacked(): number;
   /** Once at the start, before connecting. */

@@ -11,7 +11,7 @@ import type { CommandDispatcher } from './remote-commands';
 export type FrameHandlers = {
   onHello(hello: HubHello): void;
   onAccountChanged(): void;
-  dispatcher: Pick<CommandDispatcher, 'handleCommand' | 'handleResultAck' | 'handleAbandoned'>;
+  dispatcher: Pick<CommandDispatcher, 'handleCommand' | 'handleResultAck' | 'handleAbandoned' | 'handleRevoked'>;
   streams: Pick<HubStreams, 'inventory' | 'outbox' | 'inbox'>;
   forwarding: Forwarding;
   hub: Pick<HubFeatures, 'inboxSupported'>;
@@ -29,6 +29,8 @@ export function routeFrame(frame: HubFrame, handlers: FrameHandlers) {
       return dispatcher.handleResultAck(frame.commandId, frame.applied);
     case 'command_abandoned':
       return dispatcher.handleAbandoned(frame.commandId);
+    case 'command_revoked':
+      return dispatcher.handleRevoked(frame.commandId);
     case 'inventory_ack':
       return streams.inventory.ack(frame.accepted, frame.rejected, frame.status, frame.retryAfterS);
     case 'event_ack':

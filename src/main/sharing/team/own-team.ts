@@ -33,6 +33,7 @@ export function createOwnTeam(deps: TeamDeps, { store, text, accountId, isAvaila
     applyRoster: roster.apply,
     forgetRoster: roster.forget,
     isMember: roster.has,
+    hasLeft: roster.hasLeft,
     memberName: roster.name,
     status() {
       const held = roster.get();

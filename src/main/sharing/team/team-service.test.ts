@@ -138,10 +138,13 @@ test('a member is admitted only by the switch, a PIN and the roster, once there 
   signInAs(OWNER); // its roster is still to come
   expect(gate()).toEqual([null, null]);
   await learn({ team: null });
-  expect([gate(), team.liveViewMember!.pin(BUDI).set]).toEqual([[null, 'access_revoked'], false]);
-  await team.setEnabled(true);
+  expect([gate(), team.liveViewMember!.pin(BUDI).set]).toEqual([['team_disabled', 'access_revoked'], false]);
+  await learn({ team: rosterOf(BUDI) });
+  expect(gate()).toEqual([null, 'access_revoked']);
+
+  const callsBefore = heard.mock.calls.length;
   await team.stop();
-  expect(seenAtGate.at(-1)).toBe('access_revoked');
+  expect(heard).toHaveBeenCalledTimes(callsBefore); // or live view would name the wrong reason
 });
 
 test('a member who is not in the roster yet is admitted, and the roster is read again, but seldom', async () => {

@@ -225,9 +225,10 @@ export function createTeamService(deps: TeamDeps): TeamService {
     onInventoryChange: inventory.on,
     commandGate({ id }) {
       if (phase !== 'running' || !store.enabled()) return 'team_disabled';
-      // The hub knows them already, so the roster here is behind.
-      if (!ownTeam?.isMember(id)) refreshMe();
-      return null;
+      if (ownTeam?.isMember(id)) return null;
+      refreshMe();
+      // Of somebody unknown the hub has heard first, and the roster here is behind.
+      return ownTeam?.hasLeft(id) ? 'team_disabled' : null;
     },
     get sentBy() {
       return ownTeam?.sentBy;
@@ -267,8 +268,7 @@ export function createTeamService(deps: TeamDeps): TeamService {
       save(() => ownTeam?.flush());
       news.stop();
       inventory.clear();
-      gates.emit(); // live view ends the members' sessions
-      gates.clear();
+      gates.clear(); // live view stops too, and tells its viewers why
     },
     async clearLocalData() {
       const failures: unknown[] = [];

@@ -378,6 +378,19 @@ describe('the send guard', () => {
     expect(rig.asked.map(({ abandoned }) => abandoned)).toEqual([undefined, true, true, true]);
   });
 
+  test('a command whose sender has lost the right to it stops, waiting or at work', async () => {
+    const rig = guarded();
+    const [first, second] = [await rig.deliver(web), await rig.deliver(web)];
+    await rig.answer();
+    expect(rig.runs[0]!.request.refusal?.()).toBeNull();
+    rig.dispatcher.handleRevoked(first.commandId);
+    expect(rig.runs[0]!.request.refusal?.()).toMatchObject({ code: 'permission_denied' });
+    rig.dispatcher.handleRevoked(second.commandId);
+    await rig.finish(0);
+    await rig.answer();
+    expect([rig.told(second), rig.runs.length]).toEqual([['ack', 'permission_denied'], 1]);
+  });
+
   test('hears so only when all who asked for the same message have left', async () => {
     const rig = guarded();
     await rig.deliver();

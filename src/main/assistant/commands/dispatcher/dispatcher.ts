@@ -182,6 +182,10 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       quietLog.debug('result_ack', 'hasil diterima hub', { commandId, applied });
     },
     handleAbandoned: noteAbandoned,
+    handleRevoked(commandId) {
+      const job = jobs.get(commandId);
+      if (job) checks.revoke(job.command);
+    },
     resendUnacked() {
       let count = 0;
       for (const record of journal.unacked()) {

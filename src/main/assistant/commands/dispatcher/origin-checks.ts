@@ -35,6 +35,7 @@ export type OriginChecks = ReturnType<typeof createOriginChecks>;
 
 export function createOriginChecks({ ports, registry, executor, sendGuard, team, lang, now, log }: DispatcherDeps) {
   const fail = failuresIn(lang);
+  const revoked = new WeakSet<HubCommand>();
   const limiters = { ai: createSlidingWindowLimiter2(now), web: createSlidingWindowLimiter2(now) };
 
   const ask = <T>(gate: string, read: () => T, whenUnreadable: T) =>
@@ -51,6 +52,7 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
   const targetsOf = (command: HubCommand) => registry.list().filter((service) => isNamedBy(command, service));
 
   function checkOrigin(command: HubCommand): Failure | null {
+    if (revoked.has(command)) return fail('permission_denied', 'res.revoked');
     const isExempt = isWeb(command) && UPDATE_EXEMPT_TYPES.includes(command.type);
     if (!isExempt && ask('version', () => ports.updateRequired(), false)) {
       return fail('update_required', 'res.updateRequired');
@@ -121,6 +123,11 @@ export function createOriginChecks({ ports, registry, executor, sendGuard, team,
   }
 
   return Object.freeze({
+    /** Whoever gave it has lost the right to. It counts before each further step, also of a command that runs. */
+    revoke(command: HubCommand) {
+      revoked.add(command);
+      log.info('hak atas perintah dicabut', { commandId: command.commandId });
+    },
     /** Changes nothing, so it may be asked again after a wait. The command's type is a known one. */
     preCheck(command: HubCommand): CommandCheck {
       const type = command.type as HubCommandType;

@@ -118,6 +118,10 @@ const RESULT_TEXTS = {
     id: 'Pagar kirim tidak bisa diperiksa; pesan tidak dikirim demi keamanan.',
     en: "The send guard couldn't be checked; the message wasn't sent, for safety.",
   },
+  'res.revoked': {
+    id: 'Hak pengirim perintah ini dicabut sebelum perintah selesai dijalankan.',
+    en: 'Whoever gave this command lost the right to it before it was carried out.',
+  },
   'res.teamDisabled': {
     id: 'Akses tim dimatikan di PC ini oleh pemilik (atau belum tersedia); perintah anggota tim tidak dijalankan.',
     en: "Team access is turned off on this PC by the owner (or isn't available yet); the team member's command was not run.",

@@ -21,7 +21,7 @@ const lenient = <Schema extends v.GenericSchema>(schema: Schema) => v.fallback(v
 
 const EnvelopeSchema = v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object({ type: text(1, 64) }));
 const ResultAckSchema = v.object({ command_id: LowerCasedUuidSchema, applied: v.optional(v.boolean(), true) });
-const CommandAbandonedSchema = v.object({ command_id: LowerCasedUuidSchema });
+const AboutCommandSchema = v.object({ command_id: LowerCasedUuidSchema });
 const EventAckSchema = v.object({ event_id: text(1, 128), status: text(1, 64), message: lenient(text(0, 4_096)) });
 const RejectionSchema = v.object({ index: v.pipe(v.number(), v.integer()), reason: v.fallback(text(0, 2_048), '') });
 const InventoryAckSchema = v.object({
@@ -74,8 +74,9 @@ function parseBody(type: string, frame: Record<string, unknown>, raw: string) {
       if (!read.success) return invalid(type, describeIssues(read));
       return { kind: type, commandId: read.output.command_id, applied: read.output.applied } as const;
     }
-    case 'command_abandoned': {
-      const read = v.safeParse(CommandAbandonedSchema, frame);
+    case 'command_abandoned':
+    case 'command_revoked': {
+      const read = v.safeParse(AboutCommandSchema, frame);
       return read.success
         ? ({ kind: type, commandId: read.output.command_id } as const)
         : invalid(type, describeIssues(read));

@@ -21,6 +21,8 @@ const NEW_MEMBER_NOTIFY_MAX = 3;
 export function createRoster({ store, notify, showWindow, text, log }: RosterDeps) {
   /** Undefined: not known yet. Null: the account owns no team. */
   let held: TeamRoster | null | undefined;
+  /** Those who were members, and are none now. */
+  let departed: ReadonlySet<string> = new Set();
 
   const members = () => held?.members ?? [];
   const name = (id: string) => members().find((member) => member.id === id)?.name || null;
@@ -43,9 +45,12 @@ export function createRoster({ store, notify, showWindow, text, log }: RosterDep
     members,
     name,
     has: (id: string) => members().some((member) => member.id === id),
+    hasLeft: (id: string) => departed.has(id),
     /** Answers how many PINs went with members who have left. */
     apply(next: TeamRoster | null): number {
+      const former = [...departed, ...members().map(({ id }) => id), ...(store.knownMembers() ?? [])];
       held = next;
+      departed = new Set(former.filter((id) => !members().some((member) => member.id === id)));
       if (!store.isReadable()) return 0;
       try {
         const left = store.prune(new Set(members().map(({ id }) => id)));
@@ -61,6 +66,7 @@ export function createRoster({ store, notify, showWindow, text, log }: RosterDep
     },
     forget() {
       held = undefined;
+      departed = new Set();
     },
   });
 }
