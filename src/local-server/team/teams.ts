@@ -19,7 +19,8 @@ export type Member = {
   status: TeamMemberStatus;
   joinedAt: number;
 };
-export type Invitation = { id: string; role: TeamMemberRole; expiresAt: number };
+/** `guest`: whom the owner has made it for, in their own words. */
+export type Invitation = { id: string; role: TeamMemberRole; guest: string; expiresAt: number };
 export type TeamsDeps = { accounts: Pick<Accounts, 'onRemoving' | 'announce'> };
 export type Teams = ReturnType<typeof createTeams>;
 
@@ -42,6 +43,7 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
     CREATE TABLE team_invitations (
       id TEXT PRIMARY KEY, digest TEXT NOT NULL UNIQUE, teamId TEXT NOT NULL REFERENCES teams ON DELETE CASCADE,
       role TEXT NOT NULL, expiresAt INTEGER NOT NULL)`,
+    "ALTER TABLE team_invitations ADD COLUMN guest TEXT NOT NULL DEFAULT ''",
   ]);
   const changed = createEvent<void>(onError);
 
@@ -68,7 +70,7 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
   }
 
   function findInvitation(secret: string) {
-    const sql = 'SELECT id, teamId, role FROM team_invitations WHERE digest = ? AND expiresAt > ?';
+    const sql = 'SELECT id, teamId, role, guest FROM team_invitations WHERE digest = ? AND expiresAt > ?';
     const found = database.get<Invitation & { teamId: string }>(sql, digestOf(secret), clock.now());
     if (!found) throw new Refusal(404, 'invitation_used', 'This invitation was used, withdrawn or has expired.');
     return { ...found, team: get(found.teamId)! };
@@ -107,15 +109,22 @@ export function createTeams({ database, clock, onError }: Frame, { accounts }: T
 
     invitationsOf: (teamId: string) =>
       database.all<Invitation>(
-        'SELECT id, role, expiresAt FROM team_invitations WHERE teamId = ? AND expiresAt > ? ORDER BY rowid',
+        'SELECT id, role, guest, expiresAt FROM team_invitations WHERE teamId = ? AND expiresAt > ? ORDER BY rowid',
         teamId,
         clock.now(),
       ),
     /** Answers the secret, which is kept nowhere. */
-    invite(teamId: string, role: TeamMemberRole): string {
+    invite(teamId: string, role: TeamMemberRole, guest = ''): string {
       const [secret, expiresAt] = [newSecret(), clock.now() + INVITATION_MS];
       database.run('DELETE FROM team_invitations WHERE expiresAt <= ?', clock.now());
-      database.insert('team_invitations', { id: randomUUID(), digest: digestOf(secret), teamId, role, expiresAt });
+      database.insert('team_invitations', {
+        id: randomUUID(),
+        digest: digestOf(secret),
+        teamId,
+        role,
+        guest,
+        expiresAt,
+      });
       return secret;
     },
     withdraw: (teamId: string, id: string) =>

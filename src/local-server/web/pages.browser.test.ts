@@ -229,9 +229,23 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   await press('Send');
   await page.getByRole('log').getByText('Yes, see you there').waitFor();
   await sees('in other characters');
+  const budi = row('Budi', 'The invoice is attached, have a look when you can', 3);
+  report(2, [row('Sari', 'Yes, see you there', 0), budi]);
+  await page.getByRole('button', { name: 'Sari Yes, see you there' }).waitFor();
   messages.push({ direction: 'in', author: 'Sari', text: 'Great!', time: '12:03' });
-  report(2, [row('Sari', 'Great!', 1), row('Budi', 'The invoice is attached, have a look when you can', 3)]);
-  await page.getByRole('log').getByText('Great!').waitFor();
+  report(3, [row('Sari', 'Great!', 1), budi]);
+  const isRead = () => page.getByRole('log').getByText('Great!').waitFor();
+  await isRead();
+  for (const name of [/Budi/, /Sari/]) {
+    await page.getByRole('button', { name }).click();
+    await isRead();
+  }
+  // At the first look at each chat, and for the one message that the page did not know.
+  expect(commands.filter(({ type }) => type === 'conversation.read').map(({ payload }) => payload.chat)).toEqual([
+    'Sari',
+    'Sari',
+    'Budi',
+  ]);
   await check('dashboard');
   report(3, []);
   await sees('2 more chats are unread');
@@ -313,8 +327,10 @@ test('the pages of a team are readable for its owner, somebody invited and a mem
   await open('/tim');
   await fill('Nama tim', 'Toko Sari');
   await press('Buat tim');
+  await fill('Untuk siapa?', 'Budi');
   await press('Buat tautan undangan');
   const { pathname, search } = new URL(await page.getByLabel('Tautan undangan').innerText());
+  await page.getByText('Budi', { exact: true }).waitFor();
   await check('team-invited');
 
   await open(pathname + search, budi.id);
@@ -323,6 +339,8 @@ test('the pages of a team are readable for its owner, somebody invited and a mem
   await press('Join the team');
   await sees('No channels have been shared');
   const ofTeam = new URL(page.url()).search;
+  await open('/', budi.id); // has no computer
+  await page.waitForURL((address) => address.search === ofTeam);
 
   await open('/tim');
   await page.getByLabel('Baca: WhatsApp').check();

@@ -21,6 +21,7 @@ export type TeamRoutesDeps = {
 
 const Name = v.object({ name: v.pipe(v.string(), v.trim(), label(60)) });
 const Role = v.object({ role: v.picklist(TEAM_MEMBER_ROLES) });
+const InvitationRule = v.object({ ...Role.entries, guest: v.optional(v.pipe(v.string(), v.trim(), text(0, 60)), '') });
 const Secret = v.object({ secret: text(0, 128) });
 const ShareRule = v.object({
   deviceId: Uuid,
@@ -81,8 +82,8 @@ export function serveTeam(
   });
 
   routes.post('/web/team/invitations', async (call) => {
-    const { role } = await readBody(call, Role);
-    return call.json({ secret: teams.invite(ownTeamOf(call).id, role) });
+    const { role, guest } = await readBody(call, InvitationRule);
+    return call.json({ secret: teams.invite(ownTeamOf(call).id, role, guest) });
   });
   routes.post('/web/team/invitations/:id/withdraw', (call) => {
     teams.withdraw(ownTeamOf(call).id, call.req.param('id'));

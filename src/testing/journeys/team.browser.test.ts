@@ -29,6 +29,7 @@ test('an owner invites a member and shares a channel, and the member has it in t
   const page = await openOwnersPage();
   await page.getByLabel('Team name').fill('Toko Sari');
   await page.getByRole('button', { name: 'Make a team' }).click();
+  await page.getByLabel('Who is it for?').fill('Budi');
   await page.getByRole('button', { name: 'Make an invitation link' }).click();
   const link = await page.getByLabel('Invitation link').innerText();
 

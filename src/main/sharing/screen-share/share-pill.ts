@@ -21,11 +21,12 @@ export function createSharePill({ setFloatingBar, isWanted, isHidden, stopAll, l
   const text = (key: Parameters<typeof screenShareText>[1], params?: Record<string, string | number>) =>
     screenShareText(lang(), key, params);
 
-  function sentence([first, ...others]: readonly ScreenShareView[]): string {
-    if (!first?.serviceName || isHidden()) return text('pillGeneric');
-    if (others.length === 0) return text('pillOne', { service: first.serviceName });
-    const key = others.length === 1 ? 'pillTwo' : 'pillMany';
-    return text(key, { service: first.serviceName, count: others.length });
+  function sentence(shares: readonly ScreenShareView[]): string {
+    const service = shares[0]?.serviceName;
+    if (!service || isHidden()) return text('pillGeneric');
+    const others = new Set(shares.map(({ instanceId }) => instanceId)).size - 1; // one may show several things
+    if (others === 0) return text('pillOne', { service });
+    return text(others === 1 ? 'pillTwo' : 'pillMany', { service, count: others });
   }
 
   function update(shares: readonly ScreenShareView[]) {

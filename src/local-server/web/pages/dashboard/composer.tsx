@@ -9,11 +9,10 @@ import { FIELD_CLASS } from '../../../../ui/kit/controls/text-input';
 import { RefusalNote } from '../parts/refusal-note';
 import { texts } from '../texts/texts';
 import { useAction } from '../use-action';
-import { command, type Target } from './command';
 
-type Sent = Pick<MessageSendResult, 'status' | 'text_changed'>;
+export type Sent = Pick<MessageSendResult, 'status' | 'text_changed'>;
 
-export function Composer({ target, chat, onSent }: { target: Target; chat: string; onSent: () => void }) {
+export function Composer({ send: deliver }: { send: (text: string) => Promise<Sent> }) {
   const [text, setText] = useState('');
   const [sent, setSent] = useState<Sent | null>(null);
   const { run, isBusy, isDone, refused } = useAction();
@@ -22,9 +21,8 @@ export function Composer({ target, chat, onSent }: { target: Target; chat: strin
   function send() {
     if (isBusy || !text.trim()) return;
     void run(async () => {
-      setSent(await command<Sent>(target, 'message.send', { to: chat, text }));
+      setSent(await deliver(text));
       setText('');
-      onSent();
     });
   }
 

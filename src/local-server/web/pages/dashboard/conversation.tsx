@@ -1,4 +1,5 @@
-// One chat's latest messages. They are read again when its row in the inbox shows a new one.
+// One chat's latest messages. Reading takes the service's page on the computer away from whoever works in it, so it
+// happens only when the chat's row shows a message that is not known here.
 import { useEffect, useRef, useState } from 'react';
 import type { SentBy } from '../../../../shared/assistant/command-results';
 import { WEB_CONVERSATION_READ_MAX } from '../../../../shared/online/hub-contract';
@@ -9,7 +10,7 @@ import { RefusalNote } from '../parts/refusal-note';
 import { texts } from '../texts/texts';
 import { useAction } from '../use-action';
 import { command, type Target } from './command';
-import { Composer } from './composer';
+import { Composer, type Sent } from './composer';
 import { PANE_HEAD } from './list-row';
 
 type Message = {
@@ -26,21 +27,58 @@ export type ConversationProps = {
   row?: InboxCopy['chats'][number];
   /** Names by ids. */
   people: Readonly<Record<string, string>>;
+  /** The account at this page. */
+  ownId: string;
   canSend: boolean;
 };
 
-export function Conversation({ target, chat, row, people, canSend }: ConversationProps) {
-  const [messages, setMessages] = useState<Message[] | null>(null);
-  const [isStale, setIsStale] = useState(true);
+/** What this page has read of each chat, and what the chat's row said then. */
+const known = new Map<string, { messages: Message[]; newest: string | undefined }>();
+
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+export function Conversation({ target, chat, row, people, ownId, canSend }: ConversationProps) {
+  const key = JSON.stringify([target, chat]);
+  const newest = row && `${row.time} ${row.preview}`;
+  const [messages, setMessages] = useState(() => {
+    const before = known.get(key);
+    return newest && before?.newest === newest ? before.messages : null;
+  });
+  const [isStale, setIsStale] = useState(messages === null);
   const { run, isBusy, refused } = useAction();
   const words = texts.dashboard;
 
-  const newest = row && `${row.time} ${row.preview}`;
   const seen = useRef(newest);
+  /** From here, and not in the row yet. */
+  const sent = useRef<string[]>([]);
   useEffect(() => {
-    if (newest && newest !== seen.current) setIsStale(true);
+    if (newest && newest !== seen.current) {
+      const preview = inOneLine(row?.preview ?? '').replace(/(…|\.\.\.)$/, '');
+      const own = row?.mine === false ? -1 : sent.current.findIndex((text) => preview && text.startsWith(preview));
+      if (own < 0) setIsStale(true);
+      else sent.current.splice(0, own + 1);
+    }
     seen.current = newest ?? seen.current;
-  }, [newest]);
+  }, [newest, row]);
+  useEffect(() => {
+    if (messages && !isStale && !isBusy) known.set(key, { messages, newest });
+  }, [key, messages, newest, isStale, isBusy]);
+
+  async function send(text: string): Promise<Sent> {
+    const line = inOneLine(text);
+    sent.current.push(line); // the row may show it before the answer comes
+    try {
+      const answer = await command<Sent>(target, 'message.send', { to: chat, text });
+      const message: Message = { direction: 'out', author: null, text: text.trim(), time: null };
+      if (people[ownId]) message.sent_by = { kind: 'member', id: ownId };
+      setMessages((all) => all && [...all, message]);
+      return answer;
+    } catch (error) {
+      if (sent.current.includes(line)) sent.current = sent.current.filter((other) => other !== line);
+      else setIsStale(true); // it has left all the same
+      throw error;
+    }
+  }
 
   // One reading at a time: each takes over the service's page on the desktop.
   useEffect(() => {
@@ -77,7 +115,7 @@ export function Conversation({ target, chat, row, people, canSend }: Conversatio
         </ol>
       </div>
       {canSend ? (
-        <Composer target={target} chat={chat} onSent={() => setIsStale(true)} />
+        <Composer send={send} />
       ) : (
         <p className="border-line border-t p-3 text-muted">{texts.team.readOnly}</p>
       )}

@@ -139,8 +139,8 @@ function Invitations({ invitations, onChange, onInvited }: InvitationsProps) {
   const [link, setLink] = useState<string | null>(null);
   const words = texts.team;
 
-  async function invite() {
-    const { secret } = await ask<{ secret: string }>('team/invitations', { role });
+  async function invite({ guest }: Record<string, string>) {
+    const { secret } = await ask<{ secret: string }>('team/invitations', { role, guest });
     setLink(`${location.origin}/tim/undangan?code=${secret}`);
     await onInvited();
   }
@@ -151,13 +151,15 @@ function Invitations({ invitations, onChange, onInvited }: InvitationsProps) {
         submitLabel={words.makeLink}
         onSubmit={invite}
         aside={<RoleChoice label={words.role} role={role} onChoose={(choice) => setRole(choice.role)} />}
-      />
+      >
+        <Field label={words.guest} name="guest" maxLength={60} />
+      </Form>
       {link && invitations.length > 0 && <CopyField label={words.link} value={link} hint={words.linkHint} />}
       <ul className="-my-3 divide-y divide-line empty:hidden">
         {invitations.map((invitation) => (
           <RemovableRow
             key={invitation.id}
-            name={words.invitation}
+            name={invitation.guest || words.invitation}
             label={words.withdraw}
             confirmLabel={words.reallyWithdraw}
             onRemove={() => onChange(`/invitations/${invitation.id}/withdraw`, {})}

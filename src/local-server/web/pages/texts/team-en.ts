@@ -13,6 +13,7 @@ export const teamEn = {
   reallyRemove: 'Remove from the team',
   invite: 'Invite somebody',
   inviteBody: 'Give the link to the person yourself. It lets one person in and works for 7 days.',
+  guest: 'Who is it for?',
   makeLink: 'Make an invitation link',
   link: 'Invitation link',
   linkHint: 'Only shown now.',

@@ -16,6 +16,7 @@ export const teamId: typeof teamEn = {
   reallyRemove: 'Keluarkan dari tim',
   invite: 'Undang seseorang',
   inviteBody: 'Berikan tautannya sendiri kepada orang itu. Tautan berlaku untuk satu orang selama 7 hari.',
+  guest: 'Untuk siapa?',
   makeLink: 'Buat tautan undangan',
   link: 'Tautan undangan',
   linkHint: 'Hanya ditampilkan sekarang.',
