@@ -148,6 +148,7 @@ function Invitations({ invitations, onChange, onInvited }: InvitationsProps) {
   return (
     <Section title={words.invite} body={words.inviteBody}>
       <Form
+        key={link}
         submitLabel={words.makeLink}
         onSubmit={invite}
         aside={<RoleChoice label={words.role} role={role} onChoose={(choice) => setRole(choice.role)} />}

@@ -21,7 +21,7 @@ export const liveViewEn = {
   keyboard: 'Type on the PC. Shift+Esc leaves.',
   inControl: 'Click the picture and type. Shift+Esc gives the keyboard back.',
   wait: 'Your keys and clicks do nothing for now.',
-  mayBeLost: 'Your last keys and clicks did not arrive. Look at what is there first.',
+  mayBeLost: 'Your last keys and clicks may not have arrived. Look at what is there first.',
   interrupted: 'The connection is interrupted. Trying again…',
   quality: 'Quality',
   qualities: {

@@ -23,7 +23,7 @@ export const liveViewId: typeof liveViewEn = {
   keyboard: 'Ketik di PC. Shift+Esc untuk keluar.',
   inControl: 'Klik gambar lalu ketik. Shift+Esc melepas keyboard.',
   wait: 'Ketikan dan klik Anda belum berpengaruh.',
-  mayBeLost: 'Ketikan dan klik terakhir Anda tidak sampai. Lihat dulu isinya.',
+  mayBeLost: 'Ketikan dan klik terakhir Anda mungkin tidak sampai. Lihat dulu isinya.',
   interrupted: 'Sambungan terputus. Mencoba lagi…',
   quality: 'Kualitas',
   qualities: {
