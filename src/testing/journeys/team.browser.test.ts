@@ -149,3 +149,34 @@ test(
     expect(visitor).toBe('Dewi');
   },
 );
+
+test(
+  'a message that is being typed stops when its sender loses the right to it, or leaves the team',
+  LIMIT,
+  async () => {
+    const { rig, budi, pages, owner, teamId } = desk;
+    const { teams, shares } = rig.server.team;
+    const [share] = shares.list(teamId(), budi.id);
+    const deviceId = share!.deviceId;
+    const before = pages.whatsapp.sent().length;
+    const ways = [
+      () => shares.set(teamId(), budi.id, { ...share!, send: false }),
+      () => teams.remove(teamId(), budi.id),
+    ];
+    for (const takeAway of ways) {
+      shares.set(teamId(), budi.id, share!);
+      await pages.whatsapp.deliver('saved', 'Are you there?');
+      const payload = {
+        to: CHATS.saved.title,
+        text: 'This message is long enough to be typed for a while. '.repeat(4),
+      };
+      const order = { deviceId, account: WHATSAPP.id, origin: 'web', actor: { kind: 'member', id: budi.id } } as const;
+      const sending = rig.command('message.send', { ...order, payload });
+      await soon(async () => (await pages.whatsapp.shown()).editorText).toContain('This message');
+      takeAway();
+      expect(await sending).toMatchObject({ ok: false, error: { code: 'permission_denied' } });
+      expect(pages.whatsapp.sent()).toHaveLength(before);
+    }
+    expect(owner.log()).toContain('hak atas perintah dicabut');
+  },
+);
