@@ -486,7 +486,7 @@ export type Page = {
   toggleDeveloperTools(): void;
   onDeveloperToolsOpened: Listen;
   onDeveloperToolsClosed: Listen;
-  /** The answer is a key that dies with the document. */
+  /** The answer is a key that dies with the document. The site does not see the style; a user's one overrules it, and stays. */
   insertStyle(css: string, options?: { origin?: 'author' | 'user' }): Promise<string>;
   removeStyle(key: string): Promise<void>;
   /** At its real size unless limited; also of a page that is hidden, and stays so. May be empty, or fail. */

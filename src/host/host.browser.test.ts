@@ -27,6 +27,7 @@ const PAGES: Record<string, string> = {
   '/frames': '<title>frames</title><iframe src="SECOND/inner"></iframe>',
   '/text':
     '<title>text</title><p>One two</p><p>t<b>wo</b></p><input id="field" style="position:fixed;left:0;top:0" value="ab"><iframe src="SECOND/two"></iframe>',
+  '/styled': `<body style="display: block !important">styled`,
   '/stay': `<title>stay</title><script>onbeforeunload = (event) => event.preventDefault()</script>`,
 };
 
@@ -35,6 +36,10 @@ beforeAll(async () => {
     if (request.url === '/file') {
       response.writeHead(200, { 'Content-Disposition': 'attachment' }).write('first ');
       setTimeout(() => response.end('second'), 500);
+      return true;
+    }
+    if (request.url === '/imported.css') {
+      response.writeHead(200, { 'Content-Type': 'text/css' }).end('body { margin-top: 7px }');
       return true;
     }
     const page = PAGES[request.url ?? ''];
@@ -322,6 +327,22 @@ test('what is asked of a page that closes before it is there fails', async () =>
     ends.map(({ status }) => status),
     ['rejected', 'rejected', 'rejected'],
   );
+});
+
+test('a site neither sees nor removes the styles of the core', async () => {
+  const { page } = openView(contract, 'persist:tests');
+  await page.load(`${desk.sites.first}/styled`);
+  const read = () =>
+    page.mainFrame?.run(`(() => {
+      document.adoptedStyleSheets = [];
+      const { color, display, marginTop } = getComputedStyle(document.body);
+      return [color, display, marginTop, document.styleSheets.length].join();
+    })()`);
+  const key = await page.insertStyle('@import "/imported.css"; body { color: rgb(1, 2, 3) }');
+  await page.insertStyle('body { display: none !important }', { origin: 'user' });
+  await until(async () => (await read()) === 'rgb(1, 2, 3),none,7px,0', 'the styles');
+  await page.removeStyle(key);
+  assert.equal(await read(), 'rgb(0, 0, 0),none,8px,0');
 });
 
 test('a crash is told, and a reload brings the page back', async () => {

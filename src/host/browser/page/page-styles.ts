@@ -1,39 +1,53 @@
-// Styles that the core adds to a page's document.
-import type { PageFrames } from './page-frames';
+// Styles that the core adds to a page's document. They lie beside those that the site can list, read and replace.
+import type { Page } from '../../api';
+import { gone, type MainTarget } from './main-target';
 
-/** Runs in the page. A site cannot forbid a sheet that is adopted, but such a sheet imports nothing. */
-const ADD_STYLE = `(key, css) => {
-  const removals = (globalThis.hostStyles ??= new Map());
-  if (/@import/i.test(css)) {
-    const element = document.createElement('style');
-    element.textContent = css;
-    document.documentElement.append(element);
-    if (element.sheet) return void removals.set(key, () => element.remove());
-    element.remove();
+export type PageStylesDeps = {
+  main: Pick<MainTarget, 'target'>;
+  /** Puts a style where it overrules all that the site says, and where nothing takes it away again. */
+  insertAbove: (css: string) => Promise<unknown>;
+};
+type Target = NonNullable<MainTarget['target']>;
+
+export function createPageStyles({ main, insertAbove }: PageStylesDeps) {
+  const sheets = new Set<string>();
+  let lastJob: Promise<unknown> = Promise.resolve();
+
+  /** One after the other, and no longer than needed: meanwhile the browser tells of every style that the page changes. */
+  function withSheets<Result>(work: (target: Target) => Promise<Result>): Promise<Result> {
+    const job = lastJob.then(async () => {
+      const { target } = main;
+      if (!target) throw gone();
+      try {
+        await target.send('DOM.enable');
+        await target.send('CSS.enable');
+        return await work(target);
+      } finally {
+        for (const command of ['CSS.disable', 'DOM.disable'] as const) target.send(command).catch(() => {});
+      }
+    });
+    lastJob = job.catch(() => {});
+    return job;
   }
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync(css);
-  document.adoptedStyleSheets.push(sheet);
-  removals.set(key, () => {
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((known) => known !== sheet);
-  });
-}`;
-
-export function createPageStyles({ frames }: { frames: Pick<PageFrames, 'ask'> }) {
-  const keys = new Set<string>();
-  let lastId = 0;
 
   return Object.freeze({
-    async insert(css: string): Promise<string> {
-      const key = `style${++lastId}`;
-      await frames.ask(`(${ADD_STYLE})(${JSON.stringify(key)}, ${JSON.stringify(css)})`);
-      keys.add(key);
-      return key;
+    async insert(css: string, { origin }: Parameters<Page['insertStyle']>[1] = {}): Promise<string> {
+      if (origin === 'user') {
+        await insertAbove(css);
+        return 'lasting';
+      }
+      return withSheets(async (target) => {
+        const { styleSheetId } = await target.send('CSS.createStyleSheet', { frameId: target.id, force: true });
+        sheets.add(styleSheetId);
+        await target.send('CSS.setStyleSheetText', { styleSheetId, text: css });
+        return styleSheetId;
+      });
     },
-    async remove(key: string) {
-      if (keys.delete(key)) await frames.ask(`globalThis.hostStyles?.get(${JSON.stringify(key)})?.()`);
+    async remove(styleSheetId: string) {
+      if (!sheets.delete(styleSheetId)) return;
+      await withSheets((target) => target.send('CSS.setStyleSheetText', { styleSheetId, text: '' }));
     },
     /** They went with their document. */
-    noteCommitted: () => keys.clear(),
+    noteCommitted: () => sheets.clear(),
   });
 }

@@ -141,7 +141,10 @@ export function createPage({ common, ...deps }: PageDeps) {
 
   const frames = createPageFrames({ page: () => page, schemes: common.schemes, readProcessId: processIds.of });
   const element = createPageElement({ id, shell, main, zoom: settings.zoom ?? 1 });
-  const styles = createPageStyles({ frames });
+  const styles = createPageStyles({
+    main,
+    insertAbove: (code) => shell.call('runOnView', id, 'insertCSS', { code, cssOrigin: 'user' }),
+  });
   const navigation = createPageNavigation({
     frames,
     queue,
