@@ -143,6 +143,14 @@ test.each([
   assert.equal(await evaluate(`navigator.mediaDevices.getUserMedia(${wishes})${KINDS_GOT}`), expected);
 });
 
+test('a page reads that it may use what the core says', async () => {
+  const { page } = await open('/');
+  page.session.permissionChecked(({ mediaKinds }) => mediaKinds.join() === 'audio');
+  const read = `Promise.all(['microphone', 'camera', 'geolocation'].map((name) =>
+    navigator.permissions.query({ name }).then(({ state }) => state)))`;
+  assert.deepEqual(await page.mainFrame?.run(read), ['granted', 'prompt', 'prompt']);
+});
+
 test('the browser refuses the camera to a call that passes for one for the microphone', async () => {
   const { evaluate, questions } = await openWithMicrophone();
   const disguised = `{ const both = ${LEGACY}; navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => {}); both${KINDS_GOT} }`;

@@ -25,6 +25,7 @@ import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
 import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
+import { createPermissionStates } from './permission-states';
 import { createPublicHome } from './public-home';
 import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
@@ -92,6 +93,9 @@ export function createPartition(deps: PartitionDeps) {
 
   const permissionAsked = createQuestion<PermissionQuestion, Answer<boolean>>(false, report);
   const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
+  const permissionStates = createPermissionStates(({ page, kind, url, isMainFrame }) =>
+    permissionChecked.put({ page, permission: 'media', mediaKinds: [kind], requestingUrl: url, isMainFrame }),
+  );
   const captureAsked = createQuestion<CaptureQuestion, Answer<CaptureChoice | null>>(null, report);
   let isDownloadAnswered = false;
   const downloadStarted = createQuestion<{ download: Download; page: Page | null }, void>(undefined, (error) => {
@@ -208,7 +212,8 @@ export function createPartition(deps: PartitionDeps) {
       }
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
-      if (target.kind !== 'worker') steps.push(mediaKinds.prepare(target, owner));
+      if (target.kind !== 'worker')
+        steps.push(mediaKinds.prepare(target, owner), permissionStates.prepare(target, owner));
       if (ownUserAgent !== null || session.languages.length > 0) introduce(target, owner);
       await Promise.all(steps);
     },

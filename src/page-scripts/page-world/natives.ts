@@ -54,7 +54,14 @@ export function disguise<T extends object>(target: T, traps: ProxyHandler<T>): T
 export function disguiseTexts() {
   const devices = globalThis.MediaDevices?.prototype as MediaDevices | undefined; // none on an insecure connection
   // The host has put its own before these.
-  for (const replaced of [window.open, HTMLElement.prototype.click, devices?.getUserMedia, devices?.getDisplayMedia])
+  const { query } = globalThis.Permissions?.prototype ?? {};
+  for (const replaced of [
+    window.open,
+    HTMLElement.prototype.click,
+    devices?.getUserMedia,
+    devices?.getDisplayMedia,
+    query,
+  ])
     if (replaced) noteText(replaced, `function ${replaced.name}() { [native code] }`);
   replaceMethod(Function.prototype, 'toString', (native, receiver) => textOf(receiver) ?? apply(native, receiver, []));
 }
