@@ -45,4 +45,5 @@ export function tellChosenDevices(
     if (mayAsk()) latest = core.request('svc:hello', []).catch(() => known);
     tell();
   });
+  tell(); // what the page plays before it captures goes to the chosen speaker too
 }

@@ -1,7 +1,10 @@
 // Captures from the camera and microphone that the person has chosen, where the page names none itself.
 import type { FindDevices } from './chosen-devices';
 import type { MediaTracks } from './media-tracks';
-import { apply } from './natives';
+import { apply, setTimer } from './natives';
+
+/** A device that hangs must not keep the page from the one that works. */
+const BETTER_WITHIN_MS = 3_000;
 
 type Constraints = MediaStreamConstraints | undefined;
 export type Capture = (constraints: Constraints) => Promise<MediaStream>;
@@ -29,6 +32,7 @@ function withDevices(constraints: Constraints, { audio, video }: Chosen): Constr
 }
 
 export function createChosenCapture(tracks: MediaTracks, findDevices: FindDevices) {
+  const NativePromise = Promise;
   const { getSettings } = MediaStreamTrack.prototype;
   const deviceOf = (track: MediaStreamTrack) => (apply(getSettings, track, []) as MediaTrackSettings).deviceId;
 
@@ -48,6 +52,26 @@ export function createChosenCapture(tracks: MediaTracks, findDevices: FindDevice
     return isChosen;
   }
 
+  /** Null when that fails or takes too long. */
+  const captureSoon = (capture: Capture, constraints: Constraints) =>
+    new NativePromise<MediaStream | null>((resolve) => {
+      let isLate = false;
+      setTimer(() => {
+        isLate = true;
+        resolve(null);
+      }, BETTER_WITHIN_MS);
+      const finish = async () => {
+        try {
+          const stream = await capture(constraints);
+          if (isLate) tracks.visit(stream, tracks.stop);
+          resolve(stream);
+        } catch {
+          resolve(null);
+        }
+      };
+      finish();
+    });
+
   return async (capture: Capture, constraints: Constraints): Promise<MediaStream> => {
     const known = await choose(constraints);
     let stream: MediaStream;
@@ -61,12 +85,9 @@ export function createChosenCapture(tracks: MediaTracks, findDevices: FindDevice
     // Devices are chosen by name, and the browser tells a page their names only once it captures.
     const chosen = await choose(constraints);
     if (isFrom(chosen, stream)) return stream;
-    try {
-      const better = await capture(withDevices(constraints, chosen));
-      tracks.visit(stream, tracks.stop);
-      return better;
-    } catch {
-      return stream;
-    }
+    const better = await captureSoon(capture, withDevices(constraints, chosen));
+    if (better === null) return stream;
+    tracks.visit(stream, tracks.stop);
+    return better;
   };
 }

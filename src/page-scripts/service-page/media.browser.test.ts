@@ -39,7 +39,7 @@ let site: TestSite;
 let views: ReturnType<typeof openManager>;
 const usage = new MediaUsageTracker();
 const asked: string[][] = [];
-let agrees = true;
+let agrees: boolean | Promise<boolean> = true;
 const heard: ServiceMediaMessage[] = [];
 
 beforeAll(async () => {
@@ -97,6 +97,22 @@ const TELL_TRACK = `(stream) => {
   track.stop();
   return [track.label, track.getSettings().echoCancellation];
 }`;
+
+test('a chosen microphone that gives no answer leaves the page the usual one', async () => {
+  views.changeSettings({ calls: { devices: { audioInput: { label: 'Fake Audio Input 2' } } } });
+  let answer = (_isAllowed: boolean) => {};
+  const capture = run(`navigator.mediaDevices.getUserMedia({ audio: true }).then(${TELL_TRACK})`);
+  await until(() => asked.length === 1, 'the first question');
+  agrees = new Promise((resolve) => {
+    answer = resolve;
+  });
+  assert.deepEqual(await capture, ['Fake Default Audio Input', true]);
+  assert.equal(asked.length, 2);
+  answer(true);
+  agrees = true;
+  await until(() => !usage.inUse('call', 'all'), 'the end of the late one');
+  views.changeSettings({ calls: {} });
+});
 
 test('the core knows what a page captures, until its last copy has stopped', async () => {
   await run(`navigator.mediaDevices.getUserMedia({ audio: true, video: true }).then((stream) => {
