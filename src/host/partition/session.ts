@@ -32,6 +32,7 @@ import { createRequestGate } from './request-gate';
 import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
 import { createSharedWorkers } from './shared-workers';
+import { followSiteNews } from './site-news';
 import { elementPartition, isLasting } from './storage-folders';
 import type { SystemProxy } from './system-proxy';
 
@@ -213,7 +214,11 @@ export function createPartition(deps: PartitionDeps) {
       const steps = [gate.prepare(target, owner)];
       if (target.kind === 'page') steps.push(jar.begin());
       if (target.kind !== 'worker')
-        steps.push(mediaKinds.prepare(target, owner), permissionStates.prepare(target, owner));
+        steps.push(
+          mediaKinds.prepare(target, owner),
+          permissionStates.prepare(target, owner),
+          followSiteNews(target, jar.noteActivity),
+        );
       if (ownUserAgent !== null || session.languages.length > 0) introduce(target, owner);
       await Promise.all(steps);
     },

@@ -99,7 +99,10 @@ export function createSignIns(deps: SignInsDeps) {
     /** Before the first page of the service's storage session. */
     attach(id: string, session: Session) {
       keeper.attach(id, session);
-      newSignIns.follow(session, () => keeper.round(id, true));
+      newSignIns.follow(session, () => {
+        void snapshots.persistNow(); // a part of the sign-in may lie in Session Storage
+        return keeper.round(id, true);
+      });
     },
     forensics,
     keeper,
