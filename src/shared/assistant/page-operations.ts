@@ -36,10 +36,13 @@ export type ComposerRequest = {
 };
 export type ComposerReading = {
   ok: boolean;
+  /** With the blanks at its ends. */
   text: string;
   /** Line breaks and paragraphs in the editor: a new line raises it. */
   sig: number;
   handled: boolean;
+  /** The box belongs to what the person has begun: they change an old message, answer one or forward some. */
+  inUse: boolean;
   reason?: 'chat_changed';
 };
 

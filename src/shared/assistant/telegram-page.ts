@@ -30,6 +30,10 @@ export const TG_SELECTORS = {
   sendButton: [`${CHAT} .btn-send`, '#column-center .btn-send', '#column-center button.send'],
   /** Without this class the same button records a voice message. */
   sendReady: 'send',
+  /** With this one it saves an old message that is being changed. */
+  sendEdits: 'edit',
+  /** Of the whole chat: above the editor stands what its text is for, or the preview of a link in the text. */
+  helperActive: 'is-helper-active',
 
   bubble: [
     `${CHAT} .bubbles-inner .bubble[data-mid]`,
@@ -110,6 +114,8 @@ export type TelegramPageState = {
   composer: boolean;
   /** A channel or a blocked chat: a button stands in place of the editor. */
   inputBlocked: boolean;
+  /** The person has begun to change an old message there, to answer one or to forward some. */
+  inUse: boolean;
   /** The newest message is in sight. */
   atEnd: boolean;
   toast: string | null;

@@ -35,6 +35,14 @@ export const WA_SELECTORS = Object.freeze({
     '#main footer button[data-tab="11"]',
   ],
 
+  /** The message that the editor's text will answer. */
+  answered: [
+    '#main footer .quoted-mention',
+    '#main footer [data-testid="quoted-message"]',
+    '#main footer [data-testid="quoted-message-close"]',
+    '#main footer [aria-label="Quoted message"]',
+  ],
+
   /** Tips have the dialog role too, but never block a chat. */
   dialog: [
     '[data-animate-modal-popup="true"]',

@@ -233,7 +233,7 @@ describe('telegram', () => {
     await site.set({ stepMs: { open: 60_000 } });
     await page.getByText(CHATS.saved.title).click();
     await page.locator(parts.button).click();
-    await expect.poll(site.sent).toEqual([{ chat: 'saved', text: CHATS.drafted.draft }]);
+    await expect.poll(site.sent).toEqual([{ chat: 'saved', text: CHATS.drafted.draft.trim() }]);
   });
 
   test('a chat opens at its first unread message and loads downwards', async () => {

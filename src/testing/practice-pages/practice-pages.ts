@@ -8,7 +8,7 @@
 // The chats are in model/named-chats.ts; the layouts, delays and faults in model/setup.ts. The pages know nothing of
 // the adapters or their selector tables, and must not: a page made from the table would prove nothing.
 import { type Chat, countUnreadChats, isUnread } from './model/chat';
-import type { PageKind } from './model/frames';
+import type { PageKind, Task } from './model/frames';
 import type { ChatName } from './model/named-chats';
 import { DEFAULT_LOOK, DEFAULT_SETUP, type Look, type Setup } from './model/setup';
 import { createAccount, type NewMessage, type SentMessage } from './server/account';
@@ -144,6 +144,8 @@ async function startPracticePage(kind: PageKind, firstSetup: Partial<Setup>) {
     closeChat: () => pages.ask({ do: 'close' }),
     /** As if the person scrolled the chat list. */
     scrollList: (topPx: number) => pages.ask({ do: 'scroll_list', topPx }),
+    /** As if the person began to change, answer or forward the newest message there, and turned elsewhere. */
+    begin: (what: Task['what'], key: ChatKey) => pages.ask({ do: 'begin', what, key: account.find(key).key }),
     /** Another element takes the place of the chat list's root. */
     replaceList: () => pages.ask({ do: 'replace_list' }),
     /** Ends as the page's thread begins to stand still. */

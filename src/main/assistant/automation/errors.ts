@@ -68,5 +68,11 @@ export function errorName(error: unknown): string {
 export const guardRejected = (rejection: { code: string; message: string }) =>
   new AutomationError(rejection.code, rejection.message);
 
+export const chatInUseError = () =>
+  new AutomationError(
+    'chat_in_use',
+    'pengguna sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka, dan itu tidak boleh terganggu',
+  );
+
 export const ambiguousChatError = () =>
   new AutomationError('ambiguous_chat', 'ada beberapa chat bernama sama; pakai nomor telepon atau @username');

@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/assistant/page-operations';
 import { announceInput, caretToEnd, clear, click, exec, pasteInto, pressKey } from './input';
 import { cancelLatePaste, pasteOnceSent } from './late-paste';
-import { sameName, textOf } from './text';
+import { draftIn, sameName, textOf } from './text';
 
 /** A hidden page may get only one frame a second. */
 const FRAME_LIMIT_MS = 3_500;
@@ -19,6 +19,8 @@ export type OpenChat = {
   showsMessage?(id: string): boolean;
   editor(): HTMLElement | null;
   sendButton(): HTMLElement | null;
+  /** See `ComposerReading`. `draft` is the editor's text. */
+  inUse(draft: string): boolean;
   /** Oldest first. */
   outgoingBubbles(): HTMLElement[];
   readBubble(bubble: HTMLElement): OutgoingBubble;
@@ -37,13 +39,14 @@ export function isExpectedChat(chat: OpenChat, expected: ChatIdentity | undefine
 export function composerOperations(chat: OpenChat): ComposerOperations {
   function read(ok: boolean, handled: boolean): ComposerReading {
     const editor = chat.editor();
-    return { ok, handled, text: textOf(editor), sig: editor?.querySelectorAll('br, p, div').length ?? 0 };
+    const text = draftIn(editor);
+    return { ok, handled, text, sig: editor?.querySelectorAll('br, p, div').length ?? 0, inUse: chat.inUse(text) };
   }
 
   return {
     composer(request) {
       if (!isExpectedChat(chat, request.expectChat)) {
-        return { ok: false, text: '', sig: 0, handled: false, reason: 'chat_changed' };
+        return { ok: false, text: '', sig: 0, handled: false, inUse: false, reason: 'chat_changed' };
       }
       const editor = chat.editor();
       if (editor === null) return read(false, false);

@@ -15,8 +15,7 @@ export function numFrom(text: string | null | undefined): number | null {
   return digits === undefined ? null : Number(digits.replace(/[.,]/g, ''));
 }
 
-/** With its lines, and with emoji that are pictures; without the elements in `skip`. */
-export function textOf(root: Element | null | undefined, skip: Candidates = []): string {
+function readText(root: Element | null | undefined, skip: Candidates): string {
   let text = '';
   const endLine = () => {
     if (text !== '' && !text.endsWith('\n')) text += '\n';
@@ -34,12 +33,18 @@ export function textOf(root: Element | null | undefined, skip: Candidates = []):
     if (BLOCK.test(tag)) endLine();
   }
   if (root) walk(root);
-  return text
-    .replaceAll('\u00a0', ' ')
+  return text.replaceAll('\u00a0', ' ');
+}
+
+/** With its lines, and with emoji that are pictures; without the elements in `skip`. */
+export const textOf = (root: Element | null | undefined, skip: Candidates = []): string =>
+  readText(root, skip)
     .replace(/[ \t]+\n/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
-}
+
+/** What somebody has written so far, with every blank: they may go on after the last one. */
+export const draftIn = (editor: Element | null): string => readText(editor, []).replace(/^\n+|\n+$/g, '');
 
 /** On one line; null when there is nothing to read. */
 export const lineOf = (element: Element | null | undefined, skip?: Candidates) => norm(textOf(element, skip)) || null;

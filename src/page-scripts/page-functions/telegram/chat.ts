@@ -6,9 +6,11 @@ import { all, oneVisible } from '../common/find';
 import { historyOperations, scrollTo } from '../common/history';
 import { click } from '../common/input';
 import { composerOperations } from '../common/open-chat';
-import { lineOf } from '../common/text';
+import { draftIn, lineOf } from '../common/text';
 import { readMessage, readOutgoing } from './bubbles';
 import { loginNow } from './login';
+
+const MAY_HOLD_LINK = /\S[.:]\S/;
 
 export function chatOperations(sel: TelegramSelectors) {
   function openChat() {
@@ -27,6 +29,11 @@ export function chatOperations(sel: TelegramSelectors) {
     const button = inChat(sel.goDown);
     return button?.checkVisibility({ visibilityProperty: true, opacityProperty: true }) ? button : null;
   }
+  function inUse(draft: string) {
+    if (inChat(sel.sendButton)?.classList.contains(sel.sendEdits)) return true;
+    // The preview of a link stands in the same place, and goes with the text.
+    return !MAY_HOLD_LINK.test(draft) && (openChat()?.classList.contains(sel.helperActive) ?? false);
+  }
   const identity = () => ({
     title: lineOf(inChat(sel.chatTitle)),
     key: inChat(sel.chatPeer)?.getAttribute('data-peer-id') ?? null,
@@ -43,6 +50,7 @@ export function chatOperations(sel: TelegramSelectors) {
       identity,
       editor: () => inChat(sel.composer),
       sendButton: () => [inChat(sel.sendButton)].find((button) => button?.classList.contains(sel.sendReady)) ?? null,
+      inUse,
       outgoingBubbles: () => bubbles().filter((bubble) => bubble.classList.contains(sel.bubbleOut)),
       readBubble: (bubble) => readOutgoing(sel, bubble),
     }),
@@ -56,6 +64,7 @@ export function chatOperations(sel: TelegramSelectors) {
         chatTitle: title,
         peerId: key,
         composer,
+        inUse: inUse(draftIn(inChat(sel.composer))),
         inputBlocked: !composer && inChat(sel.inputBlocked) !== null,
         atEnd: isAtEnd(),
         toast: clipCodePoints(lineOf(oneVisible(sel.toast)) ?? '', 200) || null,

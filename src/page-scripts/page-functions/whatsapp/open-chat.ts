@@ -1,7 +1,7 @@
 // Which chat is open, and where its things are.
 import type { WhatsAppPageState } from '../../../shared/assistant/whatsapp-operations';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
-import { all, one } from '../common/find';
+import { all, one, oneVisible } from '../common/find';
 import { pressKey } from '../common/input';
 import type { OpenChat } from '../common/open-chat';
 import { bubbleId, bubbleStatus, bubbleText, findBubblesWithDirection, ownParts } from './bubbles';
@@ -12,6 +12,8 @@ export const openChatOf = (sel: WhatsAppSelectors): OpenChat => ({
   showsMessage: (id) => messageIds(sel).includes(id),
   editor: () => one(sel.main) && one(sel.composer),
   sendButton: () => one(sel.sendButton),
+  // An old message is changed in a dialog, which keeps the keyboard.
+  inUse: () => one(sel.answered) !== null || isWritingInDialog(sel),
   outgoingBubbles: () =>
     findBubblesWithDirection(sel).flatMap(({ bubble, direction }) => (direction === 'out' ? [bubble] : [])),
   readBubble: (bubble) => ({
@@ -20,6 +22,11 @@ export const openChatOf = (sel: WhatsAppSelectors): OpenChat => ({
     status: bubbleStatus(sel, bubble),
   }),
 });
+
+function isWritingInDialog(sel: WhatsAppSelectors) {
+  const dialog = oneVisible(sel.dialog);
+  return dialog !== null && one('[contenteditable="true"]', dialog) !== null;
+}
 
 export const chatTitle = (sel: WhatsAppSelectors) => (one(sel.main) && titleOf(one(sel.chatTitle))) || null;
 

@@ -7,11 +7,16 @@ export type PageKind = 'whatsapp' | 'telegram';
 /** A click that no automation should ever make. */
 export type Misstep = 'global_result' | 'voice_recording' | 'join' | 'unblock';
 
+/** What a person has begun with an old message: the next text is for that. */
+export type Task = { what: 'edit' | 'reply' | 'forward'; id: number };
+
 /** What the page shows, by its own account. */
 export type ScreenShown = {
   /** The key of the chat on top. */
   chat: string | null;
   editorText: string;
+  /** What the editor's text is for, if not for a new message. */
+  task: Task['what'] | null;
   /** What the search box holds. Null: no search is open. */
   search: string | null;
   hasDrawer: boolean;
@@ -24,6 +29,7 @@ export type Order =
   | { do: 'nothing' }
   | { do: 'open'; key: string }
   | { do: 'close' }
+  | { do: 'begin'; what: Task['what']; key: string }
   | { do: 'replace_list' }
   | { do: 'scroll_list'; topPx: number }
   | { do: 'hang'; ms: number }
@@ -39,7 +45,7 @@ export type ServerFrame =
 export type PageFrame =
   | { type: 'drawn' }
   | { type: 'done'; id: number; shown: Shown }
-  | { type: 'send'; key: string; text: string; runs?: Run[] }
+  | { type: 'send'; key: string; text: string; runs?: Run[]; task?: Task | null }
   | { type: 'draft'; key: string; text: string }
   | { type: 'read'; key: string }
   | { type: 'sign_in'; isSignedIn: boolean }

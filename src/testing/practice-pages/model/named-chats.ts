@@ -63,7 +63,7 @@ const FACTS = {
   long: { title: 'Agus Pratama', username: 'agus_p' },
   /** "Message 1" to "Message 80", the last 40 unread: today's Telegram opens it far from its end. */
   backlog: { title: 'Maya Anggraini', username: 'maya_a', unread: 40 },
-  drafted: { title: 'Hendra Wijaya', username: 'hendra_w', draft: 'I was just writing\nthese two lines' },
+  drafted: { title: 'Hendra Wijaya', username: 'hendra_w', draft: 'I was just writing\nthese two lines, ' },
   /** A search for this contact's number also finds `groupOfMember`. */
   member: { title: 'Lina Marlina', phone: LISTED_PHONE },
   groupOfMember: { title: 'Arisan Keluarga', kind: 'group', members: [LISTED_PHONE, phoneOf(103)] },

@@ -1,5 +1,6 @@
 // What both pages do around their editors: the draft, the keys that send, and the faults of typing and sending.
 import type { Chat, Run } from '../model/chat';
+import type { Task } from '../model/frames';
 import type { Session } from './session';
 
 /** `runs` only when some of it is formatted. */
@@ -18,30 +19,47 @@ export type ComposerDeps = {
   /** Holds the editor, and hears its events first. */
   box: HTMLElement;
   makeEditor: (onChange: () => void) => Editor;
-  onText: (hasText: boolean) => void;
+  onText: (text: string) => void;
+  /** Something was begun with an old message, or has ended. */
+  onTask: (task: Task | null) => void;
   /** Empties the editor too, when it sees fit. */
-  send: (written: Written) => void;
+  send: (written: Written & { task: Task | null }) => void;
 };
 
 export type Composer = ReturnType<typeof createComposer>;
 
-export function createComposer({ session, chat, box, makeEditor, onText, send }: ComposerDeps) {
+export function createComposer({ session, chat, box, makeEditor, onText, onTask, send }: ComposerDeps) {
   let isLive = false;
+  let task: Task | null = null;
   const editor = makeEditor(() => {
     if (!isLive) return;
     const { text } = editor.read();
-    session.keepDraft(chat, text);
-    onText(text.trim() !== '');
+    if (task?.what !== 'edit') session.keepDraft(chat, text);
+    onText(text);
     session.noteTyped(text);
   });
   editor.write(chat.draft);
-  onText(chat.draft.trim() !== '');
+  onText(chat.draft);
   isLive = true;
+  begin(session.replies.get(chat) ?? null);
+
+  /** An edit has the box for itself: the draft comes back after it. */
+  function begin(next: Task | null) {
+    const wasEdit = task?.what === 'edit';
+    task = next;
+    if (next?.what === 'reply') session.replies.set(chat, next);
+    else session.replies.delete(chat);
+    const edited = next?.what === 'edit' && chat.messages.find(({ id }) => id === next.id);
+    if (edited) editor.write(edited.text);
+    else if (wasEdit) editor.write(chat.draft);
+    onTask(next);
+  }
 
   function trigger(by: 'button' | 'enter') {
     const written = editor.read();
     const text = written.text.trim();
-    if (text !== '' && ['both', by].includes(session.setup.sendsBy)) send({ ...written, text });
+    const isEmpty = text === '' && task?.what !== 'forward';
+    if (!isEmpty && ['both', by].includes(session.setup.sendsBy)) send({ ...written, text, task });
   }
 
   function onKey(event: KeyboardEvent) {
@@ -77,7 +95,19 @@ export function createComposer({ session, chat, box, makeEditor, onText, send }:
   return Object.freeze({
     focus,
     text: () => editor.read().text,
-    clear: () => editor.write(''),
+    task: () => task?.what ?? null,
+    begin,
+    /** Answers whether there was something to cancel. */
+    cancelTask() {
+      const hadTask = task !== null;
+      if (hadTask) begin(null);
+      return hadTask;
+    },
+    /** After a send. */
+    clear() {
+      if (task?.what !== 'edit') editor.write('');
+      if (task) begin(null);
+    },
     pressButton: () => trigger('button'),
     destroy() {
       isLive = false;

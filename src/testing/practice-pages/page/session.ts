@@ -1,6 +1,6 @@
 // A document's copy of the account, kept in step with the server.
 import { applyChange, type Chat, countUnreadChats, isUnread, type Message } from '../model/chat';
-import type { Order, PageFrame, ScreenShown, ServerFrame, Shown } from '../model/frames';
+import type { Order, PageFrame, ScreenShown, ServerFrame, Shown, Task } from '../model/frames';
 import { createChance, decideDelayMs, type Step } from '../model/setup';
 import { readSetup } from './read-setup';
 
@@ -15,12 +15,15 @@ export type Screen = {
   /** Ends when the chat is drawn, or another has overtaken it. */
   open(chat: Chat): Promise<void>;
   close(): void;
+  /** In the open chat, as if the person chose it from the message's menu. */
+  begin(task: Task): void;
   shown(): ScreenShown;
 };
 
 const NOTHING_SHOWN: Shown = {
   chat: null,
   editorText: '',
+  task: null,
   search: null,
   hasDrawer: false,
   hasDialog: false,
@@ -32,6 +35,8 @@ export class Session {
   readonly isToday = this.setup.layout === 'today';
   readonly chance = createChance(this.setup.seed);
   readonly chats = new Map<string, Chat>();
+  /** An answer that was begun waits in its chat, as a draft does. */
+  readonly replies = new Map<Chat, Task>();
   readonly #name = document.title;
   readonly #socket = new WebSocket(`ws://${location.host}/`);
   #screen!: Screen;
@@ -46,6 +51,10 @@ export class Session {
 
   tell(frame: PageFrame) {
     this.#socket.send(JSON.stringify(frame));
+  }
+
+  begin(task: Task) {
+    this.#screen.begin(task);
   }
 
   say(english: string, indonesian: string) {
@@ -157,6 +166,12 @@ export class Session {
     }
     if (order.do === 'open') await this.#screen.open(this.chats.get(order.key)!);
     if (order.do === 'close') this.#screen.close();
+    if (order.do === 'begin') {
+      const chat = this.chats.get(order.key)!;
+      await this.#screen.open(chat);
+      const message = chat.messages.findLast(({ status }) => order.what !== 'edit' || status !== undefined);
+      if (message) this.#screen.begin({ what: order.what, id: message.id });
+    }
     if (order.do === 'replace_list') replaceRoot(document.getElementById(this.#screen.listRootId));
     if (order.do === 'scroll_list') {
       this.#chatList()!.scrollTop = order.topPx;

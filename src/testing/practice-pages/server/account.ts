@@ -1,14 +1,17 @@
 // One person's account on a practice page: all that outlives a reload, and the record of what the page did.
 import { applyChange, type Chat, type ChatChange, type Message } from '../model/chat';
-import type { Misstep, PageFrame, PageKind, ServerFrame } from '../model/frames';
+import type { Misstep, PageFrame, PageKind, ServerFrame, Task } from '../model/frames';
 import { makeChat } from '../model/named-chats';
 import { createChance, decideDelayMs, type Setup } from '../model/setup';
 import { makeFirstChats } from './first-chats';
 
 const LATE_BUBBLE_MS = 3_000;
 
-/** `isFormatted`: Telegram's editor made formatting of some of it, so `text` lacks those signs. */
-export type SentMessage = { chat: string; text: string; isFormatted?: true };
+/**
+ * `isFormatted`: Telegram's editor made formatting of some of it, so `text` lacks those signs. `for`: it changed an old
+ * message, answered one, or went along with one.
+ */
+export type SentMessage = { chat: string; text: string; isFormatted?: true; for?: Task['what'] };
 export type NewMessage = Omit<Message, 'id' | 'at'> & { at?: number };
 
 export type AccountDeps = {
@@ -48,12 +51,18 @@ export function createAccount({ kind, setup, tellPages, onSent }: AccountDeps) {
     return message;
   }
 
-  function send({ key, text, runs }: Extract<PageFrame, { type: 'send' }>) {
-    const sent: SentMessage = { chat: key, text, ...(runs && { isFormatted: true }) };
+  function send({ key, text, runs, task }: Extract<PageFrame, { type: 'send' }>) {
+    const sent: SentMessage = { chat: key, text, ...(runs && { isFormatted: true }), ...(task && { for: task.what }) };
     record.sent.push(sent);
+    const old = find(key).messages.find(({ id }) => id === task?.id);
+    if (old && task?.what === 'edit') return change({ key, fields: {}, message: { ...old, text, runs } });
+    const author = old?.author ?? find(key).title;
+    if (old && task?.what === 'forward') addMessage(key, { text: old.text, forwardedFrom: author, status: 'sent' });
+    if (text === '') return;
+    const quote = old && task?.what === 'reply' ? { author, text: old.text } : undefined;
     const { bubble, stepMs } = state.setup;
     const show = () => {
-      const message = addMessage(key, { text, runs, status: 'pending' });
+      const message = addMessage(key, { text, runs, quote, status: 'pending' });
       if (bubble === 'clock') return;
       const status = bubble === 'fails' ? 'failed' : 'sent';
       after(decideDelayMs(state.setup, 'ticks', chance()), () => {

@@ -1,6 +1,7 @@
 // Draws a history: bubbles in groups of one writer, with the days between them.
 import type { Chat, Message } from '../model/chat';
 import { h } from '../page/elements';
+import { offerTasks } from '../page/message-menu';
 import { drawText } from '../page/message-text';
 import type { Session } from '../page/session';
 import { daysAgo, writeDate, writeDay, writeTime } from '../page/times';
@@ -15,8 +16,9 @@ export function createBubbles(session: Session, chat: Chat) {
   function bubbleOf(message: Message, isFirst: boolean) {
     const { id, status } = message;
     const name = message.forwardedFrom ?? (isFirst ? message.author : undefined);
-    const bubble = known.get(`${id} ${name}`) ?? drawBubble(session, chat, message, name);
-    known.set(`${id} ${name}`, bubble);
+    const look = [id, name, message.text].join();
+    const bubble = known.get(look) ?? drawBubble(session, chat, message, name);
+    known.set(look, bubble);
     bubble.dataset['mid'] = status === 'pending' || status === 'failed' ? `${id - 1}.0001` : String(id);
     if (!status) return bubble;
     bubble.className = `bubble is-out ${STATUS_CLASSES[status]}`;
@@ -49,7 +51,11 @@ function drawBubble(session: Session, chat: Chat, message: Message, name: string
   const shownName = forwardedFrom && !session.isToday ? (message.author ?? chat.title) : name;
   return h(
     `.bubble.is-in${forwardedFrom ? '.forwarded' : ''}`,
-    { 'data-peer-id': chat.peerId, 'data-timestamp': Math.floor(message.at / 1_000) },
+    {
+      'data-peer-id': chat.peerId,
+      'data-timestamp': Math.floor(message.at / 1_000),
+      contextmenu: offerTasks(session, message, ['reply', 'edit', 'forward']),
+    },
     h(
       '.bubble-content',
       {},

@@ -1,5 +1,6 @@
 // One `.chat` of the centre column. Today's page uses it for one chat after another.
 import type { Chat } from '../model/chat';
+import type { Task } from '../model/frames';
 import type { Composer, Written } from '../page/composer';
 import { drawAvatar, drawShape, h } from '../page/elements';
 import { createHistory, type History } from '../page/history';
@@ -26,7 +27,7 @@ export function createChatPane({ session, places, prepareSend }: ChatPaneDeps) {
   let receiver: Chat | null = null;
   let drawn: { chat: Chat; history: History; composer: Composer | null } | null = null;
 
-  async function send(written: Written) {
+  async function send(written: Written & { task: Task | null }) {
     const [to, from] = [receiver, drawn];
     if (!to || !from) return;
     if (isToday) await prepareSend();
@@ -82,7 +83,7 @@ export function createChatPane({ session, places, prepareSend }: ChatPaneDeps) {
     element,
     chat: () => (receiver ? (drawn?.chat ?? null) : null),
     receiver: () => receiver,
-    editorText: () => drawn?.composer?.text() ?? '',
+    composer: () => drawn?.composer ?? null,
     focus: () => drawn?.composer?.focus(),
 
     /** From now on a send goes to this chat, whatever the top bar and the editor still show. */
@@ -97,7 +98,12 @@ export function createChatPane({ session, places, prepareSend }: ChatPaneDeps) {
       receiver = chat;
       topBar.hidden = foot.hidden = false;
       drawTopBar(chat);
-      const input = drawChatInput({ session, chat, send });
+      const input = drawChatInput({
+        session,
+        chat,
+        send,
+        showHelper: (isActive) => element.classList.toggle('is-helper-active', isActive),
+      });
       foot.replaceChildren(input.element);
       drawn = { chat, composer: input.composer, history: drawHistory(chat) };
       input.composer?.focus();

@@ -32,8 +32,8 @@ if (session.isToday) document.body.append(columns);
 addEventListener('hashchange', followFragment);
 document.addEventListener('keydown', ({ key }) => {
   if (key !== 'Escape' || session.setup.ignoresEscape) return;
-  if (left.search.pane.hidden) centre.closeTop();
-  else left.search.close();
+  if (!left.search.pane.hidden) left.search.close();
+  else if (!centre.top()?.composer()?.cancelTask()) centre.closeTop();
 });
 
 session.start({
@@ -57,9 +57,11 @@ session.start({
   },
   open: (chat) => centre.open(chat, 'row'),
   close: centre.closeAll,
+  begin: (task) => centre.top()?.composer()?.begin(task),
   shown: () => ({
     chat: centre.top()?.chat()?.key ?? null,
-    editorText: centre.top()?.chat() ? centre.top()!.editorText() : '',
+    editorText: (centre.top()?.chat() && centre.top()?.composer()?.text()) ?? '',
+    task: (centre.top()?.chat() && centre.top()?.composer()?.task()) ?? null,
     search: left.search.query(),
     hasDrawer: false,
     hasDialog: false,

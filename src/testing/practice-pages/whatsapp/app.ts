@@ -1,11 +1,12 @@
 // The page while somebody is signed in.
 import type { Chat } from '../model/chat';
-import type { ScreenShown } from '../model/frames';
+import type { ScreenShown, Task } from '../model/frames';
 import { RESTRICTION_SENTENCE } from '../model/named-chats';
 import { drawCode, h } from '../page/elements';
 import type { Session } from '../page/session';
 import { type Conversation, createConversation } from './conversation';
 import { drawDrawer } from './drawer';
+import { openEditDialog } from './edit-dialog';
 import { followPhoneLink } from './phone-link';
 import { createSide } from './side';
 
@@ -77,6 +78,10 @@ export function createApp(session: Session) {
     open,
     close,
     escape: () => (drawer ? closeDrawer() : close()),
+    begin(task: Task) {
+      if (task.what !== 'edit') return conversation?.composer?.begin(task);
+      if (conversation) openEditDialog(session, { chat: conversation.chat, layer: dialogs }, task);
+    },
     followLink: (phone: string) => followPhoneLink({ session, layer: dialogs, open }, phone),
 
     update(chat?: Chat) {
@@ -88,6 +93,7 @@ export function createApp(session: Session) {
     shown: (): ScreenShown => ({
       chat: conversation?.chat.key ?? null,
       editorText: conversation?.composer?.text() ?? '',
+      task: conversation?.composer?.task() ?? null,
       search: side.query() || null,
       hasDrawer: drawer !== null,
       hasDialog: dialogs.firstChild !== null,

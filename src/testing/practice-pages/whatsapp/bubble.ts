@@ -1,6 +1,7 @@
 // A row of the history.
 import { type Chat, type Message, parseFormatting, whatsAppIdOf } from '../model/chat';
 import { h } from '../page/elements';
+import { offerTasks } from '../page/message-menu';
 import { drawText } from '../page/message-text';
 import type { Session } from '../page/session';
 import { writeDate, writeTime } from '../page/times';
@@ -27,7 +28,7 @@ export function drawBubble(session: Session, chat: Chat, message: Message, start
 
   const bubble = h(
     '.bubble',
-    { 'data-testid': 'msg-container' },
+    { 'data-testid': 'msg-container', contextmenu: offerTasks(session, message, ['reply', 'edit']) },
     startsRun && h('span.tail', { [isToday ? 'data-testid' : 'data-icon']: `tail-${direction}` }),
     startsRun && author && h('span.author', { 'data-testid': 'author', dir: 'auto' }, author),
     forwardedFrom && h('em.faint', {}, session.say('Forwarded', 'Diteruskan')),

@@ -1,7 +1,7 @@
 // The open chat: its header, its history and its footer.
 import type { Chat, Message } from '../model/chat';
 import { createComposer } from '../page/composer';
-import { drawAvatar, h } from '../page/elements';
+import { drawAvatar, drawShape, h } from '../page/elements';
 import { createHistory } from '../page/history';
 import type { Session } from '../page/session';
 import { daysAgo, writeDay } from '../page/times';
@@ -21,7 +21,7 @@ export function createConversation(session: Session, chat: Chat, openDrawer: () 
   function drawMessage(message: Message, before: Message | undefined): HTMLElement[] {
     const isNewDay = !before || daysAgo(before.at) !== daysAgo(message.at);
     const startsRun = isNewDay || writerOf(before) !== writerOf(message);
-    const look = [message.id, message.status, startsRun].join();
+    const look = [message.id, message.status, startsRun, message.text].join();
     const row =
       bubbles.get(look) ??
       (message.isNotice ? drawNotice(message.text) : drawBubble(session, chat, message, startsRun));
@@ -93,18 +93,26 @@ function fillFooter(session: Session, chat: Chat, footer: HTMLElement) {
   const placeholder = session.say('Type a message', 'Ketik pesan');
   const box = h('.field', { 'data-placeholder': placeholder });
   const action = h('div');
+  const answering = h('.answering');
   const composer = createComposer({
     session,
     chat,
     box,
     makeEditor: (onChange) => createMessageEditor(placeholder, onChange),
-    onText(hasText) {
+    onText(text) {
+      const hasText = text.trim() !== '';
       box.classList.toggle('is-empty', !hasText);
       const button = hasText ? sendButton : microphone;
       if (action.firstChild !== button) action.replaceChildren(button);
     },
-    send({ text }) {
-      session.tell({ type: 'send', key: chat.key, text });
+    onTask(task) {
+      const answered = task && chat.messages.find(({ id }) => id === task.id);
+      answering.replaceChildren(
+        ...(answered ? drawAnswered({ session, chat }, answered, () => composer.cancelTask()) : []),
+      );
+    },
+    send({ text, task }) {
+      session.tell({ type: 'send', key: chat.key, text, task });
       composer.clear();
     },
   });
@@ -114,6 +122,24 @@ function fillFooter(session: Session, chat: Chat, footer: HTMLElement) {
     h('div', { contenteditable: 'true', role: 'textbox', 'data-tab': 10 }),
     h('button', { 'aria-label': sendLabel }),
   );
-  footer.append(decoys, box, action);
+  footer.append(decoys, answering, box, action);
   return composer;
+}
+
+/** The message that is answered, above the box. */
+function drawAnswered({ session, chat }: { session: Session; chat: Chat }, message: Message, cancel: () => void) {
+  const label = session.say('Quoted message', 'Pesan yang dikutip');
+  return [
+    h(
+      '.quote',
+      { 'aria-label': label },
+      h('span.author', {}, message.author ?? titleOf(chat)),
+      h('span.quoted-mention', {}, message.text),
+    ),
+    h(
+      'button.round',
+      { 'aria-label': session.say('Cancel reply', 'Batalkan balasan'), click: cancel },
+      drawShape('close'),
+    ),
+  ];
 }

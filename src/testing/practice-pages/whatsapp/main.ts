@@ -42,5 +42,6 @@ session.start({
   update: (chat) => (app ? app.update(chat) : showLanding()),
   open: async (chat) => app?.open(chat),
   close: () => app?.close(),
+  begin: (task) => app?.begin(task),
   shown: () => app!.shown(),
 });

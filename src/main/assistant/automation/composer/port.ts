@@ -8,11 +8,14 @@ import type {
   OutgoingRequest,
 } from '../../../../shared/assistant/page-operations';
 import type { AutomationContext } from '../adapter';
-import { ChatChangedError, throwIfAborted } from '../errors';
+import { ChatChangedError, chatInUseError, throwIfAborted } from '../errors';
 import { type PageAgent, pageCalls } from '../page-agent';
 import type { PageDriver } from '../page-driver';
 import { collapseWs } from '../text-rules';
 import { pollUntil, unlessTimedOut } from '../waits';
+
+/** What stood beside a text may go a moment after it. */
+const IN_USE_MS = 500;
 
 /** The newest outgoing bubble before the send. */
 export type Snapshot = Omit<OutgoingRequest, 'expectChat'>;
@@ -53,6 +56,12 @@ export function createComposerPort({ driver, agent, identity }: ComposerPlace, c
     /** Before real input, which the page cannot refuse. */
     async check() {
       if (identity) await run('read');
+    },
+    /** Enter would change an old message, answer one, or send others along. */
+    async requireFree() {
+      const isFree = ({ inUse }: ComposerReading) => !inUse;
+      if (isFree(await run('read')) || (await settle(() => run('read'), isFree, IN_USE_MS))) return;
+      throw chatInUseError();
     },
     /** Before each step that brings the message further. */
     mayGoOn() {

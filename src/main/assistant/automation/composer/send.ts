@@ -56,6 +56,7 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
   diag?.step('type');
   const { draft, snapshot } = await lookBefore(port).catch(unsent);
   let isSubmitted = false;
+  port.mayGoOn();
   context.command.keepDraft(draft);
   try {
     try {
@@ -83,8 +84,9 @@ export async function sendInOpenChat(job: SendJob): Promise<MessageSendResult> {
 }
 
 async function lookBefore(port: ComposerPort): Promise<{ draft: string; snapshot: Snapshot }> {
-  const { ok, text } = await port.run('focus');
+  const { ok, text } = await port.run('read');
   if (!ok) throw composerMissing();
+  await port.requireFree();
   const { last, count } = await port.outgoing({ knownId: null, knownCount: 0 });
   return { draft: text, snapshot: { knownId: last?.id ?? null, knownCount: count } };
 }

@@ -35,10 +35,8 @@ export async function typeAndSubmit(port: ComposerPort, submission: Submission):
 /** Answers whether the page got the trigger. */
 async function pull(port: ComposerPort, trigger: Trigger, fire: () => void): Promise<boolean> {
   const { driver, context } = port;
-  if (trigger === 'enter') {
-    if (!driver.isFocused()) return false;
-    await port.check();
-  }
+  if (trigger === 'enter' && !driver.isFocused()) return false;
+  await port.requireFree();
   port.mayGoOn();
   try {
     const hasFired =

@@ -43,11 +43,12 @@ async function restore(
 }
 
 /** For a chat that was opened anew. The user may have written since, so only our own text goes. */
-export function giveDraftBack(
+export async function giveDraftBack(
   place: ComposerPlace,
   context: AutomationContext,
   leftovers: Pick<Leftovers, 'draft' | 'text'>,
 ) {
+  await createComposerPort(place, withOwnTime(context, TIDY_MS)).requireFree();
   const isStartOfMessage = (reading: ComposerReading) => looseText(leftovers.text).startsWith(looseText(reading.text));
   return restore(place, context, leftovers, isStartOfMessage);
 }

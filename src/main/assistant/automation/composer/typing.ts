@@ -43,6 +43,7 @@ export async function typeText(port: ComposerPort, text: string, options: Typing
   const methods: TypingMethod[] = options.isDraft ? ['paste', 'exec'] : ['keyboard', 'paste', 'exec'];
   for (const method of methods) {
     await clearComposer(port);
+    if (!options.isDraft) await port.requireFree(); // without the draft it is certain
     await port.run('focus');
     try {
       await (method === 'paste' ? port.run('paste', { text }) : typeSteps(port, text, method, options));

@@ -36,7 +36,7 @@ async function openForSend(page: TelegramPage, target: ChatTarget) {
   if (state.composer) return state;
   // The editor may come a little after the top bar, and the buttons of a blocked chat may show meanwhile.
   if (!(await page.tryWaitState(({ composer }) => composer, state.inputBlocked ? 2_000 : 10_000))) {
-    throw new AutomationError('failed', 'tidak bisa mengirim pesan di chat ini (kanal, diblokir, atau dibatasi)');
+    throw new AutomationError('unsupported', 'tidak bisa mengirim pesan di chat ini (kanal, diblokir, atau dibatasi)');
   }
   return state;
 }
@@ -118,6 +118,7 @@ export const telegramAdapter = Object.freeze({
     const page = telegramPageOf(driver, context);
     if (!key || !/^-?\d{1,20}$/.test(key) || (await page.call('state')).peerId === key) return;
     await page.closeChats(); // or the command's chat would stay below the user's
+    if ((await page.call('state')).peerId === key) return;
     await page.goTo(`#${key}`, 5_000);
     await page.tryWaitState(({ peerId }) => peerId === key, 5_000);
   },
@@ -141,7 +142,7 @@ export const telegramAdapter = Object.freeze({
 
   async closeChat(driver, context) {
     const page = telegramPageOf(driver, context);
-    if (!page.isAtHome() || (await page.closeChats())) return;
+    if (!page.isAtHome() || (await page.closeChats()) || (await page.call('state')).inUse) return;
     if (await driver.press('Escape', context)) await page.tryWaitState(({ chatOpen }) => !chatOpen, 1_500);
   },
 

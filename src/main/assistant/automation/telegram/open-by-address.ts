@@ -1,6 +1,6 @@
 // Opens the chat of a user name or a phone number. The page never says whose chat it shows, so that must be deduced.
 import type { TelegramPageState } from '../../../../shared/assistant/telegram-page';
-import { AutomationError } from '../errors';
+import { AutomationError, chatInUseError } from '../errors';
 import { identityText, notLoggedIn, type TelegramPage } from './page';
 import { type AddressTarget, targetHash } from './targets';
 
@@ -62,6 +62,7 @@ async function openOnce(page: TelegramPage, hash: string): Promise<TelegramPageS
   const state = await page.waitState(isDecided, 20_000, 'Telegram tidak membuka chat tujuan');
   if (state.login === 'logged_out') throw notLoggedIn();
   if (!state.chatOpen) throw new AutomationError('chat_not_found', 'username/nomor tidak ditemukan di Telegram');
-  if (identityText(state) === previous) throw uncertainChat();
+  // Such a chat was not closed before, so nothing tells whether the address has led to it.
+  if (identityText(state) === previous) throw state.inUse ? chatInUseError() : uncertainChat();
   return state;
 }

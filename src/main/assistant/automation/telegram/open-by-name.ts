@@ -9,7 +9,7 @@ import type { TelegramPage } from './page';
 export const showsRow = ({ chatTitle, peerId }: TelegramPageState, name: string, key: string | null) =>
   sameName(chatTitle, name) && (key === null || peerId === null || key === peerId);
 
-export function openByName({ call, context, driver, waitState }: TelegramPage, name: string, purpose: Purpose) {
+export function openByName({ call, context, driver, goTo, waitState }: TelegramPage, name: string, purpose: Purpose) {
   const shows = (state: TelegramPageState, key: string | null) => showsRow(state, name, key);
   return openNamedChat<TelegramPageState>(
     {
@@ -22,7 +22,10 @@ export function openByName({ call, context, driver, waitState }: TelegramPage, n
       async open(click, key) {
         const state = await call('state');
         if (shows(state, key)) return state;
-        return (await click()) ? waitState((now) => shows(now, key), 10_000, 'chat tidak terbuka') : null;
+        // The row's chat would take the place of this one, and of what the person has begun there. The address opens it
+        // above.
+        const isOpening = state.inUse && key ? await goTo(`#${key}`, 10_000) : await click();
+        return isOpening ? waitState((now) => shows(now, key), 10_000, 'chat tidak terbuka') : null;
       },
     },
     purpose,

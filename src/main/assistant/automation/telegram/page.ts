@@ -60,10 +60,10 @@ export function telegramPageOf(driver: PageDriver, context: AutomationContext) {
       return before;
     },
 
-    /** Answers whether none is left open. */
+    /** Answers whether none is left open. Escape would end what the person has begun in a chat, so that one stays. */
     async closeChats() {
       let state: TelegramPageState | null = await call('state');
-      for (let layer = 0; state?.chatOpen && layer < MAX_LAYERS; layer++) {
+      for (let layer = 0; state?.chatOpen && !state.inUse && layer < MAX_LAYERS; layer++) {
         const top: string | null = identityText(state);
         await call('closeChat');
         state = await tryWaitState((now) => identityText(now) !== top, 1_500);

@@ -85,8 +85,8 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
       [`@${UNKNOWN.username}`, /^chat_not_found: username/],
       [UNKNOWN.phone, /^chat_not_found: username/],
       [CHATS.stranger.title, /^chat_not_found: chat dengan/],
-      ['@kabar_kota', /^failed: tidak bisa mengirim/],
-      ['Promo Kilat', /^failed: tidak bisa mengirim/],
+      ['@kabar_kota', /^unsupported: tidak bisa mengirim/],
+      ['Promo Kilat', /^unsupported: tidak bisa mengirim/],
     ] as const;
     for (const [to, outcome] of refusals) expect(await send(to, 'Hello'), to).toMatch(outcome);
     await page.signOut();
@@ -112,6 +112,24 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
     await expect.poll(draft, { timeout: 5_000 }).toBe('Mine');
     expect(page.chat('saved').draft).toBe('');
   });
+
+  test.each(['edit', 'reply', 'forward'] as const)(
+    'writes nothing where the person has begun to %s a message, and leaves that as it is',
+    async (what) => {
+      await page.begin(what, 'saved');
+      const before = await page.shown();
+      for (const to of ['@sari_w', 'Sari Wulandari']) expect(await send(to, 'Hello'), to).toMatch(/^chat_in_use/);
+      expect([await page.shown(), page.sent()]).toEqual([before, []]);
+      if (layout === 'older') return; // there the page itself forgets it, whoever opens another chat
+
+      for (const to of ['@hendra_w', 'Tim Toko Melati']) {
+        expect(await send(to, 'See https://example.com'), to).toBe('sent');
+        const saved = { key: CHATS.saved.peerId };
+        await rig.underHold('telegram', (driver, context) => adapter.restoreChat(driver, saved, context));
+        expect(await page.shown()).toEqual(before);
+      }
+    },
+  );
 
   test('reads the newest messages, scrolling back as far as is needed', async () => {
     const numbered = (from: number, to: number) =>

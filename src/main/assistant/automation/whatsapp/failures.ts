@@ -7,4 +7,4 @@ export const notLoggedInError = () =>
 export const chatNotOpenError = () => new AutomationError('failed', 'chat tujuan tidak terbuka');
 
 export const blockedChatError = () =>
-  new AutomationError('failed', 'tidak bisa mengirim pesan ke chat ini (diblokir atau dibatasi)');
+  new AutomationError('unsupported', 'tidak bisa mengirim pesan ke chat ini (diblokir atau dibatasi)');

@@ -231,7 +231,7 @@ describe('what ends a send before anything is typed', () => {
   test.each<[string, Partial<Setup>, string, RegExp, string[]]>([
     ['equal names', {}, CHATS.twinA.title, /^ambiguous_chat/, []],
     ['an unknown name', {}, 'Nobody', /^chat_not_found: chat dengan nama/, []],
-    ['a blocked chat', {}, CHATS.blocked.phone, /^failed: .*diblokir/, []],
+    ['a blocked chat', {}, CHATS.blocked.phone, /^unsupported: .*diblokir/, []],
     ['a drawer without a number', {}, CHATS.hiddenNumber.phone, /^failed: chat tujuan tidak bisa dipastikan/, []],
     ['three chats that mention the number', {}, CHATS.talkedAbout.phone, /^failed: chat tujuan tidak bisa/, []],
     ['a restriction', { restriction: 'banner' }, CHATS.saved.phone, /^send_paused/, ['restricted']],
@@ -301,6 +301,19 @@ describe('what ends a send before anything is typed', () => {
     cancel.abort();
     expect(await sending).toMatchObject({ asked: [], fired: false });
   });
+});
+
+test.each(['reply', 'edit'] as const)('a chat in which the person has begun to %s a message', async (what) => {
+  await page.reset({ delayMs: 60 });
+  await page.begin(what, 'saved');
+  const before = await page.shown();
+  expect(await send(CHATS.saved.phone)).toMatchObject({
+    outcome: expect.stringMatching(/^chat_in_use/),
+    fired: false,
+  });
+  expect([await page.shown(), page.sent()]).toEqual([before, []]);
+  await page.reload(); // also ends what was begun
+  expect((await send(CHATS.saved.phone, 'See https://example.com')).outcome).toBe('sent');
 });
 
 test.each<[Partial<Setup>, RegExp, string[]]>([
