@@ -15,7 +15,7 @@ const ADVICE = {
 type Retry = keyof typeof ADVICE;
 
 const CODES: Record<Exclude<Retry, 'after_checking'>, string[]> = {
-  soon: ['device_offline', 'expired', 'failed', 'timeout', 'interrupted'],
+  soon: ['device_offline', 'expired', 'failed', 'not_sent', 'taken_back', 'timeout', 'interrupted'],
   later: ['rate_limited', 'send_paused', 'automation_disabled'],
   changed_request: [
     'invalid_payload',
@@ -33,6 +33,7 @@ const CODES: Record<Exclude<Retry, 'after_checking'>, string[]> = {
     'not_logged_in',
     'update_required',
     'approval_timeout',
+    'chat_in_use',
     'new_contact_blocked',
   ],
   after_user_decides: ['approval_pending'],
@@ -47,6 +48,7 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   approval_timeout: 'The user did not approve the message in time.',
   ambiguous_chat: 'Several chats have this name. Use a phone number or a Telegram @username.',
   automation_disabled: 'Halvana has switched off automation for this service for a while.',
+  chat_in_use: 'The user has begun to edit, answer or forward a message in the open chat. They must finish that first.',
   chat_not_found: 'There is no chat with this name, number or username.',
   consent_required: 'The user has not accepted the risk of automated sending in WhatsApp yet.',
   duplicate_text_limit: 'The same text has gone to too many chats.',
@@ -56,15 +58,17 @@ const IN_ENGLISH: Readonly<Record<string, string>> = {
   invalid_payload: 'The desktop app does not accept these values.',
   new_contact_blocked: 'This person has never written to the user, and writing to new contacts is not allowed.',
   not_logged_in: 'The user is not signed in to this service.',
+  not_sent: 'It failed before anything was sent.',
   paused: 'The user has switched off control by assistants, or has locked the desktop app.',
   permission_denied: 'The user has not allowed this in this service, or has locked it.',
   rate_limited: 'Too much was asked or sent in a short time.',
   reply_window_closed: 'This contact has not written lately, and only recent writers may be answered.',
   send_paused: 'Automated sending from this service is paused.',
   service_not_found: 'There is no such service, or it is switched off.',
+  taken_back: 'The message was taken back before it was typed.',
   timeout: 'No answer came in time.',
   unanswered_limit: 'This contact has not answered the last messages.',
-  unsupported: 'This service cannot do that.',
+  unsupported: 'This service cannot do that, or this chat takes no messages.',
   update_required: 'The desktop app must be updated first.',
 };
 

@@ -48,6 +48,7 @@ export function createApprovals(deps: ApprovalsDeps) {
   const { chatNameOf, showNotice, withdrawNotice, announceChange, timers, now, log } = deps;
   type Waiting = { commandId: string; request: ApprovalRequest; finish: (outcome: ApprovalOutcome) => void };
   const waiting = new Map<string, Waiting>();
+  const approved = new Set<string>();
   const waitingFor = (commandId: string) => [...waiting.values()].find((one) => one.commandId === commandId);
   const asked = createEvent<ApprovalRequest>((error) =>
     log.warn('pendengar persetujuan gagal', { name: errName(error) }),
@@ -80,6 +81,10 @@ export function createApprovals(deps: ApprovalsDeps) {
       function finish(outcome: ApprovalOutcome) {
         endings.endAll();
         waiting.delete(request.requestId);
+        if (outcome === 'send') {
+          approved.add(commandId);
+          timers.after(SEND_GUARD_LIMITS.approvalMaxMs, () => approved.delete(commandId)); // its command has ended by then
+        }
         withdrawNotice(request.requestId);
         announceChange();
         resolve(outcome);
@@ -100,9 +105,10 @@ export function createApprovals(deps: ApprovalsDeps) {
     isWaiting: (commandId: string) => waitingFor(commandId) !== undefined,
     noteAbandoned(commandId: string) {
       const one = waitingFor(commandId);
-      if (!one) return;
+      if (!one) return approved.has(commandId);
       one.request = Object.freeze({ ...one.request, isAbandoned: true });
       announceChange();
+      return true;
     },
     /** A decision that comes too late changes nothing. */
     decide: (requestId: string, decision: ApprovalDecision) => waiting.get(requestId)?.finish(decision),

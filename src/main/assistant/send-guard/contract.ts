@@ -17,8 +17,11 @@ export type SendGuard = Omit<Answering<'sendGuard'>, 'status'> & {
   ): Promise<SendGuardTicket | SendGuardRejection>;
   /** This command's message stands on the screen for the user's approval. */
   awaitsUser(commandId: string): boolean;
-  /** Whoever asked for this message has left; the user should know before they approve it. */
-  noteAbandoned(commandId: string): void;
+  /**
+   * Whoever asked for this message has left; the user should know before they approve it. Answers whether it is the
+   * user's to decide, or they have approved it already.
+   */
+  noteAbandoned(commandId: string): boolean;
   /** The name of the chat with this number or username. */
   noteChatName(id: string, to: string, name: string): void;
   readsAllowed(id: string): boolean;

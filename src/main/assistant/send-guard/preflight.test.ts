@@ -74,7 +74,7 @@ test('of two commands at once only one takes the last place, until its ticket is
   rig.setPolicy({ ai_per_day: 1 });
   const [first, second] = await Promise.all([rig.ticket(), rig.ask()]);
   expect(second).toMatchObject({ check: 'G4' });
-  rig.timers.advance(180_001);
+  rig.timers.advance(300_001); // its command has ended
   expect(await rig.send()).toBe('sent');
   expect(first.exec.claim({ refs: ['Sari'], domLastIn: rig.now() }, 'Hi', false)).toMatchObject({ check: 'G11' });
 });

@@ -15,7 +15,7 @@ export type PreflightDeps = {
   findService: (id: string) => GuardedService | undefined;
   checkPre: (send: Send) => SendGuardRejection | null;
   askApproval: (message: MessageToApprove, signal: AbortSignal) => Promise<ApprovalOutcome>;
-  tickets: { expire(): void; issue(send: Send, policy: WhatsAppPolicy): SendGuardTicket };
+  tickets: { expire(): void; issue(send: Send, policy: WhatsAppPolicy, pendingUntil: number): SendGuardTicket };
   policy: () => WhatsAppPolicy;
   lastSendAt: (id: string) => number | null;
   delayScale: number;
@@ -84,6 +84,6 @@ export function createPreflight(deps: PreflightDeps) {
       return rejection;
     }
     signal.throwIfAborted();
-    return tickets.issue(send, policy());
+    return tickets.issue(send, policy(), Date.parse(command.expires_at));
   };
 }

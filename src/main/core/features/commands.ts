@@ -1,15 +1,16 @@
 // Gives the hub's commands their road to the services' pages. The link to the hub starts and stops their dispatcher.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { attemptAll, attemptAsync } from '../../../shared/base/attempt';
+import { attemptAll } from '../../../shared/base/attempt';
 import { createEndings } from '../../../shared/base/endings';
 import { loadOnce } from '../../../shared/base/load-once';
-import { createDraftSafe, type HeldDraft } from '../../assistant/automation/composer/draft-safe';
+import { createDraftSafe } from '../../assistant/automation/composer/draft-safe';
 import { createPageDriver } from '../../assistant/automation/page-driver';
 import { CommandJournal } from '../../assistant/commands/dispatcher/command-journal';
 import { createDispatcher } from '../../assistant/commands/dispatcher/dispatcher';
 import type { DispatcherDeps } from '../../assistant/commands/dispatcher/dispatcher-deps';
 import { capabilitiesOf, DEFAULT_ADAPTERS } from '../../assistant/commands/executor/adapters';
+import { createLeftDrafts } from '../../assistant/commands/left-drafts';
 import { createTimerSlot } from '../../base/timing/timer-slot';
 import type { DispatcherPorts, RemoteCommands } from '../../online/hub/remote-commands';
 import { createSealedFile } from '../../services/sessions/sealed-file';
@@ -27,6 +28,10 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
     file: createSealedFile({ path: join(userData, 'drafts-under-way.bin'), secrets: host.secrets }),
     now,
     log: log.child('automation'),
+  });
+  const leftDrafts = createLeftDrafts({
+    runtime,
+    giveBack: async (draft) => (await loadExecutor()).returnDraft(draft),
   });
   const endings = createEndings();
   const returning = createTimerSlot(timers);
@@ -49,6 +54,7 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
       sendGuard,
       sentBy: () => features.team.sentBy ?? null,
       draftSafe,
+      onDraftLeft: leftDrafts.add,
       lang,
       now,
       timers,
@@ -86,23 +92,16 @@ export function wireCommands(deps: FeatureDeps): Feature<RemoteCommands> {
     start() {
       forgetRemoved();
       const left = draftSafe.list(); // before this run adds its own
-      if (left.length > 0) returning.set(RETURN_DRAFTS_AFTER_MS, () => returnDrafts(left));
-      endings.add(registry.onChange(forgetRemoved), returning.cancel);
+      if (left.length > 0) returning.set(RETURN_DRAFTS_AFTER_MS, () => left.forEach(leftDrafts.add));
+      endings.add(registry.onChange(forgetRemoved), returning.cancel, leftDrafts.start());
     },
     stop: endings.endAll,
     // The journal holds what was read for an assistant that has not heard it yet.
-    clearLocalData: () => attemptAll([draftSafe.erase, () => openJournal().erase()]),
+    clearLocalData: () => attemptAll([leftDrafts.clear, draftSafe.erase, () => openJournal().erase()]),
   };
 
   /** A damaged list of services must not cost a draft. */
   function forgetRemoved() {
     if (registry.loadedCleanly()) draftSafe.forgetRemoved((id) => registry.get(id) !== undefined);
-  }
-
-  async function returnDrafts(drafts: readonly HeldDraft[]) {
-    await attemptAsync(
-      async () => (await loadExecutor()).returnDrafts(drafts),
-      (err) => log.warn('draf pengguna gagal dikembalikan', { err }),
-    );
   }
 }

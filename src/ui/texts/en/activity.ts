@@ -79,7 +79,7 @@ export const activity: typeof activityTwin = {
     paused: 'AI control is paused',
     permission_denied: 'Not allowed in this service',
     service_not_found: 'Service not found',
-    unsupported: 'The service doesn’t support this command',
+    unsupported: 'The chat takes no messages, or the service doesn’t support this',
     not_logged_in: 'The service isn’t signed in',
     invalid_payload: 'Invalid command content',
     chat_not_found: 'Chat or number not found',
@@ -88,6 +88,9 @@ export const activity: typeof activityTwin = {
     expired: 'The command expired',
     interrupted: 'Interrupted because the app closed',
     failed: 'Failed to run',
+    not_sent: 'Failed before anything was sent',
+    taken_back: 'Taken back before it was typed',
+    chat_in_use: 'You had begun to edit, answer or forward a message there',
     ambiguous_chat: 'Several chats share that name; a phone number or @username is needed',
   },
 };

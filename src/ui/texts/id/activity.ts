@@ -78,7 +78,7 @@ export const activity = {
     paused: 'Kendali AI sedang dijeda',
     permission_denied: 'Tidak diizinkan di layanan ini',
     service_not_found: 'Layanan tidak ditemukan',
-    unsupported: 'Layanan tidak mendukung perintah ini',
+    unsupported: 'Chat ini tidak menerima pesan, atau layanan tidak mendukungnya',
     not_logged_in: 'Layanan belum login',
     invalid_payload: 'Isi perintah tidak valid',
     chat_not_found: 'Chat atau nomor tidak ditemukan',
@@ -87,6 +87,9 @@ export const activity = {
     expired: 'Perintah kedaluwarsa',
     interrupted: 'Terhenti karena aplikasi ditutup',
     failed: 'Gagal dijalankan',
+    not_sent: 'Gagal sebelum ada yang terkirim',
+    taken_back: 'Ditarik kembali sebelum diketik',
+    chat_in_use: 'Anda sedang mengubah, membalas, atau meneruskan pesan di sana',
     ambiguous_chat: 'Ada beberapa chat bernama sama; perlu nomor telepon atau @username',
   },
 };

@@ -239,6 +239,8 @@ export const id: typeof en = {
     timeout: 'Komputer tidak selesai tepat waktu.',
     interrupted: 'Aplikasi terputus di tengah jalan.',
     failed: 'Aplikasi tidak berhasil melakukannya.',
+    not_sent: 'Gagal sebelum ada yang terkirim.',
+    chat_in_use: 'Di komputer itu, seseorang sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka.',
     permission_denied: 'Dasbor tidak diizinkan melakukan ini.',
     web_control_disabled: 'Kontrol dari web dimatikan di aplikasi.',
     unsupported: 'Aplikasi tidak bisa melakukan ini di sini.',

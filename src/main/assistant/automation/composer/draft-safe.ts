@@ -49,10 +49,20 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
     );
   const without = (held: readonly HeldDraft[], commandId: string) => held.filter((one) => one.commandId !== commandId);
 
+  /** Those of this run, also while the keyring is closed. */
+  const ofThisRun = new Map<string, HeldDraft>();
+
   return Object.freeze({
     list,
-    keep: (draft: Omit<HeldDraft, 'at'>) => save([...without(list(), draft.commandId), { ...draft, at: now() }]),
+    /** What is still held for this command. */
+    find: (commandId: string) => ofThisRun.get(commandId) ?? null,
+    keep(draft: Omit<HeldDraft, 'at'>) {
+      const held = { ...draft, at: now() };
+      ofThisRun.set(held.commandId, held);
+      save([...without(list(), held.commandId), held]);
+    },
     forget(commandId: string) {
+      ofThisRun.delete(commandId);
       const held = list(); // empty as long as the keyring is closed: then the file stays
       const others = without(held, commandId);
       if (others.length < held.length) save(others);
@@ -64,6 +74,9 @@ export function createDraftSafe({ file, now, log }: DraftSafeDeps) {
       if (left.length < held.length) save(left);
     },
     /** Throws when the file is still there. */
-    erase: () => file.remove(),
+    erase() {
+      ofThisRun.clear();
+      file.remove();
+    },
   });
 }

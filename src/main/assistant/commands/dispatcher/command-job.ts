@@ -16,6 +16,8 @@ export type CommandJob = {
   readonly repeats: CommandJob[];
   /** Whoever asked has left, and hears no answer any more. */
   isAbandoned: boolean;
+  /** Some of the message may stand in the page by now. */
+  isTyping: boolean;
   /** Answered or dropped: whatever resumes after a wait does nothing more. */
   isFinished: boolean;
 };
@@ -25,6 +27,9 @@ export type FinalStatus = 'succeeded' | 'failed' | 'rejected';
 /** Of all who asked for the message, none waits for its answer any more. */
 export const isForgotten = ({ isAbandoned, repeats }: CommandJob) =>
   isAbandoned && repeats.every((repeat) => repeat.isAbandoned);
+
+/** For a failure that came before anything was done. Of a message, "failed" would mean that it may have left. */
+export const unsentCode = ({ type }: HubCommand) => (type === 'message.send' ? 'not_sent' : 'failed');
 
 export const memberOf = ({ actor }: HubCommand): CommandActor | null => (actor.ok ? actor.actor : null);
 export const originOf = ({ origin }: HubCommand): CommandOrigin => (origin === 'web' ? 'web' : 'ai');

@@ -4,7 +4,7 @@ import type { CommandOutcome } from '../../../../shared/assistant/hub-command';
 import { attempt } from '../../../../shared/base/attempt';
 import type { SendGuardTicket } from '../../send-guard/send-ticket';
 import type { ActivityNotes } from './activity-notes';
-import type { CommandJob, FinalStatus } from './command-job';
+import { type CommandJob, type FinalStatus, unsentCode } from './command-job';
 import { createDashboardCommands } from './dashboard-commands';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { createExecution } from './execution';
@@ -51,7 +51,7 @@ export function createCommandRun(
     );
     if (isJournaled) return execute(job, check, ticket).catch(unexpected);
     ticket?.release();
-    return fail('failed', 'res.storage');
+    return fail(unsentCode(job.command), 'res.storage');
   }
 
   /** The page is free for others while the guard waits, for the user's approval above all. */

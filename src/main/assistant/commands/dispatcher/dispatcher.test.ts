@@ -122,6 +122,48 @@ describe('a message that the assistant sends once more', () => {
   });
 });
 
+describe('a message whose sender left before its answer', () => {
+  const message = { payload: { to: '1', text: 'At eight?' } };
+  async function sendAndLeave(outcome?: ExecOutcome) {
+    const rig = setup();
+    const first = await rig.deliver(message);
+    rig.runs[0]!.request.onTyping?.();
+    rig.dispatcher.handleAbandoned(first.commandId);
+    await rig.finish(0, outcome);
+    return rig;
+  }
+
+  test('is not sent again when it is asked for once more, but the time after that it is', async () => {
+    const rig = await sendAndLeave();
+    const again = await rig.deliver(message);
+    expect([rig.told(again), rig.frames.at(-1).result, rig.runs.length]).toEqual([
+      ['ack', 'ok'],
+      { status: 'sent', duplicate: true },
+      1,
+    ]);
+    expect(rig.activity.list().map(({ status }) => status)).toEqual(['succeeded', 'succeeded']);
+    await rig.deliver(message);
+    expect(rig.runs).toHaveLength(2);
+  });
+
+  test.each<[string, number, ExecOutcome | undefined, (rig: TestDispatcher) => unknown]>([
+    ['it may have left', 1, failed('timeout'), () => {}],
+    ['it has not left', 2, failed('not_sent'), () => {}],
+    ['ten minutes have passed', 2, undefined, (rig) => rig.timers.advanceAsync(600_000)],
+    [
+      'it is for somebody else',
+      2,
+      undefined,
+      () => Object.assign(message, { payload: { to: '2', text: 'At eight?' } }),
+    ],
+  ])('when %s, it has gone to the page %i times', async (_when, runs, outcome, happen) => {
+    const rig = await sendAndLeave(outcome);
+    await happen(rig);
+    await rig.deliver(message);
+    expect(rig.runs).toHaveLength(runs);
+  });
+});
+
 describe('a journal that fails', () => {
   test('nothing runs whose record cannot be written, as queued or as running', async () => {
     const rig = setup();
@@ -131,7 +173,11 @@ describe('a journal that fails', () => {
     const fresh = await rig.deliver({ account: 'b' });
     await rig.finish(0);
     await rig.deliverAgain(fresh);
-    expect([rig.told(waiting), rig.told(fresh), rig.runs.length]).toEqual([['ack', 'failed'], ['failed', 'failed'], 1]);
+    expect([rig.told(waiting), rig.told(fresh), rig.runs.length]).toEqual([
+      ['ack', 'not_sent'],
+      ['not_sent', 'not_sent'],
+      1,
+    ]);
   });
 
   test('an unreadable one refuses everything', async () => {
@@ -312,6 +358,8 @@ describe('the send guard', () => {
     let give: (answer: SendGuardTicket | SendGuardRejection | Promise<never>) => void;
     const asked: GuardCommand[] = [];
     const left: string[] = [];
+    /** They wait for the user's click, or have had it. */
+    const withUser = new Set<string>();
     const preflight = (command: GuardCommand) =>
       new Promise<SendGuardTicket | SendGuardRejection>((resolve) => {
         asked.push(command);
@@ -321,7 +369,10 @@ describe('the send guard', () => {
       sendGuard: () => ({
         preflight,
         awaitsUser: (commandId) => asked.some(({ command_id }) => command_id === commandId),
-        noteAbandoned: (commandId) => void left.push(commandId),
+        noteAbandoned(commandId) {
+          left.push(commandId);
+          return withUser.has(commandId);
+        },
         readsAllowed: (id) => id === 'b',
         observeIncoming() {},
       }),
@@ -330,13 +381,13 @@ describe('the send guard', () => {
       give(given);
       await rig.timers.advanceAsync(0);
     }
-    return { ...rig, asked, left, settled, exec, answer };
+    return { ...rig, asked, left, withUser, settled, exec, answer };
   }
 
   test.each<[string, string, (rig: ReturnType<typeof guarded>) => unknown]>([
     ['the assistant is switched off', 'ack paused', (rig) => Object.assign(rig.world.ai, { enabled: false })],
     ['the service is locked', 'ack permission_denied', (rig) => rig.world.locked.add('a')],
-    ['the disk fills', 'ack failed', (rig) => Object.assign(rig.world, { isDiskFull: true })],
+    ['the disk fills', 'ack not_sent', (rig) => Object.assign(rig.world, { isDiskFull: true })],
     ['the settings break', 'ack failed', (rig) => Object.assign(rig.world, { ai: null })],
     ['the command expires', 'ack expired', (rig) => rig.timers.advanceAsync(300_000)],
     ['a quit begins', 'ack interrupted', (rig) => rig.dispatcher.shutdown()],
@@ -364,18 +415,39 @@ describe('the send guard', () => {
     expect(rig.told(first)).toEqual(['ack', 'ok']);
   });
 
-  test('hears that nobody waits for a message any more, also when that came before its turn', async () => {
+  test('a message that is taken back before anything of it is typed ends unsent', async () => {
     const rig = guarded();
-    await rig.deliver();
-    const [left, toldAgain] = [await rig.deliver(), await rig.deliver()];
-    rig.dispatcher.handleAbandoned(left.commandId);
+    const [pausing, waiting, toldAgain] = [await rig.deliver(), await rig.deliver(), await rig.deliver()];
+    rig.dispatcher.handleAbandoned(waiting.commandId);
     await rig.deliverAgain({ ...toldAgain, isAbandoned: true });
-    await rig.deliver({ isAbandoned: true });
-    for (let run = 0; run < 3; run++) {
-      await rig.answer();
-      await rig.finish(run);
-    }
-    expect(rig.asked.map(({ abandoned }) => abandoned)).toEqual([undefined, true, true, true]);
+    const leftBefore = await rig.deliver({ isAbandoned: true });
+    rig.dispatcher.handleAbandoned(pausing.commandId);
+    await rig.answer();
+    expect([pausing, waiting, toldAgain].map((one) => rig.told(one).at(-1))).toEqual(Array(3).fill('taken_back'));
+    expect([rig.told(leftBefore), rig.runs, rig.settled]).toEqual([['taken_back'], [], ['release']]);
+
+    const inPage = await rig.deliver();
+    await rig.answer();
+    rig.dispatcher.handleAbandoned(inPage.commandId);
+    expect([rig.told(inPage), rig.runs[0]!.signal.aborted]).toEqual([['ack', 'taken_back'], true]);
+  });
+
+  test('a message goes on without its caller once it is typed, when the user decides on it, and from the dashboard', async () => {
+    const rig = guarded();
+    const typed = await rig.deliver();
+    await rig.answer();
+    rig.runs[0]!.request.onTyping?.();
+    rig.dispatcher.handleAbandoned(typed.commandId);
+    await rig.finish(0);
+    const decided = await rig.deliver();
+    rig.withUser.add(decided.commandId);
+    rig.dispatcher.handleAbandoned(decided.commandId);
+    await rig.answer();
+    await rig.finish(1);
+    const fromWeb = await rig.deliver({ ...web, isAbandoned: true });
+    await rig.answer();
+    await rig.finish(2);
+    expect([typed, decided, fromWeb].map(rig.told)).toEqual(Array(3).fill(['ack', 'ok']));
   });
 
   test('a command whose sender has lost the right to it stops, waiting or at work', async () => {
@@ -458,7 +530,7 @@ describe('the send guard', () => {
     const stopped = await rig.deliver(read());
     expect([refused, broken, stopped].map((one) => rig.told(one)[1])).toEqual([
       'consent_required',
-      'failed',
+      'not_sent',
       'automation_disabled',
     ]);
     expect([rig.frames[1].error.message, rig.runs]).toEqual(['Not yet', []]);

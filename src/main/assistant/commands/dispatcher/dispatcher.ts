@@ -7,7 +7,7 @@ import { createQuietLog } from '../../../base/limits/quiet-log';
 import type { CommandDispatcher } from '../../../online/hub/remote-commands';
 import { checkAcceptance } from './acceptance';
 import { createActivityNotes } from './activity-notes';
-import { type CommandJob, isForgotten, memberOf } from './command-job';
+import { type CommandJob, isForgotten, memberOf, unsentCode } from './command-job';
 import { awaitsRedelivery, isGivenUp } from './command-journal';
 import { createCommandRun, type RunEnd } from './command-run';
 import type { DispatcherDeps } from './dispatcher-deps';
@@ -17,6 +17,7 @@ import { KeyedScheduler } from './keyed-scheduler';
 import { createOriginChecks } from './origin-checks';
 import { createResults } from './results';
 import { sendKey } from './same-send';
+import { createUnheardAnswers } from './unheard-answers';
 
 const maxConcurrent = 3;
 const IDLE_CHECK_MS = 5;
@@ -32,6 +33,9 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
 
   const fail = failuresIn(lang);
   const interrupted = () => fail('interrupted', 'res.interrupted');
+  const takenBack = () => fail('taken_back', 'res.takenBack');
+  /** What an assistant sends stays its own until it is typed; a person at the dashboard may leave once it is given. */
+  const canTakeBack = ({ type, origin }: HubCommand) => type === 'message.send' && origin === 'ai';
   const nowIso = () => new Date(now()).toISOString();
   const logFailure = (err: unknown) => log.error('gagal menangani perintah', { err });
   const acknowledge = ({ commandId }: HubCommand) => void ports.send(ackFrame(commandId));
@@ -43,6 +47,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   const checks = createOriginChecks(deps);
   const notes = createActivityNotes(deps);
   const results = createResults(deps);
+  const unheard = createUnheardAnswers(now);
   const run = createCommandRun(deps, { checks, notes, results, pages, isShuttingDown: () => isShuttingDown });
 
   function onCommand(command: HubCommand) {
@@ -53,8 +58,8 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       return notes.add(command, nowIso(), 'rejected', 'failed');
     }
     if (jobs.has(commandId)) {
-      if (command.isAbandoned) noteAbandoned(commandId);
-      return acknowledge(command);
+      acknowledge(command);
+      return command.isAbandoned ? noteAbandoned(commandId) : undefined;
     }
     const record = journal.get(commandId);
     if (record) return onKnownCommand(command, record);
@@ -83,11 +88,14 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     const refusal = checkAcceptance(command, ports.clock.hubNow(), lang());
     if (refusal) return finishEarly(command, receivedAt, refusal, 'rejected');
     const first = sameSendUnderWay(command);
+    if (!first && command.isAbandoned && canTakeBack(command)) {
+      return finishEarly(command, receivedAt, takenBack(), 'rejected');
+    }
     if (first && deps.sendGuard()?.awaitsUser(first.command.commandId)) {
       return finishEarly(command, receivedAt, fail('approval_pending', 'res.approvalPending'), 'rejected');
     }
     if (!results.record(command, receivedAt, 'queued')) {
-      return finishEarly(command, receivedAt, fail('failed', 'res.storage'), 'failed');
+      return finishEarly(command, receivedAt, fail(unsentCode(command), 'res.storage'), 'failed');
     }
     acknowledge(command);
     notes.add(command, receivedAt, 'received');
@@ -104,10 +112,13 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       controller: null,
       repeats: [],
       isAbandoned: command.isAbandoned === true,
+      isTyping: false,
       isFinished: false,
     };
     jobs.set(commandId, job);
     if (first) return joinRepeat(first, job);
+    const earlier = checks.preCheck(command).ok && unheard.take(command);
+    if (earlier) return complete(job, { ...earlier, outcome: asRepeat(earlier.outcome) });
     job.handle =
       type === 'message.send'
         ? sends.submit([`${origin}:${account}`], () => runJob(job))
@@ -118,14 +129,17 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     }
   }
 
-  /** The message may still wait for its turn to be shown to the user, so the job keeps it too. */
+  /** A message of which nothing is typed ends here, unless the user has the last word on it. */
   function noteAbandoned(commandId: string) {
     log.info('penelepon tidak lagi menunggu perintah', { commandId });
     const job = jobs.get(commandId);
     if (!job) return;
     job.isAbandoned = true;
     const asked = [...jobs.values()].find(({ repeats }) => repeats.includes(job)) ?? job;
-    if (isForgotten(asked)) deps.sendGuard()?.noteAbandoned(asked.command.commandId);
+    if (!isForgotten(asked) || deps.sendGuard()?.noteAbandoned(asked.command.commandId)) return;
+    if (asked.isTyping || !canTakeBack(asked.command)) return;
+    complete(asked, { outcome: takenBack(), status: 'rejected' });
+    abort(asked, 'penelepon menarik pesannya');
   }
 
   function sameSendUnderWay(command: HubCommand) {
@@ -146,7 +160,9 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     if (job.isFinished) return;
     // Its record stays queued: the next run of the application takes it when the hub delivers it again.
     if (isShuttingDown) return drop(job);
-    complete(job, await run(job));
+    const end = await run(job);
+    if (!job.isFinished && isForgotten(job)) unheard.keep(job.command, end);
+    complete(job, end);
   }
 
   function drop(job: CommandJob) {
@@ -155,6 +171,8 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     job.cancelExpiry();
     jobs.delete(job.command.commandId);
   }
+
+  const abort = (job: CommandJob, reason: string) => job.controller?.abort(new DOMException(reason, 'AbortError'));
 
   function complete(job: CommandJob, end: RunEnd) {
     if (job.isFinished) return;
@@ -172,8 +190,6 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     log.info('perintah selesai', { commandId, type, status, errorCode, isSent });
     for (const repeat of job.repeats) complete(repeat, { outcome: asRepeat(outcome), status });
   }
-
-  const abort = (job: CommandJob, reason: string) => job.controller?.abort(new DOMException(reason, 'AbortError'));
 
   return Object.freeze<CommandDispatcher>({
     handleCommand: (command) => attempt(() => onCommand(command), logFailure),
@@ -215,6 +231,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     },
 
     cancelAll() {
+      unheard.clear();
       const cancelled = [...jobs.values()].reverse(); // the newest first, so that none moves up
       for (const job of cancelled) {
         drop(job);

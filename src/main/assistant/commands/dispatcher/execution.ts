@@ -67,6 +67,9 @@ export function createExecution(
       log.info('perintah selesai tepat setelah batas waktu', { commandId });
       return outcomeOf(late.value, request, check);
     }
+    if (late.state === 'answered' && !late.value.ok && late.value.code === 'not_sent') {
+      return outcomeOf(late.value, request, check); // it knows more than that it was late
+    }
     if (late.state === 'late') log.warn('eksekutor tidak berhenti setelah dibatalkan', { commandId });
     return fail('timeout', 'res.timeout');
   }
@@ -85,6 +88,9 @@ export function createExecution(
       actorId: memberOf(command)?.id ?? null,
       ...(check.excludeAccounts && { excludeAccounts: check.excludeAccounts }),
       ...(ticket && { sendGuard: ticket }),
+      onTyping() {
+        job.isTyping = true;
+      },
       refusal() {
         const recheck = checks.preCheck(command);
         return recheck.ok ? (ticket?.exec.mayGoOn() ?? null) : recheck.error;

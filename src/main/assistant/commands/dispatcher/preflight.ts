@@ -47,7 +47,7 @@ export function createPreflight({ ports, sendGuard, lang, now, timers, log }: Di
     }
     if (end.state === 'threw') {
       if (!job.isFinished) log.error('pagar kirim gagal diperiksa', { commandId, err: end.error });
-      return fail('failed', 'res.guardFailed');
+      return fail('not_sent', 'res.guardFailed');
     }
     const answer = end.value;
     if (answer.kind === 'ticket') return { ok: true, ticket: answer };

@@ -36,6 +36,10 @@ const RESULT_TEXTS = {
     id: 'Pesan yang sama masih menunggu persetujuan pengguna. Jangan kirim lagi.',
     en: 'The same message still waits for the user’s approval. Do not send it again.',
   },
+  'res.takenBack': {
+    id: 'Asisten menarik pesan ini sebelum diketik; pesan tidak dikirim.',
+    en: 'The assistant took this message back before it was typed; it was not sent.',
+  },
   'res.expired': {
     id: 'Perintah sudah kedaluwarsa menurut jam hub.',
     en: 'The command has expired according to the hub clock.',

@@ -4,7 +4,7 @@ import type { SendGuardTicket } from '../../send-guard/send-ticket';
 import type { Payload } from './payload-rules';
 
 /** After these failures the message may have left. */
-const MAYBE_SENT_CODES: readonly string[] = ['failed', 'timeout', 'interrupted'];
+export const MAYBE_SENT_CODES: readonly string[] = ['failed', 'timeout', 'interrupted'];
 
 export function createTrackedTicket(inner: SendGuardTicket) {
   let isSettled = false;

@@ -21,6 +21,8 @@ export type ExecRequest = {
   /** Services that a lock closes to the assistant. */
   readonly excludeAccounts?: readonly string[];
   readonly sendGuard?: SendGuardTicket;
+  /** Told before anything of a message is typed. */
+  readonly onTyping?: () => void;
   /** Why the command may no longer go on; null while it may. The user can change their mind at any moment. */
   readonly refusal?: () => { readonly code: string; readonly message: string } | null;
 };

@@ -9,7 +9,7 @@ import type { ServiceRuntime } from '../../../services/registry/runtime';
 import type { Automation } from '../../../services/views/leases/automation';
 import type { TeamService } from '../../../sharing/team/contract';
 import type { ServiceAdapter } from '../../automation/adapter';
-import type { DraftSafe } from '../../automation/composer/draft-safe';
+import type { DraftSafe, HeldDraft } from '../../automation/composer/draft-safe';
 import type { DiagRecorder } from '../../automation/diag-recorder';
 import type { PageDriver } from '../../automation/page-driver';
 import type { SendGuard } from '../../send-guard/contract';
@@ -36,7 +36,9 @@ export type ExecutorDeps = {
   > | null;
   /** Team access remembers who has sent which bubble. */
   sentBy: () => Pick<NonNullable<TeamService['sentBy']>, 'lookup' | 'record'> | null;
-  draftSafe: Pick<DraftSafe, 'keep' | 'forget'>;
+  draftSafe: Pick<DraftSafe, 'keep' | 'forget' | 'find'>;
+  /** A command has ended, and could not give this back. */
+  onDraftLeft: (draft: HeldDraft) => void;
   lang: () => Lang;
   now: () => number;
   timers: Timers;
@@ -47,6 +49,8 @@ export type CommandRun = {
   readonly request: ExecRequest;
   readonly signal: AbortSignal;
   readonly deadline: number;
+  /** The message may have left, however the command ends. */
+  isMaybeSent: boolean;
   /** Goes into the outcome. */
   diag: DiagRecorder | null;
   /** Set once the command has reached this service's page: its outcome then tells how healthy the automation is. */

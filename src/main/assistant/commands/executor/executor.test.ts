@@ -79,7 +79,8 @@ function setup({ adapter: own, views, wake, sendGuard = null }: Changes = {}) {
     adapters: new Map(['whatsapp', 'telegram'].map((type) => [type, async () => adapter])),
     createDriver: () => ({}) as PageDriver,
     sendGuard: () => sendGuard,
-    draftSafe: { keep() {}, forget() {} },
+    draftSafe: { keep() {}, forget() {}, find: () => null },
+    onDraftLeft() {},
     sentBy: () => null,
     lang: () => 'id',
     now: timers.monotonicMs,
@@ -123,7 +124,7 @@ test("the result does not wait for the user's chat, but the next command does, a
 
   const impatient = run();
   await timers.advanceAsync(60_000);
-  expect(await impatient).toMatchObject({ code: 'timeout', message: 'The command took too long' });
+  expect(await impatient).toMatchObject({ code: 'not_sent', message: 'The command took too long' });
   const next = run();
   await timers.advanceAsync(0);
   expect(steps.splice(0)).toEqual(['lease', 'hold', 'send', 'commit', 'release']);
@@ -140,23 +141,23 @@ test.each<[string, Partial<ExecRequest>, string]>([
   ['no permission for the dashboard', { origin: 'web' }, 'permission_denied'],
   ['a locked service', { excludeAccounts: ['whatsapp'] }, 'permission_denied'],
   ['no adapter', { account: 'slack' }, 'unsupported'],
-  ["another service's ticket", { account: 'telegram' }, 'failed'],
+  ["another service's ticket", { account: 'telegram' }, 'not_sent'],
 ])('%s touches no page and releases the ticket', async (_name, request, code) => {
   const { run, steps } = setup();
   expect([await run(request), steps]).toMatchObject([{ code }, ['release']]);
 });
 
 test.each([
-  [{}, 'release'],
-  [{ fired: true }, 'commit'],
-  [{ risky: true }, 'commit'],
-])('a send that fails with the progress %j gives the chat back and ends in %s', async (reached, end) => {
+  [{}, 'release', 'not_sent'],
+  [{ fired: true }, 'commit', 'failed'],
+  [{ risky: true }, 'commit', 'failed'],
+])('a send that fails with the progress %j gives the chat back and ends in %s, as "%s"', async (reached, end, code) => {
   const sendMessage: ServiceAdapter['sendMessage'] = (_driver, { progress }) => {
     Object.assign(progress!, reached);
     throw new Error('the page said something private');
   };
   const { run, steps } = setup({ adapter: { sendMessage } });
-  expect(await run()).toMatchObject({ code: 'failed', message: 'The automation had an internal error' });
+  expect(await run()).toMatchObject({ code, message: 'The automation had an internal error' });
   expect(steps).toEqual(['lease', 'hold', 'restore', 'unhold', 'unlease', end]);
 });
 
@@ -164,7 +165,7 @@ test('a page that loads anew under a command is no internal error', async () => 
   const page = { mainFrame: { runIsolated: () => Promise.reject(new Error('uniqueContextId not found')) } };
   const sendMessage = () => createPageDriver(page as unknown as Page).evaluate<never>('() => 0');
   expect(await setup({ adapter: { sendMessage } }).run()).toMatchObject({
-    code: 'failed',
+    code: 'not_sent',
     message: expect.stringContaining('loaded anew'),
   });
 });

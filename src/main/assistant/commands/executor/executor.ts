@@ -13,6 +13,10 @@ import { resolveFailure } from './failure-rules';
 import { createMessageSend } from './message-send';
 import { createUnreadList } from './unread-list';
 
+/** These codes would let the caller fear that the message has left. */
+const isUnsent = (outcome: ExecOutcome, { request, isMaybeSent }: CommandRun) =>
+  !outcome.ok && request.type === 'message.send' && !isMaybeSent && ['failed', 'timeout'].includes(outcome.code);
+
 export function createCommandExecutor(deps: ExecutorDeps) {
   const { lang, now, timers, log } = deps;
   const steps = createCommandSteps(deps);
@@ -55,7 +59,7 @@ export function createCommandExecutor(deps: ExecutorDeps) {
       timeLimit.abort(new AutomationError('timeout', 'perintah melewati batas waktu')),
     );
     const signal = AbortSignal.any([outer, timeLimit.signal]);
-    const run: CommandRun = { request, signal, deadline, diag: null, automated: null };
+    const run: CommandRun = { request, signal, deadline, isMaybeSent: false, diag: null, automated: null };
 
     const outcome = await carryOut(run).then(
       (result): ExecOutcome => ({ ok: true, result }),
@@ -76,8 +80,9 @@ export function createCommandExecutor(deps: ExecutorDeps) {
       ms: now() - startedAt,
       step: diag?.step,
     });
-    return diag ? { ...outcome, diag } : outcome;
+    const told = isUnsent(outcome, run) ? { ...outcome, code: 'not_sent' } : outcome;
+    return diag ? { ...told, diag } : told;
   }
 
-  return Object.freeze({ execute, returnDrafts: createDraftReturn(deps, frame) });
+  return Object.freeze({ execute, returnDraft: createDraftReturn(deps, frame) });
 }

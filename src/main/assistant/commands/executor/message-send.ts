@@ -27,7 +27,7 @@ function inboxIdOf({ id, type }: ServiceInstance, target: ChatTarget, { chat, ch
 const notSent = (reason: string) => new AutomationError('failed', `${reason}; pesan tidak dikirim`);
 
 export function createMessageSend(
-  { sentBy, draftSafe, log }: ExecutorDeps,
+  { sentBy, draftSafe, onDraftLeft, log }: ExecutorDeps,
   steps: CommandSteps,
   frame: AutomationFrame,
 ) {
@@ -69,8 +69,10 @@ export function createMessageSend(
         diag,
         command: {
           onRestricted: steps.restrictionSink(service.id, hooks),
-          keepDraft: (draft) =>
-            draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text }),
+          keepDraft(draft) {
+            request.onTyping?.();
+            draftSafe.keep({ commandId: request.commandId, serviceId: service.id, target, draft, text });
+          },
           forgetDraft: () => draftSafe.forget(request.commandId),
           requirePermission() {
             const refusal = request.refusal?.();
@@ -110,12 +112,15 @@ export function createMessageSend(
     try {
       return await send(run, (message) => {
         maybeSent = message;
+        run.isMaybeSent = true;
       });
     } finally {
       attempt(
         () => (maybeSent ? ticket?.commit(maybeSent) : ticket?.release()),
         (err) => log.error('tiket pagar kirim gagal diselesaikan', { err }),
       );
+      const left = draftSafe.find(run.request.commandId);
+      if (left) onDraftLeft(left);
     }
   };
 }

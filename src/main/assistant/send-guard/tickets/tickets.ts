@@ -17,7 +17,6 @@ import type { Pauses } from '../pauses';
 import type { SendGuardExec, SendGuardRejection, SendGuardTicket, SentMessage } from '../send-ticket';
 import { addSlot, countSlot, removeSlot, type Slot, type SlotContent } from './slots';
 
-const PENDING_TTL_MS = 3 * 60_000;
 const CLAIMED_TTL_MS = 10 * 60_000;
 
 const contentOf = ({ chatRef, text, newContact }: SentMessage): SlotContent => ({
@@ -31,6 +30,8 @@ type TicketRecord = {
   /** The checks in the page keep to the policy under which the ticket was issued. */
   readonly policy: WhatsAppPolicy;
   readonly pendingAt: number;
+  /** When its command ends: until then it may wait for the service's page. */
+  readonly pendingUntil: number;
   slot: Slot | null;
   isDone: boolean;
 };
@@ -147,11 +148,11 @@ export function createTickets(deps: TicketsDeps) {
   }
 
   return Object.freeze({
-    issue(send: Send, policy: WhatsAppPolicy): SendGuardTicket {
+    issue(send: Send, policy: WhatsAppPolicy, pendingUntil: number): SendGuardTicket {
       const earlier = open.get(send.commandId);
       if (earlier && !earlier.slot) close(earlier);
 
-      const ticket: TicketRecord = { send, policy, pendingAt: now(), slot: null, isDone: false };
+      const ticket: TicketRecord = { send, policy, pendingAt: now(), pendingUntil, slot: null, isDone: false };
       open.set(send.commandId, ticket);
 
       return Object.freeze({
@@ -170,7 +171,7 @@ export function createTickets(deps: TicketsDeps) {
     /** Ends the tickets that nobody has settled. Their slots stay. */
     expire() {
       for (const ticket of open.values()) {
-        const endsAt = ticket.slot ? ticket.slot.entry.at + CLAIMED_TTL_MS : ticket.pendingAt + PENDING_TTL_MS;
+        const endsAt = ticket.slot ? ticket.slot.entry.at + CLAIMED_TTL_MS : ticket.pendingUntil;
         if (now() > endsAt) close(ticket);
       }
     },
