@@ -1,29 +1,34 @@
 // An assistant that loses patience or changes its mind: its message goes out once, or not at all.
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { type AssistedApplication, startAssistedApplication, TELEGRAM } from '../desk/assisted-application';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ActivityEntry } from '../../shared/assistant/activity-entry';
+import { type AssistedApplication, startAssistedApplication, WHATSAPP } from '../desk/assisted-application';
 import type { TestAssistant } from '../fixtures/test-assistant';
-
-const TO = '@sari_w';
+import { CHATS, type PracticePage } from '../practice-pages/practice-pages';
 
 let desk: AssistedApplication;
 let assistant: TestAssistant;
+let page: PracticePage;
 beforeAll(async () => {
-  desk = await startAssistedApplication();
+  desk = await startAssistedApplication({ environment: { HV_TEST_SENDGUARD_FAST: '1' } });
+  page = desk.pages.whatsapp;
   await desk.passGate();
-  await desk.allow(TELEGRAM);
+  await desk.allow(WHATSAPP);
   assistant = await desk.connectAssistant();
-  await desk.pages.telegram.set({ bubble: 'late' }); // so there is time between a message's leaving and its answer
 });
 afterAll(() => desk?.stop());
-afterEach(() => desk.pages.telegram.reset({ bubble: 'late' }));
+beforeEach(async () => {
+  await page.reset({ bubble: 'late' }); // so there is time between a message's leaving and its answer
+  await page.deliver('saved', 'Are you there?');
+});
 
-const texts = () => desk.pages.telegram.sent().map(({ text }) => text);
+const texts = () => page.sent().map(({ text }) => text);
 const isOut = (text: string) => expect.poll(texts, { timeout: 60_000 }).toContain(text);
-const lastActivity = () => desk.app.readJson('activity.json').entries[0];
+const underWay = () =>
+  desk.app.readJson('activity.json').entries.filter(({ status }: ActivityEntry) => /received|running/.test(status));
 
 function send(text: string) {
   const client = new AbortController();
-  const input = { account: TELEGRAM.id, to: TO, text };
+  const input = { account: WHATSAPP.id, to: `+${CHATS.saved.phone}`, text };
   const answer = assistant.use('send_message', input, { signal: client.signal, timeout: 120_000 }).catch(() => 'left');
   return { answer, leave: () => client.abort() };
 }
@@ -41,7 +46,7 @@ test('a message that is taken back while it waits behind another is not sent', a
   const first = send('One');
   await isOut('One');
   const second = send('Two');
-  await expect.poll(() => JSON.stringify(lastActivity())).toMatch(/received|running/);
+  await expect.poll(underWay).toHaveLength(2);
   second.leave();
   expect(await first.answer).toMatchObject({ status: 'sent' });
   expect(await send('Three').answer).toMatchObject({ status: 'sent' });
@@ -50,7 +55,7 @@ test('a message that is taken back while it waits behind another is not sent', a
 
 test('a message that the user approves goes out without its sender, who gets no second card for it', async () => {
   const { ui } = desk.app;
-  await ui.evaluate(`hv.invoke('sendGuard:setOptions', '${TELEGRAM.id}', { approve: true })`);
+  await ui.evaluate(`hv.invoke('sendGuard:setOptions', '${WHATSAPP.id}', { approve: true })`);
   const card = ui.getByRole('region', { name: 'Send approval' });
   const first = send('It is ready.');
   await card.waitFor();

@@ -22,7 +22,6 @@ export type MessageToApprove = {
   readonly text: string;
   /** When its command expires, by our clock; NaN when that is not known. */
   readonly commandEndsAt: number;
-  readonly isAbandoned: boolean;
 };
 
 export type ApprovalsDeps = {
@@ -55,7 +54,7 @@ export function createApprovals(deps: ApprovalsDeps) {
   );
 
   async function ask(message: MessageToApprove, signal: AbortSignal) {
-    const { commandId, service, to, text, commandEndsAt, isAbandoned } = message;
+    const { commandId, service, to, text, commandEndsAt } = message;
     const waitMs = resolveWaitMs(commandEndsAt, now());
     if (waitMs <= 0) return 'timeout';
     signal.throwIfAborted();
@@ -70,7 +69,7 @@ export function createApprovals(deps: ApprovalsDeps) {
       chatName: chatName && shortenToCharacters(singleLine(chatName), CHAT_NAME_MAX_CHARS),
       textPreview: shortenToCharacters(singleLine(text), SEND_GUARD_LIMITS.approvalPreviewMaxChars),
       text: multiLine(text).trim(),
-      isAbandoned,
+      isAbandoned: false,
       expiresAt: new Date(now() + waitMs).toISOString(),
       origin: 'ai',
     });

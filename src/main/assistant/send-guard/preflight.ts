@@ -38,7 +38,7 @@ export function createPreflight(deps: PreflightDeps) {
     const { payload, command_id: commandId } = command;
     const commandEndsAt = Date.parse(command.expires_at);
     const [to, text] = [textField(payload, 'to'), textField(payload, 'text')];
-    const message = { commandId, service, to, text, commandEndsAt, isAbandoned: command.abandoned === true };
+    const message = { commandId, service, to, text, commandEndsAt };
     const outcome = await askApproval(message, signal);
     log.info('persetujuan kirim selesai', { commandId, id: service.id, outcome });
     if (outcome === 'send') return null;

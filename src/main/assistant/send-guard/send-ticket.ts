@@ -16,8 +16,6 @@ export type GuardCommand = {
   readonly expires_at: string;
   readonly delivered_at?: string;
   readonly actor?: { readonly kind: 'member'; readonly id: string };
-  /** Whoever asked for the message has left. */
-  readonly abandoned?: boolean;
 };
 
 export type GuardCheck = `G${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11}`;

@@ -1,7 +1,7 @@
 // Asks the send guard for the permission to send one message. A guard that fails lets nothing through.
 import { singleLine } from '../../../../shared/base/clean-text';
 import type { GuardCommand, SendGuardTicket } from '../../send-guard/send-ticket';
-import { beginStep, type CommandJob, isForgotten, memberOf, originOf } from './command-job';
+import { beginStep, type CommandJob, memberOf, originOf } from './command-job';
 import type { DispatcherDeps } from './dispatcher-deps';
 import { type Failure, failure, failuresIn } from './failures';
 import type { Permission } from './origin-checks';
@@ -18,7 +18,6 @@ function guardCommandOf(job: CommandJob, { instance, payload }: Permission, ends
     expires_at: new Date(endsAt).toISOString(),
     ...(command.deliveredAt !== null && { delivered_at: command.deliveredAt }),
     ...(actor && { actor }),
-    ...(isForgotten(job) && { abandoned: true }),
   };
 }
 
