@@ -20,6 +20,8 @@ const ENGLISH: Readonly<Record<string, string>> = {
   'chat dengan nama itu tidak ditemukan': 'There is no chat with this name',
   'nomor tidak terdaftar di WhatsApp': 'This number is not on WhatsApp',
   'username/nomor tidak ditemukan di Telegram': 'This @username or number was not found in Telegram',
+  'pengguna sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka, dan itu tidak boleh terganggu':
+    'The user has begun to edit, answer or forward a message in the open chat, and that must not be disturbed',
   'tidak bisa mengirim pesan ke chat ini (diblokir atau dibatasi)':
     'This chat takes no messages (it is blocked or restricted)',
   'tidak bisa mengirim pesan di chat ini (kanal, diblokir, atau dibatasi)':
