@@ -1,6 +1,7 @@
-// Real engines: one of them goes on with an old copy of its files, as after a restored backup.
+// Real engines: one of them goes on with an old copy of its files, as after a restored backup, or on a second computer.
+import { cpSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import type { ChatDevice } from '../../testing/chat/chat-device';
+import { type ChatDevice, createChatDevice } from '../../testing/chat/chat-device';
 import { chatPerTest, soon } from '../../testing/chat/chat-per-test';
 import { copyFiles } from '../../testing/chat/copy-files';
 import type { TestChat } from '../../testing/chat/test-chat';
@@ -73,5 +74,42 @@ test('a person who is invited after the backup came back can read along from the
     const id = await budi.create('group', [ayu]);
     await budi.send(id, 'Hello');
     await soon(() => ayu.texts(id)).toEqual(['Hello']);
+  }
+});
+
+test('two computers that take turns with one copied folder are told, and go on when their person wants it', async () => {
+  const [ayu, budi] = await Promise.all([chat.enrol('Ayu'), chat.enrol('Budi')]);
+  const id = await ayu.create('direct', [budi]);
+  await ayu.catchUp();
+  await ayu.stop();
+  const folder = `${ayu.folder}-elsewhere`;
+  cpSync(ayu.folder, folder, { recursive: true });
+  const { account, opening } = ayu;
+  const copy = createChatDevice({ account, folder, endpoint: opening.endpoint, faults: chat.rig.faults });
+  const startCopy = () => copy.start({ db_key_hex: opening.db_key_hex });
+  const sent: string[] = [];
+  async function write(device: ChatDevice) {
+    await soon(async () => (await device.call('status.read', {})).connected).toBe(true);
+    await device.catchUp();
+    sent.push(`${sent.length}`);
+    await device.send(id, sent.at(-1)!);
+    await soon(() => budi.texts(id)).toEqual(sent);
+    await device.stop();
+  }
+
+  await startCopy();
+  await write(copy);
+  await ayu.start(); // as after a restored backup, for all that anybody can see
+  await write(ayu);
+  const turns = [
+    { device: copy, start: startCopy },
+    { device: ayu, start: () => ayu.start() },
+  ];
+  for (const { device, start } of turns) {
+    await start();
+    await soon(() => device.events('event.sessionEnded')).toEqual([{ reason: 'session_replaced' }]);
+    await device.stop();
+    await start();
+    await write(device);
   }
 });

@@ -79,7 +79,15 @@ const place = { conversationId: HexId, epoch: Count, seenSeq: Count };
 export const RELAY_REQUESTS = {
   hello: { params: v.object({ token: Token }), result: v.object({ challenge: Sha256Hex, account: AccountRecord }) },
   register: { params: v.object({ token: Token, isReset: v.boolean(), list: SignedList }), result: Nothing },
-  login: { params: v.object({ deviceId: HexId, signature: Signature }), result: Nothing },
+  login: {
+    params: v.object({
+      deviceId: HexId,
+      signature: Signature,
+      /** A new name for this login, and that of the one before: it shows when a copy of the device's files is in use. */
+      login: v.optional(v.object({ previous: v.nullable(HexId), name: HexId })),
+    }),
+    result: Nothing,
+  },
   offerLink: { params: v.object({ lookupId: Sha256Hex, offer: LinkNote }), result: Nothing },
   withdrawLink: {
     params: v.object({ lookupId: Sha256Hex, isReplaced: v.boolean() }),

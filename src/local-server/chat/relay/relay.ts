@@ -16,6 +16,7 @@ import type { ChatTokens } from '../chat-tokens';
 import type { Profiles } from '../profiles';
 import type { Resets } from '../resets';
 import { createComplaints } from './complaints';
+import { createDeviceCopies } from './device-copies';
 import { createGroups, type Sender } from './groups';
 import { createIdentities } from './identities';
 import { createInboxes } from './inboxes';
@@ -42,11 +43,13 @@ export function startRelay(frame: Frame, { accounts, beta, profiles, resets, tok
   const sessions = createSessions(frame);
   const inboxes = createInboxes(frame, sessions.wakeDevices);
   const keyPackages = createKeyPackages(frame);
+  const deviceCopies = createDeviceCopies(frame);
   const linkOffers = createLinkOffers(frame);
   const complaints = createComplaints(frame);
   const identities = createIdentities(frame, (deviceId, reason) => {
     inboxes.drop(deviceId);
     keyPackages.forget(deviceId);
+    deviceCopies.forget(deviceId);
     sessions.end((session) => session.deviceId === deviceId, reason);
   });
   const mayInvite = (chatId: string, guestId: string) =>
@@ -100,8 +103,10 @@ export function startRelay(frame: Frame, { accounts, beta, profiles, resets, tok
       }
       sessions.noteChanged(chatId);
     },
-    login(session, { deviceId, signature }) {
+    login(session, { deviceId, signature, login }) {
       identities.checkLogin(chatIdOf(session), deviceId, session.challenge!, signature);
+      const isConnected = sessions.hasDevice(deviceId);
+      if (login && !durably(() => deviceCopies.logIn(deviceId, login, isConnected))) throw refused('session_replaced');
       sessions.end((other) => other !== session && other.deviceId === deviceId, 'session_replaced');
       session.deviceId = deviceId;
     },

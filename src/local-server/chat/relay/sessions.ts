@@ -80,6 +80,7 @@ export function createSessions({ clock, onError }: Frame) {
       (answer: Answerer): UpgradeHandler =>
       (request, socket, head) =>
         sockets.handleUpgrade(request, socket, head, (opened) => serve(opened, answer)),
+    hasDevice: (deviceId: string) => [...all].some((session) => session.deviceId === deviceId),
     wakeDevices(deviceIds: readonly string[]) {
       for (const session of all) if (session.deviceId && deviceIds.includes(session.deviceId)) wake(session);
     },

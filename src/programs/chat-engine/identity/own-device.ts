@@ -30,6 +30,8 @@ export function createOwnDevice({ accountId, store, relay, directory, getToken, 
   /** Saved before the relay hears of it: if the answer is lost, the next connection shows whether it was taken. */
   const candidate = store.value<{ device: Device; list: DeviceList } | null>('candidate', null);
 
+  const lastLogin = store.value<string | null>('last login', null);
+
   function adopt(device: Device, list: DeviceList) {
     store.atomically(() => {
       if (current.get()) onReplaced();
@@ -42,7 +44,10 @@ export function createOwnDevice({ accountId, store, relay, directory, getToken, 
 
   async function logIn() {
     const device = current.get();
-    if (device && !relay.hasEnded) await relay.logIn(device.certificate.deviceId, device.keys);
+    if (!device || relay.hasEnded) return;
+    const login = { previous: lastLogin.get(), name: newId() };
+    lastLogin.set(login.name); // first: a copy that is told of another one comes back under a name that nobody knows
+    await relay.logIn(device.certificate.deviceId, device.keys, login);
   }
 
   return Object.freeze({

@@ -1,7 +1,7 @@
 // Keeps the engine connected to the relay, until the relay ends its session.
 import { createEvent } from '../../../shared/base/event';
 import { HVCHAT_SESSION_ENDS, type HvChatConnection, type HvChatSessionEnd } from '../../../shared/chat/chat-records';
-import { type AccountRecord, loginToSign } from '../../../shared/chat/relay-protocol';
+import { type AccountRecord, loginToSign, type RelayParams } from '../../../shared/chat/relay-protocol';
 import type { CorePipe } from '../core-pipe';
 import { detailOf, EngineError, ignoreRefusal } from '../engine-error';
 import { type KeyPair, sign } from '../identity/signatures';
@@ -93,10 +93,10 @@ export class RelayLink {
     await this.#attempt;
   }
 
-  async logIn(deviceId: string, keys: KeyPair) {
+  async logIn(deviceId: string, keys: KeyPair, login: RelayParams<'login'>['login']) {
     const connection = this.#connection;
     try {
-      await this.ask('login', { deviceId, signature: sign(keys, loginToSign(this.#challenge)) });
+      await this.ask('login', { deviceId, signature: sign(keys, loginToSign(this.#challenge)), login });
     } catch (error) {
       connection?.close(); // it is of no use without a login
       throw error;
