@@ -591,6 +591,8 @@ export type NavigationQuestion = {
   initiator: Frame | null;
   /** What leads there. A link may have been clicked by a script. */
   by: 'link' | 'form' | 'script';
+  /** The address alone would be of no use elsewhere. */
+  isPosted: boolean;
 };
 
 export type OpenWindowQuestion = {

@@ -88,6 +88,10 @@ const OPENERS: Record<string, string> = {
   'link of a script': `<a onclick="const link = document.createElement('a'); link.href = 'ADDRESS'; link.target = '_blank'; link.rel = 'noreferrer'; link.click()">`,
   'call without an opener': `<a onclick="window.open('ADDRESS', 'name', 'noopener')">`,
   'link in a sandbox': `<iframe sandbox="allow-popups" srcdoc="<a target=_blank href='ADDRESS' style='position:fixed;inset:0'>"></iframe>`,
+  "call of a button's own handler": `<button onclick="open('ADDRESS', '_blank', 'noopener')">`,
+  'click that a script sends': `<a onclick="const link = document.createElement('a'); link.href = 'ADDRESS'; link.target = '_blank'; link.dispatchEvent(new MouseEvent('click'))">`,
+  'link in a closed tree': `<div data-tree="<a target=_blank href='ADDRESS' style='position:fixed;inset:0'>">`,
+  'form in a closed tree': `<div data-tree="<form target=_blank method=post action='ADDRESS'><button name=word value=sent style='position:fixed;inset:0'>">`,
   'posted form': `<form target="_blank" method="post" action="ADDRESS"><button name="word" value="sent"></button></form>`,
   'form of a script': `<form target="_blank" method="post" action="ADDRESS"><input name="word" value="sent"><a onclick="this.parentNode.submit()"></a></form>`,
   'button with a target': `<form><button formtarget="_blank" formmethod="post" formaction="ADDRESS" name="word" value="sent"></button></form>`,
@@ -107,13 +111,14 @@ test.each([false, true])(
     for (const [index, html] of Object.values(OPENERS).entries()) {
       await evaluate(`document.body.innerHTML = ${JSON.stringify(html.replace('ADDRESS', `${desk.sites.second}/once${index}`))};
       for (const part of document.querySelectorAll('a, button, iframe')) part.style = 'position:fixed;inset:0;width:100%;height:100%';
+      for (const part of document.querySelectorAll('[data-tree]')) part.attachShadow({ mode: 'closed' }).innerHTML = part.dataset.tree;
       new Promise((done) => requestAnimationFrame(() => setTimeout(done, 100)))`);
       await click(page, 100, 100);
       await until(() => asked.length > index, `the question about a ${Object.keys(OPENERS)[index]}`);
       if (isAllowed) await until(() => requests.length > index, 'its request');
     }
     if (!isAllowed) await new Promise((resolve) => setTimeout(resolve, 500)); // time enough for one that goes out after all
-    assert.equal(asked.filter((question) => question.startsWith('POST')).length, 3);
+    assert.equal(asked.filter((question) => question.startsWith('POST')).length, 4);
     assert.deepEqual(
       requests,
       isAllowed ? asked.map((question) => question + (question.startsWith('POST') ? ' word=sent' : '')) : [],

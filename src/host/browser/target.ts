@@ -25,13 +25,15 @@ export type Target = {
   onGone(listener: () => void): Unsubscribe;
 };
 
+export type DocumentRequest = { frameId: string; url: string; isRedirect: boolean; isPosted: boolean };
+
 /** Who stands behind a target, as far as it is known when a request or question arrives. */
 export type TargetOwner = {
   page: Page | null;
   /** By the browser's own frame id. */
   frame(frameId: string): Frame | null;
   /** Asked first for each paused request of a document. False: fail it with "Aborted", which leaves the old page as it is. */
-  mayLoadDocument(request: { frameId: string; url: string; isRedirect: boolean }): boolean | Promise<boolean>;
+  mayLoadDocument(request: DocumentRequest): boolean | Promise<boolean>;
   /** Tells the target which browser it is, and its languages. Without this, the partition does. */
   introduce?(target: Target): void;
 };

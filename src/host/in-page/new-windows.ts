@@ -24,13 +24,15 @@ export function holdNewWindows({ listen, tell, mayLoad }: NewWindowsDeps) {
     const target = (readEither('target') || findBaseTarget()).toLowerCase();
     if (held.has(element) || !opensWindow(target)) return;
     const isForm = element instanceof HTMLFormElement;
+    const written = isForm ? readEither('action') : read(element, 'href');
+    if (!URL.canParse(written, document.baseURI)) return;
+    const address = new URL(written, document.baseURI).href;
     const isPosted = isForm && readEither('method').toLowerCase() === 'post';
-    if (isPosted) tell({ type: 'formPosted', facts: {} });
+    if (isPosted) tell({ type: 'formPosted', facts: { address } });
 
     const rel = element.getAttributeNode('rel')?.value;
     const words = new Set(rel?.toLowerCase().split(/\s+/));
     const isAlone = words.has('noopener') || words.has('noreferrer') || (target === '_blank' && !words.has('opener'));
-    const address = isForm ? readEither('action') : read(element, 'href');
     if (!isAlone || mayLoad(address, isPosted)) return;
     held.add(element);
     element.setAttribute('rel', 'opener');
@@ -49,6 +51,7 @@ export function holdNewWindows({ listen, tell, mayLoad }: NewWindowsDeps) {
   // On its way down, since the page may keep the click to itself, and on its way up, since it may change the link.
   listen('click', holdLink, true);
   listen('click', holdLink);
+  listen('click', (event) => event.composedPath().forEach(followTree), true);
   const noteButton = ({ submitter }: SubmitEvent) => {
     button = submitter;
     setTimeout(() => {
@@ -63,7 +66,16 @@ export function holdNewWindows({ listen, tell, mayLoad }: NewWindowsDeps) {
   };
   listen('formdata', holdForm, true);
 
+  /** What happens to forms in a shadow tree is heard only there, and in a closed one whose link is clicked. */
+  function followTree(root: unknown) {
+    if (!(root instanceof ShadowRoot)) return;
+    root.addEventListener('submit', noteButton as (event: Event) => void, true);
+    root.addEventListener('formdata', holdForm, true);
+    if (root.mode === 'closed') root.addEventListener('click', holdLink);
+  }
+
   return {
+    followTree,
     /** No listener hears of a script's click on a link that is not in the document. */
     noteScriptClick(clicked: unknown) {
       if (isLink(clicked) && !clicked.isConnected) hold(clicked);

@@ -5,7 +5,7 @@ import { observeDragRegions } from './drag-regions';
 import { opensWindow } from './new-windows';
 import { createPageChannel } from './page-channel';
 import { observePage } from './page-observer';
-import { LOAD_EVENT, LOAD_QUESTION, type PageHostOptions, SCRIPT_CLICK, WINDOW_QUESTION } from './page-wire';
+import { LOAD_EVENT, LOAD_QUESTION, NEW_TREE, type PageHostOptions, SCRIPT_CLICK, WINDOW_QUESTION } from './page-wire';
 
 // The application's own pages, also from a development server. Should one of them ever be led elsewhere, the site there
 // gets no way to the core.
@@ -30,6 +30,7 @@ export function start(options: PageHostOptions) {
     return !opensWindow(name) || mayLoadWindow(address);
   });
   answer(SCRIPT_CLICK, (clicked) => observer.noteScriptClick((clicked as MouseEvent).relatedTarget));
+  answer(NEW_TREE, (made) => observer.followTree((made as MouseEvent).relatedTarget));
   if (options.isOwnPage && isTopFrame) {
     tellCaptionPlace();
     observeDragRegions(({ type, facts }) => post(['seen', type, facts]));

@@ -19,10 +19,11 @@ export const LOAD_QUESTION = 'host:mayWindowLoad';
 
 /**
  * How the page's own world asks the host's script: by events named like its receiver, followed by one of these. The first
- * brings the address and name for the question above, the other the element that a script clicks.
+ * brings the address and name for the question above, the others the element that a script clicks, and a new shadow tree.
  */
 export const LOAD_EVENT = ':load';
 export const SCRIPT_CLICK = ':click';
+export const NEW_TREE = ':tree';
 
 export type WireKeyRule = {
   key?: string;
@@ -65,7 +66,7 @@ export type Observation =
   /** A link or script wants to leave the web: mail, phone and the like. It was stopped already. */
   | { type: 'foreignAddress'; facts: { address: string } }
   /** A form is about to open a window and go out there. */
-  | { type: 'formPosted'; facts: object }
+  | { type: 'formPosted'; facts: { address: string } }
   | { type: 'dragRegions'; facts: { drag: WireRectangle[]; noDrag: WireRectangle[] } };
 export type WireRectangle = { x: number; y: number; width: number; height: number };
 

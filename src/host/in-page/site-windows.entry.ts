@@ -1,6 +1,6 @@
 // What a site's own code calls to open windows: `window.open`, and clicks by script. The host's script beside it knows
 // the answers; they meet at `performance`, under names that the site does not know.
-import { LOAD_EVENT, SCRIPT_CLICK } from './page-wire';
+import { LOAD_EVENT, NEW_TREE, SCRIPT_CLICK } from './page-wire';
 
 const { apply, defineProperty, getOwnPropertyDescriptor } = Reflect;
 const { dispatchEvent } = EventTarget.prototype;
@@ -37,7 +37,7 @@ export function start(siteEvent: string) {
     new NativeProxy(native, { __proto__: null, apply: call } as object);
 
   // The browser makes the window first and asks later, so the call waits for the verdict before it returns.
-  window.open = passFor(window.open, (native, self, words) => {
+  const openWindow = passFor(window.open, (native, self, words) => {
     if (words.length > 2) {
       const [address = '', name = '_blank', features] = words;
       const texts: [string, string, string] = [toText(address), toText(name) || '_blank', toText(features ?? '')];
@@ -52,12 +52,30 @@ export function start(siteEvent: string) {
     } catch {} // it shows another site
     return opened;
   });
-  HTMLElement.prototype.click = passFor(HTMLElement.prototype.click, (native, self, words) => {
+  window.open = openWindow;
+  // In a button's own handler, `open` is the document's. With three words it opens a window.
+  Document.prototype.open = passFor(Document.prototype.open, (native, self, words) =>
+    words.length > 2 && self === document ? apply(openWindow, window, words) : apply(native, self, words),
+  );
+
+  const tell = (event: string, relatedTarget: unknown) => {
     try {
-      const options: object = { __proto__: null, relatedTarget: self };
-      ask(new NativeMouseEvent(siteEvent + SCRIPT_CLICK, options));
+      const options: object = { __proto__: null, relatedTarget };
+      ask(new NativeMouseEvent(siteEvent + event, options));
     } catch {} // it is no element
-    return apply(native, self as HTMLElement, words as []);
+  };
+  HTMLElement.prototype.click = passFor(HTMLElement.prototype.click, (native, self, words) => {
+    tell(SCRIPT_CLICK, self);
+    return apply(native, self, words);
+  });
+  EventTarget.prototype.dispatchEvent = passFor(dispatchEvent, (native, self, words) => {
+    if (words[0] instanceof NativeMouseEvent) tell(SCRIPT_CLICK, self);
+    return apply(native, self, words);
+  });
+  Element.prototype.attachShadow = passFor(Element.prototype.attachShadow, (native, self, words) => {
+    const root = apply(native, self, words);
+    tell(NEW_TREE, root);
+    return root;
   });
 }
 

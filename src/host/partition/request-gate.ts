@@ -122,7 +122,8 @@ export function createRequestGate(deps: RequestGateDeps) {
     const isRedirect = paused.redirectedRequestId !== undefined;
     if (paused.resourceType === 'Document') {
       const url = toCoreAddress(request.url, schemes);
-      if (!(await owner.mayLoadDocument({ frameId: paused.frameId, url, isRedirect }))) return fail('Aborted');
+      const asked = { frameId: paused.frameId, url, isRedirect, isPosted: request.method === 'POST' };
+      if (!(await owner.mayLoadDocument(asked))) return fail('Aborted');
     }
     if (isOwnPage(request.url)) return serveOwnPage(target, paused);
     // No page may reach one. The host asks for such an address to learn a page's process; that is not the core's matter.

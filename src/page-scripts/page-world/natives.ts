@@ -57,7 +57,10 @@ export function disguiseTexts() {
   const { query } = globalThis.Permissions?.prototype ?? {};
   for (const replaced of [
     window.open,
+    Document.prototype.open,
     HTMLElement.prototype.click,
+    EventTarget.prototype.dispatchEvent,
+    Element.prototype.attachShadow,
     devices?.getUserMedia,
     devices?.getDisplayMedia,
     query,

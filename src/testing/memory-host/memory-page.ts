@@ -33,10 +33,7 @@ export type MemoryPage = Page & {
     rtcPolicy(): string;
     remoteActs(): RemoteAct[];
     /** The page itself goes somewhere: by a link, unless it is told otherwise. */
-    navigate(
-      url: string,
-      how?: Partial<Pick<NavigationQuestion, 'initiator' | 'by' | 'isMainFrame'>>,
-    ): Promise<boolean>;
+    navigate(url: string, how?: Partial<Omit<NavigationQuestion, 'address'>>): Promise<boolean>;
     navigateInPage(url: string): void;
     /** The site sends the running navigation elsewhere; false when the core refuses. */
     redirect(url: string): boolean;
@@ -486,6 +483,7 @@ export function createMemoryPage(deps: MemoryPageDeps): MemoryPage {
           isMainFrame: true,
           initiator: mainFrame,
           by: 'link',
+          isPosted: false,
           ...how,
         };
         if (!mayNavigate.isAllowed(question) || !isWeb) return false;

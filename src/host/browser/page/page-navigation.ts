@@ -5,6 +5,7 @@ import { createEventSource, createVetoes, type ReportError } from '../../events'
 import type { ProtocolTarget } from '../protocol/protocol';
 import type { SerialQueue } from '../protocol/serial-queue';
 import { toBrowserAddress, toCoreAddress } from '../shell/page-addresses';
+import type { DocumentRequest } from '../target';
 import type { FrameFact, PageFrames } from './page-frames';
 
 export type PageNavigation = ReturnType<typeof createPageNavigation>;
@@ -284,13 +285,13 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       );
     },
     /** For the partition, which holds back each request of a document. */
-    mayLoadDocument({ frameId, url: address, isRedirect }: { frameId: string; url: string; isRedirect: boolean }) {
+    mayLoadDocument({ frameId, url: address, isRedirect, isPosted }: DocumentRequest) {
       return new Promise<boolean>((resolve) => {
         queue.push(() => {
           const isMainFrame = isMain(frameId);
           if (isRedirect) return resolve(mayRedirect.isAllowed({ address, isMainFrame }));
           const asked = takeInitiator(frameId, address);
-          return resolve(asked === null || mayNavigate.isAllowed({ address, isMainFrame, ...asked }));
+          return resolve(asked === null || mayNavigate.isAllowed({ address, isMainFrame, isPosted, ...asked }));
         });
       });
     },
@@ -298,7 +299,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     noteForeignAddress(address: string, frameId: string) {
       const isMainFrame = isMain(frameId);
       events.started.emit({ url: address, isMainFrame, isSameDocument: false });
-      mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId), by: 'link' });
+      mayNavigate.isAllowed({ address, isMainFrame, initiator: frames.find(frameId), by: 'link', isPosted: false });
     },
     noteAbort(aborted: Aborted) {
       aborts.unshift(aborted);

@@ -18,7 +18,7 @@ export type PageObservationsDeps = {
   /** The core has heard of the person's own click. */
   onClickTold: () => void;
   onDragRegions: (facts: DragRegions) => void;
-  onFormPosted: () => void;
+  onFormPosted: (address: string) => void;
   report: ReportError;
 };
 
@@ -89,7 +89,7 @@ export function createPageObservations(deps: PageObservationsDeps) {
         case 'foreignAddress':
           return navigation.noteForeignAddress(seen.facts.address, frameId);
         case 'formPosted':
-          return deps.onFormPosted();
+          return deps.onFormPosted(seen.facts.address);
         case 'dragRegions':
           return onDragRegions(seen.facts);
         default:

@@ -218,7 +218,7 @@ export function createPage({ common, ...deps }: PageDeps) {
     onInput: () => common.onInput(page),
     onClickTold: common.onClickTold,
     onDragRegions: common.onDragRegions,
-    onFormPosted: () => windowVerdict.expectForm(),
+    onFormPosted: (address) => windowVerdict.expectForm(address),
     report,
   });
   const search = createPageFind({

@@ -3,26 +3,24 @@ import { waitAtMost } from '../../wait-at-most';
 import type { ProtocolTarget } from '../protocol/protocol';
 
 const VERDICT_LIMIT_MS = 2_000;
-const FORM_LIMIT_MS = 500; // it may also have gone into a window that is there already
+const FORM_LIMIT_MS = 10_000; // it may also have gone into a window that is there already
 
-type Opening = {
-  address: string;
-  isForForm: boolean;
-  isRefused: boolean;
-  decided: Promise<void>;
-  decide: () => void;
-};
+/** A site may have the browser turn "http" into "https". */
+const withoutScheme = (address: string) => address.replace(/^https?:/, '');
+
+type Opening = { address: string; isRefused: boolean; decided: Promise<void>; decide: () => void };
 
 export function createWindowVerdict() {
   let latest: Opening | null = null;
-  let isFormExpected = false;
+  let form: { address: string } | null = null;
 
   return Object.freeze({
-    /** The page's next window is for a form: told before it opens. */
-    expectForm() {
-      isFormExpected = true;
+    /** A form goes there into a window of its own: told before that opens. */
+    expectForm(address: string) {
+      const expected = { address: withoutScheme(address) };
+      form = expected;
       setTimeout(() => {
-        isFormExpected = false;
+        if (form === expected) form = null;
       }, FORM_LIMIT_MS).unref();
     },
     /** Told before the call returns, and only of new windows: not of those that it finds by their name. */
@@ -32,9 +30,8 @@ export function createWindowVerdict() {
         const decided = new Promise<void>((resolve) => {
           decide = resolve;
         });
-        const opening = { address: url, isForForm: isFormExpected, isRefused: false, decided, decide };
+        const opening = { address: url, isRefused: false, decided, decide };
         latest = opening;
-        isFormExpected = false;
         // A link opens windows too, and nobody asks about those.
         setTimeout(() => {
           if (latest === opening) latest = null;
@@ -42,7 +39,11 @@ export function createWindowVerdict() {
       });
     },
     /** Of the window that is asked about now. */
-    isFormFor: (address: string) => latest?.address === address && latest.isForForm,
+    isFormFor(address: string) {
+      const isIt = form?.address === withoutScheme(address);
+      if (isIt) form = null;
+      return isIt;
+    },
     note(address: string, isAllowed: boolean) {
       if (latest?.address !== address) return;
       latest.isRefused = !isAllowed;

@@ -79,13 +79,16 @@ test('a dialog that a page waits for is its own, wherever it leads; a clicked li
   expect(site.openWindow(COMPANY)).toBeNull();
 });
 
-test('what a page sends by a form arrives: in a new window, and in a dialog that nobody has heard yet', async () => {
+test('what a page sends by a form arrives: in a new window, and in an empty one that nobody has heard yet', async () => {
   const { host, site, click, openedOutside, timers } = await setup();
   click();
   expect(site.openWindow(COMPANY, 'posted')).not.toBeNull();
   const dialog = site.openWindow('about:blank', 'dialog')!;
   await timers.advanceAsync(0);
   expect(await host.drive.page(dialog.page!).navigate(COMPANY, { by: 'form', initiator: null })).toBe(true);
+  const tab = site.openWindow('about:blank')!;
+  await timers.advanceAsync(0);
+  expect(await host.drive.page(tab.page!).navigate(COMPANY, { isPosted: true, initiator: null })).toBe(true);
   expect(openedOutside).toEqual([]);
 });
 

@@ -223,9 +223,10 @@ export function createPopups(deps: PopupsDeps) {
   }
 
   /** A sign-in goes on in its window. In one that nobody waits for a script may only lead to the browser. */
-  function isSignIn({ id }: ViewEntry, popup: Popup, { address, initiator, by }: NavigationQuestion) {
+  function isSignIn({ id }: ViewEntry, popup: Popup, { address, initiator, by, isPosted }: NavigationQuestion) {
     const { page, gestureAt, isDialog } = popup;
-    if (isDialog && isBlankAddress(page.url)) return true; // a page fills its new dialog before anybody hears who does it
+    // A page fills its new window before anybody hears who does it.
+    if (isBlankAddress(page.url) && (isDialog || isPosted)) return true;
     if (!initiator || initiator.origin !== page.mainFrame?.origin) return false;
     const foreignHost = addresses.foreignHost(id, page.url);
     if (by === 'link' && isRecent(gestureAt, now())) return hostOf(address) === foreignHost;
