@@ -21,6 +21,10 @@ export function start(siteEvent: string) {
   /** Cancelled by the host's script: yes. */
   const ask = (question: Event) => !apply(dispatchEvent, meetingPoint, [question]);
 
+  const known = new WeakSet<Window>();
+  const isKnown = known.has.bind(known);
+  const remember = known.add.bind(known);
+
   /** new-windows.ts does the same for links, and tells why. */
   function openAlone(open: NativeOpen, self: unknown, words: [string, string, string]): boolean {
     const [address, name, features] = words;
@@ -45,8 +49,11 @@ export function start(siteEvent: string) {
       words = texts;
     }
     const opened = apply(native, self, words) as (Window & typeof globalThis) | null;
+    // One that was there already may be on its way to an empty page: what the site sends there next must not wait.
+    if (!opened || isKnown(opened)) return opened;
     const options: object = { __proto__: null, cancelable: true };
-    if (!opened || ask(new NativeEvent(siteEvent, options))) return null;
+    if (ask(new NativeEvent(siteEvent, options))) return null;
+    remember(opened);
     try {
       lendTraits(opened);
     } catch {} // it shows another site
