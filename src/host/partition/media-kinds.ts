@@ -5,7 +5,10 @@ import type { Page } from '../api';
 import { MEDIA_KINDS, type MediaKind } from '../browser/media/media-rights';
 import { ISOLATED_WORLD } from '../browser/page/first-scripts';
 import type { Target, TargetOwner } from '../browser/target';
+import { DEVICE_NAMES_SCRIPT, LEARN_NAMES, NAMES_WANTED } from './device-names';
+import type { StateQuestion } from './permission-states';
 
+/** Without kinds: it only lets the page learn the names of its devices. */
 export type MediaCall = { kinds: readonly MediaKind[]; url: string; isMainFrame: boolean };
 /** Without kinds: the call has ended. */
 type Told = { id: string; kinds: string[]; origin: string; url: string; isMainFrame: boolean };
@@ -13,14 +16,16 @@ type OpenCall = Told & { target: Target; contextId: number; page: Page | null };
 
 const BINDING = 'tellMediaCall';
 const WAIT_MS = 150; // a call and its question come by different ways
+const LEARNING_WAIT_MS = 3_000; // nobody is to be asked about a call that is not the page's own
 const MOST_CALLS = 100;
 
 const originOf = (address: string) => URL.parse(address)?.origin;
 
-export function createMediaKinds() {
+export function createMediaKinds(isGranted: (question: StateQuestion) => boolean) {
   const eventName = randomBytes(12).toString('hex'); // no page can guess it, and it lives in this run only
   let calls: OpenCall[] = []; // the oldest first, as the browser asks
   const waiting = new Set<() => void>();
+  const learning = new Set<Page>();
 
   // The page's own world. The browser gets the very values that were read: a getter could answer differently twice.
   // To the browser null is a wish without details.
@@ -48,10 +53,21 @@ export function createMediaKinds() {
       },
     });
   }`;
-  const isolated = `performance.addEventListener('${eventName}', ({ detail }) => {
-    const [id, ...kinds] = detail.split(' ');
-    ${BINDING}(JSON.stringify({ id, kinds, origin, url: location.href, isMainFrame: top === self }));
-  });`;
+  const isolated = `{
+    const tellCall = (id, kinds) =>
+      ${BINDING}(JSON.stringify({ id, kinds, origin, url: location.href, isMainFrame: top === self }));
+    performance.addEventListener('${eventName}', ({ detail }) => {
+      const [id, ...kinds] = detail.split(' ');
+      tellCall(id, kinds);
+    });
+    ${DEVICE_NAMES_SCRIPT}
+  }`;
+
+  async function learnNames(page: Page, target: Target, contextId: number) {
+    learning.add(page);
+    await target.send('Runtime.evaluate', { contextId, expression: LEARN_NAMES, awaitPromise: true }).catch(() => {});
+    learning.delete(page);
+  }
 
   function follow(target: Target, owner: TargetOwner) {
     const forget = (isOver: (call: OpenCall) => boolean) => {
@@ -61,6 +77,11 @@ export function createMediaKinds() {
       if (called.name !== BINDING) return;
       const told = JSON.parse(called.payload) as Told;
       const contextId = called.executionContextId;
+      if (told.kinds.includes(NAMES_WANTED)) {
+        const { page } = owner;
+        if (page && isGranted({ ...told, page, kind: 'audio' })) learnNames(page, target, contextId);
+        return;
+      }
       if (told.kinds.length === 0) return forget((call) => call.contextId === contextId && call.id === told.id);
       calls = [...calls.slice(-MOST_CALLS), { ...told, target, contextId, page: owner.page }];
       for (const wake of waiting) wake();
@@ -72,7 +93,7 @@ export function createMediaKinds() {
     target.onGone(() => forget(() => true));
   }
 
-  function waitFor(isThere: () => unknown) {
+  function waitFor(isThere: () => unknown, longestMs: number) {
     return new Promise<void>((resolve) => {
       const end = () => {
         waiting.delete(look);
@@ -80,7 +101,7 @@ export function createMediaKinds() {
       };
       const look = () => void (isThere() && end());
       waiting.add(look);
-      setTimeout(end, WAIT_MS).unref();
+      setTimeout(end, longestMs).unref();
       look();
     });
   }
@@ -99,7 +120,7 @@ export function createMediaKinds() {
     async take(page: Page | null, address: string): Promise<MediaCall> {
       const origin = originOf(address);
       const find = () => calls.find((call) => call.page === page && call.origin === origin);
-      await waitFor(find);
+      await waitFor(find, page && learning.has(page) ? LEARNING_WAIT_MS : WAIT_MS);
       const call = find();
       if (!call) return { kinds: MEDIA_KINDS, url: address, isMainFrame: originOf(page?.url ?? '') === origin };
       calls = calls.filter((other) => other !== call);

@@ -25,7 +25,7 @@ import { followPage } from './local-network';
 import { createMediaKinds } from './media-kinds';
 import type { createNameLookup } from './name-lookup';
 import { GRANTED_BY_HOST, toCorePermission } from './permission-names';
-import { createPermissionStates } from './permission-states';
+import { createPermissionStates, type StateQuestion } from './permission-states';
 import { createPublicHome } from './public-home';
 import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
@@ -90,13 +90,12 @@ export function createPartition(deps: PartitionDeps) {
     }),
     report,
   });
-  const mediaKinds = createMediaKinds();
-
   const permissionAsked = createQuestion<PermissionQuestion, Answer<boolean>>(false, report);
   const permissionChecked = createQuestion<PermissionQuestion, boolean>(false, report);
-  const permissionStates = createPermissionStates(({ page, kind, url, isMainFrame }) =>
-    permissionChecked.put({ page, permission: 'media', mediaKinds: [kind], requestingUrl: url, isMainFrame }),
-  );
+  const isMediaGranted = ({ page, kind, url, isMainFrame }: StateQuestion) =>
+    permissionChecked.put({ page, permission: 'media', mediaKinds: [kind], requestingUrl: url, isMainFrame });
+  const permissionStates = createPermissionStates(isMediaGranted);
+  const mediaKinds = createMediaKinds(isMediaGranted);
   const captureAsked = createQuestion<CaptureQuestion, Answer<CaptureChoice | null>>(null, report);
   let isDownloadAnswered = false;
   const downloadStarted = createQuestion<{ download: Download; page: Page | null }, void>(undefined, (error) => {
@@ -182,6 +181,7 @@ export function createPartition(deps: PartitionDeps) {
   /** A yes names all kinds that the page may use: also one that it was allowed earlier and has not asked for now. */
   async function askForMedia(page: Page | null, address: string) {
     const { kinds, url, isMainFrame } = await mediaKinds.take(page, address);
+    if (kinds.length === 0) return [];
     const question = { page, permission: 'media', requestingUrl: url || 'about:blank', isMainFrame };
     if (!(await permissionAsked.putSlowly({ ...question, mediaKinds: kinds }))) return false;
     return MEDIA_KINDS.filter(
