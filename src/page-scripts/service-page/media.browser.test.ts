@@ -57,9 +57,21 @@ beforeAll(async () => {
   views = openManager(
     host,
     {
-      services: [testService('call', { url: site.url }), testService('hostile', { url: `${site.url}hostile` })],
+      services: [
+        testService('call', { url: site.url }),
+        testService('hostile', { url: `${site.url}hostile` }),
+        testService('music', { url: site.url.replace('localhost', 'music.localhost') }),
+        testService('radio', { url: site.url.replace('localhost', 'radio.localhost') }),
+      ],
       definitions: [testDefinition({ allowedHosts: [], permissions: ['media', 'fullscreen'] })],
-      deps: { askMedia: async (_service, kinds) => asked.push([...kinds]) > 0 && agrees, mediaUsage: usage },
+      deps: {
+        permissions: {
+          granted: (id) => ({ audio: id === 'music', video: false }),
+          denied: () => ({ audio: false, video: false }),
+        },
+        askMedia: async (_service, kinds) => asked.push([...kinds]) > 0 && agrees,
+        mediaUsage: usage,
+      },
     },
     systemTimers,
     Date.now,
@@ -171,7 +183,8 @@ test('a page gets the devices that the person has chosen, unless it names others
     await byPage.setSinkId('default');
     for (const sound of [byPage, byUs]) sound.play().catch(() => {});
     context.destination;
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    for (let tries = 0; tries < 100 && !(byUs.sinkId && context.sinkId); tries++)
+      await new Promise((resolve) => setTimeout(resolve, 100));
     const devices = await navigator.mediaDevices.enumerateDevices();
     return [byPage, byUs, context].map(({ sinkId }) => devices.findLast(({ deviceId }) => deviceId === sinkId)?.label);
   })()`);
@@ -227,4 +240,22 @@ test('a page that replaces all that it can hides nothing and hears nothing', asy
   views.manager.sleep.wake('hostile');
   await until(() => usage.inUse('hostile', 'audio'), 'its microphone', 20_000);
   assert.equal(await views.pageOf('hostile').mainFrame?.run('heard.length'), 1);
+});
+
+test('the chosen speaker counts before a page captures anything, if the person has allowed the microphone', async () => {
+  const open = async (id: string) => {
+    views.manager.activate(id);
+    await until(() => views.status(id) === 'ready', 'the page', 20_000);
+    const run = (code: string) => views.pageOf(id).mainFrame?.run(code);
+    await run('void (window.sound = new AudioContext()).destination');
+    return () =>
+      run(`navigator.mediaDevices.enumerateDevices().then((devices) =>
+      devices.findLast(({ deviceId }) => deviceId === sound.sinkId)?.label)`);
+  };
+  asked.length = 0;
+  views.changeSettings({ calls: { devices: { audioOutput: { label: 'Fake Audio Output 1' } } } });
+  const [speakerOfRadio, speakerOfMusic] = [await open('radio'), await open('music')];
+  await until(async () => (await speakerOfMusic()) === 'Fake Audio Output 1', 'the speaker');
+  assert.equal(await speakerOfRadio(), '');
+  assert.deepEqual(asked, []);
 });
