@@ -57,11 +57,18 @@ inOwnNetwork(
 
       const written: Array<{ hand: Hand; chat: string; text: string }> = [];
       const rowOf = (chat: keyof typeof CHATS) => `[data-testid=cell-frame-title] [title="${CHATS[chat].title}"]`;
+      /** The page shows it only once the chat is open, and a hidden twin stands before it. */
+      const FIELD = 'footer [data-tab="10"]:visible';
       const isOpen = async (chat: string) => (await whatsapp.shown()).chat === chat;
 
       function command(origin: 'ai' | 'web', chat: keyof typeof CHATS, text: string) {
         const payload = { to: `+${CHATS[chat].phone}`, text };
         return app.server.command('message.send', { service: 'whatsapp', account: WHATSAPP.id, origin, payload });
+      }
+      async function clickFromAfar(selector: string) {
+        const box = await (await page.waitForSelector(selector, { timeout: 10_000 })).boundingBox();
+        const [width, height] = await page.evaluate(() => [innerWidth, innerHeight] as const);
+        await viewer.click((box!.x + box!.width / 2) / width, (box!.y + box!.height / 2) / height);
       }
       /** Each looks whether the right chat is open, and then types a whole sentence without looking. */
       const ways: Record<Hand, (chat: keyof typeof CHATS, text: string) => Promise<unknown>> = {
@@ -75,12 +82,9 @@ inOwnNetwork(
           await app.xdotool('key', 'Return');
         },
         async viewer(chat, text) {
-          await viewer.inControl();
-          const row = await (await page.waitForSelector(rowOf(chat), { timeout: 10_000 })).boundingBox();
-          const [width, height] = await page.evaluate(() => [innerWidth, innerHeight] as const);
-          const [x, y] = [(row!.x + row!.width / 2) / width, (row!.y + row!.height / 2) / height];
-          await viewer.click(x, y);
+          await clickFromAfar(rowOf(chat));
           await pause(700);
+          await clickFromAfar(FIELD); // a click on the row of a chat that is open already leaves the keyboard there
           if (!(await isOpen(chat))) return;
           const { keyboard } = viewer.page;
           for (const key of ['Control+a', 'Backspace']) await keyboard.press(key);

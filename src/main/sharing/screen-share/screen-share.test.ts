@@ -259,12 +259,22 @@ test('who captures without the picker is stopped, and may not ask again', async 
 });
 
 test('a bar above all programs says what goes on, until the person puts it away or nothing is shared', async () => {
-  const { host, share, world, changed, shareService, timers } = await setup();
+  const { host, share, world, changed, ask, capture, ended, shareService, timers } = await setup();
   const bar = () => host.drive.floatingBar;
   await shareService();
   assert.equal(bar()?.text, `${MEET} is sharing your screen`);
   await shareService(BANK); // shows one more thing in the same meeting
   assert.equal(bar()?.text, `${MEET} is sharing your screen`);
+
+  const { click, list, choose, allowed } = await ask();
+  click();
+  await choose((await list('screen')).sources[0]!.token);
+  await allowed;
+  await capture();
+  assert.equal(bar(), null); // the screen's picture would show it, and the browser has a bar of its own
+  ended.emit();
+  assert.equal(bar()?.text, `${MEET} is sharing your screen`);
+
   world.settings = {
     ...world.settings,
     calls: { ...callsDefaults(), screenShare: { ...callsDefaults().screenShare, stopOnLock: false } },

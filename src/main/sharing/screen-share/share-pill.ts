@@ -1,4 +1,5 @@
-// The bar above all programs that says that something is shared, with the way to end it.
+// The bar above all programs that says that a service is shared, with the way to end it. For a screen or a window the
+// browser has one of its own; ours would stand in that picture, with the shell's long address on top.
 import type { FloatingBar } from '../../../host/api';
 import type { Lang } from '../../../shared/base/language';
 import type { ScreenShareView } from '../../../shared/sharing/screen-share';
@@ -31,7 +32,8 @@ export function createSharePill({ setFloatingBar, isWanted, isHidden, stopAll, l
 
   function update(shares: readonly ScreenShareView[]) {
     const newest = shares.at(-1);
-    const isShown = newest !== undefined && isWanted() && newest.startedAt > putAwayAt;
+    const isInPicture = shares.some(({ sourceKind }) => sourceKind !== 'service');
+    const isShown = newest !== undefined && !isInPicture && isWanted() && newest.startedAt > putAwayAt;
     const line = isShown ? sentence(shares) : '';
     const state = isShown ? [line, ...shares.map(({ shareId }) => shareId)].join() : '';
     if (state === lastState) return;

@@ -96,7 +96,8 @@ export const screenShare: typeof twin = {
     serviceSources: 'Offer Halvana services',
     serviceSourcesBody: 'For example, share Google Docs or YouTube from Halvana to a meeting.',
     indicatorPill: 'Show a floating pill while sharing',
-    indicatorPillBody: 'A small pill above your other programs, with a Stop button.',
+    indicatorPillBody:
+      'A small pill above your other programs while a service is shared, with a Stop button. Screens and windows have the browser’s own.',
     indicatorPillInfo: 'The banner, title bar, and tray still show sharing even with the pill off.',
     stopOnLock: 'Stop sharing when locked',
     stopOnLockBody: 'When the app locks or the Privacy Screen turns on; the voice call keeps running.',

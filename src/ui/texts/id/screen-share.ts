@@ -97,7 +97,8 @@ export const screenShare = {
     serviceSources: 'Tawarkan layanan Halvana',
     serviceSourcesBody: 'Mis. bagikan Google Docs atau YouTube dari Halvana ke rapat.',
     indicatorPill: 'Tampilkan pil melayang selama berbagi',
-    indicatorPillBody: 'Pil kecil di atas program lain, dengan tombol Hentikan.',
+    indicatorPillBody:
+      'Pil kecil di atas program lain selama sebuah layanan dibagikan, dengan tombol Hentikan. Layar dan jendela memakai bilah dari browser.',
     indicatorPillInfo: 'Banner, bar judul, dan tray tetap menandai berbagi walau pil dimatikan.',
     stopOnLock: 'Hentikan berbagi saat terkunci',
     stopOnLockBody: 'Saat aplikasi dikunci atau Layar Privasi menyala; panggilan suaranya tetap berjalan.',
