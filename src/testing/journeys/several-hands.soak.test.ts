@@ -76,7 +76,7 @@ inOwnNetwork(
         dashboard: (chat, text) => command('web', chat, text),
         async owner(chat, text) {
           await mouse.click(page, rowOf(chat));
-          await pause(300);
+          await mouse.click(page, FIELD); // a click on the row of a chat that is open already leaves the keyboard there
           if (!(await isOpen(chat))) return;
           await app.xdotool('key', 'ctrl+a', 'BackSpace', 'type', '--delay', 40, text);
           await app.xdotool('key', 'Return');
@@ -84,7 +84,7 @@ inOwnNetwork(
         async viewer(chat, text) {
           await clickFromAfar(rowOf(chat));
           await pause(700);
-          await clickFromAfar(FIELD); // a click on the row of a chat that is open already leaves the keyboard there
+          await clickFromAfar(FIELD);
           if (!(await isOpen(chat))) return;
           const { keyboard } = viewer.page;
           for (const key of ['Control+a', 'Backspace']) await keyboard.press(key);
