@@ -179,18 +179,20 @@ test('what was forwarded is closed with the permission to read, also while the c
   desktop.link.send(messageEvent('before'));
   await desktop.link.next('event_ack');
   const entries = [serviceEntry(account), serviceEntry(account, { ai: { read: false, send: true } })];
-  for (const [entry, isPaused] of [
-    [entries[0], false],
-    [entries[0], true],
-    [entries[0], false],
-    [entries[1], false],
+  for (const [entry, more] of [
+    [entries[0], {}],
+    [entries[0], { ai_paused: true }],
+    [entries[0], { forwards_messages: true }],
+    [entries[0], { forwards_messages: false }],
+    [entries[0], {}],
+    [entries[1], {}],
   ] as const) {
-    await desktop.link.sendInventory([entry!], [], { ai_paused: isPaused });
+    await desktop.link.sendInventory([entry!], [], more);
     seen.push((await all()).messages.length);
   }
   await rig.restart();
   seen.push((await all()).messages.length);
-  expect(seen).toEqual([1, 0, 1, 0, 0]);
+  expect(seen).toEqual([1, 0, 1, 0, 1, 0, 0]);
 });
 
 test('with the cursor no forwarded message is missed or seen twice, also across a restart', async () => {

@@ -60,8 +60,8 @@ export function createEvents(frame: Frame, { links, inventories }: EventsDeps) {
 
   /** Outlives the link: what was taken back stays closed while the desktop is away. */
   inventories.onChange(({ device }) => {
-    const { ai_paused: isPaused, services } = inventories.of(device.id)!;
-    const readable = services.filter(({ ai }) => ai.read && !isPaused);
+    const { ai_paused: isPaused, forwards_messages: isForwarding = true, services } = inventories.of(device.id)!;
+    const readable = services.filter(({ ai }) => ai.read && !isPaused && isForwarding);
     const accounts = JSON.stringify(readable.map(({ account }) => account));
     if (database.get('SELECT 1 FROM readable_services WHERE deviceId = ? AND accounts = ?', device.id, accounts))
       return;

@@ -50,6 +50,7 @@ const InventoryRule = v.object({
   ai_paused: v.boolean(),
   services: v.array(v.unknown()),
   web_control: v.optional(v.boolean()),
+  forwards_messages: v.optional(v.boolean()),
   live_view: v.optional(
     v.looseObject({ enabled: v.boolean(), pin_set: v.optional(v.boolean()), pin_locked_until: v.nullish(Time) }),
   ),

@@ -79,4 +79,6 @@ export type InventoryFrame = {
   web_control?: boolean;
   live_view?: InventoryLiveView;
   team?: InventoryTeam;
+  /** Whether incoming messages are forwarded to the assistant. False also closes what was forwarded before. */
+  forwards_messages?: boolean;
 };

@@ -68,11 +68,13 @@ export function followChanges(
   const recheckCalls = () => calls.changed();
 
   function onSettingsChange(next: Settings, previous: Settings) {
+    const hasPermissionChanged =
+      next.ai.enabled !== previous.ai.enabled || next.ai.forwardIncoming !== previous.ai.forwardIncoming;
     const hasWebChanged =
       next.webControl.enabled !== previous.webControl.enabled ||
       next.privacyScreen.keepAiRunning !== previous.privacyScreen.keepAiRunning;
     if (!next.ai.enabled || !next.ai.forwardIncoming) outbox.clear();
-    if (hasWebChanged || next.ai.enabled !== previous.ai.enabled) tellNow();
+    if (hasWebChanged || hasPermissionChanged) tellNow();
     else if (JSON.stringify(next.ai) !== JSON.stringify(previous.ai)) tellSoon();
     if (!hasWebChanged) return;
     recheckInbox();

@@ -70,6 +70,14 @@ test('the lock pauses the assistant at once, without touching its saved switch',
   expect([web.lockApp(), lock.isLocked()]).toEqual([false, false]);
 });
 
+test('the hub hears when messages are no longer forwarded', async () => {
+  const t = await setup();
+  await t.connect();
+  await poll(t.inventory).toMatchObject({ forwards_messages: true });
+  t.settings.update({ ai: { forwardIncoming: false } });
+  await poll(t.inventory).toMatchObject({ forwards_messages: false });
+});
+
 test('the privacy screen closes the dashboard and its inbox at once', async () => {
   const screen = { active: false, changed: event() };
   const t = await setup({

@@ -67,6 +67,7 @@ export function createHubStreams(
         {
           ...handled.inventoryParts(),
           ...(hub.lists(HUB_FEATURE_INBOX) && { unreadUnit: (id) => inventoryUnreadUnit(sources, id) }),
+          ...(hub.lists(HUB_FEATURE_EVENTS) && { forwardsMessages: aiGate.get().ai.forwardIncoming }),
         },
       ),
     send,

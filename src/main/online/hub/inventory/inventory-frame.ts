@@ -36,6 +36,7 @@ export function buildInventoryFrame(
     ...(web.supported && { web_control: web.webControl }),
     ...(parts.liveView && { live_view: resolveLiveViewRecord(parts.liveView.record) }),
     ...(parts.team && { team: copyTeamRecord(parts.team) }),
+    ...(parts.forwardsMessages !== undefined && { forwards_messages: parts.forwardsMessages }),
   };
 
   let bytes = jsonBytes(frame);

@@ -21,6 +21,7 @@ export type InventoryParts = {
   team?: InventoryTeam;
   liveView?: { record: unknown; permission(account: string): unknown };
   sendGuard?: (account: string) => InventoryExtras;
+  forwardsMessages?: boolean;
 };
 
 const LIVE_VIEW_OFF: InventoryLiveView = {

@@ -103,7 +103,7 @@ test('a service is in use shortly after input here, or from a remote viewer', as
   const { manager, open, drive, window, timers } = setup();
   await open('a');
   expect(manager.isInUse('a')).toBe(false);
-  drive('a').input('keyDown');
+  drive('a').input('mouseWheel');
   timers.advance(7_999);
   expect(manager.isInUse('a')).toBe(true);
   timers.advance(1);

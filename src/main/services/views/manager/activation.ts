@@ -132,9 +132,9 @@ export function createActivation(deps: ActivationDeps) {
     isInUse(id: string): boolean {
       const view = livingView(stage, id);
       if (!view) return false;
-      const { gestureAt, remoteAt } = view.input;
+      const { localAt, remoteAt } = view.input; // who turns the wheel reads
       if (deps.remote.isControlled(id) && isWithin(remoteAt, IN_USE_INPUT_MS, now())) return true;
-      return isShown(stage, view) && isInFront(stage.window) && isWithin(gestureAt, IN_USE_INPUT_MS, now());
+      return isShown(stage, view) && isInFront(stage.window) && isWithin(localAt, IN_USE_INPUT_MS, now());
     },
   });
 }
