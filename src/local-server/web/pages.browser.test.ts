@@ -249,7 +249,7 @@ test('the dashboard follows the inbox, reads, sends, commands the application, a
   await check('dashboard');
   report(3, []);
   await sees('2 more chats are unread');
-  await press('Show them');
+  await press('Show');
   await page.getByRole('button', { name: /Wayan/ }).waitFor();
   await sees('1 more chat is unread');
   await check('unread elsewhere');

@@ -157,7 +157,7 @@ export const en = {
     chats: 'Chats',
     noChats: 'No chats.',
     furtherChats: 'More unread chats',
-    showFurther: 'Show them',
+    showFurther: 'Show',
     moreUnread: (count: number) =>
       count === 1
         ? "1 more chat is unread. It stands elsewhere in the service's list."
