@@ -119,13 +119,36 @@ test('progress keeps a call alive while the user decides', async () => {
   expect((await sending).status).toBe('sent');
 });
 
-test('the desktop hears that nobody waits for a message any more', async () => {
+test('the desktop hears that nobody waits for a message any more, whatever others with that token ask for', async () => {
+  const other = await connectAssistant(rig.origin, token.token); // it counts its calls alike
+  const others = other.use('send_message', { ...SEND, text: 'Hello' }).catch(() => 'closed');
+  await desktop.link.next('command');
   const impatience = new AbortController();
   const sending = assistant.use('send_message', SEND, { signal: impatience.signal }).catch(() => 'given up');
   const { command } = await desktop.link.next('command');
   impatience.abort();
   expect((await desktop.link.next('command_abandoned')).command_id).toBe(command.command_id);
   expect(await sending).toBe('given up');
+  await other.client.close();
+  await others;
+});
+
+test('a message whose cancellation has overtaken it is not sent', async () => {
+  desktop.link.answerWith(() => ({ ok: true, result: { status: 'sent', chat: 'Sari' } }));
+  async function post(session: string, message: object) {
+    const headers = {
+      Authorization: `Bearer ${token.token}`,
+      'Content-Type': 'application/json',
+      Accept: 'application/json, text/event-stream',
+      'Mcp-Session-Id': session,
+    };
+    const body = JSON.stringify({ jsonrpc: '2.0', ...message });
+    return (await fetch(`${rig.origin}/mcp`, { method: 'POST', headers, body })).text();
+  }
+  const sending = { id: 7, method: 'tools/call', params: { name: 'send_message', arguments: SEND } };
+  await post('a', { method: 'notifications/cancelled', params: { requestId: 7 } });
+  expect(await post('a', sending)).toContain('taken_back');
+  expect(await post('b', sending)).toContain('Sari');
 });
 
 test('when the server ends while a call waits, the assistant hears it at once, and the server knows afterwards', async () => {

@@ -18,7 +18,7 @@ export type McpDoorDeps = {
 };
 
 export function serveMcp(routes: Routes, { clock }: Frame, { accounts, tokens, hub, version }: McpDoorDeps) {
-  const calls = createRunningCalls();
+  const calls = createRunningCalls(clock);
 
   function admit(token: string | null) {
     const account = accounts.get(tokens.use(token ?? '')?.accountId ?? '');

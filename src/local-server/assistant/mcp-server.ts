@@ -1,9 +1,11 @@
 // Answers one MCP request. Nothing is kept between two, so an assistant does not notice a restart of the server.
+import { randomUUID } from 'node:crypto';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
 import type { RequestHandlerExtra } from '@modelcontextprotocol/sdk/shared/protocol.js';
 import {
   CancelledNotificationSchema,
+  isInitializeRequest,
   ProgressTokenSchema,
   type ServerNotification,
   type ServerRequest,
@@ -31,8 +33,11 @@ const NO_VALIDATOR: jsonSchemaValidator = {
 
 type Client = Caller & { version: string; clientKey: string; calls: RunningCalls };
 
+/** We keep no sessions. Only so can two clients with one token, which both count from 0, take back their own calls. */
+const SESSION_HEADER = 'Mcp-Session-Id';
+
 export async function answerMcp(request: Request, message: unknown, caller: Client) {
-  const keyOf = (requestId: unknown) => `${caller.clientKey} ${requestId}`;
+  const keyOf = (requestId: unknown) => `${caller.clientKey} ${request.headers.get(SESSION_HEADER)} ${requestId}`;
   const cancelled = CancelledNotificationSchema.safeParse(message);
   if (cancelled.success) caller.calls.takeBack(keyOf(cancelled.data.params.requestId));
 
@@ -42,7 +47,7 @@ export async function answerMcp(request: Request, message: unknown, caller: Clie
   );
   for (const [name, tool] of Object.entries(COMMAND_TOOLS)) {
     server.registerTool<z.ZodType, z.ZodType<Wish>>(name, tool, (input, extra) =>
-      caller.calls.run(keyOf(extra.requestId), extra.signal, (signal) =>
+      caller.calls.run(keyOf(extra.requestId), request.signal, (signal) =>
         withProgress(caller.clock, extra, callCommand(caller, tool, input, signal)),
       ),
     );
@@ -56,7 +61,9 @@ export async function answerMcp(request: Request, message: unknown, caller: Clie
   const transport = new WebStandardStreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse });
   await server.connect(transport);
   request.signal.addEventListener('abort', () => void server.close());
-  return transport.handleRequest(request, { parsedBody: message });
+  const response = await transport.handleRequest(request, { parsedBody: message });
+  if (isInitializeRequest(message)) response.headers.set(SESSION_HEADER, randomUUID());
+  return response;
 }
 
 /** Clients give up on a call that stays silent for a minute, and an approval takes longer. */

@@ -2,7 +2,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Clock, SECOND_MS } from '../frame/clock';
 import type { Commands, Order } from './commands';
-import type { Outcome } from './outcome';
+import { HUB_OUTCOMES, type Outcome } from './outcome';
 
 /** Long enough for a desktop to come back after a restart of the hub. */
 export const CONNECT_WAIT_MS = 12 * SECOND_MS;
@@ -20,6 +20,7 @@ export function createAsking(clock: Clock, commands: Commands) {
 
   /** The signal tells that nobody waits for the outcome any more. */
   return async function ask(order: Order, signal?: AbortSignal): Promise<Outcome> {
+    if (signal?.aborted) return HUB_OUTCOMES.takenBack;
     const id = sameSendUnderWay(order) ?? commands.give(order);
     const cancel = clock.after(CONNECT_WAIT_MS, () => commands.withdraw(id));
     const abandon = () => commands.abandon(id);

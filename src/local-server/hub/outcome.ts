@@ -10,6 +10,7 @@ export const HUB_OUTCOMES = {
   offline: failure('device_offline', 'The desktop app is not connected; the command was not run.'),
   expired: failure('expired', 'The desktop app did not connect in time; the command was not run.'),
   unanswered: failure('timeout', 'The desktop app got the command but did not answer in time.'),
+  takenBack: failure('taken_back', 'It was taken back before the desktop app had it.'),
   revoked: failure('permission_denied', 'The right to this was taken away; the command was not run.'),
   removedBefore: failure('device_offline', 'The device was removed; the command was not run.'),
   removedMeanwhile: failure('interrupted', 'The device was removed while it had the command.'),

@@ -49,17 +49,23 @@ describe('once', () => {
 
   test('a quit answers what runs, and leaves what waits or comes late to the next run', async () => {
     const before = setup();
-    const [running, queued] = [await before.deliver(), await before.deliver()];
+    const [typed, queued] = [await before.deliver(), await before.deliver()];
+    const untouched = await before.deliver({ account: 'c' });
+    before.runs[0]!.request.onTyping!();
     before.dispatcher.shutdown();
     const late = await before.deliver({ account: 'b' });
     before.dispatcher.interruptRunning();
-    expect(before.runs[0]!.signal.aborted).toBe(true);
+    expect(before.runs.map(({ signal }) => signal.aborted)).toEqual([true, true]);
     await before.finish(0);
-    expect([running, queued, late].map(before.told)).toEqual([['ack', 'interrupted'], ['ack'], ['ack']]);
-    expect(before.runs).toHaveLength(1);
+    expect([typed, untouched].map(before.told)).toEqual([
+      ['ack', 'interrupted'],
+      ['ack', 'not_sent'],
+    ]);
+    expect([queued, late].map(before.told)).toEqual([['ack'], ['ack']]);
+    expect(before.runs).toHaveLength(2);
 
     const rig = setup();
-    for (const command of [running, queued, late]) await rig.deliverAgain(command);
+    for (const command of [typed, untouched, queued, late]) await rig.deliverAgain(command);
     expect(rig.runs.map(({ request }) => request.commandId)).toEqual([queued.commandId, late.commandId]);
   });
 
@@ -390,7 +396,7 @@ describe('the send guard', () => {
     ['the disk fills', 'ack not_sent', (rig) => Object.assign(rig.world, { isDiskFull: true })],
     ['the settings break', 'ack failed', (rig) => Object.assign(rig.world, { ai: null })],
     ['the command expires', 'ack expired', (rig) => rig.timers.advanceAsync(300_000)],
-    ['a quit begins', 'ack interrupted', (rig) => rig.dispatcher.shutdown()],
+    ['a quit begins', 'ack not_sent', (rig) => rig.dispatcher.shutdown()],
     ['the computer is unpaired', 'ack', (rig) => rig.dispatcher.cancelAll()],
   ])('nothing is sent and the ticket is released when %s while it waits', async (_name, told, happen) => {
     const rig = guarded();

@@ -33,6 +33,9 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
 
   const fail = failuresIn(lang);
   const interrupted = () => fail('interrupted', 'res.interrupted');
+  /** What a quit leaves undone. Only of a message that was being typed may anything have left. */
+  const cutShort = ({ command, isTyping }: CommandJob) =>
+    command.type === 'message.send' && !isTyping ? fail('not_sent', 'res.closedBefore') : interrupted();
   const takenBack = () => fail('taken_back', 'res.takenBack');
   /** What an assistant sends stays its own until it is typed; a person at the dashboard may leave once it is given. */
   const canTakeBack = ({ type, origin }: HubCommand) => type === 'message.send' && origin === 'ai';
@@ -180,8 +183,8 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     const { commandId, type } = job.command;
     let outcome = results.fit(commandId, end.outcome);
     let status = end.status === 'succeeded' && !outcome.ok ? 'failed' : end.status;
-    if (isShuttingDown && !outcome.ok && outcome.error.code !== 'interrupted') {
-      outcome = interrupted();
+    if (isShuttingDown && !outcome.ok && outcome.error.code !== 'not_sent') {
+      outcome = cutShort(job);
       status = 'failed';
     }
     const errorCode = outcome.ok ? null : outcome.error.code;
@@ -262,7 +265,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
       const running = [...jobs.values()].filter(({ handle }) => handle?.isStarted());
       for (const job of running) {
         abort(job, 'aplikasi ditutup');
-        complete(job, { outcome: interrupted(), status: 'failed' });
+        complete(job, { outcome: cutShort(job), status: 'failed' });
       }
       return running.length;
     },

@@ -48,6 +48,10 @@ const RESULT_TEXTS = {
     id: 'Aplikasi tertutup di tengah eksekusi; perintah tidak diulang demi keamanan.',
     en: 'The app closed during execution; the command is not retried for safety.',
   },
+  'res.closedBefore': {
+    id: 'Aplikasi ditutup sebelum pesan ini diketik; pesan tidak dikirim.',
+    en: 'The app closed before this message was typed; it was not sent.',
+  },
   'res.timeout': {
     id: 'Halaman layanan tidak merespons dalam batas waktu.',
     en: "The service page didn't respond in time.",
