@@ -10,6 +10,7 @@ import { CHATS } from '../practice-pages/practice-pages';
 const SENDS = 200;
 const AT_ONCE = 3;
 const UNREAD_CHATS = 200;
+const LIST_PX = UNREAD_CHATS * 70;
 /** WhatsApp's own limits leave room for one send in five. */
 const TURNS = [TELEGRAM, WHATSAPP, TELEGRAM, TELEGRAM, TELEGRAM];
 const MOODS = ['patient', 'asks again', 'takes back', 'dies'] as const;
@@ -32,8 +33,10 @@ test('what goes out is what was told, however the assistants behave', { timeout:
   let spanMs = 3_000;
   async function sendOne(count: number) {
     const { id, type } = TURNS[count % TURNS.length]!;
+    const page = type === 'whatsapp' ? pages.whatsapp : pages.telegram;
+    await page.scrollList(Math.random() * LIST_PX);
     const mood = MOODS[Math.floor(Math.random() * MOODS.length)]!;
-    if (type === 'whatsapp') await pages.whatsapp.deliver('saved', 'Tell me more'); // the guard wants an answer
+    if (type === 'whatsapp') await page.deliver('saved', 'Tell me more'); // the guard wants an answer
     const text = `This is message ${count}.`;
     const input = { account: id, to: type === 'whatsapp' ? `+${CHATS.saved.phone}` : `@${CHATS.saved.username}`, text };
     const assistant = await desk.connectAssistant();
@@ -52,7 +55,8 @@ test('what goes out is what was told, however the assistants behave', { timeout:
       await first;
       spanMs = performance.now() - startedAt;
     } else {
-      await Promise.race([first, pause(Math.random() * spanMs * 1.2)]);
+      const patienceMs = Math.random() < 0.25 ? 10 : spanMs * 1.2; // some leave while their call is on its way
+      await Promise.race([first, pause(Math.random() * patienceMs)]);
       if (mood === 'dies') await assistant.client.close();
       else client.abort();
       await first;

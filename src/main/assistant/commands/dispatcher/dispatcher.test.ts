@@ -139,8 +139,19 @@ describe('a message whose sender left before its answer', () => {
     return rig;
   }
 
-  test('is not sent again when it is asked for once more, but the time after that it is', async () => {
-    const rig = await sendAndLeave();
+  async function leaveAsItIsAnswered() {
+    const rig = setup();
+    const first = await rig.deliver(message);
+    await rig.finish(0);
+    rig.dispatcher.handleAbandoned(first.commandId); // this and the answer have crossed
+    return rig;
+  }
+
+  test.each([
+    ['before', sendAndLeave],
+    ['while', leaveAsItIsAnswered],
+  ])('is sent once when they left %s it came and ask again, but the time after that anew', async (_when, begin) => {
+    const rig = await begin();
     const again = await rig.deliver(message);
     expect([rig.told(again), rig.frames.at(-1).result, rig.runs.length]).toEqual([
       ['ack', 'ok'],

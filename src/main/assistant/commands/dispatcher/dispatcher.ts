@@ -136,7 +136,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
   function noteAbandoned(commandId: string) {
     log.info('penelepon tidak lagi menunggu perintah', { commandId });
     const job = jobs.get(commandId);
-    if (!job) return;
+    if (!job) return unheard.noteAbandoned(commandId);
     job.isAbandoned = true;
     const asked = [...jobs.values()].find(({ repeats }) => repeats.includes(job)) ?? job;
     if (!isForgotten(asked) || deps.sendGuard()?.noteAbandoned(asked.command.commandId)) return;
@@ -164,7 +164,7 @@ export function createDispatcher(deps: DispatcherDeps): CommandDispatcher {
     // Its record stays queued: the next run of the application takes it when the hub delivers it again.
     if (isShuttingDown) return drop(job);
     const end = await run(job);
-    if (!job.isFinished && isForgotten(job)) unheard.keep(job.command, end);
+    if (!job.isFinished) unheard.keep(job, end);
     complete(job, end);
   }
 
