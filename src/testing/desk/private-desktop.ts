@@ -31,6 +31,7 @@ export async function startPrivateDesktop() {
     XDG_CONFIG_HOME: join(folder, '.config'),
     XDG_DATA_HOME: join(folder, '.local/share'),
     WAYLAND_DISPLAY: undefined,
+    HV_USER_DATA: undefined, // the data of whoever runs the tests
   };
 
   const connect = async () => {

@@ -24,7 +24,8 @@ async function startScannedSite(kind: 'site' | 'script') {
   const state = { signIn: '' };
   site.answerWith(({ url }, response) => {
     if (url !== '/scanned' && url !== '/chats') return false;
-    if (url === '/chats' || !state.signIn) response.writeHead(204).end();
+    if (url === '/chats') response.writeHead(204).end();
+    else if (!state.signIn) response.writeHead(204, { 'Set-Cookie': 'sid=guest' }).end();
     else if (kind === 'script') response.end(state.signIn);
     else response.writeHead(200, { 'Set-Cookie': `${state.signIn}; HttpOnly` }).end();
     return true;

@@ -18,7 +18,10 @@ test('a new sign-in is made to last and brought to the disk at once; its renewal
     await timers.advanceAsync(1_000);
     return done.splice(0).join();
   };
-  assert.deepEqual([await set('theme', 'dark'), await set('sid', '1'), await set('sid', '2')], ['', 'keep,flush', '']);
+  assert.deepEqual([await set('theme', 'dark'), await set('sid', 'guest')], ['', 'keep,flush']);
+  assert.deepEqual([await set('sid', 'guest'), await set('sid', 'dewi')], ['', 'keep,flush']);
+  for (let renewal = 0; renewal < 5; renewal++) await set('sid', `dewi-${renewal}`);
+  assert.equal(await set('sid', 'dewi-again'), '');
   await cookies.remove(url, 'sid');
-  assert.equal(await set('sid', '3'), 'keep,flush');
+  assert.equal(await set('sid', 'sari'), 'keep,flush');
 });

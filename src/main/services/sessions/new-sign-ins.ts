@@ -7,6 +7,8 @@ import type { CancelTimer, Timers } from '../../base/timing/timers';
 import { authCookieClass, cookieKey } from './auth-cookies';
 
 const QUIET_MS = 1_000; // a sign-in sets several cookies
+/** Of one cookie: a sign-in may replace the guest's, and more on the way. But sites renew theirs all day, which can wait. */
+const MAX_VALUES = 5;
 
 export type NewSignInsDeps = { timers: Pick<Timers, 'after'>; log: Pick<Logger, 'debug'> };
 
@@ -19,7 +21,7 @@ export function createNewSignIns({ timers, log }: NewSignInsDeps) {
       if (followed.has(session)) return;
       followed.add(session);
       const { cookies } = session;
-      const known = new Set<string>(); // sites renew their cookies all day, and that can wait
+      const known = new Map<string, readonly string[]>();
       let cancelFlush: CancelTimer = () => {};
       async function bringToDisk() {
         await keep();
@@ -28,8 +30,10 @@ export function createNewSignIns({ timers, log }: NewSignInsDeps) {
       cookies.onChanged(({ cookie, cause, isRemoved }) => {
         const key = cookieKey(cookie);
         if (isRemoved && cause !== 'overwrite') known.delete(key); // the next one is another sign-in
-        if (isRemoved || known.has(key) || authCookieClass(cookie.name) === null) return;
-        known.add(key);
+        if (isRemoved || authCookieClass(cookie.name) === null) return;
+        const values = known.get(key) ?? [];
+        if (values.length === MAX_VALUES || values.includes(cookie.value)) return;
+        known.set(key, [...values, cookie.value]);
         cancelFlush();
         cancelFlush = timers.after(QUIET_MS, () => {
           bringToDisk().catch((err) => log.debug('login baru belum tertulis', { errName: errName(err) }));

@@ -1,5 +1,5 @@
-// Reads the files of a partition that hold its pages' storage, but for Session Storage, which belongs to a page. The source is deleted on the strength of what is read
-// here, so nothing that cannot be read counts as empty.
+// Reads the files of a partition that hold its pages' storage, but for Session Storage, which belongs to a page. The
+// source is deleted on the strength of what is read here, so nothing that cannot be read counts as empty.
 import { createHash } from 'node:crypto';
 import { lstat, open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
