@@ -43,8 +43,11 @@ export type PartitionSetup = {
   prepare(target: Target, owner: TargetOwner): Promise<void>;
   /** For a page's new service worker: its script is asked for before the worker itself can be told its languages. */
   speakForWorker(worker: Target): void;
-  /** After `prepare`. `address`: its script's. */
-  followSharedWorker(worker: Target, address: string): void;
+  /** For service workers and shared workers, at each start and each stop. */
+  workerGuard: {
+    begin(worker: Target, about: { address: string; isShared: boolean }): void;
+    end(worker: Target): void;
+  };
   /** From a prepared page that is still blank: all later requests of the partition pass the router unasked. */
   logIn(blankPage: Target): Promise<void>;
 };

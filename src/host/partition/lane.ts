@@ -26,13 +26,13 @@ export type LaneDeps = {
   askProxyLogin: (question: ProxyQuestion) => Promise<Login | null>;
   /** Throws when the wrong program answers a direct connection. */
   checkServer?: (socket: Socket) => Promise<void>;
-} & Pick<LocalNetworkGuardDeps, 'publicHome' | 'onJudgedChanged'>;
+} & Pick<LocalNetworkGuardDeps, 'publicHome' | 'onJudgedChanged' | 'tellWorkers'>;
 export type Lane = ReturnType<typeof createLane>;
 
 const MAX_FAILURES = 100;
 
 export function createLane(deps: LaneDeps) {
-  const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer, publicHome, onJudgedChanged } = deps;
+  const { systemProxy, lookup = lookupInSystem, askProxyLogin, checkServer } = deps;
   let table: ProxyTable | 'system' = 'system';
   const connections = new Set<Duplex>();
   const failures = new Map<string, RouteError>();
@@ -55,8 +55,9 @@ export function createLane(deps: LaneDeps) {
   }
 
   const guard = createLocalNetworkGuard({
-    publicHome,
-    onJudgedChanged,
+    publicHome: deps.publicHome,
+    onJudgedChanged: deps.onJudgedChanged,
+    tellWorkers: deps.tellWorkers,
     async addressesOf(target) {
       if ((await decide(target)).kind !== 'direct') return [];
       return new Promise((resolve, reject) => {

@@ -16,6 +16,8 @@ export type LocalNetworkGuardDeps = {
   publicHome?: { read: () => string | null; write: (host: string) => void };
   /** `judgedPatterns` has another answer now. */
   onJudgedChanged?: () => void;
+  /** `closedToWorker` has another answer now. The window waits until the workers know it. */
+  tellWorkers?: () => Promise<void>;
 };
 type Home = { target: WayTarget; isPrivate: Promise<boolean> | null; isKnownPrivate: boolean; isNotedPublic?: boolean };
 export type LocalNetworkGuard = ReturnType<typeof createLocalNetworkGuard>;
@@ -62,18 +64,28 @@ const keyOfAddress = (address: string) => (URL.canParse(address) ? keyOf(targetO
  * The router learns only whose partition a connection is for. So everything is open to a service that lives on a
  * private address itself; to any other only the host and port that one of its windows is going to, or stands on.
  */
-export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChanged }: LocalNetworkGuardDeps) {
+export function createLocalNetworkGuard({
+  addressesOf,
+  publicHome,
+  onJudgedChanged,
+  tellWorkers,
+}: LocalNetworkGuardDeps) {
   let home: Home | null = null;
   const goingTo = new Map<number, string>(); // by page
   const standingOn = new Map<number, string>();
   const reachedPrivately = new Set<string>();
-  /** A window has gone from a public site to an encrypted private one. */
-  let hasVisited = false;
+  /** The encrypted private sites to which windows have gone from a public one. */
+  const visited = new Set<string>();
+
+  function judgeAnew() {
+    onJudgedChanged?.();
+    if (visited.size > 0) tellWorkers?.();
+  }
 
   function noteHome(known: Home, isPrivate: boolean) {
     if (known.isKnownPrivate === isPrivate) return;
     known.isKnownPrivate = isPrivate;
-    onJudgedChanged?.();
+    judgeAnew();
   }
 
   function notePublicHome(known: Home) {
@@ -133,12 +145,13 @@ export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChang
     if (addresses.some(isPrivateHost)) noteReachedPrivately(target);
   }
 
-  async function prepareVisit(from: Home, target: WayTarget) {
+  async function prepareVisit(from: Home, address: string) {
+    const target = targetOf(address);
     if (from.isKnownPrivate || from.target.host === target.host) return;
     if (!isKnownPrivate(target)) await waitAtMost(LOOKUP_MS, learnWhereItLeads(target));
-    if (hasVisited || !isKnownPrivate(target)) return;
-    hasVisited = true;
-    onJudgedChanged?.();
+    if (!isKnownPrivate(target)) return;
+    visited.add(new URL(address).origin);
+    await tellWorkers?.();
   }
 
   return Object.freeze({
@@ -149,7 +162,7 @@ export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChang
       const isSettled = isPrivateHost(target.host) || publicHome?.read() === target.host;
       const isKnownPrivate = isPrivateHost(target.host);
       home = { target, isPrivate: isSettled ? Promise.resolve(isKnownPrivate) : null, isKnownPrivate };
-      onJudgedChanged?.();
+      judgeAnew();
     },
     mayBePrivate,
     /** Whether only a window that visits the private site opens the way to it: then it is the site's own alone. */
@@ -160,9 +173,9 @@ export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChang
     mayRequest: async ({ url, type, initiator, frame }: Pick<RequestFacts, 'url' | 'type' | 'initiator' | 'frame'>) =>
       type === 'mainFrame' || !url.startsWith('https:') || mayAsk(url, initiator ?? frame?.parent?.origin ?? null),
     judgedPatterns,
-    /** What the shared workers of that address must refuse. Until a window visits, the router keeps them out. */
+    /** What a worker of that address must refuse by itself. The router keeps all from where no window has gone. */
     closedToWorker: (address: string): string[] =>
-      hasVisited && !isKnownPrivate(targetOf(address)) ? judgedPatterns() : [],
+      home && !home.isKnownPrivate ? [...visited].filter((origin) => origin !== new URL(address).origin) : [],
     noteConnected(target: WayTarget, address: string) {
       if (isPrivateHost(address)) return noteReachedPrivately(target);
       reachedPrivately.delete(keyOf(target));
@@ -173,7 +186,7 @@ export function createLocalNetworkGuard({ addressesOf, publicHome, onJudgedChang
     },
     /** The window waits for it: the way must not be open before the browser holds back what others send there. */
     async noteNavigation(page: number, address: string) {
-      if (home && address.startsWith('https:')) await prepareVisit(home, targetOf(address));
+      if (home && address.startsWith('https:')) await prepareVisit(home, address);
       goingTo.set(page, keyOfAddress(address));
     },
     /** A page that came from a public address gains nothing when its name is made to lead elsewhere later. */

@@ -27,12 +27,16 @@ export async function watchPartitionWorkers({ protocol, setupOf, hasPages, repor
     let idleTimer: NodeJS.Timeout | undefined;
 
     async function prepare() {
-      if (partition !== null) return; // what was set up lasts over its stops
-      partition = url.startsWith('chrome-extension:') ? null : await readPartition(worker);
-      if (partition === null) return;
-      const setup = setupOf(partition);
-      await setup.prepare(worker, NOBODY);
-      if (type === 'shared_worker') setup.followSharedWorker(worker, url);
+      if (partition === null) {
+        partition = url.startsWith('chrome-extension:') ? null : await readPartition(worker);
+        if (partition === null) return;
+        await setupOf(partition).prepare(worker, NOBODY); // this lasts over its stops
+      }
+      setupOf(partition).workerGuard.begin(worker, { address: url, isShared: type === 'shared_worker' });
+    }
+    function noteStop() {
+      clearInterval(idleTimer);
+      if (partition !== null) setupOf(partition).workerGuard.end(worker);
     }
     function stopWhenAlone() {
       if (partition === null || !hasPages(partition)) root.send('Target.closeTarget', { targetId });
@@ -46,9 +50,9 @@ export async function watchPartitionWorkers({ protocol, setupOf, hasPages, repor
     }
 
     // These two are the browser's words for every stop and every new start.
-    worker.on('Inspector.targetCrashed', () => clearInterval(idleTimer));
+    worker.on('Inspector.targetCrashed', noteStop);
     worker.on('Inspector.targetReloadedAfterCrash', begin);
-    worker.onGone(() => clearInterval(idleTimer));
+    worker.onGone(noteStop);
     begin();
   }
 

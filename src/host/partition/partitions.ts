@@ -88,8 +88,8 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
     },
     session: (name) => find(name).session,
     setup(name) {
-      const { prepare, speakForWorker, followSharedWorker } = find(name);
-      return { prepare, speakForWorker, followSharedWorker, logIn: logInAtRouter };
+      const { prepare, speakForWorker, workerGuard } = find(name);
+      return { prepare, speakForWorker, workerGuard, logIn: logInAtRouter };
     },
     openStorage(name) {
       folders.open(name);

@@ -31,10 +31,10 @@ import { isOwnRegion, OWN_REGION, tellRegion } from './region';
 import { createRequestGate } from './request-gate';
 import { logInAtRouter } from './router-login';
 import { createSessionFetch } from './session-fetch';
-import { createSharedWorkers } from './shared-workers';
 import { followSiteNews } from './site-news';
 import { elementPartition, isLasting } from './storage-folders';
 import type { SystemProxy } from './system-proxy';
+import { createWorkerGuard } from './worker-guard';
 
 export type PartitionDeps = {
   partition: string;
@@ -68,12 +68,10 @@ export function createPartition(deps: PartitionDeps) {
     askProxyLogin: (question) => askLogin({ ...question, page: somePage(), isProxy: true }),
     checkServer: deps.checkServer,
     publicHome: storagePath === null ? undefined : createPublicHome({ file: join(storagePath, 'public-home'), report }),
-    onJudgedChanged() {
-      gate.updateRules();
-      sharedWorkers.updateAll();
-    },
+    onJudgedChanged: () => gate.updateRules(),
+    tellWorkers: () => workerGuard.updateAll(),
   });
-  const sharedWorkers = createSharedWorkers(lane.guard);
+  const workerGuard = createWorkerGuard(lane.guard);
   const livePage = createLivePage({ partition, browser });
   const jar = createCookieJar({ livePage, storagePath, report });
   const gate = createRequestGate({
@@ -195,7 +193,7 @@ export function createPartition(deps: PartitionDeps) {
     askSocket: gate.askSocket,
     askRequest: gate.askRequest,
     speakForWorker: gate.speakForWorker,
-    followSharedWorker: sharedWorkers.follow,
+    workerGuard,
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => {
