@@ -5,7 +5,7 @@ import type { INVOKE_ARG_SCHEMAS, SEND_ARG_SCHEMAS } from './request-arguments';
 import type { AccountAnswers, AccountEvents } from './requests/account';
 import type { ApplicationAnswers, ApplicationEvents } from './requests/application';
 import type { CallAnswers, CallEvents } from './requests/calls';
-import type { ChatAnswers, ChatEvents } from './requests/chat';
+import type { ChatAnswers, ChatDraftEvents, ChatEvents } from './requests/chat';
 import type { PrivacyAnswers, PrivacyEvents } from './requests/privacy';
 import type { RemoteAccessAnswers, RemoteAccessEvents } from './requests/remote-access';
 import type { ServiceAnswers, ServiceEvents } from './requests/services';
@@ -23,6 +23,7 @@ type Answers = AccountAnswers &
 type Events = AccountEvents &
   ApplicationEvents &
   CallEvents &
+  ChatDraftEvents &
   ChatEvents &
   PrivacyEvents &
   RemoteAccessEvents &

@@ -172,7 +172,7 @@ export const REQUESTS_BY_FEATURE = {
     ],
   },
   // The last words before a lock come after it.
-  chatDrafts: { always: ['hvchat:keepDrafts'], unlocked: ['hvchat:keptDrafts'] },
+  chatDrafts: { always: ['hvchat:keepDrafts', 'hvchat:handedDraftsOver'], unlocked: ['hvchat:keptDrafts'] },
   /** These go to one chat account; its slot is always the first argument. */
   chatSession: {
     always: [],
@@ -310,6 +310,7 @@ export const EVENT_CHANNELS = [
   'hvchat:event',
   'hvchat:open',
   'hvchat:accounts',
+  'hvchat:handDraftsOver',
 ] as const;
 export type EventChannel = (typeof EVENT_CHANNELS)[number];
 

@@ -1,10 +1,8 @@
-// A computer's files come back from a backup, and its owner chats on.
-import { cpSync, rmSync } from 'node:fs';
-import { setTimeout as sleep } from 'node:timers/promises';
+// A computer's files come back from a backup, or are used on two computers, and their owner chats on.
+import { cpSync, renameSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addChatComputer, type ChatComputer } from '../chat/chat-sessions';
 import { type Application, startApplication } from '../desk/application';
-import { until } from '../desk/private-desktop';
 
 let app: Application;
 let sari: ChatComputer;
@@ -54,7 +52,12 @@ afterAll(async () => {
   await app?.stop();
 });
 
-test('what is written after a restored backup arrives, and what was typed last before quitting is still there', async () => {
+async function textsAtSari() {
+  const { conversations } = await sari.expectOk(sari.requests['hvchat:readConversations']());
+  return sari.texts(conversations[0]!.conversation_id);
+}
+
+test('what is typed is kept to the last letter before quitting, and what is written with old files arrives', async () => {
   await write('Before the backup');
   const copy = `${app.userData}-copy`;
   await app.quit();
@@ -64,21 +67,29 @@ test('what is written after a restored backup arrives, and what was typed last b
   for (const text of ['Lost 1', 'Lost 2', 'Lost 3']) await write(text);
   await composer().fill('');
   await composer().pressSequentially('Typed at the last moment');
-  await sleep(200); // nobody quits faster
   await app.quit();
   await app.restart();
   await openChat();
   await expect.poll(() => composer().inputValue()).toBe('Typed at the last moment');
   await app.quit();
 
-  rmSync(app.userData, { recursive: true });
-  cpSync(copy, app.userData, { recursive: true });
+  const elsewhere = `${app.userData}-elsewhere`;
+  renameSync(app.userData, elsewhere);
+  renameSync(copy, app.userData);
   await app.restart();
   await openChat();
   for (const text of ['After 1', 'After 2', 'After 3', 'After 4']) await write(text);
-  const conversation = await until(async () => {
-    const { conversations } = await sari.expectOk(sari.requests['hvchat:readConversations']());
-    return conversations[0]?.conversation_id;
-  }, 'the conversation');
-  expect((await sari.texts(conversation)).slice(-4)).toEqual(['After 1', 'After 2', 'After 3', 'After 4']);
+  expect((await textsAtSari()).slice(-4)).toEqual(['After 1', 'After 2', 'After 3', 'After 4']);
+  await app.quit();
+
+  // It was no backup: the newer files are still in use, on another computer.
+  renameSync(app.userData, copy);
+  renameSync(elsewhere, app.userData);
+  await app.restart();
+  await button('HV Chat').click();
+  await app.ui.getByRole('heading', { name: 'Session is in use elsewhere' }).waitFor();
+  await button('Try again').click();
+  await openChat();
+  await write('After all');
+  expect((await textsAtSari()).at(-1)).toBe('After all');
 });

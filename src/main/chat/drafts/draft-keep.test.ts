@@ -19,8 +19,14 @@ function setup() {
   };
   const warnings: string[] = [];
   const timers = { after: () => () => {} }; // the application ends before that
-  const start = () =>
-    createDraftKeep({ folders: () => [holder], secrets, timers, log: { warn: (text) => warnings.push(text) } });
+  const start = (askPage = () => {}) =>
+    createDraftKeep({
+      folders: () => [holder],
+      secrets,
+      askPage,
+      timers,
+      log: { warn: (text) => warnings.push(text) },
+    });
   return { holder, start, warnings };
 }
 
@@ -38,7 +44,7 @@ test('keeps drafts over a restart, sealed, and for the account that typed them a
   expect(keep.keepDrafts('one', { ...typed, accountId: theirs! })).toBe(false);
   expect(keep.keepDrafts('one', typed)).toBe(true);
   expect(keep.isWriting()).toBe(true);
-  keep.stop();
+  keep.saveLast();
 
   const next = start();
   expect(next.keptDrafts()).toEqual({ one: { ...typed, replies: { [room]: 'x1' } } });
@@ -53,6 +59,19 @@ test('keeps drafts over a restart, sealed, and for the account that typed them a
   expect(next.keptDrafts()['one']).toMatchObject({ drafts: {}, edits });
   next.keepDrafts('one', { ...typed, drafts: {}, edits: {} });
   expect([next.keptDrafts(), readdirSync(holder.folder)]).toEqual([{}, []]);
+});
+
+test('what the page hands over while the application ends is kept too', async () => {
+  const { start } = setup();
+  const typed = { accountId: ours!, replies: {}, edits: {}, picked: {} };
+  const keep = start(() => {
+    keep.keepDrafts('one', { ...typed, drafts: { [room]: 'To the last letter' } });
+    keep.handedDraftsOver();
+  });
+  keep.keptDrafts(); // the page shows the chat
+  keep.keepDrafts('one', { ...typed, drafts: { [room]: 'To the' } });
+  await keep.saveLast();
+  expect(start().keptDrafts()['one']?.drafts).toEqual({ [room]: 'To the last letter' });
 });
 
 test('a damaged file means no drafts', () => {

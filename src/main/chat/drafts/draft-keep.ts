@@ -6,6 +6,7 @@ import * as v from 'valibot';
 import { attempt } from '../../../shared/base/attempt';
 import { type KeptDrafts, KeptDraftsSchema } from '../../../shared/bridge/requests/chat';
 import type { Logger } from '../../base/logging/log';
+import { withTimeLimit } from '../../base/timing/time-limit';
 import type { Timers } from '../../base/timing/timers';
 import type { ChatFolder } from '../accounts/contract';
 import { errorCodeOf, type Keyring, readSmallFile, writeSealed } from '../sessions/data/chat-folder';
@@ -14,19 +15,26 @@ import type { ChatDrafts } from './contract';
 export type DraftKeepDeps = {
   folders: () => readonly ChatFolder[];
   secrets: Keyring;
+  /** Has the page hand over what it has not handed over yet, and say when that is done. */
+  askPage: () => void;
   timers: Pick<Timers, 'after'>;
   log: Pick<Logger, 'warn'>;
 };
 
 /** Counted from the first letter: whoever types on while the computer loses power loses no more than this. */
 const WRITE_DELAY_MS = 800;
+/** A page that hangs must not hold up the end. */
+const PAGE_LIMIT_MS = 1_500;
 const MAX_FILE_BYTES = 32 * 1_024 * 1_024;
 const fileIn = (folder: string) => join(folder, 'drafts.bin');
 
-export function createDraftKeep({ folders, secrets, timers, log }: DraftKeepDeps) {
+export function createDraftKeep({ folders, secrets, askPage, timers, log }: DraftKeepDeps) {
   /** By folder, what its file does not hold yet. */
   const unwritten = new Map<string, KeptDrafts>();
   let cancelWrite: (() => void) | null = null;
+  /** The page shows the chat, so somebody may be typing there. */
+  let isShown = false;
+  let noteHandedOver = () => {};
   /** Folders with drafts that were typed since the start. */
   const fresh = new Set<string>();
 
@@ -80,9 +88,19 @@ export function createDraftKeep({ folders, secrets, timers, log }: DraftKeepDeps
       }
       return true;
     },
-    /** Writes down at once what is new. */
-    stop: writeAll,
+    handedDraftsOver: () => noteHandedOver(),
+    async saveLast() {
+      writeAll(); // the system may not wait for more
+      if (!isShown) return;
+      const handedOver = new Promise<void>((done) => {
+        noteHandedOver = done;
+      });
+      askPage();
+      await withTimeLimit(timers, PAGE_LIMIT_MS, handedOver, () => {});
+      writeAll();
+    },
     keptDrafts(): Record<string, KeptDrafts> {
+      isShown = true;
       writeAll();
       return Object.fromEntries(
         folders().flatMap((holder) => {

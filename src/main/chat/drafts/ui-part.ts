@@ -5,7 +5,7 @@ import type { ChatDrafts } from './contract';
 
 /** `isHidden`: nobody may read now what was typed. */
 export const chatDraftsUiPart = (
-  chatDrafts: Pick<ChatDrafts, 'keepDrafts' | 'keptDrafts'>,
+  chatDrafts: Pick<ChatDrafts, 'keepDrafts' | 'keptDrafts' | 'handedDraftsOver'>,
   isHidden: () => boolean,
   log: Pick<Logger, 'debug'>,
 ): UiPartsOf<'chatDrafts'> => ({
@@ -15,6 +15,7 @@ export const chatDraftsUiPart = (
         if (chatDrafts.keepDrafts(slot, drafts)) return;
         log.debug('draf HV Chat tidak dicadangkan: slot tidak dikenal atau memegang akun lain');
       },
+      'hvchat:handedDraftsOver': chatDrafts.handedDraftsOver,
       'hvchat:keptDrafts': () => (isHidden() ? {} : chatDrafts.keptDrafts()),
     },
   },

@@ -5,9 +5,15 @@ import { chatDraftsUiPart } from '../../chat/drafts/ui-part';
 import { createGate } from '../../chat/sessions/slot/chat-screen';
 import type { Feature, FeatureDeps } from './feature';
 
-export function wireChatDrafts({ host, features, timers, log }: FeatureDeps): Feature<ChatDrafts, 'chatDrafts'> {
+export function wireChatDrafts({ host, features, push, timers, log }: FeatureDeps): Feature<ChatDrafts, 'chatDrafts'> {
   const { lock, privacyScreen } = features;
   const chatLog = log.child('hvchat');
-  const keep = createDraftKeep({ folders: () => features.chat.folders(), secrets: host.secrets, timers, log: chatLog });
-  return { service: keep, ui: chatDraftsUiPart(keep, createGate({ lock, privacyScreen }), chatLog), stop: keep.stop };
+  const keep = createDraftKeep({
+    folders: () => features.chat.folders(),
+    secrets: host.secrets,
+    askPage: () => push('hvchat:handDraftsOver', null),
+    timers,
+    log: chatLog,
+  });
+  return { service: keep, ui: chatDraftsUiPart(keep, createGate({ lock, privacyScreen }), chatLog) };
 }

@@ -99,6 +99,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     ui: chatUiPart(chat),
     start,
     async stop() {
+      await features.chatDrafts.saveLast();
       await Promise.all([chat.stop(), logins.stop()]);
     },
     pauseForUpdate: () => pauseHvChatForInstall(chat, PAUSE_LIMIT_MS, timers),

@@ -116,7 +116,8 @@ describe('while the application is locked', () => {
       network:list network:statuses privacy:stats sync:status account:status
       privacyScreen:status privacyScreen:enter privacyScreen:exit privacyScreen:toggle privacyScreen:market
       transfer:status liveView:status liveView:stop sendGuard:status diagnostics:status owner:status
-      screenShare:status screenShare:stop calls:status media:permissions:list team:status hvchat:keepDrafts`;
+      screenShare:status screenShare:stop calls:status media:permissions:list team:status hvchat:keepDrafts
+      hvchat:handedDraftsOver`;
     assert.deepEqual([...allowed].sort(), expected.trim().split(/\s+/).sort());
   });
 

@@ -187,6 +187,7 @@ export const slottedArgs = <Schemas extends Tuples>(schemas: Schemas) =>
 
 export const chatArguments = {
   'hvchat:keepDrafts': v.strictTuple([HvChatSlotSchema, KeptDraftsSchema]),
+  'hvchat:handedDraftsOver': noArguments,
   'hvchat:keptDrafts': noArguments,
 
   ...slottedArgs(HVCHAT_INVOKE_ARG_SCHEMAS),
@@ -273,6 +274,8 @@ type SessionAnswers = {
 
 export type ChatAnswers = SessionAnswers & {
   'hvchat:keepDrafts': void;
+  /** After `hvchat:handDraftsOver`: the page has nothing more to keep. */
+  'hvchat:handedDraftsOver': void;
   /** By slot. */
   'hvchat:keptDrafts': Readonly<Record<string, KeptDrafts>>;
 
@@ -291,4 +294,8 @@ export type ChatEvents = {
   /** Null: show the account itself. */
   'hvchat:open': { readonly slot: string; readonly conversationId: string | null };
   'hvchat:accounts': HvChatAccounts;
+};
+export type ChatDraftEvents = {
+  /** The application ends. */
+  'hvchat:handDraftsOver': null;
 };

@@ -14,6 +14,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('what is typed without a pause is kept, to the last letter before a lock; what came back is not kept anew', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.stubGlobal('scheduler', { postTask: async () => {} });
   const core = installManualBridge();
   const kept = () => core.request('hvchat:keepDrafts').args[1] as KeptDrafts;
   const accounts = { accounts: [chatAccount()], max: 5, canAdd: true, adding: null };
@@ -35,6 +36,10 @@ test('what is typed without a pause is kept, to the last letter before a lock; w
     vi.advanceTimersByTime(25);
   }
   assert.equal(kept().drafts[ROOM], 'Halo');
+  setDraft(ROOM, 'Halo Sar');
+  core.push('hvchat:handDraftsOver', null);
+  await Promise.resolve();
+  assert.equal(kept().drafts[ROOM], 'Halo Sar');
   setDraft(ROOM, 'Halo Sari');
   core.push('lock:changed', { locked: true });
   const last = kept();

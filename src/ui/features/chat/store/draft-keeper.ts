@@ -83,6 +83,13 @@ export const DraftKeeper = Object.freeze({
         .catch(() => {}); // then nothing comes back
     }
 
+    getBridge().on('hvchat:handDraftsOver', async () => {
+      await scheduler.postTask(() => {}, { priority: 'background' }); // after all letters that a busy page has yet to read
+      if (timer !== undefined) keepNow(chatState());
+      getBridge()
+        .invoke('hvchat:handedDraftsOver')
+        .catch(() => {}); // the core waits no longer
+    });
     restore(chatState());
     useHvChatClientStore.subscribe((state, previous) => {
       const isReset = !isStillCurrent(token);
