@@ -89,9 +89,8 @@ test('what goes out is what was told, however the assistants behave', { timeout:
     const logged = activity().filter((entry) => textOf(entry) === text);
     const wasLogged = logged.some(({ status }) => status === 'succeeded');
     const told = answer === 'nothing' ? 'nothing' : (answer.refusal?.code ?? 'sent');
-    const mayDiffer = answer !== 'nothing' && answer.refusal?.maybe_sent === true;
-    const agrees = told === 'nothing' || mayDiffer || (told === 'sent') === (out === 1);
-    if (out > 1 || wasLogged !== (out === 1) || !agrees) {
+    const agrees: Record<string, boolean> = { nothing: true, sent: out === 1, rate_limited: out === 0 };
+    if (out > 1 || wasLogged !== (out === 1) || !agrees[told]) {
       wrong.push({ text, mood, out, told, logged: logged.map(({ status, errorCode }) => errorCode ?? status) });
     }
     const kind = `${mood}: told ${told}, ${out} out`;

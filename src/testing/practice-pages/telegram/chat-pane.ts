@@ -113,6 +113,8 @@ export function createChatPane({ session, places, prepareSend }: ChatPaneDeps) {
     /** The title and the peer id stay. */
     empty() {
       keepPlace();
+      drawn?.composer?.destroy();
+      drawn = null; // or the same chat, opened twice in a hurry, would pass for one that is there already
       receiver = null;
       topBar.hidden = foot.hidden = true;
       bubbles.replaceChildren(h('.scrollable.scrollable-y', {}, h('.bubbles-inner')));
