@@ -6,12 +6,18 @@ export const MAX_ERROR_MESSAGE = 512;
 export class AutomationError extends Error {
   override readonly name = 'AutomationError';
   readonly code: string;
+  /** An earlier try would be refused again. */
+  readonly retryAt: number | null;
 
-  constructor(code: string, message: string) {
+  constructor(code: string, message: string, retryAt: number | null = null) {
     super(shortenText(message, MAX_ERROR_MESSAGE));
     this.code = code;
+    this.retryAt = retryAt;
   }
 }
+
+/** Why a command may not go on, in words for its caller. */
+export type Refusal = { readonly code: string; readonly message: string; readonly retryAt?: number | null };
 
 export class PageScriptError extends Error {
   override readonly name = 'PageScriptError';
@@ -65,8 +71,7 @@ export function errorName(error: unknown): string {
   return error instanceof Error ? `${error.name}: ${clipCodePoints(error.message, 200)}` : 'unknown';
 }
 
-export const guardRejected = (rejection: { code: string; message: string }) =>
-  new AutomationError(rejection.code, rejection.message);
+export const guardRejected = ({ code, message, retryAt }: Refusal) => new AutomationError(code, message, retryAt);
 
 export const chatInUseError = () =>
   new AutomationError(

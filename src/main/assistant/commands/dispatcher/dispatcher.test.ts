@@ -519,6 +519,15 @@ describe('the send guard', () => {
     expect(refusal?.()).toMatchObject({ code: 'paused' });
   });
 
+  test('a limit that only the page shows tells when to try again', async () => {
+    const rig = guarded();
+    await rig.deliver();
+    await rig.answer();
+    const retryAt = Date.parse('2030-01-01T00:00:00.000Z');
+    await rig.finish(0, { ok: false, code: 'rate_limited', message: 'Later', retryAt });
+    expect(rig.frames.at(-1).error).toMatchObject({ code: 'rate_limited', retry_at: '2030-01-01T00:00:00.000Z' });
+  });
+
   test('what the executor has settled stays so', async () => {
     const rig = guarded();
     await rig.deliver();

@@ -47,7 +47,7 @@ export function createExecution(
           () => ({ ok: true, result: resultOf(answer.result, request, check) }) as const,
           (error) => fail('failed', 'res.invalidResult', detailOf(error)),
         )
-      : failure(answer.code, answer.message);
+      : failure(answer.code, answer.message, answer.retryAt);
     return diag ? { ...outcome, diag } : outcome;
   }
 

@@ -3,6 +3,7 @@ import type { AutomationDiag } from '../../../../shared/assistant/automation-dia
 import type { CommandOrigin } from '../../../../shared/assistant/hub-command';
 import type { AiPermissions, ServiceInstance } from '../../../../shared/services/service';
 import { resolveWebPermissions } from '../../../../shared/services/service-options';
+import type { Refusal } from '../../automation/errors';
 import type { SendGuardTicket } from '../../send-guard/send-ticket';
 
 export type ExecRequest = {
@@ -24,10 +25,10 @@ export type ExecRequest = {
   /** Told before anything of a message is typed. */
   readonly onTyping?: () => void;
   /** Why the command may no longer go on; null while it may. The user can change their mind at any moment. */
-  readonly refusal?: () => { readonly code: string; readonly message: string } | null;
+  readonly refusal?: () => Refusal | null;
 };
 
-export type ExecOutcome = ({ ok: true; result: unknown } | { ok: false; code: string; message: string }) & {
+export type ExecOutcome = ({ ok: true; result: unknown } | ({ ok: false } & Refusal)) & {
   diag?: AutomationDiag;
 };
 

@@ -177,10 +177,11 @@ test('outside WhatsApp the send is claimed before the adapter is called', async 
     code: 'rate_limited',
     check: 'G11',
     message: 'Later',
-    retryAt: null,
+    retryAt: 2_000_000,
   }));
   expect(await run({ account: 'telegram', sendGuard: refusing })).toMatchObject({
     code: 'rate_limited',
+    retryAt: 2_000_000,
     diag: { step: 'guard' },
   });
   expect(steps).not.toContain('send');

@@ -47,8 +47,8 @@ export function createCommandExecutor(deps: ExecutorDeps) {
   function failureOf(error: unknown, signal: AbortSignal, { origin }: ExecRequest): ExecOutcome {
     const known = resolveFailure(error, signal);
     if (!known) log.error('kesalahan tak terduga saat eksekusi', { error: errorName(error) });
-    const { code, message } = known ?? { code: 'failed', message: 'kesalahan internal otomasi' };
-    return { ok: false, code, message: automationText(message, origin === 'web' ? lang() : 'en') };
+    const { code, message, retryAt } = known ?? new AutomationError('failed', 'kesalahan internal otomasi');
+    return { ok: false, code, message: automationText(message, origin === 'web' ? lang() : 'en'), retryAt };
   }
 
   async function execute(request: ExecRequest, outer: AbortSignal): Promise<ExecOutcome> {

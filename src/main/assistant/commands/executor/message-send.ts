@@ -76,7 +76,7 @@ export function createMessageSend(
           forgetDraft: () => draftSafe.forget(request.commandId),
           requirePermission() {
             const refusal = request.refusal?.();
-            if (refusal) throw new AutomationError(refusal.code, refusal.message);
+            if (refusal) throw guardRejected(refusal);
           },
           onSentVerified(bubble) {
             verified = bubble;
