@@ -67,6 +67,27 @@ test.each(calls)('%s becomes its command, and gives its result', async (name, in
   expect(got).toEqual([{ ...command, origin: 'ai' }]);
 });
 
+test('a time has one form in every answer, and what the service shows stands in only where there is none', async () => {
+  const times = [
+    { time: '16:54', at: '2026-12-28T09:54:00.000Z' },
+    { time: 'Yesterday', at: '2026-12-27' },
+    { time: '5/10/2026' },
+  ];
+  const told = [{ at: '2026-12-28T09:54:00.000Z' }, { at: '2026-12-27' }, { time: '5/10/2026' }];
+  const chat = { chat: 'Sari', unread: 1, preview: 'Hi' };
+  const message = { direction: 'in', author: null, text: 'Hi' };
+  const among = (row: object, list: object[]) => list.map((time) => ({ ...row, ...time }));
+  desktop.link.answerWith(({ type }) => ({
+    ok: true,
+    result:
+      type === 'unread.list'
+        ? { total: 3, services: [{ ...entry, chats: among(chat, times) }] }
+        : { chat: 'Sari', messages: among(message, times) },
+  }));
+  expect((await assistant.use('list_unread')).services[0].chats).toEqual(among(chat, told));
+  expect((await assistant.use('read_conversation', { account, chat: 'Sari' })).messages).toEqual(among(message, told));
+});
+
 test('an assistant cannot pass as the dashboard', async () => {
   expect((await assistant.use('send_message', { ...SEND, origin: 'web' })).refusal).toMatch(/origin/);
   expect(rig.server.hub.commands.waitingFor(desktop.device.device_id)).toEqual([]);

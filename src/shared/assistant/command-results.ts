@@ -51,6 +51,8 @@ export const UnreadChatSchema = v.strictObject({
   unread: UnreadSchema,
   preview: v.nullable(text(0, MAX_PREVIEW_CHARS)),
   time: TimeSchema,
+  /** The same with date and zone. Where the service shows only a day, its date. */
+  at: v.optional(v.union([v.pipe(v.string(), v.isoTimestamp()), v.pipe(v.string(), v.isoDate())])),
   /** Absent where the service does not tell. */
   group: v.optional(v.boolean()),
 });

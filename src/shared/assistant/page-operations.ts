@@ -51,6 +51,15 @@ export type OutgoingBubble = { id: string | null; text: string; status: SendStat
 export type OutgoingRequest = { knownId: string | null; knownCount: number; expectChat?: ChatIdentity };
 export type OutgoingReading = { count: number; isNew: boolean; last: OutgoingBubble | null; chatChanged?: true };
 
+export type PageClock = {
+  /** UTC minus the page's local time. */
+  tzOffsetMin: number | null;
+  /** 31 January 2026, as the page's default locale writes it. */
+  dateHint: string | null;
+  /** The same day in the language of the page's document. */
+  langHint: string | null;
+};
+
 export type PageMessage = {
   direction: 'in' | 'out';
   author: string | null;
@@ -95,6 +104,7 @@ export type ChatListReading = {
   painted: boolean;
   /** Null where there is nothing to scroll. */
   scroll: ChatListScroll | null;
+  clock: PageClock;
   idx: CandidateIndex;
 };
 /**

@@ -1,5 +1,12 @@
 // What the core may ask of WhatsApp's page function, and what it answers.
-import type { CandidateIndex, ChatIdentity, CommonOperations, LoginState, MessagesReading } from './page-operations';
+import type {
+  CandidateIndex,
+  ChatIdentity,
+  CommonOperations,
+  LoginState,
+  MessagesReading,
+  PageClock,
+} from './page-operations';
 
 export type WhatsAppPageState = {
   login: LoginState;
@@ -22,15 +29,6 @@ export type WhatsAppPageState = {
   footerBlocked: boolean;
   restricted: boolean;
   idx: CandidateIndex;
-};
-
-export type PageClock = {
-  /** UTC minus the page's local time. */
-  tzOffsetMin: number | null;
-  /** 31 January 2026, as the page's default locale writes it. */
-  dateHint: string | null;
-  /** The same day in the language of the page's document. */
-  langHint: string | null;
 };
 
 export type EvidenceBubble = { dir: 'in' | 'out'; stamp: string | null };

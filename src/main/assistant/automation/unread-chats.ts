@@ -18,7 +18,9 @@ import type { AutomationContext } from './adapter';
 import { countMissing, type Summarize } from './inbox/unread-summary';
 import { type PageAgent, pageCalls } from './page-agent';
 import type { PageDriver } from './page-driver';
+import { rowTimesOf } from './row-times';
 import { cleanOptional, cleanString } from './text-rules';
+import { pageClockOf } from './time-stamps';
 import { pollUntil, remaining, stepTimeout, unlessTimedOut } from './waits';
 
 const ROWS_MAX = 200;
@@ -33,11 +35,21 @@ export type UnreadFound = { chats: UnreadChat[]; missing: number };
 /** `mayScroll` answers whether nobody is using the page. */
 export type UnreadRequest = { limit: number; mayScroll: () => boolean };
 
-const cleanRow = ({ chat, unread, preview, time, isGroup }: UnreadRow): UnreadChat => ({
+type TimedRow = UnreadRow & { at: string | null | undefined };
+
+/** The other rows' dates may prove whether the month stands first. */
+function withTimes({ rows, at, clock }: ChatListReading) {
+  const shown = rows.map(({ time }) => cleanOptional(time, MAX_TIME_CHARS));
+  const times = rowTimesOf(shown, at, pageClockOf(clock));
+  return rows.map((row, index) => ({ ...row, at: times[index] }));
+}
+
+const cleanRow = ({ chat, unread, preview, time, at, isGroup }: TimedRow): UnreadChat => ({
   chat: cleanString(chat, MAX_CHAT_CHARS),
   unread: Math.min(MAX_UNREAD_COUNT, Math.trunc(unread)),
   preview: cleanOptional(preview, MAX_PREVIEW_CHARS),
   time: cleanOptional(time, MAX_TIME_CHARS),
+  ...(at && { at }),
   ...(typeof isGroup === 'boolean' && { group: isGroup }),
 });
 
@@ -50,8 +62,8 @@ export function unreadInReading(
   limit: number,
   isWhole = false,
 ): UnreadFound {
-  const isListed = (row: UnreadRow) => cleanRow(row).chat !== '' && row.unread >= 1;
-  const listed = { ...reading, rows: reading.rows.filter(isListed).slice(0, limit) };
+  const isListed = (row: TimedRow) => cleanRow(row).chat !== '' && row.unread >= 1;
+  const listed = { ...reading, rows: withTimes(reading).filter(isListed).slice(0, limit) };
   return { chats: listed.rows.map(cleanRow), missing: countMissing(summarize(listed, { type }), listed, isWhole) };
 }
 

@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/assistant/page-operations';
 import { clipCodePoints } from '../../../shared/base/cut-text';
 import { isLaidOut } from './find';
+import { pageClock } from './page-clock';
 
 const world = globalThis as { __hvInboxDoc?: string };
 
@@ -30,6 +31,7 @@ export function chatListHead(login: LoginState, gen: number): ChatListReading {
     listShown: false,
     painted: innerWidth !== 0 && innerHeight !== 0,
     scroll: null,
+    clock: pageClock(),
     idx: {},
   };
 }

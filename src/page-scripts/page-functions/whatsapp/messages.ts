@@ -1,9 +1,9 @@
 // The newest messages of the open chat: whole for a read, or only their stamps for the send guard.
-import type { Evidence, PageClock, WhatsAppMessages } from '../../../shared/assistant/whatsapp-operations';
+import type { Evidence, WhatsAppMessages } from '../../../shared/assistant/whatsapp-operations';
 import type { WhatsAppSelectors } from '../../../shared/assistant/whatsapp-selectors';
-import { attempt } from '../../../shared/base/attempt';
 import { bounded } from '../common/chat-list';
 import { firstIndex, one } from '../common/find';
+import { pageClock } from '../common/page-clock';
 import { bubbleId, bubbleText, findBubblesWithDirection, stampOf, timeAndAuthorOf } from './bubbles';
 import { chatTitle } from './open-chat';
 
@@ -30,15 +30,4 @@ export function readEvidence(sel: WhatsAppSelectors, limit: number): Evidence {
     clock: pageClock(),
     idx: { message: one(sel.main) ? firstIndex(sel.message) : -1 },
   };
-}
-
-/** 31 can only be a day, so its place shows how a locale orders its dates. */
-function pageClock(): PageClock {
-  const writeIn = (locale?: string) =>
-    attempt(
-      () => new Date(2026, 0, 31).toLocaleDateString(locale),
-      () => null,
-    );
-  const { lang } = document.documentElement;
-  return { tzOffsetMin: new Date().getTimezoneOffset(), dateHint: writeIn(), langHint: lang ? writeIn(lang) : null };
 }

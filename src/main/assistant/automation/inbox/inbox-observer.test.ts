@@ -21,6 +21,7 @@ const row = (chat: string, unread = 1, muted = false) => ({
 const READING: ChatListReading = {
   ...{ login: 'logged_in', searching: false, title: '(1) WhatsApp', folderUnread: null, rows: [row('a')], rowsSeen: 1 },
   ...{ gen: 0, at: 0, mono: 100, doc: 'first', listShown: true, painted: true, scroll: null, idx: {} },
+  clock: { tzOffsetMin: 0, dateHint: null, langHint: null },
 };
 
 /** Its page answers every call at once, like one that cannot watch its list. */

@@ -154,13 +154,15 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 
   test('lists the unread chats, and the whole list without touching it', async () => {
-    const counts = Object.fromEntries((await unread()).chats.map(({ chat, unread }) => [chat, unread]));
+    const { chats } = await unread();
+    const counts = Object.fromEntries(chats.map(({ chat, unread }) => [chat, unread]));
     expect(counts).toMatchObject({
       'Dewi Lestari': 3,
       'Panitia Bazar': 1,
       'Rina Kartika': 1,
       'Info Lalu Lintas': layout === 'today' ? 1_200 : 1_234,
     });
+    expect(chats.every(({ at }) => at !== undefined)).toBe(true);
 
     const list = await rig.underHold('telegram', adapter.readChatList);
     expect(list?.folderUnread).toBe(page.unreadChats());

@@ -4,6 +4,7 @@ import type { SendGuardExec, SendGuardRejection } from '../../send-guard/send-ti
 import type { AutomationContext, ChatTarget, SendRequest } from '../adapter';
 import { AutomationError, guardRejected, hasCode } from '../errors';
 import type { PageDriver } from '../page-driver';
+import { latestIncomingAt, orderStampsOf, pageClockOf } from '../time-stamps';
 import { ensureApp } from './ensure-app';
 import { blockedChatError, chatNotOpenError } from './failures';
 import { openByName } from './open-by-name';
@@ -12,7 +13,6 @@ import { call, identityOf, noteState, readState, tidyUp, tryWaitFor, waitState }
 import { namesNumber } from './phone-proof';
 import { searchChat } from './phone-search';
 import { sendInChat } from './send-in-chat';
-import { latestIncomingAt, orderStampsOf, pageClockOf } from './time-stamps';
 
 const EVIDENCE_BUBBLES = 20;
 const EVIDENCE_MS = 2_000;

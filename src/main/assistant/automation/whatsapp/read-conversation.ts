@@ -7,6 +7,7 @@ import { pageCalls } from '../page-agent';
 import type { PageDriver } from '../page-driver';
 import { readOpenChat, readRendered } from '../read-history';
 import { sameName } from '../text-rules';
+import { exactTimesOf, latestIncomingAt, pageClockOf } from '../time-stamps';
 import { WHATSAPP_AGENT } from './agent';
 import { ensureApp } from './ensure-app';
 import { chatNotOpenError } from './failures';
@@ -14,7 +15,6 @@ import { openByName } from './open-by-name';
 import { openTargetByPhone } from './open-by-phone';
 import { call, identityOf, readState } from './page-calls';
 import { isSurelyChatOf } from './phone-proof';
-import { exactTimesOf, latestIncomingAt, pageClockOf } from './time-stamps';
 
 export async function readConversation(driver: PageDriver, { target, limit }: ReadRequest, ctx: AutomationContext) {
   await ensureApp(driver, ctx);

@@ -217,6 +217,17 @@ test('finds the unread chats wherever the list stands, and leaves it there', asy
   expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
 });
 
+test('tells when each unread chat was last written to, as exactly as its row does', async () => {
+  await page.reset({ delayMs: 60, unreadChats: 200, dates: 'month_first', hours: 12 });
+  const { chats } = await unread(1_000);
+  for (const key of ['unread3', 'chat-30', 'chat-150'] as const) {
+    const { title, movedAt } = page.chat(key);
+    const minute = new Date(movedAt - (movedAt % 60_000)).toISOString();
+    const day = new Date(movedAt).toLocaleDateString('sv'); // 2026-12-24
+    expect([minute, day], key).toContain(chats.find(({ chat }) => chat === title)?.at);
+  }
+});
+
 test("a namesake's messages stay unread when the person's own chat is put back", async () => {
   await page.reset({ delayMs: 60 });
   await page.changeChat('unread3', { title: CHATS.farDown.title });

@@ -1,7 +1,8 @@
 // Turns the stamps of WhatsApp's bubbles ("10:41, 5/10/2026") into instants. The order of day and month follows the
 // page's locale, and a network profile can give the page another time zone than ours.
-import type { EvidenceBubble, PageClock } from '../../../../shared/assistant/whatsapp-operations';
-import { isRecord } from '../../../../shared/base/identifiers';
+import type { PageClock } from '../../../shared/assistant/page-operations';
+import type { EvidenceBubble } from '../../../shared/assistant/whatsapp-operations';
+import { isRecord } from '../../../shared/base/identifiers';
 
 const FUTURE_SLACK_MS = 300_000;
 const TZ_OFFSET_MIN = -840;
