@@ -51,7 +51,10 @@ export type Host = {
   /** Made at the first call, then always the same. "persist:NAME" lasts; any other name lives in memory; "" is the app's own. */
   session(partition: string): Session;
   createMenu(entries: readonly MenuEntry[]): Menu;
-  /** What is open above the pages, as if the person had given up: a menu, the browser's print preview, its file chooser. */
+  /**
+   * What is open above the pages, as if the person had given up: a menu, and the browser's own print preview and choosers
+   * of files and screens.
+   */
   closeAbovePages(): void;
   /** A page may print whenever it likes, and a file chooser needs a moment to come. */
   onOpenedAbovePages: ListenInOrder;

@@ -445,6 +445,7 @@ export function createHost(options: HostOptions): Host {
     createMenu: menus.createMenu,
     closeAbovePages() {
       shell.call('closeMenu');
+      screens.closeChoosers();
       browserDialogs.closeAll();
     },
     onOpenedAbovePages: browserDialogs.onOpened,

@@ -10,7 +10,13 @@ declare const MediaStreamTrackProcessor: new (options: {
 export type ChosenScreen = { isWindow: boolean; width: number; height: number };
 /** The pictures of one capture are numbered from 1. */
 export type ScreenPicture = { number: number; jpeg: string };
-type Capture = { track: MediaStreamTrack; last: VideoFrame | null; number: number; waiting: Array<() => void> };
+type Capture = {
+  frame: HTMLIFrameElement;
+  track: MediaStreamTrack;
+  last: VideoFrame | null;
+  number: number;
+  waiting: Array<() => void>;
+};
 
 const JPEG_QUALITY = 0.85;
 const MAX_FPS = 30;
@@ -18,6 +24,9 @@ const FIRST_FRAME_LIMIT_MS = 2_000;
 
 export function createShellScreens(tell: Tell): ShellFunctions {
   const captures = new Map<number, Capture>();
+  const frames = new Map<number, HTMLIFrameElement>();
+  /** How each open chooser is closed. */
+  const choosers = new Map<number, () => void>();
 
   function note(capture: Capture, frame: VideoFrame | null) {
     capture.last?.close();
@@ -31,6 +40,7 @@ export function createShellScreens(tell: Tell): ShellFunctions {
     if (!capture) return;
     captures.delete(screen);
     capture.track.stop();
+    capture.frame.remove();
     note(capture, null);
   }
 
@@ -48,7 +58,28 @@ export function createShellScreens(tell: Tell): ShellFunctions {
     if (capture.number <= after) await new Promise<void>((wake) => capture.waiting.push(wake));
   };
 
+  /** Null: closed without a choice. */
+  async function ask(frame: HTMLIFrameElement, options: DisplayMediaStreamOptions): Promise<MediaStream | null> {
+    try {
+      return await frame.contentWindow!.navigator.mediaDevices.getDisplayMedia(options);
+    } catch (error) {
+      frame.remove();
+      if ((error as DOMException).name === 'NotAllowedError') return null;
+      throw error;
+    }
+  }
+
   return {
+    /**
+     * A frame asks, since the browser closes its chooser only when the page that has asked is gone. It has to be there
+     * before the call that asks: that call's permission to do so counts only for frames of that moment.
+     */
+    prepareScreen(screen: number) {
+      const frame = document.createElement('iframe');
+      frame.hidden = true;
+      document.body.append(frame);
+      frames.set(screen, frame);
+    },
     /** Null: closed without a choice. */
     async chooseScreen(screen: number, first: 'screen' | 'window'): Promise<ChosenScreen | null> {
       const options = {
@@ -57,13 +88,18 @@ export function createShellScreens(tell: Tell): ShellFunctions {
         monitorTypeSurfaces: 'include',
         surfaceSwitching: 'exclude',
       };
-      const stream = await navigator.mediaDevices.getDisplayMedia(options).catch((error: DOMException) => {
-        if (error.name === 'NotAllowedError') return null;
-        throw error;
+      const frame = frames.get(screen)!;
+      frames.delete(screen);
+      const closed = new Promise<null>((resolve) => {
+        choosers.set(screen, () => {
+          frame.remove();
+          resolve(null);
+        });
       });
+      const stream = await Promise.race([closed, ask(frame, options)]).finally(() => choosers.delete(screen));
       const [track] = stream?.getVideoTracks() ?? [];
       if (!track) return null;
-      const capture: Capture = { track, last: null, number: 0, waiting: [] };
+      const capture: Capture = { frame, track, last: null, number: 0, waiting: [] };
       captures.set(screen, capture);
       // By the Stop of the browser's own bar, or because the window has gone.
       track.addEventListener('ended', () => {
@@ -92,6 +128,9 @@ export function createShellScreens(tell: Tell): ShellFunctions {
       canvas.getContext('2d')!.drawImage(last, 0, 0, canvas.width, canvas.height);
       const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: JPEG_QUALITY });
       return { number, jpeg: ((await picture.bytes()) as Uint8Array & { toBase64(): string }).toBase64() };
+    },
+    closeScreenChoosers() {
+      for (const close of choosers.values()) close();
     },
     stopScreen: stop,
   };

@@ -23,6 +23,7 @@ export function createScreens({ shell, nextId, report }: ScreensDeps) {
   return Object.freeze({
     async choose(first: ScreenSource['kind']): Promise<ScreenSource | null> {
       const id = nextId();
+      shell.call('prepareScreen', id);
       const chosen = await shell.call<ChosenScreen | null>('chooseScreen', id, first);
       if (!chosen) return null;
       const ended = createEventSource(report);
@@ -42,6 +43,7 @@ export function createScreens({ shell, nextId, report }: ScreensDeps) {
       ids.set(source, id);
       return source;
     },
+    closeChoosers: () => void shell.call('closeScreenChoosers'),
 
     cast(source: ScreenSource, firstLimits: CastLimits, receiver: CastReceiver): Cast {
       const id = ids.get(source) ?? 0;
