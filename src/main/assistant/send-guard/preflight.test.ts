@@ -69,12 +69,14 @@ test("the user's limit holds for all other services together, and for each origi
   expect(answers).toEqual(['sent', 'sent', 'sent', 'G4', 'sent', 'sent', 'G4']);
 });
 
-test('of two commands at once only one takes the last place, until its ticket is forgotten', async () => {
+test('of two commands at once only one takes the last place, for as long as it may wait for the page', async () => {
   const rig = await prepareConsentedGuard();
   rig.setPolicy({ ai_per_day: 1 });
   const [first, second] = await Promise.all([rig.ticket(), rig.ask()]);
   expect(second).toMatchObject({ check: 'G4' });
-  rig.timers.advance(300_001); // its command has ended
+  rig.timers.advance(299_000);
+  expect(await rig.ask()).toMatchObject({ check: 'G4' });
+  rig.timers.advance(1_001); // its command has ended
   expect(await rig.send()).toBe('sent');
   expect(first.exec.claim({ refs: ['Sari'], domLastIn: rig.now() }, 'Hi', false)).toMatchObject({ check: 'G11' });
 });
