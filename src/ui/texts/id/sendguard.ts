@@ -104,7 +104,8 @@ export const sendguard = {
     failed: 'Keputusan gagal dikirim',
     whole: 'Tampilkan seluruh pesan ({count} karakter)',
     less: 'Tampilkan lebih sedikit',
-    abandoned: 'Asisten tidak lagi menunggu jawaban Anda. Jika pesan Anda kirim, asisten mungkin tidak mengetahuinya.',
+    abandoned:
+      'Asisten tidak lagi menunggu jawaban Anda. Jika Anda mengirim pesan ini, asisten mungkin tidak mengetahuinya.',
     send: 'Kirim',
     decline: 'Tolak',
     more: {

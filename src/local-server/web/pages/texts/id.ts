@@ -240,7 +240,7 @@ export const id: typeof en = {
     interrupted: 'Aplikasi terputus di tengah jalan.',
     failed: 'Aplikasi tidak berhasil melakukannya.',
     not_sent: 'Gagal sebelum ada yang terkirim.',
-    chat_in_use: 'Di komputer itu, seseorang sedang mengubah, membalas, atau meneruskan pesan di chat yang terbuka.',
+    chat_in_use: 'Di komputer itu, seseorang sedang menulis di layanan ini.',
     permission_denied: 'Dasbor tidak diizinkan melakukan ini.',
     web_control_disabled: 'Kontrol dari web dimatikan di aplikasi.',
     unsupported: 'Aplikasi tidak bisa melakukan ini di sini.',
