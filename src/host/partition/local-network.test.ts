@@ -56,10 +56,14 @@ for (const [home, isAllowed] of homes) {
 test('a private site is open while a window goes there or stands on it', async () => {
   const { guard, port, reaches } = await setup('https://public.example/');
   guard.noteNavigation(1, `http://login.example:${port}/`);
+  guard.noteStop(1); // a new popup's empty first document
   assert.deepEqual([await reaches('login.example'), await reaches('127.0.0.1')], [true, false]);
   guard.noteArrival(1, `http://login.example:${port}/`);
   assert.equal(await reaches('login.example'), true);
   guard.noteArrival(1, 'https://public.example/');
+  assert.equal(await reaches('login.example'), false);
+  guard.noteNavigation(1, `http://login.example:${port}/`);
+  guard.noteStop(1);
   assert.equal(await reaches('login.example'), false);
 });
 

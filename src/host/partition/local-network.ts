@@ -195,7 +195,10 @@ export function createLocalNetworkGuard({
       standingOn.set(page, key !== '' && isKnownPrivate(targetOf(address)) ? key : '');
       if (goingTo.get(page) === key) goingTo.delete(page);
     },
-    noteStop: (page: number) => void goingTo.delete(page),
+    noteStop(page: number) {
+      // Of a new popup it is the empty first document that stops, just before the one arrives to which it is going.
+      if (standingOn.has(page)) goingTo.delete(page);
+    },
     forget(page: number) {
       goingTo.delete(page);
       standingOn.delete(page);
