@@ -50,11 +50,11 @@ export function openTerminal() {
   }
 
   /** Runs a command that brings the server, signs in as its own installation, and makes an assistant's token. */
-  async function runAsOwner(name: 'start' | 'server') {
+  async function runAsOwner(name: 'start' | 'server', environment?: NodeJS.ProcessEnv) {
     const installId = randomUUID();
     mkdirSync(join(userData, 'account'), { recursive: true });
     writeFileSync(join(userData, 'account/install.json'), JSON.stringify({ v: 1, installId }));
-    const command = run(name);
+    const command = run(name, environment);
     const origin = await command.said(SERVER_ADDRESS);
     const { json: login } = await (await beginSignIn(origin, installId)).poll();
     return { ...command, origin, login, token: await run('token').said(/Bearer (\S+)\n/) };

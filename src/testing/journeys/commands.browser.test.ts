@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openTerminal, SERVER_ADDRESS, type Terminal } from '../desk/terminal';
 import { call, connect, pairThroughAccount, serviceEntry } from '../fixtures/scripted-desktop';
-import { canBeSecondUser, runAsSecondUser } from '../fixtures/second-user';
+import { canBeSecondUser, postAsSecondUser } from '../fixtures/second-user';
 import { connectAssistant } from '../fixtures/test-assistant';
 import { startTestServer } from '../fixtures/test-server';
 
@@ -47,19 +47,16 @@ test('a server that runs alone is found by the next command', async () => {
 });
 
 test.skipIf(!canBeSecondUser)('link and token are for the owner, though another user was here first', async () => {
-  const post = (url: string, body: object) =>
-    `const answer = await fetch('${url}', { method: 'POST', body: '${JSON.stringify(body)}' });
-    console.log((await answer.json()).error?.code ?? 'done');`;
   const before = terminal.run('server');
   const profile = { email: 'owner@localhost', name: 'Stranger', locale: 'en', password: 'a long enough one' };
-  expect(await runAsSecondUser(post(`${await before.said(SERVER_ADDRESS)}/web/sign-up`, profile))).toBe('done');
+  expect(await postAsSecondUser(`${await before.said(SERVER_ADDRESS)}/web/sign-up`, profile)).toBe('done');
   before.child.kill();
   await before.ended;
 
   const { origin, login, said } = await terminal.runAsOwner('server');
   // A click hands the link to the browser in its command line, which everybody here can read.
   const secret = await said(/auth\/handoff#c=(\S+)/);
-  expect(await runAsSecondUser(post(`${origin}/web/handoff`, { secret }))).toBe('link_used');
+  expect(await postAsSecondUser(`${origin}/web/handoff`, { secret })).toBe('link_used');
   expect((await call(origin, '/web/handoff', { body: { secret } })).status).toBe(200);
   expect(await terminal.run('token').said(/acts for (\S+)\.\n/)).toBe(login.account.email);
 });
