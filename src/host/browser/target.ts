@@ -36,6 +36,8 @@ export type TargetOwner = {
   mayLoadDocument(request: DocumentRequest): boolean | Promise<boolean>;
   /** Tells the target which browser it is, and its languages. Without this, the partition does. */
   introduce?(target: Target): void;
+  /** Right before the page's loads are stopped, since their connections are gone. */
+  noteCutOff?(): void;
 };
 
 /** What a storage partition does with each target that belongs to it, before the target may run. */

@@ -35,9 +35,13 @@ export function createPartitions(deps: PartitionsDeps): Partitions {
   const router = createRouter({
     site: { host: new URL(shellFiles.address).host, read: shellFiles.read },
     onStranger: () => logins.noteStranger(),
+    onClosed: () => void logins.noteClosed(),
   });
   const logins = createLoginRenewal({
     browser,
+    endRequests() {
+      for (const { endRequests } of partitions.values()) endRequests();
+    },
     logInAgain: () => Promise.all([...partitions.values()].map(({ logInAgain }) => logInAgain().catch(report))),
     report,
   });

@@ -22,6 +22,7 @@ function serve(request: IncomingMessage, response: ServerResponse): boolean {
   if (path === '/redirect') response.writeHead(302, { Location: query }).end();
   else if (path === '/origin') response.end(request.headers.origin ?? 'none');
   else if (path === '/port') response.end(String(request.socket.remotePort));
+  else if (path === '/silent') return true;
   else if (path === '/strict') {
     response.setHeader('Content-Security-Policy', "connect-src 'self' ws:");
     response.setHeader('Content-Type', 'text/html');
@@ -315,11 +316,22 @@ test("open pages go on after the browser's network process has died", async () =
   const pages = [open('persist:steady'), open('passing')];
   for (const { page } of pages) await page.load(`${desk.sites.first}/strict`);
 
-  const isNetwork = (id: number) =>
-    readFileSync(`/proc/${id}/cmdline`, 'utf8').includes('network.mojom.NetworkService');
+  const isNetwork = (id: number) => {
+    try {
+      return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes('network.mojom.NetworkService');
+    } catch {
+      return false; // it has just ended
+    }
+  };
   const findProcess = () => processTree(process.pid).find(isNetwork);
   const old = findProcess()!;
+  const underWay = pages.map(({ run }) => run(`fetch('/silent').then(() => 'answered', () => 'failed')`));
+  const blank = open('persist:steady').page;
+  const firstLoad = assert.rejects(blank.load(`${desk.sites.first}/silent`), /ERR_CONNECTION_CLOSED/);
+  await until(() => seen.filter(({ url }) => url?.endsWith('/silent')).length === 3, 'the requests');
   process.kill(old, 'SIGKILL');
+  assert.deepEqual(await Promise.all(underWay), ['failed', 'failed']);
+  await firstLoad;
   await until(() => (findProcess() ?? old) !== old, 'the next process');
   const ask = `Promise.all([
     fetch('/origin', { method: 'POST' }).then(({ status }) => status, String),

@@ -21,6 +21,7 @@ test("the browser's own traffic belongs to no partition and is turned away", asy
   const router = createRouter({
     site: { host: 'made-up.localhost', read: () => null },
     onStranger: async () => {},
+    onClosed: () => {},
   });
   await router.start();
 

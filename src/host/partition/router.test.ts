@@ -56,6 +56,7 @@ async function setup({ answerLogin = (): Login | null => null } = {}) {
       read: (path) => (path === '/page' ? { type: 'text/plain', body: Buffer.from('own page') } : null),
     },
     onStranger: async () => {},
+    onClosed: () => {},
   });
   await router.start();
   undo.push(() => router.stop());

@@ -23,9 +23,11 @@ export type RouterDeps = {
   site: MadeUpSite;
   /** Somebody came without a login, and waits for the refusal until this settles. */
   onStranger: () => Promise<unknown>;
+  /** One of the browser's connections to the router has closed. */
+  onClosed: () => void;
 };
 
-export function createRouter({ site, onStranger }: RouterDeps) {
+export function createRouter({ site, onStranger, onClosed }: RouterDeps) {
   const lanes = new Map<string, { lane: Lane; password: Buffer }>();
   const server = createServer({ maxHeaderSize: MAX_HEADER_BYTES, requestTimeout: 0, keepAliveTimeout: 0 });
 
@@ -96,7 +98,7 @@ export function createRouter({ site, onStranger }: RouterDeps) {
     response.writeHead(200, { 'Content-Type': file.type, 'Content-Length': file.body.length }).end(file.body);
   }
 
-  server.on('connection', (socket) => socket.unref());
+  server.on('connection', (socket) => socket.unref().once('close', onClosed));
   server.on('connect', (request, client, head) => void tunnel(request, client, head));
   server.on('request', (request, response) => void forward(request, response));
 

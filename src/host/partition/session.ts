@@ -194,6 +194,14 @@ export function createPartition(deps: PartitionDeps) {
     askRequest: gate.askRequest,
     speakForWorker: gate.speakForWorker,
     workerGuard,
+    /** Whatever its open pages wait for fails. Requests of their workers are out of reach. */
+    endRequests() {
+      for (const [target, owner] of owners) {
+        if (target.kind !== 'page') continue;
+        owner.noteCutOff?.();
+        target.send('Page.stopLoading').catch(() => {}); // it may just have gone
+      }
+    },
     async prepare(target: Target, owner: TargetOwner) {
       owners.set(target, owner);
       target.onGone(() => {

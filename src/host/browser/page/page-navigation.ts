@@ -33,6 +33,7 @@ const SAME_DOCUMENT = /^(?:sameDocument|historySameDocument)$/;
 const ERROR_PAGE = 'chrome-error:';
 const REPLACED: LoadFailure = { code: -3, description: 'ERR_ABORTED' };
 const UNKNOWN_FAILURE: LoadFailure = { code: -2, description: 'ERR_FAILED' };
+const CUT_OFF: LoadFailure = { code: -100, description: 'ERR_CONNECTION_CLOSED' };
 const REASON_LIMIT_MS = 300; // the reason of a failure comes by another way than the failure
 const UNHEARD_MS = 500; // what a page wants may reach the network later than its first answer reaches us
 const HISTORY_TRIES = 8;
@@ -61,6 +62,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   let isLeaving = false;
   let canGoBack = false;
   let canGoForward = false;
+  let isCutOff = false;
   let isErrorPage = false;
   let isFirstDocument = true;
   let isReadyTold = false;
@@ -152,6 +154,7 @@ export function createPageNavigation(deps: PageNavigationDeps) {
     const address = frame.url + (frame.urlFragment ?? '');
     await readHistory(target, address);
     url = toCoreAddress(address, schemes);
+    isCutOff = false;
     onCommitted(isLate);
     events.committed.emit({ url });
     if (known) events.frameNavigated.emit({ frame: known });
@@ -160,6 +163,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
   async function fail(browserAddress: string) {
     const address = toCoreAddress(browserAddress, schemes);
     const failure = routeFailure(address) ?? (await findAbort(browserAddress)) ?? UNKNOWN_FAILURE;
+    tellFailure(failure, address);
+  }
+
+  function tellFailure(failure: LoadFailure, address: string) {
     endLoad(failure);
     events.loadFailed.emit({ ...failure, url: address, isMainFrame: true });
   }
@@ -260,7 +267,9 @@ export function createPageNavigation(deps: PageNavigationDeps) {
         isLeaving = false;
         queue.push(() => {
           if (!isLoading) return; // the empty first document
-          endLoad(REPLACED); // still open: it became a download, was refused, or had nothing to show
+          if (isCutOff) tellFailure(CUT_OFF, toCoreAddress(latestAddress, schemes));
+          else endLoad(REPLACED); // still open: it became a download, was refused, or had nothing to show
+          isCutOff = false;
           setLoading(false);
         });
       });
@@ -305,6 +314,10 @@ export function createPageNavigation(deps: PageNavigationDeps) {
       aborts.unshift(aborted);
       aborts.length = Math.min(aborts.length, 5);
       onAbort();
+    },
+    /** A page with a document keeps it. One that has none yet would stay blank, and nobody would load it again. */
+    noteCutOff() {
+      isCutOff = url === '' && (isLeaving || load !== null);
     },
     noteGone() {
       isLoading = false;

@@ -285,6 +285,7 @@ export function createPage({ common, ...deps }: PageDeps) {
       frame: frames.find,
       mayLoadDocument: navigation.mayLoadDocument,
       introduce: traits.tellIdentity,
+      noteCutOff: navigation.noteCutOff,
     },
     frames,
     protocol,
