@@ -23,7 +23,7 @@ async function startChat() {
   return chat;
 }
 
-test('engines and relay are killed at random, and every accepted send arrives once and in order', async () => {
+async function startWithFour() {
   const chat = await startChat();
   const [ayu, budi, citra, dewi] = await Promise.all([
     chat.enrol('Ayu'),
@@ -31,6 +31,11 @@ test('engines and relay are killed at random, and every accepted send arrives on
     chat.enrol('Citra'),
     chat.enrol('Dewi'),
   ]);
+  return { chat, ayu, budi, citra, dewi };
+}
+
+test('engines and relay are killed at random, and every accepted send arrives once and in order', async () => {
+  const { chat, ayu, budi, citra, dewi } = await startWithFour();
   const devices = [ayu, await chat.link(ayu), budi, citra];
   const id = await ayu.create('group', [budi, citra]);
   for (const device of devices) await soon(() => device.stateOf(id)).toBe('active');
@@ -104,13 +109,7 @@ test('engines and relay are killed at random, and every accepted send arrives on
 });
 
 test('old copies of files come back at random, and what is sent arrives, unless its sender has lost it too', async () => {
-  const chat = await startChat();
-  const [ayu, budi, citra, dewi] = await Promise.all([
-    chat.enrol('Ayu'),
-    chat.enrol('Budi'),
-    chat.enrol('Citra'),
-    chat.enrol('Dewi'),
-  ]);
+  const { chat, ayu, budi, citra, dewi } = await startWithFour();
   const devices = [ayu, await chat.link(ayu), budi, citra];
   const [direct, group] = [await ayu.create('direct', [budi]), await ayu.create('group', [budi, citra])];
   const conversationsOf = (device: ChatDevice) => (device === citra ? [group] : [direct, group]);

@@ -35,6 +35,14 @@ const rethrow = (error: unknown) => {
   throw error;
 };
 
+/** Somebody else to chat with. */
+export async function addSari(rig: TestServer) {
+  const { id: accountId } = rig.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
+  const sari = await addChatComputer(rig, { accountId });
+  await sari.enrol('Sari Wulandari');
+  return sari;
+}
+
 export async function addChatComputer(rig: TestServer, options: ChatComputerOptions) {
   const { accountId, userData = mkdtempSync(join(tmpdir(), 'hv-chat-session-')) } = options;
   const login = await signIn(rig.server, accountId);

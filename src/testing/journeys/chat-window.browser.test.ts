@@ -1,6 +1,6 @@
 // Two people chat: one in the window, by its screens alone, the other on another computer. Both have real engines.
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addChatComputer, type ChatComputer } from '../chat/chat-sessions';
+import { addChatComputer, addSari, type ChatComputer } from '../chat/chat-sessions';
 import { type Application, startApplication } from '../desk/application';
 import { chatOf } from '../desk/chatting';
 import { until } from '../desk/private-desktop';
@@ -29,9 +29,7 @@ const sariSends = (text: string, facts: object = {}, conversation = direct) =>
 beforeAll(async () => {
   app = await startApplication({ server: 'own', environment: { HV_E2E: undefined } });
   await button('Sign in with your browser').click();
-  const friend = app.server.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
-  sari = await addChatComputer(app.server, { accountId: friend.id });
-  await sari.enrol('Sari Wulandari');
+  sari = await addSari(app.server);
   await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
 });
 afterAll(async () => {

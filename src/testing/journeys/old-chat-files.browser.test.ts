@@ -1,7 +1,7 @@
 // A computer's files come back from a backup, or are used on two computers, and their owner chats on.
 import { cpSync, renameSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addChatComputer, type ChatComputer } from '../chat/chat-sessions';
+import { addSari, type ChatComputer } from '../chat/chat-sessions';
 import { type Application, startApplication } from '../desk/application';
 
 let app: Application;
@@ -28,9 +28,7 @@ async function openChat() {
 beforeAll(async () => {
   app = await startApplication({ server: 'own', environment: { HV_E2E: undefined } });
   await button('Sign in with your browser').click();
-  const friend = app.server.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
-  sari = await addChatComputer(app.server, { accountId: friend.id });
-  await sari.enrol('Sari Wulandari');
+  sari = await addSari(app.server);
   await sari.expectOk(sari.requests['hvchat:claimUsername']('sari_w'));
   await button('HV Chat').click();
   await button('Join the beta').click();

@@ -1,5 +1,5 @@
 // Signs the person in, and gives them HV Chat with one conversation.
-import { addChatComputer } from '../chat/chat-sessions';
+import { addSari } from '../chat/chat-sessions';
 import { until } from '../desk/private-desktop';
 import type { TypingPerson } from './typing-person';
 
@@ -23,9 +23,7 @@ export async function befriend({ app, ask }: TypingPerson) {
   await ask('hvchat:enrollFirst', slot, 'Desk');
   await reach('ready');
 
-  const { id: accountId } = app.server.server.accounts.create({ email: 'sari@example.org', name: 'Sari' });
-  const friend = await addChatComputer(app.server, { accountId });
-  await friend.enrol('Sari Wulandari');
+  const friend = await addSari(app.server);
   const { accountId: friendId } = await friend.requests['hvchat:readState']();
   await ask('hvchat:createConversation', slot, { kind: 'direct', accounts: [friendId] });
   return friend;

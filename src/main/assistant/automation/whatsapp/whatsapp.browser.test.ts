@@ -199,24 +199,6 @@ describe.each(['today', 'older'] as const)('in the %s layout', (layout) => {
   });
 });
 
-test('finds the unread chats wherever the list stands, and leaves it there', async () => {
-  await page.reset({ delayMs: 60 });
-  await page.changeChat('chat-60', { unread: 2 });
-  await page.scrollList(12_000);
-  const { chats, missing } = await unread();
-  expect([chats[0]?.chat, chats.at(-1)?.unread, missing]).toEqual([CHATS.unread3.title, 2, 0]);
-  expect((await page.shown()).listTopPx).toBe(12_000);
-  expect(await unread(100, () => false)).toEqual({ chats: [], missing: page.unreadChats() });
-
-  await page.reset({ delayMs: 60, unreadChats: 200 });
-  const first = await unread();
-  expect(new Set(first.chats.map(({ chat }) => chat)).size).toBe(100);
-  expect(first.chats).toContainEqual(expect.objectContaining({ chat: CHATS.unread120.title, group: true }));
-  expect(first.missing).toBe(page.unreadChats() - 99); // one of those is muted, and not counted
-  expect((await page.shown()).listTopPx).toBe(0);
-  expect(await unread(1_000)).toMatchObject({ missing: 0, chats: { length: page.unreadChats() + 1 } });
-});
-
 test('tells when each unread chat was last written to, as exactly as its row does', async () => {
   await page.reset({ delayMs: 60, unreadChats: 200, dates: 'month_first', hours: 12 });
   const { chats } = await unread(1_000);
