@@ -173,9 +173,9 @@ test('a page gets the devices that the person has chosen, unless it names others
     });
   const capture = (wish: string) =>
     run<[string, boolean]>(`navigator.mediaDevices.getUserMedia({ audio: ${wish} }).then(${TELL_TRACK})`);
-  choose('Fake Audio Input 2');
-  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 2', 'the first choice');
-  assert.deepEqual(await capture('{ echoCancellation: false }'), ['Fake Audio Input 2', false]);
+  choose('Fake Audio Input 1'); // not the one of the test before, so that it is seen when the page has heard of both
+  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 1', 'the first choice');
+  assert.deepEqual(await capture('{ echoCancellation: false }'), ['Fake Audio Input 1', false]);
   assert.equal((await capture(`{ deviceId: 'default' }`))[0], 'Fake Default Audio Input');
   assert.ok(asked.every((kinds) => kinds.join() === 'audio'));
   const speakers = await run(`(async () => {
@@ -189,8 +189,8 @@ test('a page gets the devices that the person has chosen, unless it names others
     return [byPage, byUs, context].map(({ sinkId }) => devices.findLast(({ deviceId }) => deviceId === sinkId)?.label);
   })()`);
   assert.deepEqual(speakers, ['Fake Default Audio Output', 'Fake Audio Output 1', 'Fake Audio Output 1']);
-  choose('Fake Audio Input 1');
-  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 1', 'the other choice');
+  choose('Fake Audio Input 2');
+  await until(async () => (await capture('true'))[0] === 'Fake Audio Input 2', 'the other choice');
 });
 
 test('after a refusal a page still believes that it can ask', async () => {
