@@ -86,7 +86,7 @@ export type Tooltip = {
 
 // ---------------------------------------------------------------------------------------------------- application
 
-export type FolderName = 'userData' | 'home' | 'documents' | 'downloads' | 'crashDumps';
+export type FolderName = 'userData' | 'home' | 'desktop' | 'documents' | 'downloads' | 'crashDumps';
 export type GoneReason =
   | 'clean-exit'
   | 'abnormal-exit'

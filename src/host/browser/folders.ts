@@ -12,10 +12,15 @@ export type FoldersDeps = {
 };
 
 const XDG_NAMES: Partial<Record<FolderName, string>> = {
+  desktop: 'XDG_DESKTOP_DIR',
   documents: 'XDG_DOCUMENTS_DIR',
   downloads: 'XDG_DOWNLOAD_DIR',
 };
-const COMMON_NAMES: Partial<Record<FolderName, string>> = { documents: 'Documents', downloads: 'Downloads' };
+const COMMON_NAMES: Partial<Record<FolderName, string>> = {
+  desktop: 'Desktop',
+  documents: 'Documents',
+  downloads: 'Downloads',
+};
 
 export function createFolders({ platform, environment, appName, userDataFolder }: FoldersDeps) {
   const home = homedir();
@@ -33,9 +38,10 @@ export function createFolders({ platform, environment, appName, userDataFolder }
     if (platform !== 'linux') return join(home, COMMON_NAMES[name] ?? '');
     const wanted = XDG_NAMES[name] ?? '';
     const folder = environment[wanted] || readUserFolders(settings())[wanted]?.replace(/^\$HOME/, home);
-    // A system that sets none says so by naming the home folder itself.
+    // A system that sets none says so by naming the home folder itself; only icons may also lie there.
     if (folder === undefined) return join(home, COMMON_NAMES[name] ?? '');
-    if (folder.replace(/\/$/, '') === home) throw new Error(`the system names no folder for ${name}`);
+    if (name !== 'desktop' && folder.replace(/\/$/, '') === home)
+      throw new Error(`the system names no folder for ${name}`);
     return folder;
   };
 }

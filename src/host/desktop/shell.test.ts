@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startPrivateDesktop, until } from '../../testing/desk/private-desktop';
 import { canBeSecondUser, runAsSecondUser } from '../../testing/fixtures/second-user';
-import { createBadge } from './badge';
+import { createDockIcon } from './dock-icon';
 import { createShell } from './shell';
 
 let desktop: Awaited<ReturnType<typeof startPrivateDesktop>>;
@@ -94,21 +94,23 @@ test('a file is shown by the file manager, else its folder opens', async () => {
   expect(shown[0]).toBe('file:///tmp/some%20folder/file%20%231.txt');
 });
 
-test('the number on the icon reaches a dock, and is refused without one', async () => {
-  const badge = createBadge({ bus: await desktop.connect(), desktopEntry: 'halvana' });
-  expect(badge.setCount(3)).toBe(false);
-
-  const dock = await desktop.own('com.canonical.Unity');
-  const heard: unknown[][] = [];
-  dock.follow({ interface: 'com.canonical.Unity.LauncherEntry', member: 'Update' }, ({ args }) =>
-    heard.push([...args]),
+test('number and progress reach a dock, also one that starts later', async () => {
+  const icon = createDockIcon({ bus: await desktop.connect(), desktopEntry: 'halvana' });
+  const watcher = await desktop.connect();
+  const heard: unknown[] = [];
+  watcher.follow({ interface: 'com.canonical.Unity.LauncherEntry', member: 'Update' }, ({ args: [entry, shown] }) =>
+    heard.push(entry, Object.fromEntries(shown as Array<[string, unknown]>)),
   );
-  await until(() => badge.setCount(12) && heard.length, 'the number');
-  expect(heard[0]).toEqual([
-    'application://halvana.desktop',
-    [
-      ['count', 12],
-      ['count-visible', true],
-    ],
-  ]);
+  icon.setProgress(0.25);
+  expect(icon.setCount(12)).toBe(false);
+
+  await desktop.own('com.canonical.Unity');
+  await until(() => heard.length, 'what was set before');
+  const shown = { count: 12, 'count-visible': true, progress: 0.25, 'progress-visible': true };
+  expect(heard.splice(0)).toEqual(['application://halvana.desktop', shown]);
+
+  icon.setProgress(null);
+  expect(icon.setCount(0)).toBe(true);
+  await until(() => heard.length === 4, 'the end of both');
+  expect(heard[3]).toMatchObject({ 'count-visible': false, 'progress-visible': false });
 });

@@ -3,6 +3,7 @@ import { test } from 'vitest';
 import { resolveSwitches, type SwitchFacts } from './switches';
 
 const facts: SwitchFacts = {
+  appName: 'Halvana',
   profileFolder: '/data/browser',
   proxyServer: 'http://127.0.0.1:9',
   installFrom: null,

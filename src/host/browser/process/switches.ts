@@ -1,5 +1,6 @@
 // The words the browser is started with: what the host needs, joined with what the core has set.
 export type SwitchFacts = {
+  appName: string;
   profileFolder: string;
   proxyServer: string;
   /** Where the shell app is installed from; null when it is installed already. */
@@ -49,6 +50,7 @@ const LISTS: ReadonlySet<string> = new Set([
 export function resolveSwitches(facts: SwitchFacts): string[] {
   const switches = new Map<string, string | undefined>([
     ['user-data-dir', facts.profileFolder],
+    ['class', facts.appName], // of its windows: by it the desktop finds the application's menu entry
     ['no-startup-window', undefined],
     ['no-first-run', undefined],
     ['no-default-browser-check', undefined],

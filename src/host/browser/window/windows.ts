@@ -30,6 +30,7 @@ export type WindowsDeps = {
   prefersDark: () => boolean;
   focus: Pick<FocusTracker, 'onChanged' | 'page' | 'owner' | 'isInWindow'>;
   nextId: () => number;
+  setProgress: Window['setProgress'];
   onCreated: (window: Window) => void;
   onFocused: (window: Window) => void;
   onClosed: (window: Window) => void;
@@ -335,7 +336,7 @@ export function createWindows(deps: WindowsDeps) {
       setMenuBarVisible() {}, // there is none
       setIcon(_image: Image) {}, // the desktop takes the shell app's
       repaint: layOut,
-      setProgress() {},
+      setProgress: place === 'system' ? deps.setProgress : () => {},
       setTaskbarOverlay() {},
       addView(view: View) {
         const known = deps.views().find(view);

@@ -1,15 +1,17 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { test } from 'vitest';
 import { createManualTimers } from '../../../testing/fixtures/manual-timers';
 import { nullLogger } from '../../base/logging/logger';
 import { createTriggerCoalescer } from '../recovery/trigger-coalescer';
-import { createAutostartEntry, formatAutostartEntry } from './autostart-entry';
+import { createAutostartEntry } from './autostart-entry';
 import { withoutOcclusion } from './browser-features';
+import { formatDesktopEntry } from './desktop-entry';
 import { isFreshInstall } from './fresh-install';
 import { createLoginItem } from './login-item';
+import { writeMenuEntry } from './menu-entry';
 import { isImageReplaced } from './replaced-image';
 import { createSecondInstanceRouter } from './second-instance-router';
 import { startFeatures } from './start-features';
@@ -30,7 +32,7 @@ test('keeps the other switched-off features of the browser', () => {
 });
 
 test('a start entry names the program as desktops read it', () => {
-  const lines = (program: string) => formatAutostartEntry([program, '--autostart']).split('\n');
+  const lines = (program: string) => formatDesktopEntry([program, '--autostart'], []).split('\n');
   assert.ok(lines('/opt/a "b"/100%/run').includes(String.raw`Exec="/opt/a \"b\"/100%%/run" "--autostart"`));
   assert.ok(lines('/opt/a b/run').includes('TryExec=/opt/a b/run'));
   assert.ok(!lines('/opt/$b/run').some((line) => line.startsWith('TryExec=')));
@@ -55,6 +57,39 @@ test('respects what the user has done with the start entry outside the applicati
   assert.equal(readFileSync(path, 'utf8'), switchedOff);
   item.apply(false);
   assert.equal(state(), 'missing');
+  rmSync(folder, { recursive: true });
+});
+
+test('the menu entry starts what the person started last, but the project never takes it from a release', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'menu-'));
+  const path = join(folder, 'data/applications/halvana.desktop');
+  const put = (name: string) => {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
+    writeFileSync(join(folder, name), '');
+    return join(folder, name);
+  };
+  const image = put('Halvana.AppImage');
+  const projectStart = put('project/scripts/start.mjs');
+  const icon = put('project/resources/app-icon.png');
+  const start = (isPackaged: boolean, more: Record<string, string> = {}) => {
+    const app = { platform: 'linux', isPackaged, executable: process.execPath, appFolder: join(folder, 'project') };
+    const environment = { XDG_DATA_HOME: join(folder, 'data'), ...(isPackaged && { APPIMAGE: image }), ...more };
+    writeMenuEntry({ app: { ...app, arguments: ['start.js'] } as never, environment, log: nullLogger });
+    return existsSync(path) ? (readFileSync(path, 'utf8').match(/^Exec=(.*)$/m)?.[1] ?? 'hidden') : null;
+  };
+  const project = `"${process.execPath}" "${projectStart}"`;
+
+  assert.equal(start(false, { HV_USER_DATA: '/tmp/trial' }), null);
+  assert.equal(start(false), project);
+  assert.equal(start(true), `"${image}"`);
+  assert.equal(start(false), `"${image}"`);
+  rmSync(image);
+  assert.equal(start(false), project);
+  rmSync(icon); // a later fault leaves the entry as it is
+  assert.equal(start(true), project);
+  put('project/resources/app-icon.png');
+  writeFileSync(path, '[Desktop Entry]\nNoDisplay=true\n');
+  assert.equal(start(true), 'hidden');
   rmSync(folder, { recursive: true });
 });
 

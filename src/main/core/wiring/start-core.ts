@@ -30,6 +30,7 @@ import { afterFirstPaint } from '../startup/first-paint';
 import { applyFreshInstallSettings } from '../startup/fresh-install';
 import { logLoadTimes } from '../startup/load-times';
 import { createLoginItem } from '../startup/login-item';
+import { writeMenuEntry } from '../startup/menu-entry';
 import type { ComposedApplication } from './compose-application';
 import type { Core } from './create-core';
 import { followChanges } from './follow-changes';
@@ -200,6 +201,7 @@ export function startCore(deps: StartCoreDeps) {
       aiNotices.start,
       globalShortcut.apply,
       applyLoginItem,
+      () => writeMenuEntry({ app: host.app, environment, log }),
     ];
     for (const step of steps) attemptStep(step);
     undo.push(tidyUp({ userData, namesAtStart, core, timers, log }));

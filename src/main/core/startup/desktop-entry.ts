@@ -1,0 +1,22 @@
+// The file by which a Linux desktop starts the application, in its menu or at login (freedesktop.org Desktop Entry).
+import { APP_NAME } from '../../../shared/base/identifiers';
+
+/** Desktops read it as a quoted string and then look for codes such as "%f" in it. */
+const quoteWord = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`;
+
+/** `command`: the program and its arguments. `more`: lines for this kind of entry. */
+export function formatDesktopEntry([program = '', ...words]: readonly string[], more: readonly string[]): string {
+  if ([program, ...words].some((word) => /[\r\n]/.test(word))) {
+    throw new Error('a start entry cannot name a program with a line break in its path');
+  }
+  const isPlainPath = /^\/[^\\$\0-\x1f\x7f]*$/.test(program);
+  return `${[
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${APP_NAME}`,
+    `Exec=${[program, ...words].map(quoteWord).join(' ')}`,
+    ...(isPlainPath ? [`TryExec=${program}`] : []),
+    'Terminal=false',
+    ...more,
+  ].join('\n')}\n`;
+}
