@@ -8,7 +8,7 @@ import { createEngine, readScript } from './browser/engine';
 import { createFolders } from './browser/folders';
 import { createFocusTracker } from './browser/keyboard/focus-tracker';
 import type { ToldKey } from './browser/keyboard/key-hold';
-import { createKeyHoldThread } from './browser/keyboard/key-hold-thread';
+import { createKeyHoldProcess } from './browser/keyboard/key-hold-process';
 import { createKeyboardLoans } from './browser/keyboard/keyboard-loans';
 import { createCallRule } from './browser/media/call-rule';
 import { createScreens } from './browser/media/screens';
@@ -177,7 +177,7 @@ export function createHost(options: HostOptions): Host {
   const { shell } = engine;
   const processIds = createProcessIds();
   const hangWatch = createHangWatch({ pages: () => views.watched() });
-  const keyHold = createKeyHoldThread({
+  const keyHold = createKeyHoldProcess({
     file: join(distFolder, 'key-hold', 'key-hold.entry.js'),
     environment: hasX11 ? environment : null,
     report,

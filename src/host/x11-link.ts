@@ -17,6 +17,8 @@ const QUERY_EXTENSION = 98;
 const ERROR = 0;
 const REPLY = 1;
 const GENERIC_EVENT = 35;
+const XI_SELECT_EVENTS = 46;
+const XI_QUERY_VERSION = 47;
 
 export class X11Link {
   readonly #environment: X11LinkDeps['environment'];
@@ -84,6 +86,16 @@ export class X11Link {
   async findExtension(name: string): Promise<number | null> {
     const answer = await this.#askAbout(QUERY_EXTENSION, name);
     return answer.readUInt8(8) === 0 ? null : answer.readUInt8(9);
+  }
+
+  /** One kind of what keyboards and mice do, as only their extension tells it: with its time, and from other programs. */
+  async onInput(window: XWindow, kind: number, listener: (event: Buffer) => void): Promise<void> {
+    const input = await this.findExtension('XInputExtension');
+    if (input === null) return;
+    const [version, allMasters, maskWords] = [2 | (2 << 16), 1, 1];
+    await this.ask(request(input, XI_QUERY_VERSION, [version]));
+    this.on(GENERIC_EVENT, listener);
+    await this.send(request(input, XI_SELECT_EVENTS, [window, 1, allMasters | (maskWords << 16), 1 << kind]));
   }
 
   #askAbout(code: number, name: string): Promise<Buffer> {

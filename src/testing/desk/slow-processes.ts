@@ -25,7 +25,8 @@ export function slowDown(processId: number): () => void {
   };
 }
 
-function withDescendants(root: number): Set<number> {
+/** The process and all that have come from it. */
+export function withDescendants(root: number): Set<number> {
   const found = new Set([root]);
   const parents = readdirSync('/proc').flatMap((name) => {
     if (!/^\d+$/.test(name)) return [];

@@ -1,24 +1,28 @@
-// The thread that can stop the desktop's keyboard. It lets the keys go in time, also while the core hangs.
-import { parentPort, workerData } from 'node:worker_threads';
+// The process that can stop the desktop's keyboard. It lets the keys go in time, also while the core hangs or has been
+// stopped, and ends with it.
 import type { HeldKeys } from '../../api';
-import type { X11LinkDeps } from '../../x11-link';
 import { createKeyHold } from './key-hold';
-import type { HoldNews, HoldRequest } from './key-hold-thread';
+import type { HoldNews, HoldRequest } from './key-hold-process';
+import { X11Input } from './x11-input';
 import { X11Keys } from './x11-keys';
 
-const tell = (news: HoldNews) => parentPort?.postMessage(news);
-const report = (error: unknown) => tell({ error });
-const display = new X11Keys({ environment: workerData as X11LinkDeps['environment'] });
-const keyHold = createKeyHold({ display, report });
+const tell = (news: HoldNews) => void process.send?.(news, undefined, undefined, () => {}); // the core may have ended
+const report = (error: unknown) => tell({ error: error instanceof Error ? error.stack : String(error) });
+const { env: environment } = process;
+const keyHold = createKeyHold({ keys: new X11Keys({ environment }), input: new X11Input({ environment }), report });
 const holds = new Map<number, HeldKeys>();
 
-parentPort?.on('message', (request: HoldRequest) => {
+function hear(request: HoldRequest) {
   switch (request.type) {
     case 'watch':
       return void keyHold.watch(request.window).catch(report);
     case 'hold':
-      holds.set(request.id, keyHold.hold());
-      return tell(request.id);
+      return void holds.set(request.id, keyHold.hold());
+    case 'holdInput': {
+      const held = keyHold.holdInput();
+      holds.set(request.id, held);
+      return void held.ready.then(() => tell(request.id), report);
+    }
     case 'letCommandsPass':
       return holds.get(request.id)?.letCommandsPass();
     case 'letGo':
@@ -33,4 +37,11 @@ parentPort?.on('message', (request: HoldRequest) => {
     default:
       return request satisfies never;
   }
+}
+
+process.on('message', hear);
+process.on('uncaughtException', report);
+process.on('disconnect', async () => {
+  await keyHold.end();
+  process.exit(); // the display lets everything go that it held for us
 });

@@ -13,6 +13,8 @@ async function setup() {
   let grabs: ReadonlyArray<{ key: number; modifiers: number }> = [];
   let press = (_: GrabbedKey) => {};
   let click = () => {};
+  let leave = (_time: number) => {};
+  let isStill = false;
   let isFrozen = false;
   let pointer = { x: 50, y: 500 };
   const isGrabbed = (pressed: GrabbedKey) =>
@@ -28,14 +30,13 @@ async function setup() {
       } else arrived.push(typed.shift()!.key);
     }
   }
-  const display = {
+  const keys = {
     async watchKeys(listener: typeof press) {
       press = listener;
     },
-    async watchClicks(listener: () => void) {
-      click = listener;
+    async watchLeaving(_window: number, listener: typeof leave) {
+      leave = listener;
     },
-    findPointer: async () => pointer,
     async grabKeys(_window: number, keys: typeof grabs) {
       grabs = keys;
     },
@@ -47,8 +48,25 @@ async function setup() {
       isFrozen = false;
       queueMicrotask(run);
     },
+    async dropKeys() {
+      typed.splice(0);
+      isFrozen = false;
+    },
   };
-  const hold = createKeyHold({ display, report: console.error });
+  const input = {
+    async watchClicks(listener: () => void) {
+      click = listener;
+    },
+    findPointer: async () => pointer,
+    async holdInput() {
+      isStill = true;
+      return () => {
+        isStill = false;
+      };
+    },
+    keepRightClicks: async () => {},
+  };
+  const hold = createKeyHold({ keys, input, report: console.error });
   await hold.watch(1);
   const type = async (...keys: Array<number | GrabbedKey>) => {
     typed.push(...keys.map((key) => (typeof key === 'number' ? { key, modifiers: 0 } : key)));
@@ -60,7 +78,7 @@ async function setup() {
     pointer = place;
     click();
   }
-  return { hold, type, arrived, released, settle, click, clickAt };
+  return { hold, type, arrived, released, settle, click, clickAt, leave, isStill: () => isStill };
 }
 
 test('what follows a command waits for whoever the command leads to, and comes in its order', async () => {
@@ -147,4 +165,25 @@ test('text and the modifiers of a command go their way', async () => {
   const { type, arrived } = await setup();
   await type(A, B, CONTROL_KEY, { key: 50, modifiers: CONTROL }, { key: K, modifiers: CONTROL });
   expect(arrived).toEqual([A, B, CONTROL_KEY, 50, K]);
+});
+
+test('what waits when the person leaves for another program never arrives', async () => {
+  const { hold, type, arrived, settle, leave } = await setup();
+  const { letGo } = hold.hold();
+  await type(A, B);
+  leave(1);
+  letGo();
+  await settle();
+  await type(K);
+  expect(arrived).toEqual([K]);
+});
+
+test('a remote step whose end is never told lets the whole desktop go within a second', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { hold, isStill } = await setup();
+  await hold.holdInput().ready;
+  expect(isStill()).toBe(true);
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(isStill()).toBe(false);
 });

@@ -4,11 +4,13 @@ import type { HeldKeys } from '../../api';
 import type { ReportError } from '../../events';
 import type { XWindow } from '../../x11-link';
 import { type DragRegions, isDragged } from '../window/drag-regions';
+import type { X11Input } from './x11-input';
 import type { GrabbedKey, KeyGrab, X11Keys } from './x11-keys';
 
-/** `display` is a connection that nobody else uses: the display counts grabs by connection. */
+/** Each is a connection that nobody else uses: the display counts grabs by connection. */
 export type KeyHoldDeps = {
-  display: Pick<X11Keys, 'watchKeys' | 'watchClicks' | 'findPointer' | 'grabKeys' | 'replayKey' | 'releaseKey'>;
+  keys: Pick<X11Keys, 'watchKeys' | 'watchLeaving' | 'grabKeys' | 'replayKey' | 'dropKeys' | 'releaseKey'>;
+  input: Pick<X11Input, 'watchClicks' | 'findPointer' | 'holdInput' | 'keepRightClicks'>;
   report: ReportError;
 };
 
@@ -17,6 +19,8 @@ export type ToldKey = { key: string; hasControl: boolean };
 
 /** A keyboard must never stay dead, whoever forgets it. */
 const HOLD_LIMIT_MS = 4_000;
+/** The same for all programs of the desktop. */
+const INPUT_LIMIT_MS = 700;
 /** For the page to say that it has a command or a click: the browser itself may have taken it, or another window. */
 const TOLD_LIMIT_MS = 1_000;
 /** No keyboard begins to repeat a key so soon. */
@@ -46,7 +50,7 @@ const MODIFIER_NAMES = ['Control', 'Shift', 'Alt', 'Meta'];
 const mayHaveCommanded = ({ key, hasControl }: ToldKey) =>
   COMMAND_NAMES.includes(key) || (hasControl && !MODIFIER_NAMES.includes(key));
 
-export function createKeyHold({ display, report }: KeyHoldDeps) {
+export function createKeyHold({ keys, input, report }: KeyHoldDeps) {
   const holds = new Set<{ isForText: boolean }>();
   let window: XWindow | null = null;
   /** The display stands still at this key. */
@@ -58,8 +62,8 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
 
   const mustWait = (key: GrabbedKey) => [...holds].some(({ isForText }) => !isForText || isText(key));
 
-  function grab(keys: readonly KeyGrab[]) {
-    if (window !== null) display.grabKeys(window, keys).catch(report);
+  function grab(wanted: readonly KeyGrab[]) {
+    if (window !== null) keys.grabKeys(window, wanted).catch(report);
   }
 
   /**
@@ -67,7 +71,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
    * release came first. And it would take the key's next press for one more repeat.
    */
   function endRepeats(key: GrabbedKey) {
-    if (waiting === key) display.releaseKey(key.key).catch(report);
+    if (waiting === key) keys.releaseKey(key.key).catch(report);
   }
 
   function take(key: GrabbedKey) {
@@ -77,7 +81,7 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
       return;
     }
     if (mayCommand(key)) endCommand = hold(TOLD_LIMIT_MS).letGo;
-    display.replayKey().catch(report);
+    keys.replayKey().catch(report);
   }
 
   function hold(limitMs = HOLD_LIMIT_MS): HeldKeys {
@@ -103,8 +107,42 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     };
   }
 
+  /** The letters were meant for a page that the person has left. Whoever has the keyboard now must not get them. */
+  function leave(time: number) {
+    if (window === null || !waiting) return;
+    waiting = null;
+    return keys.dropKeys(window, time).catch(report);
+  }
+
+  /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
+  function guardBars() {
+    if (window === null) return;
+    const width = Math.max(1, ...bars.drag.map((bar) => Math.ceil(bar.x + bar.width)));
+    const height = Math.max(1, ...bars.drag.map((bar) => Math.ceil(bar.y + bar.height)));
+    input.keepRightClicks(window, { width, height }, (place) => isDragged(bars, place)).catch(report);
+  }
+
   return Object.freeze({
     hold: () => hold(),
+    /** Clicks wait, too, and with them the whole desktop: never for long. `ready`: nothing can slip through any more. */
+    holdInput(): HeldKeys & { ready: Promise<unknown> } {
+      // Once the keyboard stands still at a key that follows a command, nobody else can hold it, and it must not go on.
+      const held = hold();
+      const ready = input.holdInput();
+      const letInputGo = () => void ready.then((letGo) => letGo(), report);
+      const timer = setTimeout(letInputGo, INPUT_LIMIT_MS).unref();
+      return {
+        ...held,
+        ready,
+        letGo() {
+          clearTimeout(timer);
+          letInputGo();
+          held.letGo();
+        },
+      };
+    },
+    /** Nobody is left to say whom the keys that wait are for. */
+    end: async () => leave(Number.POSITIVE_INFINITY),
     /** A page has got a key, and whoever wanted to hold the keys for it does so by now. It also tells of earlier keys. */
     keyTold(key: ToldKey) {
       if (mayHaveCommanded(key)) endCommand();
@@ -113,16 +151,19 @@ export function createKeyHold({ display, report }: KeyHoldDeps) {
     /** In pixels of the screen. */
     setDragRegions(next: DragRegions) {
       bars = next;
+      guardBars();
     },
     async watch(next: XWindow) {
       window = next;
-      await display.watchKeys(take);
-      await display.watchClicks(() => {
+      guardBars();
+      await keys.watchKeys(take);
+      await keys.watchLeaving(next, leave);
+      await input.watchClicks(() => {
         const endEarlier = endClick;
         const { letGo } = hold(TOLD_LIMIT_MS);
         endClick = letGo;
         endEarlier(); // of a double click only the last hold is known
-        display.findPointer(next).then((place) => isDragged(bars, place) && letGo(), report);
+        input.findPointer(next).then((place) => isDragged(bars, place) && letGo(), report);
       });
       grab(COMMANDS);
     },

@@ -1,56 +1,50 @@
-// The desktop's keyboard and mouse as key-hold.ts needs them: keys that wait at the display, and news of clicks.
-import type { Point } from '../../api';
+// The desktop's keyboard as key-hold.ts needs it: keys that wait at the display, or never go any further.
 import { request, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
 
 /** Of the keys and modifiers of the display; 0 is any key, 0x8000 any modifiers. */
 export type KeyGrab = { key: number; modifiers: number };
 export type GrabbedKey = KeyGrab;
 
+const GRAB_KEYBOARD = 31;
+const UNGRAB_KEYBOARD = 32;
 const GRAB_KEY = 33;
 const UNGRAB_KEY = 34;
 const ALLOW_EVENTS = 35;
-const QUERY_POINTER = 38;
+const GET_INPUT_FOCUS = 43; // the cheapest question: its answer means that all before it is done
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
 const FAKE_INPUT = 2;
-const GENERIC_EVENT = 35;
-const XI_SELECT_EVENTS = 46;
-const XI_QUERY_VERSION = 47;
-const XI_RAW_BUTTON_PRESS = 15;
-const WHEEL_BUTTONS = 4; // and all above
+const XI_FOCUS_OUT = 10;
+/** Only somebody has taken the keyboard for a while, as we do; or the focus went to a part of the window. */
+const [TAKEN, GIVEN_BACK, TO_A_PART] = [1, 2, 2];
+const [STEP, REPLAY] = [4, 5];
+const now = 0;
 
 export class X11Keys {
   readonly #link: X11Link;
+  /** Each event of a key that comes while we have the keyboard for ourselves. From it on the keyboard waits again. */
+  #step: ((event: Buffer) => void) | null = null;
 
   constructor(deps: X11LinkDeps) {
     this.#link = new X11Link(deps);
   }
 
-  /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey`. */
+  /** Of the keys grabbed by `grabKeys`. From each one on the whole keyboard waits for `replayKey` or `takeKey`. */
   async watchKeys(listener: (key: GrabbedKey) => void): Promise<void> {
     await this.#link.open();
-    this.#link.on(KEY_PRESS, (event) => listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) }));
-  }
-
-  /** Every press of a mouse button, in whatever window, as the display hears of it. Nothing waits for the listener. */
-  async watchClicks(listener: () => void): Promise<void> {
-    const { root } = await this.#link.open();
-    const input = await this.#link.findExtension('XInputExtension');
-    if (input === null) return;
-    const [version, allPointers, maskWords] = [2 | (2 << 16), 1, 1];
-    await this.#link.ask(request(input, XI_QUERY_VERSION, [version]));
-    this.#link.on(GENERIC_EVENT, (event) => {
-      if (event.readUInt32LE(16) < WHEEL_BUTTONS) listener();
+    this.#link.on(KEY_RELEASE, (event) => this.#step?.(event));
+    this.#link.on(KEY_PRESS, (event) => {
+      if (this.#step) this.#step(event);
+      else listener({ key: event.readUInt8(1), modifiers: event.readUInt16LE(28) });
     });
-    await this.#link.send(
-      request(input, XI_SELECT_EVENTS, [root, 1, allPointers | (maskWords << 16), 1 << XI_RAW_BUTTON_PRESS]),
-    );
   }
 
-  /** Where in the window it is. */
-  async findPointer(window: XWindow): Promise<Point> {
-    const answer = await this.#link.ask(request(QUERY_POINTER, 0, [window]));
-    return { x: answer.readInt16LE(20), y: answer.readInt16LE(22) };
+  /** Tells when another window has got the keyboard. */
+  async watchLeaving(window: XWindow, listener: (time: number) => void): Promise<void> {
+    await this.#link.onInput(window, XI_FOCUS_OUT, (event) => {
+      const [mode, detail] = [event.readUInt8(18), event.readUInt8(19)];
+      if (mode !== TAKEN && mode !== GIVEN_BACK && detail !== TO_A_PART) listener(event.readUInt32LE(12));
+    });
   }
 
   /** The display takes the key for released, whatever the person's finger does. */
@@ -75,9 +69,38 @@ export class X11Keys {
     );
   }
 
+  #allow(what: typeof STEP | typeof REPLAY) {
+    return this.#link.send(request(ALLOW_EVENTS, what, [now]));
+  }
+
   /** The key that the keyboard waits at goes its usual way, and the next ones follow it. */
   async replayKey(): Promise<void> {
-    const [replayKeyboard, now] = [5, 0];
-    await this.#link.send(request(ALLOW_EVENTS, replayKeyboard, [now]));
+    await this.#allow(REPLAY);
+  }
+
+  /**
+   * What the keyboard waits at, and all that was typed after it until `time`, arrives nowhere. What is younger goes to
+   * whoever has the focus.
+   */
+  async dropKeys(window: XWindow, time: number): Promise<void> {
+    const [pointerGoesOn, keyboardWaits] = [1, 0];
+    let next: Buffer | null = null;
+    this.#step = (event) => {
+      next = event;
+    };
+    const isYoung = (event: Buffer | null) => event?.readUInt8(0) === KEY_PRESS && event.readUInt32LE(4) > time;
+    try {
+      // It takes the place of the grab by which the keyboard waits, and does not end with that key's release.
+      await this.#link.ask(request(GRAB_KEYBOARD, 0, [window, now, pointerGoesOn | (keyboardWaits << 8)]));
+      do {
+        next = null;
+        await this.#allow(STEP);
+        await this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
+      } while (next && !isYoung(next));
+      if (next) await this.#allow(REPLAY);
+      else await this.#link.send(request(UNGRAB_KEYBOARD, 0, [now]));
+    } finally {
+      this.#step = null;
+    }
   }
 }

@@ -1,19 +1,19 @@
 // The one window that the operating system knows. It holds everything the application shows; which of the host's own
 // windows it stands for at the moment is decided in system-window.ts.
-import type { Point, Rectangle, Size } from '../../api';
+import type { Rectangle, Size } from '../../api';
 import { createEventSource, type ReportError } from '../../events';
 import type { WindowState } from '../../in-page/shell-window';
 import type { XWindow } from '../../x11-link';
 import type { Engine } from '../engine';
-import type { KeyHoldThread } from '../keyboard/key-hold-thread';
+import type { KeyHoldProcess } from '../keyboard/key-hold-process';
 import { createSerialQueue } from '../protocol/serial-queue';
-import { type DragRegions, isDragged, scaleRegions } from './drag-regions';
+import { type DragRegions, scaleRegions } from './drag-regions';
 import type { ScreenPicture, X11 } from './x11';
 
 export type OsWindowDeps = {
   engine: Engine;
   x11: X11 | null;
-  keyHold: Pick<KeyHoldThread, 'watch' | 'setDragRegions' | 'holdSurely'>;
+  keyHold: Pick<KeyHoldProcess, 'watch' | 'setDragRegions' | 'holdInput'>;
   firstBackground: () => string;
   report: ReportError;
 };
@@ -49,15 +49,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
   let xWindow: XWindow | null = null;
   let background: string | null = null;
 
-  /** A right click there would open a menu of the browser, whose "Reload" ends every page in the window. */
-  function guardBars() {
-    const onScreen = scaleRegions(bars, state.scale);
-    const width = Math.max(1, ...onScreen.drag.map((bar) => Math.ceil(bar.x + bar.width)));
-    const height = Math.max(1, ...onScreen.drag.map((bar) => Math.ceil(bar.y + bar.height)));
-    const isKept = (place: Point) => isDragged(onScreen, place);
-    if (xWindow !== null) x11?.keepRightClicks(xWindow, { width, height }, isKept).catch(report);
-    keyHold.setDragRegions(onScreen);
-  }
+  const tellBars = () => keyHold.setDragRegions(scaleRegions(bars, state.scale));
 
   const command = (job: () => Promise<unknown>) =>
     shell.whenThere(() =>
@@ -91,7 +83,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     changed.emit({ now: state, before });
     if (now.scale !== before.scale) {
       tellMinimumSize();
-      guardBars();
+      tellBars();
     }
     if (now.width !== before.width || now.height !== before.height) growToMinimum();
   });
@@ -122,7 +114,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
       await x11?.onMoved(xWindow, reportSoon);
       await x11?.watchDialogsOf(xWindow, dialogsChanged.emit);
       keyHold.watch(xWindow);
-      guardBars();
+      tellBars();
     });
   });
 
@@ -148,7 +140,7 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
     setDragRegions(next: DragRegions) {
       bars = next;
       void shell.call('setDragRegions', next.drag, next.noDrag);
-      guardBars();
+      tellBars();
     },
     /** Where the browser has not drawn yet. */
     setBackground(colour: string) {
@@ -214,14 +206,9 @@ export function createOsWindow({ engine, x11, keyHold, firstBackground, report }
      */
     async holdInput(): Promise<() => void> {
       if (xWindow === null || !x11) return () => {};
-      // Once the keyboard stands still at a key that follows a command, nobody else can hold it, and it must not go on.
-      const letCommandsGo = await keyHold.holdSurely();
-      const letGo = await x11.holdInput();
+      const letGo = await keyHold.holdInput();
       await x11.waitForProgram(xWindow);
-      return () => {
-        letGo();
-        letCommandsGo();
-      };
+      return letGo;
     },
     /** All that are open: file choosers are windows of their own. Those of a Wayland desktop cannot be reached. */
     onDialogsChanged: dialogsChanged.listen,

@@ -1,13 +1,12 @@
 // The few words of the X11 protocol that no browser command covers: hiding a window without closing it, news of its
-// place, pictures of the window as the screen shows it, and keeping input back.
-import type { Point, Size } from '../../api';
+// place, and pictures of the window as the screen shows it. What holds back keys and clicks lies in `keyboard`.
+import type { Size } from '../../api';
 import { waitAtMost } from '../../wait-at-most';
 import { request, withBody, X11Link, type X11LinkDeps, type XWindow } from '../../x11-link';
 
 export type ScreenPicture = Size & { pixels: Uint8Array }; // blue, green, red, unused; rows from the top
 
 const CREATE_WINDOW = 1;
-const CONFIGURE_WINDOW = 12;
 const CHANGE_SAVE_SET = 6;
 const REPARENT_WINDOW = 7;
 const CHANGE_PROPERTY = 18;
@@ -18,11 +17,6 @@ const GET_GEOMETRY = 14;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
 const SEND_EVENT = 25;
-const GRAB_BUTTON = 28;
-const GRAB_KEYBOARD = 31;
-const UNGRAB_KEYBOARD = 32;
-const ALLOW_EVENTS = 35;
-const BUTTON_PRESS = 4;
 const SET_INPUT_FOCUS = 42;
 const GET_INPUT_FOCUS = 43;
 const GET_IMAGE = 73;
@@ -51,15 +45,10 @@ export class X11 {
   readonly #moved = new Map<XWindow, () => void>();
   readonly #pings = new Map<number, () => void>();
   readonly #held = new Set<XWindow>();
-  #isRightClickKept: ((place: Point) => boolean) | null = null;
   #lastPing = 0;
 
   constructor(deps: X11LinkDeps) {
     this.#link = new X11Link(deps);
-    this.#link.onClosed(() => {
-      this.#isRightClickKept = null;
-    });
-    this.#link.on(BUTTON_PRESS, (event) => this.#takeRightClick(event));
     this.#link.on(CONFIGURE_NOTIFY, (event) => this.#moved.get(event.readUInt32LE(4))?.());
     this.#link.on(CLIENT_MESSAGE, (event) => this.#pings.get(event.readUInt32LE(16))?.());
   }
@@ -181,35 +170,6 @@ export class X11 {
     await this.#link.send(request(CHANGE_ATTRIBUTES, 0, [window, EVENT_MASK, STRUCTURE_EVENTS]));
   }
 
-  /**
-   * Right clicks for which `isKept` says yes never reach the window's program. They are caught by a window that nobody
-   * sees, in the upper part of the other: the window manager has taken the clicks on that one for itself.
-   */
-  async keepRightClicks(window: XWindow, { width, height }: Size, isKept: (place: Point) => boolean): Promise<void> {
-    const { firstId: cover } = await this.#link.open();
-    const isNew = this.#isRightClickKept === null;
-    this.#isRightClickKept = isKept;
-    if (isNew) {
-      const [inputOnly, right, pointerWaits, keyboardGoesOn, anyModifiers] = [2, 3, 0, 1, 0x8000];
-      const grab = request(GRAB_BUTTON, 0, [cover, 0, 0, 0, right]);
-      grab.writeUInt16LE(1 << 2, 8); // it asks for the press
-      grab.set([pointerWaits, keyboardGoesOn], 10);
-      grab.writeUInt16LE(anyModifiers, 22);
-      await this.#link.send(request(CREATE_WINDOW, 0, [cover, window, 0, 1 | (1 << 16), inputOnly << 16, 0, 0]));
-      await this.#link.send(grab);
-      await this.#link.send(request(MAP_WINDOW, 0, [cover]));
-    }
-    const [sizeAndOrder, onTop] = [0x4c, 0];
-    await this.#link.send(request(CONFIGURE_WINDOW, 0, [cover, sizeAndOrder, width, height, onTop]));
-  }
-
-  #takeRightClick(event: Buffer) {
-    const place = { x: event.readInt16LE(24), y: event.readInt16LE(26) };
-    const [goesOnWithoutIt, replayPointer, now] = [0, 2, 0];
-    const mode = this.#isRightClickKept?.(place) ? goesOnWithoutIt : replayPointer;
-    this.#link.send(request(ALLOW_EVENTS, mode, [now])).catch(() => {}); // a closed connection holds nothing
-  }
-
   /** A window manager that has not finished taking the window away would overlook the wish, so it is repeated. */
   async map(window: XWindow): Promise<void> {
     if (this.#held.delete(window)) await this.#putInto((await this.#link.open()).root, window);
@@ -286,17 +246,6 @@ export class X11 {
 
   async #sendEvent(to: XWindow, mask: number, event: Buffer): Promise<void> {
     await this.#link.send(withBody(request(SEND_EVENT, 0, [to, mask]), event));
-  }
-
-  /**
-   * Keys and clicks wait in the display, and come in their order once the answer is called or this process ends.
-   * Where another program has taken the keyboard nothing waits, but then no key comes to us either.
-   */
-  async holdInput(): Promise<() => void> {
-    const { root } = await this.#link.open();
-    const [now, frozen] = [0, 0];
-    await this.#link.ask(request(GRAB_KEYBOARD, 0, [root, now, frozen]));
-    return () => void this.#link.send(request(UNGRAB_KEYBOARD, 0, [now])).catch(() => {}); // a closed connection holds nothing
   }
 
   async takePicture(window: XWindow): Promise<ScreenPicture> {
