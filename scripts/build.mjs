@@ -36,7 +36,7 @@ const vendorBuild = () => {
   return servers ? { VENDOR_BUILD: servers } : {};
 };
 
-const program = (entry, folder, { external = [], define = {}, manualChunks } = {}) => ({
+const program = (entries, folder, { external = [], define = {}, manualChunks } = {}) => ({
   root,
   configFile: false,
   logLevel: 'warn',
@@ -52,12 +52,14 @@ const program = (entry, folder, { external = [], define = {}, manualChunks } = {
   // Everything but Node's own modules goes into the bundle: one file starts faster than hundreds.
   ssr: { noExternal: true, external, target: 'node' },
   build: {
-    ssr: join(source, entry),
+    ssr: true,
     target: 'node20',
     outDir: join(workshop, folder),
     sourcemap: true,
     license: licenseList(folder),
     rollupOptions: {
+      onwarn: (warning, warn) => warning.code === 'INVALID_ANNOTATION' || warn(warning), // in comments of libraries
+      input: [entries].flat().map((entry) => join(source, entry)),
       output: {
         entryFileNames: '[name].js',
         chunkFileNames: '[name]-[hash].js',
@@ -84,8 +86,9 @@ const serverPages = (tailwindcss) => ({
   },
 });
 
-/** These stay in `node_modules`: a native addon cannot be bundled, and the SDK loads only when an assistant calls. */
-const SERVER_PACKAGES = ['better-sqlite3-multiple-ciphers', '@modelcontextprotocol/sdk', 'zod'];
+/** It stays in `node_modules`: a native addon cannot be bundled. */
+const SERVER_PACKAGES = ['better-sqlite3-multiple-ciphers'];
+const SERVER_PROGRAMS = ['main', 'keep-server'].map((name) => `local-server/program/${name}.ts`);
 
 function listPageScripts() {
   const found = [];
@@ -122,7 +125,7 @@ async function bundleAll() {
   const jobs = listPageScripts().map(([entry, outFile]) => bundle(pageScript(entry, outFile)));
   jobs.push(buildCoreWithEngine(bundle));
   jobs.push(bundle(program('host/browser/keyboard/key-hold.entry.ts', 'key-hold')));
-  jobs.push(bundle(program('local-server/program/main.ts', 'server', { external: SERVER_PACKAGES })));
+  jobs.push(bundle(program(SERVER_PROGRAMS, 'server', { external: SERVER_PACKAGES })));
   jobs.push(bundle(serverPages((await import('@tailwindcss/vite')).default)));
   const uiConfig = join(source, 'ui/vite.config.ts');
   if (existsSync(uiConfig)) {

@@ -20,11 +20,18 @@ import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { ensureBlockerBundle } from './blocker-bundle.mjs';
 import { build } from './build.mjs';
-import { wantedPort } from './local-server.mjs';
 import { ensurePackages, root } from './setup.mjs';
 import { compileTunnelProgram } from './tunnel-program.mjs';
 import { version as ownVersion, productName, serverFolder } from './user-data.mjs';
 
+/** Where a release that brings its own server usually has it. */
+const OWN_SERVER = 'http://127.0.0.1:48620';
+/** What the server needs beside its bundle, without the sources. */
+const SERVER_PACKAGES = {
+  'better-sqlite3-multiple-ciphers': ['package.json', 'LICENSE', 'lib', 'build/Release'],
+  bindings: ['package.json', 'LICENSE.md', 'bindings.js'],
+  'file-uri-to-path': ['package.json', 'LICENSE', 'index.js'],
+};
 const FILLER = { size: 1, sha512: Buffer.alloc(64).toString('base64') };
 const text = { type: 'string' };
 const { positionals, values } = parseArgs({
@@ -99,7 +106,7 @@ function checkServer(address) {
 
 async function release() {
   const version = values.version ?? ownVersion;
-  const server = checkServer(values.server ?? `http://127.0.0.1:${wantedPort()}`);
+  const server = checkServer(values.server ?? OWN_SERVER);
   const target = resolve(values.to ?? join(serverFolder(), 'desktop'));
   const keys = readKeys();
   const name = `${productName}-${version}.AppImage`;
@@ -161,12 +168,14 @@ async function fill(stage, { version, server, facts }) {
   mkdirSync(stage, { recursive: true });
   const code = join(stage, 'dist');
   await build(code);
-  for (const part of ['server', 'server-pages']) rmSync(join(code, part), { recursive: true });
+  const bringsServer = values.server === undefined;
+  if (bringsServer) addServerPackages(join(stage, 'node_modules'));
+  else for (const part of ['server', 'server-pages']) rmSync(join(code, part), { recursive: true });
   for (const file of readdirSync(code, { recursive: true })) {
     if (file.endsWith('.map')) rmSync(join(code, file));
   }
   const { name, type } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
-  const description = { name, productName, version, type, isRelease: true, release: facts };
+  const description = { name, productName, version, type, isRelease: true, bringsServer, release: facts };
   writeFileSync(join(stage, 'package.json'), JSON.stringify(description, null, 2));
   for (const part of ['adblock', 'brand', 'tray', 'app-icon.png']) {
     cpSync(join(root, 'resources', part), join(stage, 'resources', part), { recursive: true });
@@ -176,6 +185,13 @@ async function fill(stage, { version, server, facts }) {
   compileTunnelProgram(join(programs, 'hv-tunnel'), version);
   mkdirSync(join(stage, 'bin'));
   copyFileSync(process.execPath, join(stage, 'bin/node'));
+}
+
+function addServerPackages(folder) {
+  for (const [name, parts] of Object.entries(SERVER_PACKAGES)) {
+    for (const part of parts)
+      cpSync(join(root, 'node_modules', name, part), join(folder, name, part), { recursive: true });
+  }
 }
 
 function packImage(stage, version) {

@@ -1,7 +1,7 @@
 // `npm run server` runs the local server alone; `npm run token` makes a token for an assistant.
 import { spawnSync } from 'node:child_process';
 import { buildIfStale } from './build.mjs';
-import { keepServerRunning, programWords, runningPort, wantedPort } from './local-server.mjs';
+import { commandWords, keepServerRunning } from './local-server.mjs';
 import { ensurePackages } from './setup.mjs';
 
 ensurePackages();
@@ -9,8 +9,7 @@ await buildIfStale();
 
 const words = process.argv.slice(2);
 if (words[0] === 'token') {
-  const port = runningPort() ?? wantedPort();
-  process.exitCode = spawnSync(process.execPath, programWords(port, ...words), { stdio: 'inherit' }).status ?? 1;
+  process.exitCode = spawnSync(process.execPath, await commandWords(...words), { stdio: 'inherit' }).status ?? 1;
 } else {
   const server = await keepServerRunning(() => process.exit(1));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, server.stop);

@@ -1,4 +1,4 @@
-// The first code of the application, and the only place that knows both the desktop and the core.
+// The first code of the application, and the only place that knows the desktop, the core and the local server.
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { createHost } from './host/host';
@@ -6,7 +6,11 @@ import { runApplication } from './main/core/wiring/run-application';
 import { createEvent } from './shared/base/event';
 
 const appFolder = resolve(import.meta.dirname, '../..'); // this file runs as dist/core/start.js
-const { isRelease = false } = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
+const {
+  isRelease = false,
+  bringsServer = false,
+  version,
+} = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
 
 const isPackaged = isRelease === true;
 const userDataFolder =
@@ -14,10 +18,20 @@ const userDataFolder =
 
 const hostErrors = createEvent<unknown>(console.error);
 
+async function startOwnServer(wishes: { userData: string; tell: (what: string) => void }) {
+  const { keepServerRunning } = await import('./local-server/program/keep-server');
+  const program = join(appFolder, 'dist/server/main.js');
+  // Beside the data and not in it, as for `npm start`: whichever of them starts first, the person has one server.
+  const folder = `${wishes.userData} Server`;
+  const { origin, pin } = await keepServerRunning({ ...wishes, program, folder, version, hasTerminal: false });
+  return { origin, pin: pin() };
+}
+
 await runApplication({
   host: createHost({ appFolder, isPackaged, userDataFolder, report: hostErrors.emit }),
   onHostError: hostErrors.on,
   environment: process.env,
   signals: process,
+  ...(isPackaged && bringsServer && { startOwnServer }),
   hasTerminalLog: process.argv.includes('--verbose'),
 });

@@ -8,6 +8,7 @@ import { createClock } from './frame/clock';
 import { openDatabase } from './frame/database';
 import type { Frame } from './frame/frame';
 import { type FrontDoor, openFrontDoor } from './frame/front-door';
+import { readServerKey } from './frame/server-key';
 import { type Hub, startHub } from './hub/hub';
 import { DEFAULT_HUB_LIMITS, type HubLimits } from './hub/links';
 import { startLiveView } from './live-view/live-view-service';
@@ -37,7 +38,7 @@ export type LocalServer = Awaited<ReturnType<typeof startLocalServer>>;
 
 export async function startLocalServer(options: LocalServerOptions) {
   const { folder, port, onError = console.error } = options;
-  const door = await openFrontDoor(port, onError); // first, so that a second start touches no file
+  const door = await openFrontDoor(port, { readKey: () => readServerKey(folder), onError }); // first: a second start touches no file
   try {
     return assemble({ database: openDatabase(folder), clock: createClock(onError), onError }, door, options);
   } catch (error) {

@@ -1,4 +1,6 @@
-// The listening socket, on loopback only. Every request and every upgrade passes the same checks here.
+// The listening socket, on loopback only. Every request and every upgrade passes the same checks here, whether it comes
+// in plain text or, from a program that must know whom it talks to, over TLS.
+import type { KeyObject } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
@@ -6,6 +8,7 @@ import { getRequestListener } from '@hono/node-server';
 import { Hono } from 'hono';
 import { createEvent } from '../../shared/base/event';
 import { HOUR_MS } from './clock';
+import { createEntrance } from './entrance';
 import { createMischief } from './mischief';
 import { notFound, Refusal } from './refusal';
 import type { NodeRequest } from './request-body';
@@ -22,18 +25,25 @@ export type FrontDoor = Awaited<ReturnType<typeof openFrontDoor>>;
 const LOOPBACK = '127.0.0.1';
 const HEADERS = { 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff', 'Referrer-Policy': 'same-origin' };
 
-export async function openFrontDoor(wantedPort: number, onError: (error: unknown) => void) {
+export type FrontDoorDeps = {
+  /** Proves to programs that know its public half whom they talk to. */
+  readKey: () => KeyObject;
+  onError: (error: unknown) => void;
+};
+
+export async function openFrontDoor(wantedPort: number, { readKey, onError }: FrontDoorDeps) {
   // Node would otherwise wake twice a minute to look for stalled requests.
   const server = createServer({ connectionsCheckingInterval: HOUR_MS });
   endSilentConnections(server);
+  const entrance = createEntrance(server, readKey);
   try {
-    await once(server.listen(wantedPort, LOOPBACK), 'listening');
+    await once(entrance.listen(wantedPort, LOOPBACK), 'listening');
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     const why = code === 'EADDRINUSE' ? 'is taken by another program' : `cannot be used (${code})`;
     throw new StartError(`Port ${wantedPort} ${why}. HV_SERVER_PORT names another one.`);
   }
-  const { port } = server.address() as AddressInfo;
+  const { port } = entrance.address() as AddressInfo;
   const origin = `http://${LOOPBACK}:${port}`;
   const hosts = new Set([`${LOOPBACK}:${port}`]);
   const sockets = new Set<Socket>();
@@ -70,7 +80,7 @@ export async function openFrontDoor(wantedPort: number, onError: (error: unknown
     }
   }
 
-  server.on('connection', (socket) => {
+  entrance.on('connection', (socket) => {
     sockets.add(socket);
     socket.once('close', () => sockets.delete(socket));
   });
@@ -106,7 +116,7 @@ export async function openFrontDoor(wantedPort: number, onError: (error: unknown
      * request has heard that it was cut off.
      */
     async close(beforeCut?: () => Promise<void>) {
-      const closed = new Promise((resolve) => server.close(resolve));
+      const closed = new Promise((resolve) => entrance.close(resolve));
       await beforeCut?.();
       isClosed = true;
       const cut = [...sockets].map((socket) => new Promise((resolve) => socket.once('close', resolve)));

@@ -1,4 +1,4 @@
-// The server as a program. `scripts/local-server.mjs` knows its folder and port, and hands them over.
+// The server as a program. `keep-server.ts` starts it, and tells it folder and port.
 import { parseArgs } from 'node:util';
 import { StartError } from '../frame/start-error';
 import { printToken } from './print-token';

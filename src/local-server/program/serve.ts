@@ -26,9 +26,11 @@ export async function serve({ folder, port, version, ownUserData }: ServeOptions
     server.configuration.change('chat_beta', { quota_open: isBetaOpen });
   // Only its owner can write here, so whoever reads this knows that the port is not a stranger's.
   const note = join(folder, 'running.json');
-  writeFileSync(note, JSON.stringify({ processId: process.pid, port: server.port }), { mode: 0o600 });
+  const facts = { processId: process.pid, port: server.port };
+  writeFileSync(note, JSON.stringify(facts), { mode: 0o600 });
 
   async function end() {
+    writeFileSync(note, JSON.stringify({ ...facts, isEnding: true })); // the next one waits for the port
     await server.stop();
     rmSync(note, { force: true });
     process.exit(0);

@@ -1,16 +1,27 @@
 // Gives the vendor account a place in the application.
 import { publishTestHook } from '../../base/development/test-hook';
 import { createAccount } from '../../online/account/account-service';
-import { effectiveAccountRequired, resolveAccountUrls } from '../../online/account/account-urls';
+import { effectiveAccountRequired } from '../../online/account/account-urls';
 import type { AccountService } from '../../online/account/contract';
 import { createAccountTestHook } from '../../online/account/test-hook';
 import { accountUiPart } from '../../online/account/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireAccount(deps: FeatureDeps): Feature<AccountService, 'account'> {
-  const { host, environment, overrides, userData, core, features, wipeLocalData, lang, now, timers } = deps;
+  const {
+    host,
+    servers: urls,
+    environment,
+    overrides,
+    userData,
+    core,
+    features,
+    wipeLocalData,
+    lang,
+    now,
+    timers,
+  } = deps;
   const log = deps.log.child('account');
-  const urls = resolveAccountUrls(host.app.isPackaged, environment, (message) => log.warn(message));
   host.app.keepServer(urls.api);
   host.app.keepServer(urls.app);
   if (urls.overridden) log.warn('alamat akun diganti', { api: urls.api, app: urls.app });

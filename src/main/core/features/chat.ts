@@ -5,13 +5,11 @@ import type { HvChatManager } from '../../chat/accounts/contract';
 import { createPrimaryAccountPort } from '../../chat/accounts/primary-port';
 import { chatUiPart } from '../../chat/accounts/ui-part';
 import { createUnsentQuitGuard } from '../../chat/accounts/unsent-quit-guard';
-import { embeddedEngineSha256, PRODUCTION_CHAT_PINS, PRODUCTION_CHAT_URL } from '../../chat/engine/build-settings';
-import { resolveChatEndpoint } from '../../chat/engine/chat-endpoint';
+import { embeddedEngineSha256 } from '../../chat/engine/build-settings';
 import { createEngineFactory } from '../../chat/engine/engine-factory';
 import { resolveEngineBinary } from '../../chat/engine/engine-location';
 import { createChatLogins } from '../../chat/logins/chat-logins';
 import { pauseHvChatForInstall } from '../../chat/sessions/pause-for-install';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import { isPortalGuarded } from '../../online/account/portal/portal';
 import { onWakeUp } from '../recovery/wake-ups';
 import type { Feature, FeatureDeps } from './feature';
@@ -20,7 +18,20 @@ import type { Feature, FeatureDeps } from './feature';
 const PAUSE_LIMIT_MS = 1_400;
 
 export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession' | 'chatAccounts'> {
-  const { host, environment, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
+  const {
+    host,
+    servers: urls,
+    environment,
+    userData,
+    core,
+    desktop,
+    features,
+    mainWindow,
+    showWindow,
+    lang,
+    now,
+    timers,
+  } = deps;
   const { app } = host;
   const log = deps.log.child('hvchat');
   const { account, lock, privacyScreen, owner } = features;
@@ -28,9 +39,6 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
   const window = () => mainWindow()?.window() ?? null;
   const embeddedSha256 = embeddedEngineSha256();
   const binary = () => resolveEngineBinary({ app, environment, embeddedSha256 });
-  const builtIn = { url: PRODUCTION_CHAT_URL, pins: PRODUCTION_CHAT_PINS };
-
-  const urls = resolveAccountUrls(app.isPackaged, environment);
   const fetch: Session['fetch'] = (address, options) => session().fetch(address, options);
   const onWindowFocus = (tell: () => void) => app.onWindowFocused((focused) => void (focused === window() && tell()));
 
@@ -67,7 +75,7 @@ export function wireChat(deps: FeatureDeps): Feature<HvChatManager, 'chatSession
     showWindow,
     closeNotifications: desktop.notifications.closeSystemByTagPrefix,
     binary,
-    endpoint: resolveChatEndpoint(app.isPackaged, environment, (message) => log.warn(message), builtIn),
+    endpoint: urls.chat,
     now,
     random: Math.random,
     timers,

@@ -14,6 +14,7 @@ import type { Diagnostics } from '../diagnostics/diagnostics';
 import type { QuitGate } from '../quit/quit-gate';
 import type { Restart } from '../quit/restart';
 import type { UpdateInstall } from '../quit/update-install';
+import type { Servers } from '../startup/servers';
 import type { Core } from '../wiring/create-core';
 import type { DesktopParts } from '../wiring/desktop-parts';
 import type { FeatureName, Features } from './feature-list';
@@ -21,6 +22,7 @@ import type { FeatureName, Features } from './feature-list';
 /** Everything that a feature can stand on. The browser does not run yet: acting begins with `start`. */
 export type FeatureDeps = {
   host: Host;
+  servers: Servers;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: TestOverrides;
   userData: string;

@@ -3,18 +3,16 @@ import { createEndings } from '../../../shared/base/endings';
 import type { HubClient } from '../../online/hub/contract';
 import { createHubClient } from '../../online/hub/hub-client';
 import type { HubClientDeps } from '../../online/hub/hub-deps';
-import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import { hubUiPart } from '../../online/hub/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireHub(deps: FeatureDeps): Feature<HubClient, 'hub'> {
-  const { host, environment, userData, core, desktop, features, lang, now, timers, log } = deps;
+  const { host, servers, environment, userData, core, desktop, features, lang, now, timers, log } = deps;
   const { app, power } = host;
   const session = () => host.session('');
-  const hubUrl = resolveHubUrl(app.isPackaged, environment);
-  app.keepServer(hubUrl);
+  app.keepServer(servers.hub);
   const hubDeps: HubClientDeps = {
-    hubUrl,
+    hubUrl: servers.hub,
     userData,
     appInfo: app,
     startedAt: now() - process.uptime() * 1_000,

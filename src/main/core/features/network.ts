@@ -2,7 +2,6 @@
 
 import type { Unsubscribe } from '../../../shared/base/event';
 import { effectiveNetworkProfileId } from '../../../shared/services/service-options';
-import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import { installSessionGuard } from '../../privacy/network/bindings/session-guard';
 import type { NetworkService } from '../../privacy/network/contract';
 import { createEndpointStarters } from '../../privacy/network/endpoints/endpoint-starters';
@@ -30,7 +29,7 @@ export function wireNetwork(deps: FeatureDeps): Feature<NetworkService, 'network
     secrets: host.secrets,
     platform: createNetworkPlatform({ host, dohUrl, timers, log: log.child('platform') }),
     osPlatform: app.platform,
-    echoUrl: echoUrl ?? `${resolveHubUrl(app.isPackaged, environment)}/v1/ip`,
+    echoUrl: echoUrl ?? `${deps.servers.hub}/v1/ip`,
     hasTunnelProgram: () => tunnelCommand() !== null,
     starters: createEndpointStarters({ tunnelCommand, log }),
     idleMs,

@@ -1,7 +1,6 @@
 // Gives the privacy screen a place in the application.
 import { join } from 'node:path';
 import { createEndings } from '../../../shared/base/endings';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { PrivacyScreen } from '../../privacy/privacy-screen/contract';
 import { fetchMarket, type MarketAccess } from '../../privacy/privacy-screen/market/fetch-market';
 import { createMarketCache } from '../../privacy/privacy-screen/market/market-cache';
@@ -21,7 +20,7 @@ function readTestToken({ overrides, environment, log }: FeatureDeps): string | n
 }
 
 export function wirePrivacyScreen(deps: FeatureDeps): Feature<PrivacyScreen, 'privacyScreen'> {
-  const { host, environment, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
+  const { host, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
   const { settings } = core;
   const { notify } = core.notices;
   const { lock } = features;
@@ -31,7 +30,7 @@ export function wirePrivacyScreen(deps: FeatureDeps): Feature<PrivacyScreen, 'pr
   const testToken = readTestToken(deps);
   const access: MarketAccess = {
     fetch: (address, options) => host.session('').fetch(address, options),
-    apiUrl: resolveAccountUrls(host.app.isPackaged, environment, () => {}).api, // the account tells of a bad one
+    apiUrl: deps.servers.api,
     token: async () => (await features.account.accessToken()) ?? testToken,
     timers,
     now,

@@ -1,19 +1,18 @@
 // Gives the vendor's remote configuration a place in the application.
 import { publishTestHook } from '../../base/development/test-hook';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import { createConfigApi } from '../../online/config/config-api';
 import { type ConfigSync, createConfigSync } from '../../online/config/config-sync';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireRemoteConfig(deps: FeatureDeps): Feature<ConfigSync> {
-  const { host, environment, overrides, features, now, timers } = deps;
+  const { host, overrides, features, now, timers } = deps;
   const log = deps.log.child('config');
   const account = features.account.config;
   const sync = createConfigSync({
     api: createConfigApi(
       {
         fetch: (address, options) => host.session('').fetch(address, options),
-        apiUrl: resolveAccountUrls(host.app.isPackaged, environment).api,
+        apiUrl: deps.servers.api,
         timers,
         now,
       },

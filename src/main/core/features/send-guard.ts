@@ -6,18 +6,17 @@ import type { SendGuard } from '../../assistant/send-guard/contract';
 import { type ConsentApi, postConsent } from '../../assistant/send-guard/post-consent';
 import { createSendGuard } from '../../assistant/send-guard/send-guard';
 import { sendGuardUiPart } from '../../assistant/send-guard/ui-part';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { Feature, FeatureDeps } from './feature';
 
 const FAST_DELAY_SCALE = 0.01;
 
 export function wireSendGuard(deps: FeatureDeps): Feature<SendGuard, 'sendGuard'> {
-  const { host, environment, overrides, core, desktop, features, diagnostics, lang, now, timers } = deps;
+  const { host, overrides, core, desktop, features, diagnostics, lang, now, timers } = deps;
   const log = deps.log.child('sendguard');
   if (overrides.fastSends) log.warn('jeda dan waktu ketik pagar kirim dipercepat untuk pengujian');
 
   const consentApi: ConsentApi = {
-    apiUrl: resolveAccountUrls(host.app.isPackaged, environment).api,
+    apiUrl: deps.servers.api,
     fetch: (address, options) => host.session('').fetch(address, options),
     appVersion: host.app.version,
     accessToken: () => features.account.accessToken(),

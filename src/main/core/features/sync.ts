@@ -1,13 +1,12 @@
 // Gives sync a place in the application.
 import { createEndings } from '../../../shared/base/endings';
-import { resolveHubUrl } from '../../online/hub/link/hub-address';
 import type { SyncService } from '../../online/sync/contract';
 import { createSyncService } from '../../online/sync/sync-service';
 import { syncUiPart } from '../../online/sync/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
-  const { host, environment, userData, core, features, lang, now, timers, log } = deps;
+  const { host, userData, core, features, lang, now, timers, log } = deps;
   const { app, power } = host;
   const stores = [core.settings, core.registry, core.workspaces, features.network];
   const sync = createSyncService({
@@ -22,7 +21,7 @@ export function wireSync(deps: FeatureDeps): Feature<SyncService, 'sync'> {
     network: features.network,
     secrets: host.secrets,
     fetch: (address, options) => host.session('').fetch(address, options),
-    hubUrl: resolveHubUrl(app.isPackaged, environment),
+    hubUrl: deps.servers.hub,
     hub: features.hub,
     onNetworkOnline: app.onNetworkReturned,
     onSystemResume: (tell) => createEndings([power.onResumed(tell), power.onScreenUnlocked(tell)]).endAll,

@@ -1,6 +1,5 @@
 // Gives team access a place in the application.
 import type { Page } from '../../../host/api';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import { isHandoffUrl } from '../../online/account/portal/portal-addresses';
 import type { TeamService } from '../../sharing/team/contract';
 import { createTeamService } from '../../sharing/team/team-service';
@@ -8,9 +7,8 @@ import { teamUiPart } from '../../sharing/team/ui-part';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
-  const { host, environment, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
+  const { host, servers, userData, core, desktop, features, mainWindow, showWindow, lang, now, timers } = deps;
   const { keyboard, notifications } = desktop;
-  const urls = resolveAccountUrls(host.app.isPackaged, environment, () => {}); // the account tells of a bad one
   const log = deps.log.child('team');
 
   /** The lock and the privacy screen must answer to their keys while the dashboard has the keyboard. */
@@ -25,7 +23,7 @@ export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
     const { createTeamPanelHost } = await import('../../sharing/team/panel/panel-host');
     return createTeamPanelHost({
       host,
-      dashboardOrigin: urls.app,
+      dashboardOrigin: servers.app,
       equipPage,
       timers,
       log: deps.log.child('team-panel'),
@@ -35,8 +33,8 @@ export function wireTeam(deps: FeatureDeps): Feature<TeamService, 'team'> {
   const team = createTeamService({
     userData,
     appVersion: host.app.version,
-    apiUrl: urls.api,
-    appUrl: urls.app,
+    apiUrl: servers.api,
+    appUrl: servers.app,
     isHandoffUrl,
     settings: core.settings,
     secrets: host.secrets,

@@ -1,5 +1,4 @@
 // Gives session transfer a place in the application.
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { TransferService } from '../../online/transfer/contract';
 import { parseTransferTestOverrides } from '../../online/transfer/test-overrides';
 import { createTransferPlatform } from '../../online/transfer/transfer-platform';
@@ -18,7 +17,7 @@ export function wireTransfer(deps: FeatureDeps): Feature<TransferService, 'trans
     app: host.app,
     secrets: host.secrets,
     api: {
-      baseUrl: resolveAccountUrls(host.app.isPackaged, environment).api,
+      baseUrl: deps.servers.api,
       accessToken: async () => session?.accessToken ?? account.accessToken(),
       fetch: (address, options) => host.session('').fetch(address, options),
       timers,

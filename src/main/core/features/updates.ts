@@ -6,7 +6,7 @@ import { createUpdateService } from '../../online/updater/update-service';
 import type { Feature, FeatureDeps } from './feature';
 
 export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'> {
-  const { host, environment, userData, core, showWindow, lang, now } = deps;
+  const { host, servers, environment, userData, core, showWindow, lang, now } = deps;
   const { isPackaged, platform, appFolder, version, onProcessEnding, onSecondInstance } = host.app;
   const log = deps.log.child('updater');
 
@@ -18,7 +18,7 @@ export function wireUpdates(deps: FeatureDeps): Feature<UpdateService, 'updates'
       : detectDisabledReason({ isPackaged, platform, appFolder, env: environment, release }),
     async loadUpdater(parts) {
       const { wireUpdater } = await import('./updater');
-      const feed = { url: testFeed ?? release?.feedUrl ?? '', keys: release?.keys ?? [] };
+      const feed = { url: testFeed ?? servers.updateFeed ?? release?.feedUrl ?? '', keys: release?.keys ?? [] };
       return wireUpdater(deps, { parts, feed, log });
     },
     currentVersion: version,

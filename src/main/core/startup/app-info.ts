@@ -2,14 +2,14 @@
 
 import type { Host } from '../../../host/api';
 import type { AppInfo } from '../../../shared/app/app-info';
-import { type Environment, resolveAccountUrls } from '../../online/account/account-urls';
 import { lockFilePath } from '../../privacy/lock/lock-file';
+import type { Servers } from './servers';
 
 /** Once the browser runs: some of it is known only then. */
 export const describeApplication = (
   { app, secrets }: Pick<Host, 'app' | 'secrets'>,
   userData: string,
-  environment: Environment,
+  servers: Pick<Servers, 'app'>,
 ): AppInfo => ({
   name: app.name,
   version: app.version,
@@ -20,7 +20,7 @@ export const describeApplication = (
   isPackaged: app.isPackaged,
   locale: app.locale,
   lockFilePath: lockFilePath(userData),
-  portalHost: new URL(resolveAccountUrls(app.isPackaged, environment).app).host,
+  portalHost: new URL(servers.app).host,
   secureStorage: secrets.isAvailable(),
   effectsLite: !app.hasHardwareAcceleration,
 });

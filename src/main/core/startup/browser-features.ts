@@ -22,7 +22,11 @@ export function turnOffOcclusion(
 }
 
 /** The local server's relay for live view is on loopback. A computer without a network would find no way to it. */
-export function allowLocalRelay(app: Pick<App, 'isPackaged' | 'setBrowserSwitch'>, environment: Environment) {
+export function allowLocalRelay(
+  app: Pick<App, 'isPackaged' | 'setBrowserSwitch'>,
+  environment: Environment,
+  hasOwnServer: boolean,
+) {
   const isLocal = URL.parse(environment['HV_HUB_URL'] ?? '')?.hostname === '127.0.0.1';
-  if (isLocal && !app.isPackaged) app.setBrowserSwitch('allow-loopback-in-peer-connection');
+  if (hasOwnServer || (isLocal && !app.isPackaged)) app.setBrowserSwitch('allow-loopback-in-peer-connection');
 }

@@ -14,10 +14,19 @@ export type PrepareBrowserDeps = {
   environment: Readonly<Record<string, string | undefined>>;
   overrides: Pick<TestOverrides, 'plaintextSecrets'>;
   settings: Pick<SettingsService, 'get'>;
+  /** The release brings it. */
+  hasOwnServer: boolean;
   log: Logger;
 };
 
-export function prepareBrowser({ host, environment, overrides, settings, log }: PrepareBrowserDeps): void {
+export function prepareBrowser({
+  host,
+  environment,
+  overrides,
+  settings,
+  hasOwnServer,
+  log,
+}: PrepareBrowserDeps): void {
   const { app, secrets, theme } = host;
   applyLook(settings.get(), theme); // for the window's first frame
   if (!settings.get().hardwareAcceleration) app.disableHardwareAcceleration();
@@ -26,7 +35,7 @@ export function prepareBrowser({ host, environment, overrides, settings, log }: 
     secrets.useTestKey();
   }
   turnOffOcclusion(app, environment);
-  allowLocalRelay(app, environment);
+  allowLocalRelay(app, environment, hasOwnServer);
   disableDnsPrefetch(app);
   app.enablePageSandbox();
   registerAppSchemePrivileges(app);

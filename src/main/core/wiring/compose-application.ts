@@ -10,7 +10,6 @@ import type { Timers } from '../../base/timing/timers';
 import type { Push } from '../../base/ui-parts/event-pusher';
 import { hvChatEverActive } from '../../chat/sessions/data/chat-traces';
 import type { MainWindowController } from '../../desktop/window/main-window';
-import { resolveAccountUrls } from '../../online/account/account-urls';
 import type { FeatureHook } from '../../services/views/hooks/feature-hook';
 import { createDiagnostics } from '../diagnostics/diagnostics';
 import type { FaultSource } from '../diagnostics/faults';
@@ -24,6 +23,7 @@ import { createSaving } from '../quit/saving';
 import { createUpdateInstall } from '../quit/update-install';
 import { wipeLocalData } from '../quit/wipe-local-data';
 import type { SecondInstanceRouter } from '../startup/second-instance-router';
+import type { Servers } from '../startup/servers';
 import type { CoreTestHook } from './core-test-hook';
 import { createCore } from './create-core';
 import { createDesktopParts, type DesktopParts } from './desktop-parts';
@@ -32,6 +32,7 @@ export type ComposeDeps = {
   gate: QuitGate;
   featureList: FeatureList;
   host: Host;
+  servers: Servers;
   environment: Readonly<Record<string, string | undefined>>;
   overrides: TestOverrides;
   userData: string;
@@ -54,6 +55,7 @@ export type ComposedApplication = ReturnType<typeof composeApplication>;
 export function composeApplication(deps: ComposeDeps) {
   const {
     host,
+    servers,
     environment,
     overrides,
     userData,
@@ -79,7 +81,7 @@ export function composeApplication(deps: ComposeDeps) {
     fetch: (address, options) => host.session('').fetch(address, options),
     isTest: overrides.e2e,
     account: {
-      apiOrigin: resolveAccountUrls(host.app.isPackaged, environment).api,
+      apiOrigin: servers.api,
       accessToken: () => features.account.accessToken(),
     },
     services: () => core.registry.list(),
@@ -140,6 +142,7 @@ export function composeApplication(deps: ComposeDeps) {
 
   const featureSet = createFeatureSet(deps.featureList, {
     host,
+    servers,
     environment,
     overrides,
     userData,
@@ -164,6 +167,7 @@ export function composeApplication(deps: ComposeDeps) {
   const featureUiParts = featureSet.uiParts();
 
   return Object.freeze({
+    servers,
     core,
     desktop,
     features,

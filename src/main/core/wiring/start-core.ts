@@ -63,7 +63,7 @@ export type StartCoreDeps = {
 export function startCore(deps: StartCoreDeps) {
   const { host, environment, overrides, userData, namesAtStart, push, timers, log } = deps;
   const { launchedAtLogin, startState, splash } = deps;
-  const { core, desktop, features, featureUiParts, diagnostics, gate, restart, restartNow, saving, testHook } =
+  const { core, desktop, features, featureUiParts, diagnostics, gate, restart, restartNow, saving, servers, testHook } =
     deps.composed;
   const { settings, views, signIns, lang } = core;
   const { privacyScreen } = features;
@@ -121,7 +121,7 @@ export function startCore(deps: StartCoreDeps) {
     timers,
     log,
     mainWindow,
-    info: describeApplication(host, userData, environment),
+    info: describeApplication(host, userData, servers),
     restoreTarget: restore.pendingRestore,
     quit: gate.quitThrough,
     relaunch: restartNow,

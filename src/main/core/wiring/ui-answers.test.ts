@@ -27,6 +27,7 @@ import { createNotices } from '../guards/notices';
 import { createQuitGate } from '../quit/quit-gate';
 import { createRestart } from '../quit/restart';
 import { createSecondInstanceRouter } from '../startup/second-instance-router';
+import { resolveServers } from '../startup/servers';
 import { composeApplication } from './compose-application';
 import { createUiAnswers } from './ui-answers';
 
@@ -62,6 +63,7 @@ async function setup({ isPackaged = false, restoreTarget = null as string | null
     restart: createRestart({ app: host.app, environment: {}, isSystemEnding: gate.isSystemEnding, log }),
     featureList: { ...FEATURES, lock: wireLock },
     host,
+    servers: resolveServers({ app: host.app, environment: {}, ownServer: null, log }),
     environment: {},
     overrides: { ...NO_OVERRIDES, noWarmup: true },
     userData,
