@@ -418,8 +418,9 @@ export function createHost(options: HostOptions): Host {
 
   theme.theme.onChanged(() => views.updateColourScheme());
   engine.onGraphicsGone((end) => events.processGone.emit({ type: 'GPU', ...end }));
-  engine.onEnded(({ exitCode, signal, isExpected }) => {
+  engine.onEnded(async ({ exitCode, signal, isExpected }) => {
     if (isExpected) return;
+    if (x11 && !(await x11.hasDisplay())) power.noteScreenGone();
     events.processGone.emit({
       type: 'Browser',
       reason: signal ? 'killed' : exitCode === 0 ? 'clean-exit' : 'crashed',

@@ -51,6 +51,7 @@ export class Bus {
   readonly #owners = new Map<string, string>(); // running services and who they are on the bus, "" when not asked yet
   readonly #ownerFollowers = new Set<{ name: string; listener(isRunning: boolean): void }>();
   readonly #startable = new Set<string>(); // the bus starts them at the first call
+  #noteGone = () => {};
   #stream: Socket | null = null;
   #opening: Promise<boolean> | null = null;
   #serial = 0;
@@ -110,6 +111,11 @@ export class Bus {
     };
   }
 
+  /** The bus has ended, and no other one listens in its place. */
+  onGone(listener: () => void) {
+    this.#noteGone = listener;
+  }
+
   /** Tells when a service starts, ends, or is taken over by another program. */
   followService(name: string, listener: (isRunning: boolean) => void): Unsubscribe {
     const follower = { name, listener };
@@ -162,7 +168,11 @@ export class Bus {
         stream.on('close', () => reject(new Error('The message bus closed the connection')));
         handshake(stream, { authMethods: ['EXTERNAL'] }, (error) => (error ? reject(error) : resolve()));
       });
-      stream.on('close', () => this.#end(new BusError('not_connected', 'The message bus is gone')));
+      stream.on('close', () => {
+        const wasOurs = this.#stream === null; // `close` came first
+        this.#end(new BusError('not_connected', 'The message bus is gone'));
+        if (!wasOurs) this.#lookForAnother();
+      });
       // One message a turn: whoever waits for an answer goes on before the signal behind it is delivered.
       wire.unmarshalMessages(stream, (message) => setImmediate(() => this.#receive(message)), {});
 
@@ -183,6 +193,13 @@ export class Bus {
       clearTimeout(timer);
     }
     this.#letGo();
+  }
+
+  #lookForAnother() {
+    const other = connect({ path: parseBusAddress(this.#address!) });
+    other.unref();
+    other.on('connect', () => other.destroy());
+    other.on('error', () => this.#noteGone());
   }
 
   #noteOwner([name, , owner]: [string, string, string]) {

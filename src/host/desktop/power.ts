@@ -1,4 +1,4 @@
-// Sleep, shutdown, screen lock and the user's presence.
+// Sleep, shutdown, the end of the person's session, screen lock and their presence.
 
 import type { Power } from '../api';
 import { createEndings } from '../endings';
@@ -75,6 +75,7 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
   return Object.freeze({
     power,
     start() {
+      sessionBus.onGone(shuttingDown.emit); // it lives as long as the session
       for (const name of SCREEN_SAVERS) {
         const source = { service: name, interface: name, member: 'ActiveChanged' };
         endings.add(sessionBus.follow(source, ({ args }) => noteLock(name, args[0] === true)));
@@ -90,6 +91,8 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
     stop() {
       endings.endAll();
     },
+    /** The person has logged out: nothing of ours can be seen any more. */
+    noteScreenGone: shuttingDown.emit,
     updatePresence(fact: PresenceFact | null) {
       isPresenceKnown = fact !== null;
       if (!fact) return;

@@ -23,6 +23,7 @@ export async function startPrivateDesktop() {
   });
   children.push(daemon);
   const address = await firstLine(daemon);
+  const session = { bus: daemon, screen: null as ChildProcess | null };
   const environment: NodeJS.ProcessEnv = {
     ...process.env,
     DBUS_SESSION_BUS_ADDRESS: address,
@@ -67,7 +68,14 @@ export async function startPrivateDesktop() {
         stdio: ['ignore', 'pipe', 'ignore'],
       });
       children.push(screen);
+      session.screen = screen;
       environment['DISPLAY'] = `:${await firstLine(screen)}`;
+    },
+    /** What goes when the person logs out, in an order of the desktop's choice. */
+    async end(part: keyof typeof session) {
+      const ended = new Promise((resolve) => session[part]!.once('exit', resolve));
+      session[part]!.kill();
+      await ended;
     },
     /** A service that the test plays itself, under a well-known name. */
     async own(name: string) {

@@ -90,6 +90,22 @@ test('the desktop has one menu entry, and knows the window by it', async () => {
   assert.deepEqual(entries(), own);
 });
 
+test.for([
+  ['screen', 'bus'],
+  ['bus', 'screen'],
+] as const)('logging out is no crash, and nothing starts again: %s, then %s', async (parts) => {
+  const app = await start();
+  await seeWindow(app);
+  const core = app.processId();
+  for (const part of parts) {
+    await app.desktop.end(part);
+    await pause(300);
+  }
+  await until(() => !existsSync(`/proc/${core}`), 'the end');
+  await pause(2_000); // another one would have begun
+  assert.ok(!existsSync(join(app.userData, 'running.json')), 'the next start would take it for a crash');
+});
+
 test('opened again while its browser is still ending, it starts anew', async () => {
   const app = await start();
   const shown = () => app.log().split('jendela tampil').length - 1;

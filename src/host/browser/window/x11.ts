@@ -222,6 +222,15 @@ export class X11 {
     if (this.#pings.size === 0) await this.#hearFromRoot();
   }
 
+  /** False: it has ended, and everything that it showed with it. */
+  async hasDisplay(): Promise<boolean> {
+    const answered = this.#link.ask(request(GET_INPUT_FOCUS, 0, []));
+    return waitAtMost(PING_LIMIT_MS, answered).then(
+      () => true,
+      () => false,
+    );
+  }
+
   /** Do the person's keys go to it? Without a window manager they may go to whatever lies under the pointer. */
   async hasKeyboard(window: XWindow): Promise<boolean> {
     const underPointer = 1;

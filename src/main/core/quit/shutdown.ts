@@ -1,5 +1,5 @@
 // Ends the application in order: features, then the core with its service views, then what carried those views, then
-// the browser. The process is gone after five seconds, whatever hangs.
+// the browser, which has some seconds of its own. Whatever hangs before, the process is gone after five.
 import type { App, QuitRequest } from '../../../host/api';
 import type { Logger } from '../../base/logging/log';
 import { withTimeLimit } from '../../base/timing/time-limit';
@@ -12,7 +12,7 @@ const HUB_STOP_BUDGET_MS = 3_000;
 
 export type ShutdownDeps = {
   app: Pick<App, 'quit' | 'exit' | 'onProcessEnding'>;
-  gate: Pick<QuitGate, 'isHeld' | 'noteEnding'>;
+  gate: Pick<QuitGate, 'isHeld' | 'noteEnding' | 'isSystemEnding'>;
   features: Readonly<Record<string, Pick<FeatureLife, 'stop' | 'carriesViews'>>>;
   core: {
     /** For the user the application is gone when it returns. */
@@ -53,14 +53,14 @@ export function createShutdown(deps: ShutdownDeps) {
   }
 
   async function end() {
-    // Never cancelled: the browser may hang too.
-    timers.after(SHUTDOWN_TIMEOUT_MS, () => {
+    const cancelLimit = timers.after(SHUTDOWN_TIMEOUT_MS, () => {
       state = 'late';
       log.warn('batas waktu keluar habis');
       app.exit(0);
     });
     await stopEverything().catch((err) => log.error('gagal menyimpan state saat keluar', { err }));
     state = 'ended';
+    if (!gate.isSystemEnding()) cancelLimit(); // all is saved, and the host does not wait for ever either
     app.quit(); // nobody prevents it any more, so the browser brings its own files to the disk
   }
 
