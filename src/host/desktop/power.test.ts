@@ -46,6 +46,34 @@ test('sleep, shutdown and screen lock are heard from the system', async () => {
   stop();
 });
 
+test('a locked session counts as a locked screen, and so does the order to lock it', async () => {
+  const login = await desktop.own(LOGIN);
+  const [root, session, other] = ['', '/session/_32', '/session/_33'].map((path) => `/org/freedesktop/login1${path}`);
+  const properties = { Id: { type: 's', read: () => '2' } };
+  login.serve(`${root}/session/auto`, `${LOGIN}.Session`, { properties });
+  const find = { takes: 's', gives: 'o', run: (id: string) => [id === '2' ? session : other] };
+  login.serve(root!, `${LOGIN}.Manager`, { methods: { GetSession: find } });
+  const { start, stop, heard } = await setup();
+  start();
+  const hint = (path: string, isLocked: boolean) =>
+    login.emit(path, 'org.freedesktop.DBus.Properties', 'PropertiesChanged', 'sa{sv}as', [
+      `${LOGIN}.Session`,
+      [['LockedHint', ['b', isLocked]]],
+      [],
+    ]);
+  await until(() => {
+    login.emit(session!, `${LOGIN}.Session`, 'Lock');
+    return heard.length > 0;
+  }, 'the order to lock');
+  await until(() => heard.length === 2, 'the end of an order that nobody follows');
+  hint(other!, true); // somebody else's
+  hint(session!, true);
+  hint(session!, false);
+  await until(() => heard.length === 4, 'the locked session');
+  expect(heard).toEqual(['locked, reads locked', 'unlocked', 'locked, reads locked', 'unlocked']);
+  stop();
+});
+
 test('idle time counts from the last input, and is not made up', async () => {
   let now = 1_000_000;
   const { power, updatePresence } = await setup(() => now);

@@ -18,7 +18,11 @@ const LOGIN = {
   path: '/org/freedesktop/login1',
   interface: 'org.freedesktop.login1.Manager',
 };
+const SESSION = `${LOGIN.service}.Session`;
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
 const SCREEN_SAVERS = ['org.freedesktop.ScreenSaver', 'org.gnome.ScreenSaver'];
+/** The order to lock reaches every program; whether the screen did lock, another one says right after it. */
+const LOCK_ORDER_MS = 2_000;
 const IDLE_IS_TOLD_AFTER_MS = 60_000;
 /** Our timers stand still while the computer sleeps: a gap this long between two of them was a sleep. */
 const CLOCK_CHECK_MS = 10_000;
@@ -72,6 +76,27 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
     endings.add(() => clearInterval(timer));
   }
 
+  /** Desktops whose screen saver does not answer on the bus lock by way of the session. */
+  async function followSession() {
+    const ours = { service: LOGIN.service, path: `${LOGIN.path}/session/auto`, interface: PROPERTIES };
+    const [id] = await systemBus.call({ ...ours, member: 'Get', signature: 'ss', args: [SESSION, 'Id'] });
+    const [path] = await systemBus.call({ ...LOGIN, member: 'GetSession', signature: 's', args: [id] });
+    const session = { service: LOGIN.service, path: String(path) };
+    let orderEnd: NodeJS.Timeout | undefined;
+    endings.add(
+      systemBus.follow({ ...session, interface: SESSION, member: 'Lock' }, () => {
+        clearTimeout(orderEnd);
+        orderEnd = setTimeout(noteLock, LOCK_ORDER_MS, 'order', false).unref();
+        noteLock('order', true);
+      }),
+      systemBus.follow({ ...session, interface: PROPERTIES, member: 'PropertiesChanged' }, ({ args }) => {
+        const { LockedHint } = Object.fromEntries(args[1] as Array<[string, unknown]>);
+        if (typeof LockedHint === 'boolean') noteLock('session', LockedHint);
+      }),
+      () => clearTimeout(orderEnd),
+    );
+  }
+
   return Object.freeze({
     power,
     start() {
@@ -87,6 +112,7 @@ export function createPower({ systemBus, sessionBus, now, onError }: PowerDeps) 
       follow('PrepareForShutdown', (isBefore) => {
         if (isBefore) shuttingDown.emit();
       });
+      followSession().catch(() => {}); // whoever signed in to no desktop has none
     },
     stop() {
       endings.endAll();
