@@ -37,6 +37,8 @@ const DISABLED_FEATURES = [
   // With them, page storage lies in other files than those that the core carries to another computer.
   'IdbSqliteBackingStore',
   'DomStorageSqlite',
+  // The desktop's media controls would name what a service plays, and start it again, also behind a lock.
+  'HardwareMediaKeyHandling',
   // Three times it warns that the application opens windows, in front of the small bar above all programs.
   'IsolatedWebAppsWindowOpenPermissionServiceNotification',
 ];
